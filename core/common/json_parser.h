@@ -133,6 +133,8 @@ private:
     template <class Source>
     class Scanner;
 
+    bool seek_(std::size_t position);
+
     Input input_ = Input::none;
     std::string_view text_;
     std::shared_ptr<const std::string> text_owner_;
