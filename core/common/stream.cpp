@@ -307,7 +307,7 @@ std::int64_t Sub_stream::position() const {
 
 std::int64_t Sub_stream::seek(std::int64_t offset, Seek_origin origin) {
     auto target = seek_target(*this, offset, origin);
-    if (!target)
+    if (!target || (origin == seek_current && inner_.position() == -1))
         return -1;
     if (origin == seek_end)
         target = std::max<std::int64_t>(*target, 0);

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace Vorl_runtimecore::Common {
+
+// One read-only mapping of a range of a file. Any thread may read the bytes while it is open.
+//
+// The file must not be shortened meanwhile: the system ends a process that reads the lost pages.
+class Memory_mapped_file {
+public:
+    Memory_mapped_file() = default;
+    Memory_mapped_file(Memory_mapped_file&& other) noexcept;
+    Memory_mapped_file& operator=(Memory_mapped_file&& other) noexcept;
+    ~Memory_mapped_file();
+
+    // Maps `length` bytes from any `offset`, or with a length of 0 all up to the end of the file,
+    // and returns the address of the byte at `offset`.
+    //
+    // Throws Exists_exception when already open. Throws File_exception, and stays closed, when the
+    // file cannot be opened or mapped, is empty, or does not hold the whole range.
+    const std::uint8_t* open(const std::string& path, std::uint64_t offset, std::uint64_t length);
+
+    // Releases the mapping, if any. Returns 0, or -1 when the system refuses.
+    int close() noexcept;
+
+private:
+    void* map_ = nullptr;
+    std::size_t mapped_length_ = 0;
+};
+
+} // namespace Vorl_runtimecore::Common
