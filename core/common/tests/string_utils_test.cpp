@@ -60,49 +60,17 @@ TEST(String_utils, writes_doubles_like_printf) {
 
 TEST(String_utils, reads_doubles_like_strtod) {
     const std::string zeros(400, '0');
-    const std::string texts[] = {"",
-                                 " ",
-                                 "-",
-                                 ".",
-                                 "e5",
-                                 "+-1",
-                                 "--1",
-                                 "- 1",
-                                 "2.5",
-                                 "2,5",
-                                 " \t+.5e1x",
-                                 "-0",
-                                 "1.",
-                                 "1e",
-                                 "1e+",
-                                 "-Infinity",
-                                 "infin",
-                                 "NaN",
-                                 "nan(1)x",
-                                 "0x",
-                                 "0x.",
-                                 "0x-1",
-                                 "0xinf",
-                                 "-0X1.8p1",
-                                 "0x.8",
-                                 "0x1p",
-                                 "0x1p+-1",
-                                 "0x1p9999",
-                                 "0x1p-9999",
-                                 "1e309",
-                                 "-1e309",
-                                 "1e-400",
-                                 "-1e-400",
-                                 "4.9e-324",
-                                 "2e-324",
-                                 "0e999",
-                                 "1e99999999999999999999",
-                                 "1e-99999999999999999999",
-                                 "1" + zeros,
-                                 "1" + zeros + "e-400",
-                                 "1" + zeros + "e-10",
-                                 "0." + zeros + "1e10",
-                                 "9007199254740993." + zeros + "1"};
+    // clang-format off
+    const std::string texts[] = {
+        "", " ", "-", ".", "e5", "+-1", "--1", "- 1",
+        "2.5", "2,5", " \t+.5e1x", "-0", "1.", "1e", "1e+",
+        "-Infinity", "infin", "NaN", "nan(1)x",
+        "0x", "0x.", "0x-1", "0xinf", "-0X1.8p1", "0x.8", "0x1p", "0x1p+-1",
+        "0x1p9999", "0x1p-9999", "1e309", "-1e309", "1e-400", "-1e-400", "4.9e-324", "2e-324",
+        "0e999", "1e99999999999999999999", "1e-99999999999999999999",
+        "1" + zeros, "1" + zeros + "e-400", "1" + zeros + "e-10", "0." + zeros + "1e10",
+        "9007199254740993." + zeros + "1"};
+    // clang-format on
     for (const std::string& text : texts) {
         SCOPED_TRACE(text);
         char* end = nullptr;
