@@ -33,7 +33,8 @@ endif()
 
 find_program(MOLD mold)
 if(MOLD)
-    add_link_options(-fuse-ld=mold)
+    # Forked, mold reports success while it still holds the file, and starting that fails.
+    add_link_options(-fuse-ld=mold LINKER:--no-fork)
 endif()
 add_link_options(LINKER:--as-needed)
 
