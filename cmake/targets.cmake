@@ -17,11 +17,31 @@ function(kartix_find_files result)
     set(${result} ${files} PARENT_SCOPE)
 endfunction()
 
+# Builds .qrc files into a target; their names must differ within a plugin or program. Nothing refers
+# to a resource's code, so the linker would leave it in a static library: there it becomes an object
+# file that goes to whatever links the library, and nobody needs Q_INIT_RESOURCE.
+function(kartix_add_resources target)
+    get_target_property(type ${target} TYPE)
+    if(ARGN AND type STREQUAL "STATIC_LIBRARY")
+        add_library(${target}_resources OBJECT)
+        set_target_properties(${target}_resources PROPERTIES AUTORCC ON UNITY_BUILD OFF)
+        target_link_libraries(${target}_resources PRIVATE Qt5::Core)
+        target_link_libraries(${target} INTERFACE $<TARGET_OBJECTS:${target}_resources>)
+        add_dependencies(${target} ${target}_resources)
+        set(target ${target}_resources)
+    endif()
+    target_sources(${target} PRIVATE ${ARGN})
+endfunction()
+
 # Gives a target the current folder's sources. A unity build compiles each folder as one file, so
 # file-local names must differ within a folder, and only there.
 function(kartix_add_sources target)
     kartix_find_files(sources *.cpp *.h *.qrc)
     list(FILTER sources EXCLUDE REGEX "(^|/)(tests|fuzz)/")
+    set(resources ${sources})
+    list(FILTER resources INCLUDE REGEX "\\.qrc$")
+    list(FILTER sources EXCLUDE REGEX "\\.qrc$")
+    kartix_add_resources(${target} ${resources})
     target_sources(${target} PRIVATE ${sources})
     set_target_properties(${target} PROPERTIES UNITY_BUILD_MODE GROUP)
     list(FILTER sources INCLUDE REGEX "\\.cpp$")
@@ -46,7 +66,10 @@ endif()
 # Makes a target Qt code: the common Qt libraries, moc, resources, the precompiled header.
 function(kartix_use_qt target)
     target_link_libraries(${target} PUBLIC ${KARTIX_QT_LIBRARIES})
-    set_target_properties(${target} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL "")
+    set_target_properties(${target} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL ""
+        AUTOGEN_ORIGIN_DEPENDS OFF) # or nothing compiles until all the layers below are linked
+    # g++ takes the text of an empty QByteArray, which lies behind its header, for out of bounds.
+    target_compile_options(${target} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-Wno-stringop-overread>)
     if(NOT FUZZ)
         target_precompile_headers(${target} REUSE_FROM qt_precompiled)
     endif()
@@ -72,12 +95,12 @@ function(kartix_library name)
     kartix_add_fuzzers(${name})
 endfunction()
 
-# kartix_qml_plugin(<name> URI <module> [LINKS <library>...])
+# kartix_qml_plugin(<name> URI <module> [LINKS <library>...] [TEST_LINKS <library>...])
 #
 # The current folder as the plugin of a QML module, laid out under KARTIX_QML_DIR as an import path
-# wants it. The tst_*.qml files of its tests/ folders become tests.
+# wants it. Its tests, those in C++ too, reach it by importing the module.
 function(kartix_qml_plugin name)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "" "URI" "LINKS")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "URI" "LINKS;TEST_LINKS")
     string(REPLACE "." "/" folder ${arg_URI})
     add_library(${name} MODULE)
     kartix_add_sources(${name})
@@ -88,7 +111,7 @@ function(kartix_qml_plugin name)
     endif()
     set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${KARTIX_QML_DIR}/${folder})
     file(CONFIGURE OUTPUT ${KARTIX_QML_DIR}/${folder}/qmldir CONTENT "module ${arg_URI}\nplugin ${name}\n")
-    kartix_add_qml_tests()
+    kartix_add_tests(${name} ${arg_LINKS} ${arg_TEST_LINKS})
 endfunction()
 
 # kartix_program(<name> [QT] [LINKS <library>...]): the current folder as a program in bin/.
@@ -100,4 +123,5 @@ function(kartix_program name)
     if(arg_QT)
         kartix_use_qt(${name})
     endif()
+    kartix_add_tests(${name} ${arg_LINKS})
 endfunction()

@@ -7,7 +7,8 @@
 #   <room>/fuzz/<name>.cpp    libFuzzer target fuzz_<name>; its kept inputs lie in fuzz/<name>/
 #
 # A test's label is its room: `ctest -L core/geometry`. Tests start in their own tests/ folder, so
-# "data/x" names a fixture; what they write goes to a temporary folder.
+# "data/x" names a fixture; what they write goes to a temporary folder. Qt tests run under
+# tools/with_fresh_home, and need a display unless they are QTEST_GUILESS_MAIN: tools/with_display.
 
 enable_testing()
 
@@ -32,8 +33,9 @@ function(kartix_room_of file result)
     set(${result} ${room} PARENT_SCOPE)
 endfunction()
 
-function(kartix_add_qt_test room name)
-    add_test(NAME ${room}/${name} COMMAND ${ARGN} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/${room}/tests)
+function(kartix_add_qt_test room name program)
+    add_test(NAME ${room}/${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/with_fresh_home $<TARGET_FILE:${program}> ${ARGN}
+        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/${room}/tests)
     set(environment QML2_IMPORT_PATH=${KARTIX_QML_DIR} QT_PLUGIN_PATH=${CMAKE_BINARY_DIR}/plugins)
     if(SANITIZE STREQUAL "thread") # cannot see how Qt lets the GUI thread wait for the render thread
         list(APPEND environment QSG_RENDER_LOOP=basic)
@@ -84,6 +86,8 @@ function(kartix_add_google_tests libraries)
     endforeach()
 endfunction()
 
+# The tests of the current folder, whose target is `library`; they also link the other arguments.
+# A plugin or a program cannot be linked: its tests use it as anybody else would.
 function(kartix_add_tests library)
     if(NOT KARTIX_TESTS)
         return()
@@ -96,12 +100,16 @@ function(kartix_add_tests library)
     list(FILTER qt_tests INCLUDE REGEX "/tst_[^/]*\\.cpp$")
     list(REMOVE_ITEM support "" ${google_tests} ${qt_tests})
 
-    set(libraries ${library} ${ARGN})
-    if(support MATCHES "\\.cpp")
+    set(libraries ${ARGN})
+    get_target_property(type ${library} TYPE)
+    if(type MATCHES "STATIC|SHARED")
+        list(PREPEND libraries ${library})
+    endif()
+    get_target_property(uses_qt ${library} AUTOMOC)
+    if(support MATCHES "\\.cpp" OR (uses_qt AND support)) # moc makes code of headers
         add_library(${library}_test_support STATIC ${support})
         set_target_properties(${library}_test_support PROPERTIES UNITY_BUILD OFF)
         target_link_libraries(${library}_test_support PUBLIC ${libraries} testing GTest::gmock)
-        get_target_property(uses_qt ${library} AUTOMOC)
         if(uses_qt)
             kartix_use_qt(${library}_test_support)
             target_link_libraries(${library}_test_support PUBLIC testing_qt Qt5::Test)
