@@ -1,0 +1,33 @@
+// Runs a Qt Quick test, which may `import Testing 1.0`: qml_test_runner -input tst_map.qml
+
+#include "testing/qml_runner/qml_scripted_server.h"
+#include "testing/qml_runner/test_files.h"
+
+#include <QQmlEngine>
+#include <QtQuickTest/quicktest.h>
+
+namespace Testing {
+
+// Qt Quick Test calls these slots by name.
+class RunnerSetup : public QObject {
+    Q_OBJECT
+
+public slots:
+    void applicationAvailable() {
+        qmlRegisterType<QmlScriptedServer>("Testing", 1, 0, "ScriptedServer");
+        qmlRegisterSingletonType<TestFiles>("Testing", 1, 0, "TestFiles",
+                                            [](QQmlEngine*, QJSEngine*) { return new TestFiles; });
+    }
+
+    // Modules written in QML lie there, in the resources of their plugins.
+    void qmlEngineAvailable(QQmlEngine* engine) { engine->addImportPath(":/imports"); }
+};
+
+} // namespace Testing
+
+int main(int argc, char** argv) {
+    Testing::RunnerSetup setup;
+    return quick_test_main_with_setup(argc, argv, "qml", nullptr, &setup);
+}
+
+#include "main.moc"

@@ -1,0 +1,81 @@
+#include "testing/qml_runner/test_files.h"
+
+#include "testing/qml_runner/script_errors.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+#include <set>
+#include <stdexcept>
+
+namespace Testing {
+namespace {
+
+// A relative path would change the source tree.
+std::filesystem::path changeable(const QString& path) {
+    const std::filesystem::path result = path.toStdString();
+    if (!result.is_absolute())
+        throw std::invalid_argument("not an absolute path: " + result.string());
+    return result;
+}
+
+} // namespace
+
+QString TestFiles::temporaryFolder() {
+    return withScriptErrors(
+        this, [&] { return QString::fromStdString(m_folders.emplace_back().path()); });
+}
+
+QString TestFiles::homeFolder() const {
+    return QDir::homePath();
+}
+
+QString TestFiles::readText(const QString& path) const {
+    const QByteArray bytes = readBytes(path);
+    return QString::fromUtf8(bytes.data(), bytes.size());
+}
+
+QByteArray TestFiles::readBytes(const QString& path) const {
+    return withScriptErrors(
+        this, [&] { return QByteArray::fromStdString(read_file(path.toStdString())); });
+}
+
+void TestFiles::writeText(const QString& path, const QString& text) const {
+    writeBytes(path, text.toUtf8());
+}
+
+void TestFiles::writeBytes(const QString& path, const QByteArray& bytes) const {
+    withScriptErrors(this, [&] {
+        std::filesystem::create_directories(changeable(path).parent_path());
+        QFile file(path);
+        if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+            throw std::runtime_error((path + ": " + file.errorString()).toStdString());
+    });
+}
+
+bool TestFiles::exists(const QString& path) const {
+    return QFileInfo::exists(path);
+}
+
+QVariantList TestFiles::list(const QString& path) const {
+    return withScriptErrors(this, [&] {
+        std::set<QString> names;
+        for (const auto& entry : std::filesystem::directory_iterator(path.toStdString()))
+            names.insert(QString::fromStdString(entry.path().filename()));
+        return QVariantList(names.begin(), names.end());
+    });
+}
+
+void TestFiles::remove(const QString& path) const {
+    withScriptErrors(this, [&] {
+        if (std::filesystem::remove_all(changeable(path)) == 0)
+            throw std::runtime_error("nothing to remove at " + path.toStdString());
+    });
+}
+
+QUrl TestFiles::url(const QString& path) const {
+    return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
+}
+
+} // namespace Testing

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "testing/temporary_folder.h"
+
+#include <QObject>
+#include <QUrl>
+#include <QVariant>
+
+#include <list>
+
+namespace Testing {
+
+// The QML singleton TestFiles: lets a test prepare and inspect files without the code it tests.
+//
+// A relative path starts in the test's own folder ("data/a.png") and cannot be written or removed.
+// Whatever fails throws.
+class TestFiles : public QObject {
+    Q_OBJECT
+
+public:
+    // The path of a new, empty folder that goes when the test ends.
+    Q_INVOKABLE QString temporaryFolder();
+    Q_INVOKABLE QString homeFolder() const;
+
+    // Text is UTF-8, bytes are an ArrayBuffer. Writing makes the folders on the way.
+    Q_INVOKABLE QString readText(const QString& path) const;
+    Q_INVOKABLE QByteArray readBytes(const QString& path) const;
+    Q_INVOKABLE void writeText(const QString& path, const QString& text) const;
+    Q_INVOKABLE void writeBytes(const QString& path, const QByteArray& bytes) const;
+
+    Q_INVOKABLE bool exists(const QString& path) const;
+    // The names in a folder, hidden ones too, sorted.
+    Q_INVOKABLE QVariantList list(const QString& path) const;
+    // A file, or a folder with all it holds.
+    Q_INVOKABLE void remove(const QString& path) const;
+    Q_INVOKABLE QUrl url(const QString& path) const;
+
+private:
+    std::list<Temporary_folder> m_folders;
+};
+
+} // namespace Testing
