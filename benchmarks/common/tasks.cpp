@@ -45,6 +45,7 @@ void on_scheduler(benchmark::State& state) {
 }
 
 // With what PPLX adds to each: a shared state for its result, its waiters and its continuations.
+// Most of the time goes to malloc's arena lock, since workers free what one thread allocates.
 void as_pplx_tasks(benchmark::State& state) {
     measure(state, [](std::vector<std::uint64_t>& cells) {
         pplx_extensions::initialize();

@@ -91,8 +91,8 @@ void Task_dispatcher::close(Opening opening) {
         threads = std::move(dispatch_thread_);
 }
 
-// Every task brings a bridge along unless all workers have one, and a bridge retires only when no
-// task waits: so no task waits for a worker that sleeps.
+// Every waiting task has a bridge that is free for it, unless all workers have one: so no task
+// waits for a worker that sleeps, and none is woken while another looks for work.
 void Task_dispatcher::schedule(void (*proc)(void*), void* param, Priority priority) {
     const auto lock = lock_();
     if (!dispatch_thread_)
@@ -100,11 +100,12 @@ void Task_dispatcher::schedule(void (*proc)(void*), void* param, Priority priori
     if (!proc)
         return;
     const int level = static_cast<int>(priority);
-    if (bridge_count_ < worker_count_) {
+    if (bridge_count_ < worker_count_ && bridge_count_ <= unfinished_count_) {
         dispatch_thread_->post_message(std::make_shared<PPLx_dispatcher_bridge>(*this), level);
         ++bridge_count_;
     }
     tasks_[level - static_cast<int>(Priority::high)].push_back({proc, param});
+    ++unfinished_count_;
     if (!has_tasks_.load(std::memory_order_relaxed))
         has_tasks_.store(true, std::memory_order_relaxed);
 }
@@ -126,32 +127,47 @@ std::unique_lock<std::mutex> Task_dispatcher::lock_() {
 
 void Task_dispatcher::run_tasks_() {
     dispatcher_of_this_thread = this;
-    while (const std::optional<Task> task = take_task_or_retire_())
-        task->proc(task->param);
+    auto lock = lock_();
+    for (bool has_lingered = false;;) {
+        if (const std::optional<Task> task = take_task_()) {
+            lock.unlock();
+            task->proc(task->param);
+            lock = lock_();
+            --unfinished_count_;
+            has_lingered = false;
+        } else if (!has_lingered) {
+            lock.unlock();
+            has_lingered = !linger_();
+            lock = lock_();
+        } else {
+            break;
+        }
+    }
+    if (--bridge_count_ == 0)
+        may_close_.notify_all();
 }
 
-std::optional<Task_dispatcher::Task> Task_dispatcher::take_task_or_retire_() {
-    // Tasks come in bursts: a worker stays for about as long as waking it again would take.
-    constexpr int looks = 8;
-    constexpr int pauses_between_looks = 128;
-    for (int look = 1;; ++look) {
-        if (look == looks || has_tasks_.load(std::memory_order_relaxed)) {
-            const auto lock = lock_();
-            const auto waiting = [](const std::deque<Task>& queue) { return !queue.empty(); };
-            if (const auto queue = std::ranges::find_if(tasks_, waiting); queue != tasks_.end()) {
-                const Task task = queue->front();
-                queue->pop_front();
-                return task;
-            }
-            has_tasks_.store(false, std::memory_order_relaxed);
-            if (look == looks) {
-                if (--bridge_count_ == 0)
-                    may_close_.notify_all();
-                return std::nullopt;
-            }
-        }
-        pause_processor(pauses_between_looks);
+std::optional<Task_dispatcher::Task> Task_dispatcher::take_task_() {
+    for (std::deque<Task>& queue : tasks_) {
+        if (queue.empty())
+            continue;
+        const Task task = queue.front();
+        queue.pop_front();
+        return task;
     }
+    has_tasks_.store(false, std::memory_order_relaxed);
+    return std::nullopt;
+}
+
+// Tasks come in bursts: a worker stays for about as long as waking it again would take. Returns
+// whether a task seems to have come.
+bool Task_dispatcher::linger_() const {
+    for (int look = 0; look < 8; ++look) {
+        pause_processor(128);
+        if (has_tasks_.load(std::memory_order_relaxed))
+            return true;
+    }
+    return false;
 }
 
 } // namespace Vorl_runtimecore::Common

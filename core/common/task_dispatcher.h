@@ -56,10 +56,12 @@ private:
 
     std::unique_lock<std::mutex> lock_();
     void run_tasks_();
-    std::optional<Task> take_task_or_retire_();
+    std::optional<Task> take_task_();
+    bool linger_() const;
 
     std::mutex mutex_;
     std::array<std::deque<Task>, 3> tasks_; // the most urgent first
+    std::int64_t unfinished_count_ = 0;     // tasks that wait or run
     int bridge_count_ = 0;                  // workers that take tasks or are about to
     int worker_count_ = 0;
     Opening opening_{};
