@@ -98,6 +98,10 @@ Number whole(std::string_view text, std::size_t (*convert)(std::string_view, Num
     return value;
 }
 
+bool is_number(JSON_token token) {
+    return token >= JSON_token::value_double && token <= JSON_token::value_int64;
+}
+
 bool opens(JSON_token token) {
     return token == JSON_token::start_object || token == JSON_token::start_array;
 }
@@ -171,16 +175,20 @@ void JSON_parser::reset_parser(std::shared_ptr<std::istream> stream) {
     *this = JSON_parser(std::move(stream));
 }
 
-JSON_token JSON_parser::next_token() {
+[[gnu::flatten]] JSON_token JSON_parser::next_token() {
     if (at_.state == State::accept) [[unlikely]] {
         at_.token_start = at_.position;
         return at_.token = JSON_token::none;
     }
-    if (input_ == Input::text)
-        return Scanner<Text_source>::advance(text_, at_);
+    if (input_ == Input::text) [[likely]]
+        return Scanner<Text_source>::advance(*this);
+    return next_token_of_stream_();
+}
+
+[[gnu::noinline]] JSON_token JSON_parser::next_token_of_stream_() {
     if (stream_->fail()) // a file that did not open, for one
         JSON_scanning::fail<JSON_parser_unexpected_end_of_data_exception>("", at_.position);
-    return Scanner<Stream_source>::advance(*stream_->rdbuf(), at_);
+    return Scanner<Stream_source>::advance(*this);
 }
 
 void JSON_parser::skip_children() {
@@ -240,28 +248,30 @@ std::string_view JSON_parser::current_string_view() const {
 }
 
 double JSON_parser::current_double_value() const {
-    using namespace JSON_conversion;
-    constexpr double nan = std::numeric_limits<double>::quiet_NaN();
-    switch (at_.token) {
-    case JSON_token::value_double:
-    case JSON_token::value_int32:
-    case JSON_token::value_int64:
-        return whole<double>(current_text(), String_utils::str_to_double);
-    case JSON_token::value_null:
-        return nan;
-    case JSON_token::value_string:
-        if (current_string_view() == "NaN")
-            return nan;
-        return whole<double>(unquoted(current_text()), String_utils::str_to_double);
-    default:
-        refuse_token();
+    const Decimal& number = at_.number;
+    if (JSON_conversion::is_number(at_.token) && number.complete) [[likely]] {
+        if (const auto magnitude = JSON_scanning::nearest_double(number.digits, number.decimals))
+            return number.negative ? -*magnitude : *magnitude;
     }
+    return double_from_text_();
+}
+
+// Not inlined, so that its caller needs no stack frame.
+[[gnu::noinline]] double JSON_parser::double_from_text_() const {
+    using namespace JSON_conversion;
+    if (is_number(at_.token))
+        return whole<double>(current_text(), String_utils::str_to_double);
+    if (at_.token != JSON_token::value_string && at_.token != JSON_token::value_null)
+        refuse_token();
+    if (at_.token == JSON_token::value_null || current_string_view() == "NaN")
+        return std::numeric_limits<double>::quiet_NaN();
+    return whole<double>(unquoted(current_text()), String_utils::str_to_double);
 }
 
 std::int32_t JSON_parser::current_int32_value() const {
     using namespace JSON_conversion;
     if (at_.token == JSON_token::value_int32)
-        return whole<std::int32_t>(current_text(), String_utils::str_to_int32);
+        return static_cast<std::int32_t>(at_.number.integer());
     if (at_.token != JSON_token::value_string)
         refuse_token();
     return whole<std::int32_t>(unquoted(current_text()), String_utils::str_to_int32);
@@ -270,7 +280,7 @@ std::int32_t JSON_parser::current_int32_value() const {
 std::int64_t JSON_parser::current_int64_value() const {
     using namespace JSON_conversion;
     if (at_.token == JSON_token::value_int32 || at_.token == JSON_token::value_int64)
-        return whole<std::int64_t>(current_text(), String_utils::str_to_int64);
+        return at_.number.integer();
     if (at_.token != JSON_token::value_string)
         refuse_token();
     return whole<std::int64_t>(unquoted(current_text()), String_utils::str_to_int64);

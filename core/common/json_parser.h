@@ -115,6 +115,19 @@ private:
         accept,         // nothing
     };
 
+    // A number token's digits as one integer, gathered in passing: a second pass over them would
+    // cost as much as all the scanning.
+    struct Decimal {
+        std::uint64_t digits = 0;
+        std::uint8_t decimals = 0; // how many of them stand behind the point
+        bool negative = false;
+        bool complete = false; // false for NaN, with an exponent and for too many digits
+
+        std::int64_t integer() const {
+            return static_cast<std::int64_t>(negative ? 0 - digits : digits);
+        }
+    };
+
     // Everything that reading changes, and so all that a saved position holds.
     struct Place {
         std::size_t position = 0; // of the next character to read
@@ -122,6 +135,7 @@ private:
         JSON_token token = JSON_token::none;
         State state = State::accept;
         bool has_escapes = false;
+        Decimal number;
         std::vector<State> outer_states; // for each open container, the state after it closes
         std::string token_text;          // a stream's current token; a text's stays in the text
     };
@@ -133,6 +147,8 @@ private:
     template <class Source>
     class Scanner;
 
+    JSON_token next_token_of_stream_();
+    double double_from_text_() const;
     bool seek_(std::size_t position);
 
     Input input_ = Input::none;

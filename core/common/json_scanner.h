@@ -3,76 +3,28 @@
 // The inside of JSON_parser: the grammar, compiled once for each kind of input so that its loops
 // never ask which kind they read.
 
+#include "core/common/ascii.h"
 #include "core/common/json_exception.h"
+#include "core/common/json_lexing.h"
 #include "core/common/json_parser.h"
 
-#include <bit>
-#include <cstring>
-#include <streambuf>
+#include <cstdint>
+#include <istream>
 
 namespace Vorl_runtimecore::Common {
 
 namespace JSON_scanning {
 
+// Narrowed to a character it is 0xFF, which is in none of the ASCII classes.
 constexpr int end_of_data = std::char_traits<char>::eof();
 
-constexpr bool is_digit(int c) {
-    return c >= '0' && c <= '9';
-}
-constexpr bool is_hex_digit(int c) {
-    return is_digit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'f');
-}
-constexpr bool is_white_space(int c) {
-    return c == ' ' || (c >= '\t' && c <= '\r');
-}
 constexpr bool is_plain_in_string(int c) {
     return c != '"' && c != '\\' && c != end_of_data;
 }
 
-// Eight characters at once, the first in the lowest byte.
-using Word = std::uint64_t;
-static_assert(std::endian::native == std::endian::little);
-
-inline Word load_word(const char* characters) {
-    Word word;
-    std::memcpy(&word, characters, sizeof word);
-    return word;
-}
-
-constexpr Word in_each_byte(unsigned char byte) {
-    return Word{0x0101010101010101} * byte;
-}
-
-// These set the top bit of the bytes they look for. Carries may mark others too, but only behind
-// the first true mark (Warren, "Hacker's Delight", section 6-1).
-constexpr Word mark_equal(Word word, char c) {
-    word ^= in_each_byte(c);
-    return (word - in_each_byte(1)) & ~word & in_each_byte(0x80);
-}
-
-constexpr Word mark_non_digits(Word word) {
-    word ^= in_each_byte('0');
-    return ((word + in_each_byte(0x80 - 10)) | word) & in_each_byte(0x80);
-}
-
-constexpr Word mark_quotes_and_backslashes(Word word) {
-    return mark_equal(word, '"') | mark_equal(word, '\\');
-}
-
-// The token of a well-formed integer, which has no leading zeros.
-constexpr JSON_token integer_token(std::string_view text) {
-    if (text.size() < 10)
-        return JSON_token::value_int32;
-    const bool negative = text.front() == '-';
-    const std::string_view digits = text.substr(negative);
-    const auto fits = [&](std::string_view limit) {
-        return digits.size() < limit.size() || (digits.size() == limit.size() && digits <= limit);
-    };
-    if (fits(negative ? "2147483648" : "2147483647"))
-        return JSON_token::value_int32;
-    if (fits(negative ? "9223372036854775808" : "9223372036854775807"))
-        return JSON_token::value_int64;
-    return JSON_token::value_double;
+constexpr bool is_short_escape(int c) {
+    return c == '"' || c == '\\' || c == '/' || c == 'b' || c == 'f' || c == 'n' || c == 'r' ||
+           c == 't';
 }
 
 template <class Error, class Culprit>
@@ -83,54 +35,81 @@ template <class Error, class Culprit>
 } // namespace JSON_scanning
 
 // A source shows its next character with `peek`, and steps over it with `take` if it belongs to the
-// text of the token begun last, else with `skip`.
+// text of the token begun last, else with `skip`. It is two words, to be passed in registers.
 class JSON_parser::Text_source {
 public:
-    Text_source(std::string_view text, Place& at)
-        : begin_(text.data()), next_(begin_ + at.position), end_(begin_ + text.size()) {}
+    explicit Text_source(JSON_parser& parser) : parser_(&parser), position_(parser.at_.position) {}
 
-    std::size_t position() const { return next_ - begin_; }
+    Place& at() const { return parser_->at_; }
+    std::size_t position() const { return position_; }
 
     int peek() const {
-        return next_ != end_ ? static_cast<unsigned char>(*next_) : JSON_scanning::end_of_data;
+        if (position_ == parser_->text_.size()) [[unlikely]]
+            return JSON_scanning::end_of_data;
+        return static_cast<unsigned char>(parser_->text_[position_]);
     }
 
-    void skip() { ++next_; }
-    void take() { ++next_; }
+    void skip() { ++position_; }
+    void take() { ++position_; }
 
-    void take_digits() { take_run_<JSON_scanning::mark_non_digits, JSON_scanning::is_digit>(); }
+    // Appends the digits to `value`, which may wrap round.
+    void take_digits(std::uint64_t& value) {
+#ifdef __SSE2__
+        using namespace JSON_scanning;
+        if (position_ >= block_size && has_block_()) [[likely]] {
+            const unsigned count = count_digits(next_());
+            position_ += count;
+            value = value * powers_of_ten[count].value +
+                    value_of_last_digits(next_() - block_size, count);
+            if (count < block_size) [[likely]]
+                return;
+        }
+#endif
+        for (; Ascii::is_digit(peek()); take())
+            value = value * 10 + (peek() - '0');
+    }
 
     void take_plain_characters() {
-        take_run_<JSON_scanning::mark_quotes_and_backslashes, JSON_scanning::is_plain_in_string>();
+        using namespace JSON_scanning;
+#ifdef __SSE2__
+        while (has_block_()) {
+            const unsigned count = count_plain_characters(next_());
+            position_ += count;
+            if (count < block_size)
+                return;
+        }
+#endif
+        while (is_plain_in_string(peek()))
+            take();
     }
 
-    void begin_token() { token_ = next_; }
-    std::string_view token() const { return {token_, next_}; }
+    void begin_token() {
+        at().token_start = position_;
+    }
+
+    std::string_view token() const {
+        return {parser_->text_.data() + at().token_start, position_ - at().token_start};
+    }
 
 private:
-    template <auto mark_ends, auto continues>
-    void take_run_() {
-        for (; end_ - next_ >= 8; next_ += 8) {
-            if (const auto marks = mark_ends(JSON_scanning::load_word(next_))) {
-                next_ += std::countr_zero(marks) / 8;
-                return;
-            }
-        }
-        while (continues(peek()))
-            ++next_;
+    const char* next_() const {
+        return parser_->text_.data() + position_;
+    }
+    bool has_block_() const {
+        return position_ + JSON_scanning::block_size <= parser_->text_.size();
     }
 
-    const char* begin_;
-    const char* next_;
-    const char* end_;
-    const char* token_ = nullptr;
+    JSON_parser* parser_;
+    std::size_t position_;
 };
 
 // Keeps no buffer of its own, so the stream always stands just behind the last token.
 class JSON_parser::Stream_source {
 public:
-    Stream_source(std::streambuf& buffer, Place& at) : buffer_(buffer), at_(at) {}
+    explicit Stream_source(JSON_parser& parser)
+        : buffer_(*parser.stream_->rdbuf()), at_(parser.at_) {}
 
+    Place& at() const { return at_; }
     std::size_t position() const { return at_.position; }
     int peek() const { return buffer_.sgetc(); }
 
@@ -144,9 +123,11 @@ public:
         ++at_.position;
     }
 
-    void take_digits() {
-        while (JSON_scanning::is_digit(peek()))
+    void take_digits(std::uint64_t& value) {
+        for (int c = peek(); Ascii::is_digit(c); c = peek()) {
+            value = value * 10 + (c - '0');
             take();
+        }
     }
 
     void take_plain_characters() {
@@ -154,7 +135,11 @@ public:
             take();
     }
 
-    void begin_token() { at_.token_text.clear(); }
+    void begin_token() {
+        at_.token_start = at_.position;
+        at_.token_text.clear();
+    }
+
     std::string_view token() const { return at_.token_text; }
 
 private:
@@ -166,46 +151,47 @@ private:
 template <class Source>
 class JSON_parser::Scanner {
 public:
-    // Flattened, so that the source lives in registers.
-    template <class Input>
-    [[gnu::flatten]] static JSON_token advance(Input& input, Place& at) {
-        Scanner scanner(Source(input, at), at);
-        at.token = JSON_token::none; // what a failure leaves: half a token must not be converted
-        at.token = scanner.token_();
-        at.position = scanner.source_.position();
-        return at.token;
+    [[gnu::flatten]] static JSON_token advance(JSON_parser& parser) {
+        parser.at_.token = JSON_token::none; // what a failure leaves: half a token has no value
+        return Scanner(Source(parser)).token_();
     }
 
 private:
-    Scanner(Source source, Place& at) : source_(source), at_(at) {}
+    explicit Scanner(Source source) : source_(source), at_(source.at()) {}
 
-    // Each state settles what stands between two tokens. All that end in a value share one call,
-    // and so do those that end in a field name: there is one copy of either in the machine code.
+    // Finishes the token in a function of its own, reached by a jump. Compiled as one function, the
+    // scanner spends an eighth of its time saving registers that most tokens do not need.
+    template <auto read, class... Arguments>
+    [[gnu::noinline, gnu::flatten]] static JSON_token finish_by_(Source source,
+                                                                 Arguments... arguments) {
+        Scanner scanner(source);
+        return scanner.finish_((scanner.*read)(arguments...));
+    }
+
+    JSON_token finish_(JSON_token token) {
+        at_.position = source_.position();
+        return at_.token = token;
+    }
+
+    // Passes what stands between the last token and the next, then reads that.
     JSON_token token_() {
         int c = skip_white_space_();
         State after_value = State::element_end;
-        switch (at_.state) {
-        case State::element_end:
+        if (at_.state == State::element_end || at_.state == State::array_start) {
             if (c == ']')
-                return close_(JSON_token::end_array);
-            c = skip_separator_<JSON_parser_invalid_end_of_element_exception>(c, ',');
-            break;
-        case State::array_start:
-            if (c == ']')
-                return close_(JSON_token::end_array);
-            break;
-        case State::pair_end:
-        case State::object_start:
-            if (c == '}')
-                return close_(JSON_token::end_object);
-            if (at_.state == State::pair_end)
-                c = skip_separator_<JSON_parser_invalid_end_of_pair_exception>(c, ',');
-            return field_name_(c);
-        case State::field_name_end:
+                return finish_(close_(JSON_token::end_array));
+            if (at_.state == State::element_end)
+                c = skip_separator_<JSON_parser_invalid_end_of_element_exception>(c, ',');
+        } else if (at_.state == State::field_name_end) {
             c = skip_separator_<JSON_parser_invalid_end_of_field_name_exception>(c, ':');
             after_value = State::pair_end;
-            break;
-        default:
+        } else if (at_.state == State::pair_end || at_.state == State::object_start) {
+            if (c == '}')
+                return finish_(close_(JSON_token::end_object));
+            if (at_.state == State::pair_end)
+                c = skip_separator_<JSON_parser_invalid_end_of_pair_exception>(c, ',');
+            return finish_by_<&Scanner::field_name_>(source_, c);
+        } else {
             if (c != '{' && c != '[')
                 fail_at_<JSON_parser_invalid_json_start_exception>(c);
             after_value = State::accept;
@@ -214,7 +200,7 @@ private:
     }
 
     JSON_token field_name_(int c) {
-        begin_token_();
+        source_.begin_token();
         if (c != '"')
             fail_at_<JSON_parser_invalid_start_of_field_name_exception>(c);
         string_();
@@ -222,35 +208,33 @@ private:
         return JSON_token::field_name;
     }
 
+    // `after` is the state that follows the value.
     JSON_token value_(int c, State after) {
-        begin_token_();
-        if (c == '[')
-            return open_(JSON_token::start_array, State::array_start, after);
-        if (c == '{')
-            return open_(JSON_token::start_object, State::object_start, after);
-        const JSON_token token = scalar_(c);
-        at_.state = after;
-        return token;
+        source_.begin_token();
+        if (Ascii::is_digit(c) || c == '-')
+            return finish_by_<&Scanner::number_>(source_, c, after);
+        if (c == '[' || c == '{')
+            return finish_by_<&Scanner::open_>(source_, c, after);
+        return finish_by_<&Scanner::string_or_keyword_>(source_, c, after);
     }
 
-    JSON_token open_(JSON_token token, State inside, State after) {
+    JSON_token open_(int c, State after) {
         at_.outer_states.push_back(after);
-        at_.state = inside;
         source_.take();
-        return token;
+        at_.state = c == '[' ? State::array_start : State::object_start;
+        return c == '[' ? JSON_token::start_array : JSON_token::start_object;
     }
 
     JSON_token close_(JSON_token token) {
-        begin_token_();
+        source_.begin_token();
         source_.take();
         at_.state = at_.outer_states.back();
         at_.outer_states.pop_back();
         return token;
     }
 
-    JSON_token scalar_(int c) {
-        if (JSON_scanning::is_digit(c) || c == '-')
-            return number_(c);
+    JSON_token string_or_keyword_(int c, State after) {
+        at_.state = after;
         switch (c) {
         case '"':
             string_();
@@ -266,6 +250,7 @@ private:
             return JSON_token::value_false;
         case 'N':
             keyword_<JSON_parser_expecting_nan_exception>("NaN");
+            at_.number = {};
             return JSON_token::value_double;
         default:
             fail_at_<JSON_parser_invalid_character_exception>(c);
@@ -280,27 +265,44 @@ private:
             fail_with_token_<Error>();
     }
 
-    JSON_token number_(int c) {
-        if (c == '-')
+    JSON_token number_(int c, State after) {
+        at_.state = after;
+        const bool negative = c == '-';
+        if (negative)
             c = take_and_peek_();
-        c = c == '0' ? take_and_peek_() : digits_(c);
-        if (c != '.' && c != 'e' && c != 'E')
-            return JSON_scanning::integer_token(source_.token());
+        std::uint64_t digits = 0;
+        c = c == '0' ? take_and_peek_() : digits_(c, digits);
+        const std::size_t whole_length = source_.token().size();
 
-        if (c == '.')
-            c = digits_(take_and_peek_());
-        if (c == 'e' || c == 'E') {
-            c = take_and_peek_();
-            digits_(c == '+' || c == '-' ? take_and_peek_() : c);
+        std::size_t decimals = 0;
+        if (c == '.') {
+            c = digits_(take_and_peek_(), digits);
+            decimals = source_.token().size() - whole_length - 1;
         }
-        return JSON_token::value_double;
+        const bool has_exponent = c == 'e' || c == 'E';
+        if (has_exponent) [[unlikely]]
+            exponent_();
+
+        const bool complete =
+            !has_exponent && whole_length - negative + decimals <= JSON_scanning::max_plain_digits;
+        at_.number = {digits, static_cast<std::uint8_t>(decimals), negative, complete};
+        if (decimals > 0 || !complete || digits > std::uint64_t{INT64_MAX} + negative)
+            return JSON_token::value_double;
+        return digits > std::uint64_t{INT32_MAX} + negative ? JSON_token::value_int64
+                                                            : JSON_token::value_int32;
+    }
+
+    void exponent_() {
+        const int c = take_and_peek_();
+        std::uint64_t unused = 0;
+        digits_(c == '+' || c == '-' ? take_and_peek_() : c, unused);
     }
 
     // Takes one or more digits, of which `c` is the first, and returns the character behind them.
-    int digits_(int c) {
-        if (!JSON_scanning::is_digit(c))
+    int digits_(int c, std::uint64_t& value) {
+        if (!Ascii::is_digit(c))
             fail_at_<JSON_parser_invalid_dec_digit_exception>(c);
-        source_.take_digits();
+        source_.take_digits(value);
         return peek_in_token_();
     }
 
@@ -321,10 +323,9 @@ private:
         const int kind = take_and_peek_();
         if (kind == 'u') {
             for (int i = 0; i < 4; ++i)
-                if (const int c = take_and_peek_(); !JSON_scanning::is_hex_digit(c))
+                if (const int c = take_and_peek_(); !Ascii::is_hex_digit(c))
                     fail_at_<JSON_parser_invalid_hex_digit_exception>(c);
-        } else if (std::string_view(R"("\/bfnrt)").find(static_cast<char>(kind)) ==
-                   std::string_view::npos) {
+        } else if (!JSON_scanning::is_short_escape(kind)) {
             fail_at_<JSON_parser_invalid_escape_sequence_exception>(kind);
         }
         source_.take();
@@ -344,7 +345,7 @@ private:
             const int c = source_.peek();
             if (c > ' ' && c != '/') [[likely]]
                 return c;
-            if (JSON_scanning::is_white_space(c))
+            if (Ascii::is_space(c))
                 source_.skip();
             else if (c == '/')
                 skip_comment_();
@@ -357,7 +358,7 @@ private:
     }
 
     void skip_comment_() {
-        begin_token_();
+        source_.begin_token();
         const int kind = take_and_peek_();
         if (kind == '/') {
             while (take_and_peek_() != '\n') {
@@ -372,11 +373,6 @@ private:
             fail_with_token_<JSON_parser_invalid_start_of_comment_exception>();
         }
         source_.take();
-    }
-
-    void begin_token_() {
-        at_.token_start = source_.position();
-        source_.begin_token();
     }
 
     // The root is a container, so the input never ends in a scalar, a comment or just behind one.

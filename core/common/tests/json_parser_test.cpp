@@ -50,6 +50,12 @@ protected:
     }
 
     JSON_parser on_value(const std::string& value) const { return parser('[' + value + ']', 2); }
+
+    // Text is scanned in blocks of sixteen bytes, except near its ends.
+    JSON_parser on_inner_value(const std::string& value) const {
+        const std::string margin(16, ' ');
+        return parser(margin + '[' + value + ']' + margin, 2);
+    }
 };
 
 INSTANTIATE_TEST_SUITE_P(JSON, JSON_parser_input, ::testing::Values(Input::text, Input::stream));
@@ -105,12 +111,12 @@ TEST_P(JSON_parser_input, says_what_is_wrong_and_where) {
 TEST_P(JSON_parser_input, types_integers_by_their_range) {
     for (const std::string text : {"0", "-999999999", "2147483647", "-2147483648"}) {
         EXPECT_EQ(on_value(text).current_token(), JSON_token::value_int32) << text;
-        EXPECT_EQ(std::to_string(on_value(text).current_int32_value()), text);
+        EXPECT_EQ(std::to_string(on_inner_value(text).current_int32_value()), text);
     }
     for (const std::string text : {"2147483648", "-2147483649", "10000000000",
                                    "9223372036854775807", "-9223372036854775808"}) {
         EXPECT_EQ(on_value(text).current_token(), JSON_token::value_int64) << text;
-        EXPECT_EQ(std::to_string(on_value(text).current_int64_value()), text);
+        EXPECT_EQ(std::to_string(on_inner_value(text).current_int64_value()), text);
     }
     for (const char* text :
          {"9223372036854775808", "-9223372036854775809", "10000000000000000000", "1.0", "1E5"})
@@ -130,7 +136,8 @@ TEST_P(JSON_parser_input, rounds_numbers_as_the_c_library_does) {
         numbers.push_back(text);
     }
     for (const std::string& text : numbers) {
-        const double value = on_value(text).current_double_value();
+        const double value = on_inner_value(text).current_double_value();
+        ASSERT_EQ(on_value(text).current_double_value(), value) << text;
         const double expected = std::strtod(text.c_str(), nullptr);
         ASSERT_EQ(value, expected) << text;
         ASSERT_EQ(std::signbit(value), std::signbit(expected)) << text;
@@ -177,17 +184,16 @@ TEST_P(JSON_parser_input, unescapes_strings) {
     }
 }
 
-// Text is scanned eight bytes at a time, so each byte is tried at each place of a word.
 TEST_P(JSON_parser_input, runs_of_characters_and_digits_end_at_the_right_byte) {
     for (int byte = 0; byte < 256; ++byte) {
         const char c = static_cast<char>(byte);
-        for (std::size_t length = 1; length < 18; ++length) {
+        for (std::size_t length = 1; length < 34; ++length) {
             const std::string run(length, '9');
             if (c != '"' && c != '\\') {
-                ASSERT_EQ(on_value('"' + run + c + "\",\"and more\"").current_string(), run + c);
+                ASSERT_EQ(on_inner_value('"' + run + c + '"').current_string(), run + c);
             }
             if ((c < '0' || c > '9') && c != '.' && c != 'e' && c != 'E') {
-                ASSERT_EQ(on_value(run + c + "12345678").current_text(), run);
+                ASSERT_EQ(on_inner_value(run + c).current_text(), run);
             }
         }
     }
