@@ -3,6 +3,7 @@
 #include "core/pe_rs/support/vector.h"
 
 #include <cstdio>
+#include <string_view>
 
 // Paths, files and folders. Both '/' and '\' separate; '/' is written. Functions ending `_u` take
 // the path in UTF-16. Those that append expect room in the buffer. Results of 0 and -1 stand for
@@ -57,6 +58,8 @@ int pe_path_file_delete_u(const char16_t* path);
 std::FILE* pe_path_fopen(const char* path, const char* mode);
 std::FILE* pe_path_fopen_u(const char16_t* path, const char* mode);
 
+// Writes beside the file and renames, so that a failure leaves the old content.
+int pe_path_replace_file(const char* path, std::string_view content);
 // Replaces the file by `text` and a line end.
 int pe_path_save_str(const char* path, const char* text, int make_dirs);
 int pe_path_save_str_u(const char16_t* path, const char* text, int make_dirs);
