@@ -25,6 +25,12 @@ struct pe_synonym_tbl_t {
 // The built-in table of a type; null for a type that cannot have synonyms.
 const pe_synonym_tbl_t* pe_synonym_tbl(int type);
 
+// Whether asking for the naming system `wanted` selects an entry of `system`.
+bool pe_naming_system_selects(const char* wanted, const char* system);
+constexpr bool pe_naming_system_is_any(const char* wanted) {
+    return wanted[0] == '*' && wanted[1] == '\0';
+}
+
 // From a foreign name to the engine's own, and back. Both return `name` itself when they know no
 // other; else the result lies in `out` or in a table. A naming system that is null, empty or "!"
 // selects the entries without one; by synonym, "*" selects any. `orig`, which may be null, receives
