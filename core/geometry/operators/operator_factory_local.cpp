@@ -1,0 +1,50 @@
+#include "core/geometry/operators/operator.h"
+
+#include "core/geometry/operators/operator_append_cursors.h"
+
+#include <unordered_map>
+
+namespace Vorl_runtimecore::Geometry {
+namespace {
+
+class OperatorFactoryLocalImpl final : public Operator_factory_local {
+public:
+    void add_operators() {
+        // A type without a line here is unsupported.
+        add_<Operator_append_cursors_local>();
+    }
+
+    bool is_operator_supported(Operator_type type) const override {
+        return operators_.contains(type);
+    }
+
+    std::shared_ptr<Operator> get_operator(Operator_type type) override {
+        const auto found = operators_.find(type);
+        if (found == operators_.end())
+            throw_invalid_argument_exception("Unsupported operator.");
+        return found->second;
+    }
+
+private:
+    template <class Implementation>
+    void add_() {
+        const std::shared_ptr<Operator> instance = std::make_shared<Implementation>(this);
+        operators_.emplace(instance->get_operator_type(), instance);
+    }
+
+    // Only read once the factory is handed out.
+    std::unordered_map<Operator_type, std::shared_ptr<Operator>> operators_;
+};
+
+} // namespace
+
+const std::shared_ptr<Operator_factory_local>& Operator_factory_local::get_instance() {
+    static const std::shared_ptr<Operator_factory_local> instance = [] {
+        auto factory = std::make_shared<OperatorFactoryLocalImpl>();
+        factory->add_operators();
+        return factory;
+    }();
+    return instance;
+}
+
+} // namespace Vorl_runtimecore::Geometry
