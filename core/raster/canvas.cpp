@@ -1,0 +1,301 @@
+#include "core/raster/canvas.h"
+
+#include "core/raster/qt_image.h"
+
+#include <QPainter>
+#include <QPainterPath>
+
+#include <cmath>
+#include <vector>
+
+namespace Vorl_runtimecore::Raster {
+
+namespace {
+
+QPointF to_qt(Point point) {
+    return {point.x, point.y};
+}
+
+QRectF to_qt(const Rect& rect) {
+    return {rect.left, rect.top, rect.width(), rect.height()};
+}
+
+QColor to_qt(Color color) {
+    return {color.red, color.green, color.blue, color.alpha};
+}
+
+QTransform to_qt(const Matrix& m) {
+    return {m.xx, m.yx, m.xy, m.yy, m.dx, m.dy};
+}
+
+Qt::PenCapStyle to_qt(Paint::Cap cap) {
+    return cap == Paint::Cap::round    ? Qt::RoundCap
+           : cap == Paint::Cap::square ? Qt::SquareCap
+                                       : Qt::FlatCap;
+}
+
+Qt::PenJoinStyle to_qt(Paint::Join join) {
+    // Qt's plain miter join cuts a long miter short; this one bevels it.
+    return join == Paint::Join::round   ? Qt::RoundJoin
+           : join == Paint::Join::bevel ? Qt::BevelJoin
+                                        : Qt::SvgMiterJoin;
+}
+
+bool is_finite(Point point) {
+    return std::isfinite(point.x) && std::isfinite(point.y);
+}
+
+bool is_finite(const Matrix& m) {
+    return is_finite(Point{m.xx, m.xy}) && is_finite(Point{m.yx, m.yy}) &&
+           is_finite(Point{m.dx, m.dy});
+}
+
+// Empty if a point is not finite.
+QPainterPath to_qt(const Path& path) {
+    QPainterPath result;
+    if (!std::ranges::all_of(path.points(), [](Point point) { return is_finite(point); }))
+        return result;
+    result.setFillRule(Qt::WindingFill);
+    result.reserve(int(path.points().size() + path.contour_count()));
+    for (std::size_t i = 0; i < path.contour_count(); ++i) {
+        const Path::Contour contour = path.contour(i);
+        result.moveTo(to_qt(contour.points.front()));
+        for (const Point point : contour.points.subspan(1))
+            result.lineTo(to_qt(point));
+        if (contour.closed)
+            result.closeSubpath();
+    }
+    return result;
+}
+
+// The caps of the contours of no length, which Qt's strokers leave out.
+QPainterPath dots_of(const Path& path, const Paint& paint) {
+    constexpr double no_length = 1.0 / 32; // Qt rounds thin lines to 64ths of a pixel
+    QPainterPath dots;
+    for (std::size_t i = 0; paint.cap != Paint::Cap::butt && i < path.contour_count(); ++i) {
+        const std::span<const Point> points = path.contour(i).points;
+        const Point at = points.front();
+        const auto is_there = [at](Point point) {
+            return std::abs(point.x - at.x) < no_length && std::abs(point.y - at.y) < no_length;
+        };
+        if (points.size() < 2 || !std::ranges::all_of(points, is_there))
+            continue;
+        const double width = paint.stroke_width > 0 ? paint.stroke_width : 1;
+        const QRectF box(at.x - width / 2, at.y - width / 2, width, width);
+        dots.setFillRule(Qt::WindingFill);
+        if (paint.cap == Paint::Cap::round && width > 1) // a smaller disc may miss every centre
+            dots.addEllipse(box);
+        else
+            dots.addRect(box);
+    }
+    return dots;
+}
+
+void add_outline(QPainterPath& path, const Glyph_outline& outline, Point pen, double size) {
+    const Point* next = outline.points.data();
+    const auto take = [&] {
+        const Point point = *next++;
+        return QPointF(pen.x + point.x * size, pen.y + point.y * size);
+    };
+    for (const Glyph_outline::Verb verb : outline.verbs) {
+        const QPointF first = take();
+        if (verb == Glyph_outline::Verb::move) {
+            path.closeSubpath();
+            path.moveTo(first);
+        } else if (verb == Glyph_outline::Verb::line) {
+            path.lineTo(first);
+        } else if (verb == Glyph_outline::Verb::quadratic) {
+            path.quadTo(first, take());
+        } else {
+            const QPointF second = take();
+            path.cubicTo(first, second, take());
+        }
+    }
+    path.closeSubpath();
+}
+
+} // namespace
+
+// Keeps the matrices itself, so that they also hold where there is nothing to paint on.
+class Canvas::Painter {
+public:
+    explicit Painter(Bitmap* target) {
+        if (target && !target->is_empty()) {
+            image_ = writable_view_of(*target);
+            painter_.begin(&image_);
+        }
+    }
+
+    ~Painter() {
+        while (matrices_.size() > 1) // or Qt warns
+            restore();
+    }
+
+    Size size() const { return {image_.width(), image_.height()}; }
+    const Matrix& matrix() const { return matrices_.back(); }
+
+    void save() {
+        matrices_.push_back(matrix());
+        if (painter_.isActive())
+            painter_.save();
+    }
+
+    void restore() {
+        if (matrices_.size() == 1)
+            return;
+        matrices_.pop_back();
+        if (painter_.isActive())
+            painter_.restore();
+    }
+
+    void set_matrix(const Matrix& matrix) {
+        matrices_.back() = matrix;
+        if (can_draw_())
+            painter_.setTransform(to_qt(matrix));
+    }
+
+    void clip(const QPainterPath& path) {
+        if (!painter_.isActive())
+            return;
+        painter_.setRenderHint(QPainter::Antialiasing, false);
+        if (path.isEmpty() || !can_draw_())
+            painter_.setClipRect(QRect(), Qt::IntersectClip);
+        else
+            painter_.setClipPath(path, Qt::IntersectClip);
+    }
+
+    void clear(Color color) {
+        if (!painter_.isActive())
+            return;
+        painter_.save();
+        painter_.resetTransform();
+        painter_.setOpacity(1);
+        painter_.setCompositionMode(QPainter::CompositionMode_Source);
+        painter_.fillRect(image_.rect(), to_qt(color));
+        painter_.restore();
+    }
+
+    void draw(const QPainterPath& path, Paint::Style style, const Paint& paint) {
+        if (!can_draw_() || path.isEmpty() || (paint.pattern && paint.pattern->is_empty()))
+            return;
+        prepare_(paint, paint.pattern != nullptr);
+        QBrush brush = paint.pattern ? QBrush(view_of(*paint.pattern)) : QBrush(to_qt(paint.color));
+        if (paint.pattern)
+            brush.setTransform(to_qt(paint.pattern_matrix));
+        if (style == Paint::Style::fill) {
+            painter_.fillPath(path, brush);
+        } else if (paint.stroke_width >= 0 && std::isfinite(paint.stroke_width)) {
+            QPen pen(brush, paint.stroke_width, Qt::SolidLine, to_qt(paint.cap), to_qt(paint.join));
+            pen.setMiterLimit(paint.miter_limit);
+            painter_.strokePath(path, pen);
+        }
+    }
+
+    void draw(const Bitmap& bitmap, Point corner, const Paint& paint) {
+        const Rect place{corner.x, corner.y, corner.x + bitmap.width(), corner.y + bitmap.height()};
+        if (!can_draw_() || !is_finite(corner) || bitmap.is_empty() || !shows_(place))
+            return;
+        prepare_(paint, true);
+        QImage source = view_of(bitmap);
+        if (source.constBits() == image_.constBits())
+            source = source.copy();
+        painter_.drawImage(to_qt(corner), source);
+    }
+
+private:
+    bool can_draw_() const { return painter_.isActive() && is_finite(matrix()); }
+
+    // Qt turns a place into integers unchecked, so what lies far outside must not reach it.
+    bool shows_(const Rect& place) const {
+        const Rect box = matrix().map_rect(place);
+        return box.right > 0 && box.bottom > 0 && box.left < image_.width() &&
+               box.top < image_.height();
+    }
+
+    void prepare_(const Paint& paint, bool from_bitmap) {
+        painter_.setRenderHint(QPainter::Antialiasing, paint.anti_alias);
+        painter_.setRenderHint(QPainter::SmoothPixmapTransform, paint.filter_bitmap);
+        painter_.setOpacity(from_bitmap ? paint.color.alpha / 255.0 : 1.0);
+    }
+
+    QImage image_;
+    QPainter painter_;
+    std::vector<Matrix> matrices_{Matrix{}};
+};
+
+Canvas::Canvas(Bitmap& target) : painter_(std::make_unique<Painter>(&target)) {}
+
+Canvas::Canvas(std::shared_ptr<Bitmap> target)
+    : owned_target_(std::move(target)), painter_(std::make_unique<Painter>(owned_target_.get())) {}
+
+Canvas::~Canvas() = default;
+
+Size Canvas::size() const {
+    return painter_->size();
+}
+
+void Canvas::save() {
+    painter_->save();
+}
+
+void Canvas::restore() {
+    painter_->restore();
+}
+
+const Matrix& Canvas::matrix() const {
+    return painter_->matrix();
+}
+
+void Canvas::set_matrix(const Matrix& matrix) {
+    painter_->set_matrix(matrix);
+}
+
+void Canvas::concat(const Matrix& first) {
+    set_matrix(first.then(matrix()));
+}
+
+void Canvas::clip_path(const Path& path) {
+    painter_->clip(to_qt(path));
+}
+
+void Canvas::clear(Color color) {
+    painter_->clear(color);
+}
+
+void Canvas::draw_path(const Path& path, const Paint& paint) {
+    painter_->draw(to_qt(path), paint.style, paint);
+    if (paint.style == Paint::Style::stroke)
+        painter_->draw(dots_of(path, paint), Paint::Style::fill, paint);
+}
+
+void Canvas::draw_rect(const Rect& rect, const Paint& paint) {
+    draw_path(Path::rectangle(rect), paint);
+}
+
+void Canvas::draw_bitmap(const Bitmap& bitmap, double x, double y, const Paint& paint) {
+    painter_->draw(bitmap, {x, y}, paint);
+}
+
+void Canvas::draw_glyphs(std::span<const Glyph_id> glyphs, Point origin, const Paint& paint) {
+    const Font& font = paint.font;
+    if (!font.typeface || !(font.size > 0) || !std::isfinite(font.size) || !is_finite(origin))
+        return;
+    QPainterPath letters;
+    letters.setFillRule(Qt::WindingFill);
+    Point pen = origin;
+    for (const Glyph_id glyph : glyphs) {
+        const Glyph_outline& outline = font.typeface->outline(glyph);
+        add_outline(letters, outline, pen, font.size);
+        pen.x += outline.advance * font.size;
+    }
+    painter_->draw(letters, paint.style, paint);
+
+    // Apart from the letters, whose contours may run either way and would cancel them.
+    for (const Rect& line : font.decorations(pen.x - origin.x)) {
+        QPainterPath bar;
+        bar.addRect(to_qt(line.moved(origin.x, origin.y)));
+        painter_->draw(bar, paint.style, paint);
+    }
+}
+
+} // namespace Vorl_runtimecore::Raster

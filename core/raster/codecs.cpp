@@ -1,0 +1,98 @@
+#include "core/raster/codecs.h"
+
+#include "core/raster/qt_image.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QImageReader>
+#include <QImageWriter>
+#include <QSaveFile>
+
+#include <cstring>
+#include <limits>
+
+namespace Vorl_runtimecore::Raster {
+
+namespace {
+
+struct Codec {
+    const char* signature;
+    const char* name;
+    Image_format format;
+};
+
+// Left to itself, Qt would offer a stranger's bytes to every installed plugin, SVG among them.
+constexpr Codec known_codecs[] = {{"\x89PNG", "png", Image_format::png},
+                                  {"\xFF\xD8", "jpeg", Image_format::jpeg},
+                                  {"GIF8", "gif", Image_format::other},
+                                  {"BM", "bmp", Image_format::other}};
+
+std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec) {
+    QImageReader reader(&input, codec.name);
+    reader.setAutoDetectImageFormat(false);
+    const QSize size = reader.size();
+    if (size.isEmpty() || std::max(size.width(), size.height()) > Bitmap::max_side ||
+        std::int64_t{size.width()} * size.height() > max_decoded_pixel_count)
+        return nullptr;
+
+    QImage image = reader.read();
+    if (image.format() != QImage::Format_RGB32) // whose words are opaque pixels already
+        image.convertTo(QImage::Format_ARGB32_Premultiplied);
+    auto bitmap = Bitmap::create(image.width(), image.height());
+    for (int y = 0; bitmap && y < image.height(); ++y)
+        std::memcpy(bitmap->row(y).data(), image.constScanLine(y), bitmap->row_bytes());
+    return bitmap;
+}
+
+Decoded_image decode_from(QIODevice& input) {
+    if (!input.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray head = input.peek(4);
+    for (const Codec& codec : known_codecs)
+        if (head.startsWith(codec.signature))
+            if (auto bitmap = read_bitmap(input, codec))
+                return {std::move(bitmap), codec.format};
+    return {};
+}
+
+bool encode_to(QIODevice& output, const Bitmap& bitmap, Encoder_type type, int jpeg_quality) {
+    if (bitmap.is_empty() || !output.open(QIODevice::WriteOnly))
+        return false;
+    const QImage image = view_of(bitmap).convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    if (type == Encoder_type::png) // Qt would take a quality for how little to compress
+        return QImageWriter(&output, "png").write(image);
+    QImageWriter writer(&output, "jpeg");
+    writer.setQuality(std::clamp(jpeg_quality, 0, 100));
+    return writer.write(image);
+}
+
+} // namespace
+
+Decoded_image decode_image(std::span<const std::uint8_t> bytes) {
+    if (bytes.size() > std::size_t(std::numeric_limits<int>::max()))
+        return {};
+    QBuffer input;
+    input.setData(
+        QByteArray::fromRawData(reinterpret_cast<const char*>(bytes.data()), int(bytes.size())));
+    return decode_from(input);
+}
+
+Decoded_image decode_image_file(const std::filesystem::path& path) {
+    QFile input(QString::fromStdString(path.string()));
+    return decode_from(input);
+}
+
+std::vector<std::uint8_t> encode_image(const Bitmap& bitmap, Encoder_type type, int jpeg_quality) {
+    QBuffer output;
+    if (!encode_to(output, bitmap, type, jpeg_quality))
+        return {};
+    return {output.data().begin(), output.data().end()};
+}
+
+bool encode_image_file(const std::filesystem::path& path, const Bitmap& bitmap, Encoder_type type,
+                       int jpeg_quality) {
+    QSaveFile output(QString::fromStdString(path.string()));
+    return encode_to(output, bitmap, type, jpeg_quality) && output.commit();
+}
+
+} // namespace Vorl_runtimecore::Raster

@@ -1,0 +1,120 @@
+#include "core/raster/canvas.h"
+#include "core/raster/shaping.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+namespace Vorl_runtimecore::Raster {
+namespace {
+
+using ::testing::ElementsAre;
+
+constexpr Script latin = 0x4C61746E, hebrew = 0x48656272, arabic = 0x41726162;
+
+Font sans(double size) {
+    return {.typeface = Typeface::find("DejaVu Sans"), .size = size};
+}
+
+Rect ink_of(const Bitmap& bitmap) {
+    Rect ink;
+    for (int y = 0; y < bitmap.height(); ++y)
+        for (int x = 0; x < bitmap.width(); ++x)
+            if (bitmap.pixel(x, y) != 0)
+                ink.join(Rect{0, 0, 1, 1}.moved(x, y));
+    return ink;
+}
+
+// The figures are those of the font's head, hhea and hmtx tables.
+TEST(Typeface, reads_the_measures_of_the_face) {
+    const Font font = sans(2048);
+    EXPECT_EQ(font.typeface->units_per_em(), 2048);
+    EXPECT_EQ(font.metrics().ascent, 1901);
+    EXPECT_EQ(font.metrics().descent, 483);
+    EXPECT_EQ(font.metrics().line_spacing, 2384);
+    EXPECT_EQ(font.measure(font.typeface->glyph('A')).advance, 1401);
+    EXPECT_EQ(font.typeface->glyph(0x4E2D), 0u);
+    EXPECT_EQ(font.typeface->table(0x68656164).size(), 54u);
+    EXPECT_TRUE(font.typeface->table(0x6E6F6E65).empty());
+    EXPECT_TRUE(font.typeface->outline(1000000).verbs.empty());
+}
+
+TEST(Typeface, finds_styles_and_falls_back) {
+    const auto width_of_l = [](std::string_view family, Typeface::Style style) {
+        const auto face = Typeface::find(family, style);
+        return face->outline(face->glyph('l')).bounds.width();
+    };
+    for (const char* family : {"DejaVu Sans", "DejaVu Math TeX Gyre", "No Such Family", ""}) {
+        EXPECT_GT(width_of_l(family, {.bold = true}), width_of_l(family, {})) << family;
+        EXPECT_NE(width_of_l(family, {.italic = true}), width_of_l(family, {})) << family;
+    }
+    EXPECT_EQ(Typeface::find("DejaVu Serif")->family(), "DejaVu Serif");
+}
+
+TEST(Text, ink_lies_where_it_is_measured_and_a_halo_around_it) {
+    for (const double halo : {0, 4}) {
+        for (const bool underline : {false, true}) {
+            Paint paint{.style = halo > 0 ? Paint::Style::stroke : Paint::Style::fill,
+                        .anti_alias = true,
+                        .stroke_width = 2 * halo,
+                        .join = Paint::Join::round,
+                        .font = sans(40)};
+            paint.font.underline = underline;
+            const auto glyphs = shape(paint.font, u"Oslo", latin, false).glyphs;
+            const auto bitmap = Bitmap::create(140, 70);
+            Canvas(bitmap).draw_glyphs(glyphs, {10, 50}, paint);
+
+            const Rect expected = paint.font.measure(glyphs).bounds.moved(10, 50).outset(halo);
+            const Rect ink = ink_of(*bitmap);
+            EXPECT_NEAR(ink.left, expected.left, 1);
+            EXPECT_NEAR(ink.top, expected.top, 1);
+            EXPECT_NEAR(ink.right, expected.right, 1);
+            EXPECT_NEAR(ink.bottom, expected.bottom, 1);
+            EXPECT_EQ(ink.bottom - halo > 54, underline);
+            EXPECT_EQ(bitmap->pixel(25, 35), 0u) << "the counter of the O";
+        }
+    }
+}
+
+TEST(Text, is_kerned_joined_and_ordered_for_the_eye) {
+    const Font font = sans(20);
+    const Shaped_text kerned = shape(font, u"AV", latin, false);
+    ASSERT_EQ(kerned.positions.size(), 6u);
+    EXPECT_LT(kerned.positions[2], font.measure(kerned.glyphs[0]).advance - 0.5);
+    EXPECT_NEAR(kerned.positions[4] - kerned.positions[2], font.measure(kerned.glyphs[1]).advance,
+                1e-4);
+
+    // Seen, lam, alef, meem: from the left an isolated meem, the ligature, an initial seen.
+    const Shaped_text word = shape(font, u"\u0633\u0644\u0627\u0645", arabic, true);
+    EXPECT_THAT(word.char_indices, ElementsAre(3, 1, 0));
+    EXPECT_EQ(word.glyphs[1], font.typeface->glyph(0xFEFC));
+    EXPECT_EQ(word.glyphs[2], font.typeface->glyph(0xFEB3));
+    EXPECT_THAT(shape(font, u"", latin, false).positions, ElementsAre(0, 0));
+}
+
+TEST(Text, falls_into_runs) {
+    EXPECT_THAT(
+        script_runs(u"1 ab (\u05D0\u05D1) c"),
+        ElementsAre(Script_run{0, 6, latin}, Script_run{6, 2, hebrew}, Script_run{8, 3, latin}));
+    EXPECT_THAT(direction_runs(u"\u05D0\u05D1 12"),
+                ElementsAre(Direction_run{3, 2, false}, Direction_run{0, 3, true}));
+}
+
+TEST(Text, threads_share_a_font) {
+    const auto draw = [] {
+        const Paint paint{.anti_alias = true, .font = {Typeface::find("DejaVu Sans Mono"), 14}};
+        const auto bitmap = Bitmap::create(300, 20);
+        Canvas(bitmap).draw_glyphs(
+            shape(paint.font, u"Sphinx of black quartz, judge my vow", latin, false).glyphs,
+            {0, 15}, paint);
+        return std::vector(bitmap->pixels().begin(), bitmap->pixels().end());
+    };
+    std::vector<std::future<std::vector<Pixel>>> pictures;
+    for (int i = 0; i < 6; ++i)
+        pictures.push_back(std::async(std::launch::async, draw));
+    for (auto& picture : pictures)
+        EXPECT_TRUE(picture.get() == draw());
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Raster
