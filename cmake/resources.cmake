@@ -1,0 +1,54 @@
+# Resources that are made while building: pictures from SVG files, translations from .ts files.
+
+find_package(Qt5 5.15 REQUIRED COMPONENTS LinguistTools)
+find_program(RSVG_CONVERT rsvg-convert)
+
+# Builds files that other rules make into a target, as :<prefix>/<file name>.
+function(kartix_add_made_resources target name prefix)
+    set(base ${CMAKE_CURRENT_BINARY_DIR}/${name})
+    foreach(file IN LISTS ARGN)
+        cmake_path(GET file FILENAME alias)
+        string(APPEND entries "<file alias=\"${alias}\">${file}</file>\n")
+    endforeach()
+    file(GENERATE OUTPUT ${base}.list CONTENT "<RCC><qresource prefix=\"${prefix}\">\n${entries}</qresource></RCC>\n")
+    add_custom_command(OUTPUT ${base}.cpp DEPENDS ${base}.list ${ARGN} VERBATIM
+        COMMAND Qt5::rcc --name ${name} --output ${base}.cpp ${base}.list)
+    set_source_files_properties(${base}.cpp PROPERTIES SKIP_AUTOGEN ON SKIP_PRECOMPILE_HEADERS ON)
+    kartix_add_resources(${target} ${base}.cpp)
+endfunction()
+
+# kartix_pictures(<target> <folder> PREFIX <resource folder> [ZOOM <factor>] [SUFFIX <text>])
+#
+# Renders each <folder>/<name>.svg, at its own size times ZOOM, to :<PREFIX>/<name><SUFFIX>.png.
+function(kartix_pictures target folder)
+    cmake_parse_arguments(PARSE_ARGV 2 arg "" "PREFIX;ZOOM;SUFFIX" "")
+    if(NOT arg_ZOOM)
+        set(arg_ZOOM 1)
+    endif()
+    string(MAKE_C_IDENTIFIER "${target}_${folder}${arg_PREFIX}${arg_SUFFIX}" name)
+    file(MAKE_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/${name})
+    file(GLOB drawings CONFIGURE_DEPENDS ${folder}/*.svg)
+    foreach(drawing IN LISTS drawings)
+        cmake_path(GET drawing STEM LAST_ONLY stem)
+        set(picture ${CMAKE_CURRENT_BINARY_DIR}/${name}/${stem}${arg_SUFFIX}.png)
+        add_custom_command(OUTPUT ${picture} DEPENDS ${drawing} VERBATIM
+            COMMAND ${RSVG_CONVERT} --zoom ${arg_ZOOM} --output ${picture} ${drawing})
+        list(APPEND pictures ${picture})
+    endforeach()
+    kartix_add_made_resources(${target} ${name} ${arg_PREFIX} ${pictures})
+endfunction()
+
+# kartix_translations(<target> <folder>): each <folder>/<name>.ts as :/languages/<name>.qm.
+function(kartix_translations target folder)
+    set(name ${target}_languages)
+    file(MAKE_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/${name})
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.ts)
+    foreach(source IN LISTS sources)
+        cmake_path(GET source STEM stem)
+        set(translation ${CMAKE_CURRENT_BINARY_DIR}/${name}/${stem}.qm)
+        add_custom_command(OUTPUT ${translation} DEPENDS ${source} VERBATIM
+            COMMAND Qt5::lrelease -silent ${source} -qm ${translation})
+        list(APPEND translations ${translation})
+    endforeach()
+    kartix_add_made_resources(${target} ${name} /languages ${translations})
+endfunction()

@@ -1,0 +1,24 @@
+# The addresses of outside services. Nothing is sent anywhere until a builder sets them, e.g.
+#
+#     cmake --preset release -DKARTIX_PORTAL_URL=https://maps.my-town.org/portal
+#
+# Code that links `service_addresses` finds each in "service_addresses.h", under its name in lower
+# case: KARTIX_PORTAL_URL is ServiceAddresses::portal_url.
+
+function(kartix_service_address name default purpose)
+    set(KARTIX_${name} "${default}" CACHE STRING "${purpose}")
+    string(TOLOWER ${name} constant)
+    string(APPEND service_addresses "// ${purpose}\ninline constexpr char ${constant}[] = R\"(${KARTIX_${name}})\";\n")
+    set(service_addresses "${service_addresses}" PARENT_SCOPE)
+endfunction()
+
+kartix_service_address(PORTAL_URL "" "The portal of apps that name none")
+kartix_service_address(PORTAL_DOMAIN "" "What the host names of that portal and its services end in")
+kartix_service_address(SYSTEM_PROXY_QUERY_URL "https://www.kartix.example"
+    "The address for which the system is asked to name a proxy; never contacted")
+kartix_service_address(SYSLOG_SD_ID "" "The SD-ID (name@enterprise number) of syslog messages")
+
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/service_addresses.h @ONLY
+    CONTENT "#pragma once\n\nnamespace ServiceAddresses {\n@service_addresses@}\n")
+add_library(service_addresses INTERFACE)
+target_include_directories(service_addresses INTERFACE ${CMAKE_BINARY_DIR}/generated)

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QLoggingCategory>
+
+// "Kartix.Runtime.Utility", which the shared utilities write to.
+Q_DECLARE_LOGGING_CATEGORY(CATEGORY_UTILITY)
+
+// Switches families of logging categories, and dumps objects to the log. For the GUI thread.
+//
+// Qt keeps one set of rules for the process, while every plugin has a copy of this class. So the
+// state lives on the application object, and no module's switch undoes another's.
+class DebugUtility {
+public:
+    // Switches the family "Kartix.Runtime" or "Kartix.Extras". Critical messages stay on.
+    static void setAllEnabled(const QString& family, bool enabled);
+
+    // Installs the rules of the user's QtProject/qtlogging.ini whose keys contain `filter`.
+    static void loadLoggingFilterRules(const QString& filter);
+
+    // Replaces the rules that `owner` installed before. Where rules disagree, the newest holds.
+    static void setFilterRules(const QString& owner, const QString& rules);
+
+    // These write to CATEGORY_UTILITY at debug level, with secrets masked. `object` of the first
+    // may be null.
+    static void dumpObject(const char* label, const QObject* object);
+    static void dumpProperties(const QObject* object);
+    static void dumpDynamicProperties(const QObject* object);
+};

@@ -1,0 +1,236 @@
+#include "utility_qt/file_utility.h"
+
+#include "utility_qt/debug_utility.h"
+
+#include <QCoreApplication>
+#include <QSaveFile>
+#include <QSettings>
+
+#include <utime.h>
+
+namespace {
+
+constexpr char pathPropertyPrefix[] = "Kartix/Runtime/pathVariables.";
+
+QString processValue(const QString& name) {
+    return qApp->property(FileUtility::pathPropertyName(name)).toString();
+}
+
+QString storedValue(const QString& name) {
+    return QSettings().value("Kartix/Runtime/pathVariables/" + name).toString();
+}
+
+QString environmentValue(const QString& name) {
+    return QString::fromUtf8(qgetenv(name.toUtf8()));
+}
+
+void listFiles(const QDir& folder, const QString& prefix, QStringList ancestors,
+               QStringList& list) {
+    const QString place = folder.canonicalPath();
+    if (ancestors.contains(place))
+        return;
+    ancestors += place;
+    for (const QFileInfo& entry :
+         folder.entryInfoList(QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot, QDir::Name)) {
+        const QString name = prefix.isEmpty() ? entry.fileName() : prefix + '/' + entry.fileName();
+        if (entry.isDir())
+            listFiles(QDir(entry.filePath()), name, ancestors, list);
+        else
+            list += name;
+    }
+}
+
+} // namespace
+
+QString FileUtility::pathVariable(const QString& name, const QString& defaultValue,
+                                  bool useSettings) {
+    if (name.isEmpty()) {
+        qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Empty name";
+        return defaultValue;
+    }
+    QString value = processValue(name);
+    if (value.isEmpty() && useSettings)
+        value = storedValue(name).trimmed();
+    if (value.isEmpty() && useSettings)
+        value = environmentValue(name);
+    if (!value.isEmpty())
+        return value;
+
+    value = defaultPathVariable(name);
+    if (!value.isEmpty()) {
+        qCDebug(CATEGORY_UTILITY) << Q_FUNC_INFO << "Setting default" << name << "=" << value;
+        setPathVariable(name, value);
+    }
+    return value;
+}
+
+void FileUtility::setPathVariable(const QString& name, const QString& value) {
+    if (name.isEmpty())
+        qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Empty name, value=" << value;
+    else
+        qApp->setProperty(pathPropertyName(name), value.isEmpty() ? QVariant() : value);
+}
+
+FileUtility::PathVariableType FileUtility::pathVariableType(const QString& name, bool useSettings) {
+    if (!processValue(name).isEmpty())
+        return ProcessValue;
+    if (useSettings && !storedValue(name).isEmpty())
+        return StoredSetting;
+    if (useSettings && !environmentValue(name).isEmpty())
+        return EnvironmentVariable;
+    return NoSource;
+}
+
+bool FileUtility::pathVariableExists(const QString& name, bool useSettings) {
+    return pathVariableType(name, useSettings) != NoSource;
+}
+
+QStringList FileUtility::pathVariableNames() {
+    QStringList names;
+    for (const QByteArray& property : qApp->dynamicPropertyNames())
+        if (property.startsWith(pathPropertyPrefix))
+            names += QString::fromUtf8(property.mid(qstrlen(pathPropertyPrefix)));
+    return names;
+}
+
+QVariantMap FileUtility::pathVariablesMap() {
+    QVariantMap variables;
+    for (const QString& name : pathVariableNames())
+        variables[name] = pathVariable(name);
+    return variables;
+}
+
+QByteArray FileUtility::pathPropertyName(const QString& name) {
+    return pathPropertyPrefix + name.toUtf8();
+}
+
+QString FileUtility::defaultPathVariable(const QString& name) {
+    if (name == "HOME")
+        return defaultHomePath();
+    return name == "TEMP" ? defaultTempPath() : QString();
+}
+
+QString FileUtility::defaultHomePath() {
+    return QDir::homePath();
+}
+
+QString FileUtility::defaultTempPath() {
+    return QDir::tempPath();
+}
+
+QString FileUtility::homePath() {
+    return pathVariable("HOME");
+}
+
+bool FileUtility::setHomePath(const QString& path) {
+    setPathVariable("HOME", path);
+    return QFileInfo::exists(path);
+}
+
+QString FileUtility::resolvedPath(const QString& path, bool useSettings) {
+    if (!path.startsWith('$') && !path.startsWith('~'))
+        return path;
+    int split = path.indexOf('/');
+    if (split < 0)
+        split = path.indexOf('\\');
+    if (split < 0)
+        split = path.size();
+
+    const QString name = path.leftRef(split) == "~" ? "HOME" : path.mid(1, split - 1);
+    if (name.isEmpty()) {
+        qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Path variable name not specified";
+        return path.mid(split);
+    }
+    const QString value = pathVariable(name, {}, useSettings);
+    if (value.isEmpty() && !pathVariableExists(name, useSettings))
+        qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Nonexistent Path variable" << name;
+    return value + path.mid(split);
+}
+
+QString FileUtility::resolvedPath(const QUrl& url, bool useSettings) {
+    if (url.scheme() == "qrc")
+        return ':' + url.path();
+    const QString path = url.isLocalFile() ? url.toLocalFile() : url.path();
+    return path.isEmpty() ? QString() : resolvedPath(path, useSettings);
+}
+
+QUrl FileUtility::resolvedPathUrl(const QString& path, bool useSettings) {
+    return pathUrl(resolvedPath(path, useSettings));
+}
+
+QUrl FileUtility::pathUrl(const QString& path) {
+    return path.startsWith(":/") ? resourcePathUrl(path) : QUrl::fromLocalFile(path);
+}
+
+QUrl FileUtility::resourcePathUrl(const QString& path) {
+    return QUrl("qrc:///" + path.mid(2));
+}
+
+bool FileUtility::isPlainFileName(const QString& name) {
+    return !name.isEmpty() && name != "." && name != ".." && !name.contains('/') &&
+           !name.contains('\\') && !name.contains(QChar::Null);
+}
+
+bool FileUtility::mkpath(const QDir& folder) {
+    return folder.exists() || QDir().mkpath(folder.path());
+}
+
+bool FileUtility::mkpath(const QString& path) {
+    return mkpath(QDir(path));
+}
+
+QStringList FileUtility::dirEntryList(const QDir& folder) {
+    QStringList list;
+    dirEntryList(folder, {}, list);
+    return list;
+}
+
+void FileUtility::dirEntryList(const QDir& folder, const QString& prefix, QStringList& list) {
+    listFiles(folder, prefix, {}, list);
+}
+
+QByteArray FileUtility::readFile(const QString& path) {
+    QFile file(path);
+    return file.exists() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
+    const QFileInfo old(path);
+    if (old.exists() && !old.isFile()) { // a device or a pipe is written to, not replaced
+        QFile device(path);
+        return device.open(QIODevice::WriteOnly) && device.write(bytes) == bytes.size() &&
+               device.flush();
+    }
+    QSaveFile file(path); // its commit() does not notice when the buffer's rest cannot be written
+    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() &&
+           file.commit();
+}
+
+bool FileUtility::setDateTime(const QString& path, const QDateTime& accessTime,
+                              const QDateTime& modificationTime) {
+    const utimbuf times{accessTime.toSecsSinceEpoch(), modificationTime.toSecsSinceEpoch()};
+    const bool valid = accessTime.isValid() && modificationTime.isValid();
+    if (valid && utime(QFile::encodeName(path), &times) == 0)
+        return true;
+    const int error = valid ? errno : EINVAL;
+    qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "error:" << error << "file:" << path
+                                << "times:" << accessTime << modificationTime;
+    return false;
+}
+
+bool FileUtility::copyDateTime(const QString& fromFilePath, const QString& toFilePath) {
+    const QFileInfo source(fromFilePath);
+    if (!source.exists()) {
+        qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "fromFilePath not found:" << fromFilePath;
+        return false;
+    }
+    if (!QFileInfo::exists(toFilePath)) {
+        qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "toFilePath not found:" << toFilePath;
+        return false;
+    }
+    return setDateTime(toFilePath, source.lastRead(), source.lastModified());
+}
+
+bool FileUtility::setHidden(const QString&, bool) {
+    return true;
+}

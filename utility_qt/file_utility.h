@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QDateTime>
+#include <QDir>
+#include <QUrl>
+#include <QVariantMap>
+
+// Path variables, and whole files.
+//
+// A path that QML hands over may begin with a variable: "~", "~name" or "$name". Its value is the
+// first of: what setPathVariable stored (on the application object, so that all plugins share it),
+// the settings group "Kartix/Runtime/pathVariables", the environment, the built-in HOME and TEMP.
+// `useSettings` admits the second and the third. Whatever touches variables is for the GUI thread.
+class FileUtility {
+public:
+    enum PathVariableType { NoSource, ProcessValue, StoredSetting, EnvironmentVariable };
+
+    // Empty for an unknown name; `defaultValue` only answers an empty name.
+    static QString pathVariable(const QString& name, const QString& defaultValue = {},
+                                bool useSettings = true);
+    // An empty value removes the variable.
+    static void setPathVariable(const QString& name, const QString& value);
+    static PathVariableType pathVariableType(const QString& name, bool useSettings = true);
+    static bool pathVariableExists(const QString& name, bool useSettings = true);
+    // The process values.
+    static QStringList pathVariableNames();
+    static QVariantMap pathVariablesMap();
+    static QByteArray pathPropertyName(const QString& name);
+
+    static QString defaultPathVariable(const QString& name);
+    static QString defaultHomePath();
+    static QString defaultTempPath();
+    static QString homePath();
+    // Sets HOME in any case; returns whether the path exists.
+    static bool setHomePath(const QString& path);
+
+    // Expands a leading variable. An unknown one expands to nothing, with a warning.
+    static QString resolvedPath(const QString& path, bool useSettings = true);
+    static QString resolvedPath(const QUrl& url, bool useSettings = true);
+    static QUrl resolvedPathUrl(const QString& path, bool useSettings = true);
+    // A "file:" URL, or a "qrc:" one for a resource path.
+    static QUrl pathUrl(const QString& path);
+    static QUrl resourcePathUrl(const QString& path);
+
+    // Whether a name from outside stays in the folder it is appended to, as one entry of it.
+    static bool isPlainFileName(const QString& name);
+
+    // Whether the folder exists afterwards.
+    static bool mkpath(const QDir& folder);
+    static bool mkpath(const QString& path);
+    // The relative paths of all files below a folder but hidden ones, sorted within each folder.
+    // Follows links, except those to a folder they lie in.
+    static QStringList dirEntryList(const QDir& folder);
+    static void dirEntryList(const QDir& folder, const QString& prefix, QStringList& list);
+
+    // Null when the file cannot be opened.
+    static QByteArray readFile(const QString& path);
+    // Leaves the old content or the new, whatever happens; true when the new is on the disk.
+    static bool writeFile(const QString& path, const QByteArray& bytes);
+
+    // In whole seconds.
+    static bool setDateTime(const QString& path, const QDateTime& accessTime,
+                            const QDateTime& modificationTime);
+    static bool copyDateTime(const QString& fromFilePath, const QString& toFilePath);
+    // Does nothing: on this platform a file's name says whether it is hidden.
+    static bool setHidden(const QString& path, bool hidden);
+};

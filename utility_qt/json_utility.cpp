@@ -1,0 +1,147 @@
+#include "utility_qt/json_utility.h"
+
+#include "utility_qt/debug_utility.h"
+#include "utility_qt/file_utility.h"
+
+#include <QJSValue>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+namespace {
+
+// QJsonValue::toVariant would give whole numbers as qlonglong and null as nullptr.
+QVariant plainVariant(const QJsonValue& value) {
+    switch (value.type()) {
+    case QJsonValue::Object: {
+        const QJsonObject object = value.toObject();
+        QVariantMap map;
+        for (auto member = object.begin(); member != object.end(); ++member)
+            map.insert(member.key(), plainVariant(member.value()));
+        return map;
+    }
+    case QJsonValue::Array: {
+        const QJsonArray array = value.toArray();
+        QVariantList list;
+        list.reserve(array.size());
+        for (const QJsonValue element : array)
+            list.append(plainVariant(element));
+        return list;
+    }
+    case QJsonValue::Double:
+        return value.toDouble();
+    case QJsonValue::Null:
+        return {};
+    default:
+        return value.toVariant();
+    }
+}
+
+bool holdsMap(const QVariant& value) {
+    return value.userType() == QMetaType::QVariantMap ||
+           value.userType() == QMetaType::QVariantHash;
+}
+
+bool holdsList(const QVariant& value) {
+    return value.userType() == QMetaType::QVariantList ||
+           value.userType() == QMetaType::QStringList;
+}
+
+template <class Container>
+Container withNulls(Container container) {
+    JsonUtility::convertNullValues(container);
+    return container;
+}
+
+void logParseError(const char* function, const QJsonParseError& error) {
+    qCDebug(CATEGORY_UTILITY) << function << "Error" << int(error.error) << "Offset" << error.offset
+                              << error.errorString();
+}
+
+bool mayHoldNull(const QString& json) {
+    return json.contains(QLatin1String("null"));
+}
+
+} // namespace
+
+QByteArray JsonUtility::toBytes(const QVariantMap& map) {
+    return QJsonDocument::fromVariant(map).toJson(QJsonDocument::Compact);
+}
+
+QString JsonUtility::toString(const QVariantMap& map) {
+    return QString::fromUtf8(toBytes(map));
+}
+
+QByteArray JsonUtility::toFormattedBytes(const QVariantMap& map) {
+    return QJsonDocument::fromVariant(map).toJson(QJsonDocument::Indented);
+}
+
+QString JsonUtility::toFormattedString(const QVariantMap& map) {
+    return QString::fromUtf8(toFormattedBytes(map));
+}
+
+bool JsonUtility::writeFile(const QString& path, const QVariantMap& map) {
+    return FileUtility::writeFile(path, toFormattedBytes(map));
+}
+
+QVariantMap JsonUtility::readFile(const QString& path) {
+    return toVariantMap(FileUtility::readFile(path), false);
+}
+
+QVariantMap JsonUtility::toVariantMap(const QByteArray& json, bool convertNulls) {
+    if (json.isEmpty())
+        return {};
+    QJsonParseError error{};
+    const QJsonDocument document = QJsonDocument::fromJson(json, &error);
+    if (!document.isObject()) {
+        logParseError(Q_FUNC_INFO, error);
+        return {};
+    }
+    const QVariantMap map = plainVariant(document.object()).toMap();
+    return convertNulls ? withNulls(map) : map;
+}
+
+QVariantMap JsonUtility::toVariantMap(const QString& json) {
+    return toVariantMap(json.toUtf8(), mayHoldNull(json));
+}
+
+QVariant JsonUtility::toVariant(const QByteArray& json, bool convertNulls) {
+    if (json.isEmpty())
+        return QVariantMap();
+    QJsonParseError error{};
+    const QJsonDocument document = QJsonDocument::fromJson(json, &error);
+    if (document.isArray()) {
+        const QVariantList list = plainVariant(document.array()).toList();
+        return convertNulls ? withNulls(list) : list;
+    }
+    if (!document.isObject())
+        logParseError(Q_FUNC_INFO, error);
+    const QVariantMap map = plainVariant(document.object()).toMap();
+    return convertNulls ? withNulls(map) : map;
+}
+
+QVariant JsonUtility::toVariant(const QString& json) {
+    return json.isEmpty() ? QVariant() : toVariant(json.toUtf8(), mayHoldNull(json));
+}
+
+QVariant JsonUtility::unwrapped(const QVariant& value) {
+    return value.userType() == qMetaTypeId<QJSValue>() ? value.value<QJSValue>().toVariant()
+                                                       : value;
+}
+
+void JsonUtility::convertNullValues(QVariantMap& map) {
+    for (QVariant& value : map) {
+        if (!value.isValid())
+            value = QVariant::fromValue(nullptr);
+        else if (holdsList(value))
+            value = withNulls(value.toList());
+        else if (holdsMap(value))
+            value = withNulls(value.toMap());
+    }
+}
+
+void JsonUtility::convertNullValues(QVariantList& list) {
+    for (QVariant& element : list)
+        if (holdsMap(element))
+            element = withNulls(element.toMap());
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QVariant>
+
+// JSON text to variants and back. For any thread.
+//
+// Numbers are read as doubles. Null is read as an invalid variant, which a script sees as
+// undefined; `convertNulls` makes the null members of objects a variant that it sees as null. The
+// forms that take a QString always do. What does not parse is logged, and read as an empty map.
+class JsonUtility {
+public:
+    static QByteArray toBytes(const QVariantMap& map);
+    static QString toString(const QVariantMap& map);
+    static QByteArray toFormattedBytes(const QVariantMap& map);
+    static QString toFormattedString(const QVariantMap& map);
+
+    // Indented; leaves the old file or the new.
+    static bool writeFile(const QString& path, const QVariantMap& map);
+    // Empty unless the file holds an object. Does not convert nulls.
+    static QVariantMap readFile(const QString& path);
+
+    static QVariantMap toVariantMap(const QByteArray& json, bool convertNulls);
+    static QVariantMap toVariantMap(const QString& json);
+    // A map or a list.
+    static QVariant toVariant(const QByteArray& json, bool convertNulls);
+    // Invalid for an empty text.
+    static QVariant toVariant(const QString& json);
+
+    // The map or list in place of a script's object or array, which the engine hands to a QVariant
+    // parameter as a QJSValue. Any other variant as it is.
+    static QVariant unwrapped(const QVariant& value);
+
+    // Does not touch the elements of a list unless they are maps.
+    static void convertNullValues(QVariantMap& map);
+    static void convertNullValues(QVariantList& list);
+};

@@ -1,0 +1,79 @@
+#include "utility_qt/secret_utility.h"
+
+#include <QJSValue>
+#include <QRegularExpression>
+
+namespace {
+
+const QString secretName = R"([\w.-]*(?:token|password|secret|authorization(?:_?code)?|api_?key))";
+
+QRegularExpression anyCase(const QString& pattern) {
+    return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption);
+}
+
+int portOf(const QUrl& url) {
+    return url.port(url.scheme() == "https" ? 443 : 80);
+}
+
+} // namespace
+
+bool SecretUtility::isSecretName(const QString& name) {
+    static const QRegularExpression pattern = anyCase('^' + secretName + '$');
+    return pattern.match(name).hasMatch();
+}
+
+QString SecretUtility::masked(const QString& text) {
+    // "code" is an authorisation code in a query, and the number of an error anywhere else.
+    static const QRegularExpression parameter =
+        anyCase(R"(((?<![\w.-]))" + secretName + R"(=|(?:^|[?&])code=)[^&\s"]+)");
+    static const QRegularExpression member =
+        anyCase("(\"" + secretName + R"("\s*:\s*")(?:[^"\\]++|\\.)++)");
+    static const QRegularExpression userInfo(R"((://[^/:@\s]*:)[^/@\s]+(?=@))");
+    return QString(text)
+        .replace(parameter, "\\1***")
+        .replace(member, "\\1***")
+        .replace(userInfo, "\\1***");
+}
+
+QString SecretUtility::masked(const QUrl& url) {
+    return masked(url.toString(QUrl::FullyEncoded)); // a decoded blank would end a value early
+}
+
+QVariant SecretUtility::masked(const QString& name, const QVariant& value) {
+    if (value.userType() == qMetaTypeId<QJSValue>())
+        return masked(name, value.value<QJSValue>().toVariant());
+    switch (value.userType()) {
+    case QMetaType::QVariantMap:
+    case QMetaType::QVariantHash: {
+        QVariantMap map = value.toMap();
+        for (auto entry = map.begin(); entry != map.end(); ++entry)
+            *entry = masked(entry.key(), *entry);
+        return map;
+    }
+    case QMetaType::QVariantList:
+    case QMetaType::QStringList: {
+        QVariantList list = value.toList();
+        for (QVariant& element : list)
+            element = masked(name, element);
+        return list;
+    }
+    case QMetaType::QUrl:
+        return masked(value.toUrl());
+    case QMetaType::QString:
+    case QMetaType::QByteArray: {
+        const QString text = value.toString();
+        return isSecretName(name) && !text.isEmpty() ? "***" : masked(text);
+    }
+    default:
+        return isSecretName(name) && value.isValid() ? "***" : value;
+    }
+}
+
+bool SecretUtility::mayReceiveSecretOf(const QUrl& target, const QUrl& owner) {
+    if (target.host().isEmpty() || target.host() != owner.host())
+        return false;
+    if (target.scheme() == owner.scheme())
+        return portOf(target) == portOf(owner);
+    return owner.scheme() == "http" && portOf(owner) == 80 && target.scheme() == "https" &&
+           portOf(target) == 443;
+}

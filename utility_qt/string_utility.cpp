@@ -1,0 +1,65 @@
+#include "utility_qt/string_utility.h"
+
+#include "utility_qt/file_utility.h"
+
+#include <QDebug>
+
+#include <cstring>
+
+QString StringUtility::readFile(const QString& path) {
+    const QByteArray bytes = FileUtility::readFile(path);
+    return bytes.isEmpty() ? QString() : toString(bytes, Utf8);
+}
+
+bool StringUtility::writeFile(const QString& path, const QString& text) {
+    return FileUtility::writeFile(path, text.toUtf8());
+}
+
+QString StringUtility::toString(const QByteArray& bytes, int encoding) {
+    switch (encoding) {
+    case Utf8:
+        return QString::fromUtf8(bytes);
+    case Latin1:
+        return QString::fromLatin1(bytes);
+    case Local8Bit:
+        return QString::fromLocal8Bit(bytes);
+    case Utf16: {
+        std::u16string units(bytes.size() / 2, 0);
+        std::memcpy(units.data(), bytes.constData(), 2 * units.size());
+        return QString::fromUtf16(units.c_str());
+    }
+    }
+    qWarning() << Q_FUNC_INFO << "Undefined encoding:" << encoding;
+    return QString::fromUtf8(bytes);
+}
+
+QByteArray StringUtility::toStringData(const QString& text, int encoding) {
+    switch (encoding) {
+    case Utf8:
+        return text.toUtf8();
+    case Latin1:
+        return text.toLatin1();
+    case Local8Bit:
+        return text.toLocal8Bit();
+    case Utf16: {
+        const QStringRef units = text.leftRef(text.indexOf(QChar::Null));
+        return QByteArray(reinterpret_cast<const char*>(units.constData()), 2 * units.size());
+    }
+    }
+    qWarning() << Q_FUNC_INFO << "Undefined encoding:" << encoding;
+    return {};
+}
+
+QByteArray StringUtility::toValueData(const QJSValue& value, int encoding) {
+    if (value.isString())
+        return toStringData(value.toString(), encoding);
+    const QVariant variant = value.toVariant();
+    // The engine hands every QByteArray to scripts as an ArrayBuffer, which is not isVariant().
+    if (variant.userType() == QMetaType::QByteArray ||
+        (value.isVariant() && variant.canConvert<QByteArray>()))
+        return variant.toByteArray();
+    qWarning() << Q_FUNC_INFO
+               << (value.isVariant() ? "Unsupported variant type:" : "Unsupported data type:")
+               << variant;
+    return {};
+}

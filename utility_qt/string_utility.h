@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QJSValue>
+#include <QString>
+
+// Text to bytes and back. Reading stops at the first zero character. An encoding that is none of
+// TextEncoding's draws a warning; it decodes as UTF-8 and encodes to nothing.
+class StringUtility {
+public:
+    // UTF-16 is written in the machine's byte order without a mark; a mark is honoured when read.
+    enum TextEncoding { Utf8, Latin1, Local8Bit, Utf16 };
+
+    // UTF-8. Null for a missing or an empty file.
+    static QString readFile(const QString& path);
+    // UTF-8. Leaves the old file or the new.
+    static bool writeFile(const QString& path, const QString& text);
+
+    static QString toString(const QByteArray& bytes, int encoding);
+    static QByteArray toStringData(const QString& text, int encoding);
+    // A script's string in the encoding, or the bytes it holds (an ArrayBuffer). Null, with a
+    // warning, for any other value.
+    static QByteArray toValueData(const QJSValue& value, int encoding);
+};

@@ -1,0 +1,146 @@
+#include "utility_qt/debug_utility.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/json_utility.h"
+#include "utility_qt/secret_utility.h"
+#include "utility_qt/string_utility.h"
+
+#include <QJSEngine>
+#include <QtTest>
+
+#include <csignal>
+#include <sys/resource.h>
+
+class UtilitiesTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void expandsLeadingVariables() {
+        FileUtility::setHomePath("/home/ann");
+        FileUtility::setPathVariable("docs", "/d");
+        const std::pair<QString, QString> cases[] = {
+            {"~", "/home/ann"},     {"~/a", "/home/ann/a"},
+            {"~docs/a", "/d/a"},    {"$docs", "/d"},
+            {"$docs\\b", "/d\\b"},  {"$docs\\b/c", "/c"},
+            {"$/x", "/x"},          {"$unknown/x", "/x"},
+            {"a/$docs", "a/$docs"}, {"$TEMP/x", QDir::tempPath() + "/x"}};
+        for (const auto& [path, resolved] : cases)
+            QCOMPARE(FileUtility::resolvedPath(path), resolved);
+        QCOMPARE(FileUtility::resolvedPath(QUrl("~/a%20b")), "/home/ann/a b");
+        QCOMPARE(FileUtility::resolvedPath(QUrl("qrc:/images/a.png")), ":/images/a.png");
+        QCOMPARE(FileUtility::pathUrl(":/a/b"), QUrl("qrc:///a/b"));
+    }
+
+    void prefersProcessToSettingsToEnvironment() {
+        QCoreApplication::setOrganizationName("Test");
+        qputenv("maps", "/environment");
+        QCOMPARE(FileUtility::pathVariable("maps"), "/environment");
+        QCOMPARE(FileUtility::pathVariable("maps", {}, false), "");
+        QSettings().setValue("Kartix/Runtime/pathVariables/maps", " /stored ");
+        FileUtility::setPathVariable("maps", "/process");
+        QCOMPARE(FileUtility::pathVariablesMap()["maps"], "/process");
+        FileUtility::setPathVariable("maps", {});
+        QCOMPARE(FileUtility::pathVariable("maps"), "/stored");
+    }
+
+    void aFailedWriteKeepsTheOldFile() {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("notes");
+        QVERIFY(FileUtility::writeFile(path, "old"));
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit tight{100, usual.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &tight);
+        const bool written = FileUtility::writeFile(path, QByteArray(200, 'x'));
+        setrlimit(RLIMIT_FSIZE, &usual);
+        QVERIFY(!written);
+        QCOMPARE(FileUtility::readFile(path), "old");
+    }
+
+    void listingEndsAtALinkToAnAncestor() {
+        const QTemporaryDir folder;
+        QVERIFY(FileUtility::mkpath(folder.filePath("a/b")));
+        for (const char* name : {"a/b/deep", "top", ".hidden"})
+            QVERIFY(FileUtility::writeFile(folder.filePath(name), {}));
+        QVERIFY(QFile::link(folder.path(), folder.filePath("a/up")));
+        QCOMPARE(FileUtility::dirEntryList(QDir(folder.path())), QStringList({"a/b/deep", "top"}));
+    }
+
+    void readsJsonAsScriptsExpectIt() {
+        const QString json = R"({"a":null,"b":[null,{"c":null}],"n":7})";
+        const QVariantMap plain = JsonUtility::toVariantMap(json.toUtf8(), false);
+        QVERIFY(plain.contains("a") && !plain["a"].isValid());
+        QCOMPARE(plain["n"].userType(), QMetaType::Double);
+        QCOMPARE(JsonUtility::toString(plain), json);
+
+        const QVariantMap converted = JsonUtility::toVariantMap(json);
+        QJSEngine engine;
+        QVERIFY(engine.toScriptValue(converted).property("b").property(1).property("c").isNull());
+        QCOMPARE(JsonUtility::toString(converted), json);
+        QCOMPARE(JsonUtility::toVariant(QString("[1,2]")).toList().size(), 2);
+        QCOMPARE(JsonUtility::toVariant(QString("{")), QVariant(QVariantMap()));
+    }
+
+    void convertsEncodings() {
+        const QString text = QString::fromUtf8("é€");
+        QCOMPARE(StringUtility::toStringData(text, StringUtility::Latin1), "\xE9?");
+        QCOMPARE(StringUtility::toStringData(text, StringUtility::Utf16).toHex(), "e900ac20");
+        QCOMPARE(
+            StringUtility::toString(QByteArray::fromHex("feff00e920ac41"), StringUtility::Utf16),
+            text);
+        QCOMPARE(StringUtility::toString(QByteArray("a\0b", 3), StringUtility::Utf8), "a");
+        QJSEngine engine;
+        const QByteArray bytes("\0\xFF", 2);
+        QCOMPARE(StringUtility::toValueData(engine.toScriptValue(bytes), StringUtility::Utf8),
+                 bytes);
+    }
+
+    void modulesKeepEachOthersLoggingRules() {
+        const QString folder =
+            QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/QtProject";
+        QVERIFY(FileUtility::mkpath(folder));
+        QVERIFY(FileUtility::writeFile(
+            folder + "/qtlogging.ini",
+            "[rules]\nKartix.Runtime.Map.debug=true\nKartix.Runtime.Portal.debug=true\n"));
+        const QLoggingCategory map("Kartix.Runtime.Map"), portal("Kartix.Runtime.Portal"),
+            layer("Kartix.Runtime.Layer"), framework("Kartix.Velmora.Core");
+        DebugUtility::setFilterRules("framework", "Kartix.Velmora.* = false");
+        DebugUtility::setAllEnabled("Kartix.Runtime", false);
+        DebugUtility::loadLoggingFilterRules("kartix.runtime");
+        QVERIFY(map.isDebugEnabled() && portal.isDebugEnabled());
+        QVERIFY(!layer.isWarningEnabled() && layer.isCriticalEnabled());
+        QVERIFY(!framework.isDebugEnabled());
+        DebugUtility::setAllEnabled("Kartix.Runtime", false);
+        QVERIFY(!map.isDebugEnabled());
+    }
+
+    void masksSecrets() {
+        const std::pair<QString, QString> cases[] = {
+            {"Error transferring https://h/a?f=json&token=abc - server replied: Not Found",
+             "Error transferring https://h/a?f=json&token=*** - server replied: Not Found"},
+            {"code=x1&client_secret=s&refresh_token=r&zipcode=5",
+             "code=***&client_secret=***&refresh_token=***&zipcode=5"},
+            {"{\"code\":498,\"token\" : \"a\\\"b\",\"tokenServiceUrl\":\"u\"}",
+             R"({"code":498,"token" : "***","tokenServiceUrl":"u"})"},
+            {"http://ann:pw@proxy:3128/", "http://ann:***@proxy:3128/"}};
+        for (const auto& [text, masked] : cases)
+            QCOMPARE(SecretUtility::masked(text), masked);
+        QCOMPARE(SecretUtility::masked(QUrl("http://h/?password=a b")), "http://h/?password=***");
+        const QVariantMap nested{{"oAuth", QVariantMap{{"clientSecret", "s"}, {"clientId", "i"}}}};
+        QCOMPARE(JsonUtility::toString(SecretUtility::masked("json", nested).toMap()),
+                 R"({"oAuth":{"clientId":"i","clientSecret":"***"}})");
+    }
+
+    void secretsStayWithTheirOrigin() {
+        const std::tuple<const char*, const char*, bool> cases[] = {
+            {"https://H/a", "https://h:443/b", true}, {"http://h/", "https://h/", true},
+            {"https://h/", "http://h/", false},       {"https://h/", "https://h:8443/", false},
+            {"https://h/", "https://a.h/", false},    {"file:///a", "file:///a", false}};
+        for (const auto& [owner, target, allowed] : cases)
+            QVERIFY2(SecretUtility::mayReceiveSecretOf(QUrl(target), QUrl(owner)) == allowed,
+                     target);
+    }
+};
+
+QTEST_GUILESS_MAIN(UtilitiesTest)
+#include "tst_utilities.moc"
