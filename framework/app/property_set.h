@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QJSValue>
+#include <QQmlPropertyMap>
+
+// Named values, each of which QML reads and writes as a property of the set. Keys keep the order
+// in which they were first set, and stay when their value is cleared.
+class PropertySet : public QQmlPropertyMap {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    // The engine knows no optional arguments on a property map's methods, so this one is a script.
+    Q_PROPERTY(QJSValue replaceVariables READ replaceVariablesFunction CONSTANT)
+
+public:
+    explicit PropertySet(QObject* parent = nullptr);
+
+    // A value that is itself a set becomes a map.
+    QVariantMap json() const;
+    // Keys that `json` lacks keep their values.
+    void setJson(const QVariantMap& json);
+
+    Q_INVOKABLE void clear();
+    using QQmlPropertyMap::value;
+    Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue) const;
+    // Puts each value in place of its marker: `variableFormat`, by default "@key@", with the key's
+    // name for "key".
+    Q_INVOKABLE QString replaceMarkers(const QString& text, bool caseSensitive,
+                                       const QString& variableFormat) const;
+    Q_INVOKABLE bool containsKey(const QString& key) const;
+    // The keys that hold the value.
+    Q_INVOKABLE QStringList containsValue(const QVariant& value) const;
+
+protected:
+    // For derived classes, whose own members QML would not see otherwise.
+    template <class Derived>
+    PropertySet(Derived* derived, QObject* parent) : QQmlPropertyMap(derived, parent) {}
+
+private:
+    QJSValue replaceVariablesFunction() const;
+};

@@ -1,0 +1,3 @@
+#include "framework/base/velmora_object.h"
+
+VelmoraObject::VelmoraObject(QObject* parent) : QObject(parent) {}

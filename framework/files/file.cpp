@@ -1,0 +1,149 @@
+#include "framework/files/file.h"
+
+#include "framework/base/debug.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/string_utility.h"
+
+#include <QtEndian>
+
+File::File(QObject* parent) : File(QString(), parent) {}
+
+File::File(const QString& path, QObject* parent)
+    : VelmoraObject(parent), m_file(FileUtility::resolvedPath(path)) {
+    connect(this, &File::openModeChanged, this, &File::positionChanged);
+}
+
+File::File(const QUrl& url, QObject* parent) : File(FileUtility::resolvedPath(url), parent) {}
+
+File::~File() {
+    close();
+}
+
+void File::setPath(const QString& path) {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path;
+    if (m_file.isOpen()) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "File is open:" << m_file.fileName();
+        return;
+    }
+    const QString resolved = FileUtility::resolvedPath(path);
+    if (resolved == m_file.fileName())
+        return;
+    m_file.setFileName(resolved);
+    emit pathChanged();
+}
+
+QUrl File::url() const {
+    return FileUtility::pathUrl(path());
+}
+
+void File::setUrl(const QUrl& newUrl) {
+    if (newUrl != url())
+        setPath(FileUtility::resolvedPath(newUrl));
+}
+
+void File::setTextMode(bool enabled) {
+    if (!m_file.isOpen() || enabled == textMode())
+        return;
+    m_file.setTextModeEnabled(enabled);
+    emit openModeChanged();
+}
+
+void File::setPosition(qint64 position) {
+    announceMove(m_file.seek(position));
+}
+
+bool File::open(int openMode) {
+    if (!m_file.open(QIODevice::OpenMode(openMode))) {
+        emit errorChanged();
+        return false;
+    }
+    m_swapsUtf16 = false;
+    emit pathChanged();
+    emit openModeChanged();
+    return true;
+}
+
+void File::close() {
+    if (!m_file.isOpen())
+        return;
+    m_file.close();
+    if (m_file.error() != QFile::NoError) { // the buffer's rest was not written
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << path() << errorString();
+        emit errorChanged();
+    }
+    emit openModeChanged();
+}
+
+bool File::flush() {
+    return announceMove(m_file.flush());
+}
+
+bool File::reset() {
+    return announceMove(m_file.reset());
+}
+
+QString File::readLine() {
+    if (!m_file.isOpen()) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "File not open";
+        return {};
+    }
+    const QString line = m_textEncoding == StringUtility::Utf16
+                             ? readUtf16Line()
+                             : StringUtility::toString(m_file.readLine(), m_textEncoding);
+    emit positionChanged();
+    return line;
+}
+
+// QFile looks for line ends byte by byte, and would find them in halves of other characters.
+QString File::readUtf16Line() {
+    const bool dropsReturns = textMode();
+    m_file.setTextModeEnabled(false);
+    QString line;
+    quint16 unit = 0;
+    while (unit != '\n' && m_file.read(reinterpret_cast<char*>(&unit), 2) == 2) {
+        if (m_file.pos() == 2 &&
+            (unit == QChar::ByteOrderMark || unit == QChar::ByteOrderSwapped)) {
+            m_swapsUtf16 = unit == QChar::ByteOrderSwapped;
+            continue;
+        }
+        if (m_swapsUtf16)
+            unit = qbswap(unit);
+        if (unit != '\r' || !dropsReturns)
+            line += QChar(unit);
+    }
+    m_file.setTextModeEnabled(dropsReturns);
+    return line.left(line.indexOf(QChar::Null));
+}
+
+void File::writeLine(const QString& text) {
+    writeBytes(StringUtility::toStringData(text + '\n', m_textEncoding));
+}
+
+QVariant File::read(qint64 length) {
+    const QByteArray bytes = m_file.read(length);
+    emit positionChanged();
+    return bytes;
+}
+
+QVariant File::readAll() {
+    const QByteArray bytes = m_file.readAll();
+    emit positionChanged();
+    return bytes;
+}
+
+void File::write(const QJSValue& data) {
+    writeBytes(StringUtility::toValueData(data, m_textEncoding));
+}
+
+void File::writeBytes(const QByteArray& bytes) {
+    if (!bytes.isEmpty())
+        announceMove(m_file.write(bytes) == bytes.size());
+}
+
+bool File::announceMove(bool succeeded) {
+    if (succeeded)
+        emit positionChanged();
+    else
+        emit errorChanged();
+    return succeeded;
+}

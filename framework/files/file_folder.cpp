@@ -1,0 +1,371 @@
+#include "framework/files/file_folder.h"
+
+#include "framework/base/debug.h"
+#include "framework/files/file.h"
+#include "framework/files/file_info.h"
+#include "framework/settings/settings.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/json_utility.h"
+#include "utility_qt/string_utility.h"
+
+namespace {
+
+// Where a path leads once links are followed, also when its last names do not exist yet.
+QString realPath(const QString& path) {
+    const QFileInfo entry(QDir::cleanPath(QFileInfo(path).absoluteFilePath()));
+    if (entry.exists() || entry.isRoot() || entry.path() == entry.filePath())
+        return entry.canonicalFilePath();
+    return QDir(realPath(entry.path())).filePath(entry.fileName());
+}
+
+bool liesIn(const QString& path, const QString& folder) {
+    const QString outer = realPath(folder);
+    return (realPath(path) + '/').startsWith(outer.endsWith('/') ? outer : outer + '/');
+}
+
+struct NameLister {
+    QStringList filters;
+    bool wantsFolders;
+    bool subFolders;
+    QStringList names = {};
+
+    void list(const QDir& folder, const QString& prefix = {}, QStringList ancestors = {}) {
+        const QString place = folder.canonicalPath();
+        if (ancestors.contains(place))
+            return;
+        ancestors += place;
+        const QDir::Filters kinds = wantsFolders ? QDir::Dirs : QDir::Dirs | QDir::Files;
+        for (const QFileInfo& entry :
+             folder.entryInfoList(filters, kinds | QDir::NoDotAndDotDot, QDir::Name)) {
+            if (entry.isDir() == wantsFolders)
+                names += prefix + entry.fileName();
+            if (entry.isDir() && subFolders)
+                list(QDir(entry.filePath()), prefix + entry.fileName() + '/', ancestors);
+        }
+    }
+};
+
+QStringList listNames(const QString& folder, const QVariant& nameFilter, bool wantsFolders,
+                      bool subFolders) {
+    const QVariant filter = JsonUtility::unwrapped(nameFilter);
+    NameLister lister{filter.canConvert<QStringList>() ? filter.toStringList()
+                                                       : QStringList(filter.toString()),
+                      wantsFolders, subFolders};
+    lister.list(QDir(folder));
+    return lister.names;
+}
+
+qint64 folderSize(const QString& folder) {
+    qint64 size = 0;
+    const auto kinds =
+        QDir::Dirs | QDir::Files | QDir::Hidden | QDir::NoSymLinks | QDir::NoDotAndDotDot;
+    for (const QFileInfo& entry : QDir(folder).entryInfoList(kinds, QDir::Unsorted))
+        size += entry.isDir() ? folderSize(entry.filePath()) : entry.size();
+    return size;
+}
+
+bool isCopyable(const QFileInfo& source) {
+    if (source.exists() && source.isReadable() && (source.isFile() || source.isDir()))
+        return true;
+    qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO
+                               << (source.exists() ? "File is not readable:"
+                                                   : "File doesn't exist:")
+                               << source.filePath();
+    return false;
+}
+
+bool copyOneFile(const QString& source, const QString& target) {
+    if (QFileInfo::exists(target)) {
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Target file already exists:" << target;
+        return false;
+    }
+    if (QFile::copy(source, target))
+        return true;
+    qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "File copy failed: " << source << "to" << target;
+    return false;
+}
+
+} // namespace
+
+FileFolder::FileFolder(QObject* parent) : FileFolder(QDir::temp(), parent) {}
+
+FileFolder::FileFolder(const QString& path, QObject* parent) : FileFolder(parent) {
+    setPath(path);
+}
+
+FileFolder::FileFolder(const QUrl& url, QObject* parent)
+    : FileFolder(FileUtility::resolvedPath(url), parent) {}
+
+FileFolder::FileFolder(const QDir& folder, QObject* parent)
+    : VelmoraObject(parent), m_folder(folder) {
+    connect(this, &FileFolder::pathChanged, this, [this] {
+        m_size = -1;
+        emit sizeChanged();
+        emit existsChanged();
+    });
+}
+
+bool FileFolder::mayMove(const char* function) const {
+    if (m_constant)
+        qCWarning(FRAMEWORK_FILE) << function << "This is a constant folder" << m_folder;
+    return !m_constant;
+}
+
+bool FileFolder::mayWrite(const char* function) const {
+    if (m_readOnly)
+        qCWarning(FRAMEWORK_FILE) << function << "This is a read only folder" << m_folder;
+    return !m_readOnly;
+}
+
+bool FileFolder::hasPath(const char* function) const {
+    if (!m_named)
+        qCWarning(FRAMEWORK_FILE) << function << "No path";
+    return m_named;
+}
+
+void FileFolder::setPath(const QString& newPath) {
+    if (!mayMove(Q_FUNC_INFO))
+        return;
+    const QString resolved = FileUtility::resolvedPath(newPath);
+    m_named = !resolved.isEmpty();
+    if (resolved == path())
+        return;
+    m_folder.setPath(resolved);
+    emit pathChanged();
+}
+
+QUrl FileFolder::url() const {
+    return FileUtility::pathUrl(path());
+}
+
+void FileFolder::setUrl(const QUrl& url) {
+    setPath(FileUtility::resolvedPath(url));
+}
+
+qint64 FileFolder::size() const {
+    if (m_size < 0)
+        m_size = folderSize(path());
+    return m_size;
+}
+
+bool FileFolder::cdUp() {
+    return cd("..");
+}
+
+bool FileFolder::cd(const QString& path) {
+    if (!mayMove(Q_FUNC_INFO) || !m_folder.cd(path))
+        return false;
+    m_named = true;
+    emit pathChanged();
+    return true;
+}
+
+QStringList FileFolder::fileNames(const QVariant& nameFilter, bool subFolders) const {
+    return listNames(path(), nameFilter, false, subFolders);
+}
+
+QStringList FileFolder::folderNames(const QVariant& nameFilter, bool subFolders) const {
+    return listNames(path(), nameFilter, true, subFolders);
+}
+
+bool FileFolder::makeFolder() {
+    if (!mayWrite(Q_FUNC_INFO) || !hasPath(Q_FUNC_INFO))
+        return false;
+    if (exists())
+        return true;
+    if (!FileUtility::mkpath(m_folder)) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error creating:" << QFileInfo(path()).path()
+                                  << folderName();
+        return false;
+    }
+    emit existsChanged();
+    return true;
+}
+
+bool FileFolder::removeFolder() {
+    if (!mayWrite(Q_FUNC_INFO) || !hasPath(Q_FUNC_INFO))
+        return false;
+    if (!exists())
+        return true;
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path();
+    if (!m_folder.removeRecursively())
+        return false;
+    refresh();
+    return true;
+}
+
+bool FileFolder::removeFolder(const QString& folderName, bool recursive) {
+    if (!mayWrite(Q_FUNC_INFO))
+        return false;
+    QDir victim(filePath(folderName));
+    if (!victim.exists())
+        return true;
+    if (liesIn(path(), victim.path())) { // a script's undefined arrives as an empty name
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not a folder below this one:" << folderName;
+        return false;
+    }
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << folderName << recursive << victim.path();
+    return recursive ? victim.removeRecursively() : m_folder.rmdir(victim.path());
+}
+
+bool FileFolder::makePath(const QString& path) {
+    if (!mayWrite(Q_FUNC_INFO))
+        return false;
+    if (m_folder.mkpath(path))
+        return true;
+    qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error creating:" << path;
+    return false;
+}
+
+bool FileFolder::removePath(const QString& path) {
+    if (!mayWrite(Q_FUNC_INFO))
+        return false;
+    if (!m_folder.rmdir(path)) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error removing:" << path;
+        return false;
+    }
+    // QDir::rmpath would go on to this folder and those above it.
+    QString parent = QFileInfo(QDir::cleanPath(path)).path();
+    while (parent != "." && m_folder.rmdir(parent))
+        parent = QFileInfo(parent).path();
+    return true;
+}
+
+QString FileFolder::filePath(const QString& fileName) const {
+    return QDir::cleanPath(m_folder.absoluteFilePath(fileName));
+}
+
+QString FileFolder::relativeFilePath(const QString& fileName) const {
+    return m_folder.relativeFilePath(fileName);
+}
+
+QUrl FileFolder::fileUrl(const QString& fileName) const {
+    const QString path = filePath(fileName);
+    return path.startsWith(':') ? QUrl("qrc" + path) : QUrl::fromLocalFile(path);
+}
+
+bool FileFolder::fileExists(const QString& fileName) const {
+    return m_folder.exists(fileName);
+}
+
+bool FileFolder::removeFile(const QString& fileName) {
+    return mayWrite(Q_FUNC_INFO) && m_folder.remove(fileName);
+}
+
+bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileName) {
+    if (!mayWrite(Q_FUNC_INFO))
+        return false;
+    if (m_folder.rename(oldFileName, newFileName))
+        return true;
+    qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "dir:" << m_folder << "oldFileName:" << oldFileName
+                              << "newFileName:" << newFileName;
+    return false;
+}
+
+bool FileFolder::copyFile(const QString& fileName, const QString& filePath) const {
+    const QFileInfo source(m_folder.absoluteFilePath(fileName));
+    if (!isCopyable(source))
+        return false;
+    const QString target = FileUtility::resolvedPath(filePath);
+    return source.isDir() ? copyFolder(source.filePath(), target)
+                          : copyOneFile(source.filePath(), target);
+}
+
+bool FileFolder::copyFolder(const QString& source, const QString& target) {
+    const QFileInfo entry(source);
+    if (!entry.isDir()) {
+        if (isCopyable(entry) && copyOneFile(source, target))
+            return true;
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "copyFile failed:" << source << "->" << target;
+        return false;
+    }
+    if (!isCopyable(entry))
+        return false;
+    if (liesIn(target, source)) {
+        qCCritical(FRAMEWORK_FILE)
+            << Q_FUNC_INFO << "Cannot copy a folder into itself:" << source << "->" << target;
+        return false;
+    }
+    if (!FileUtility::mkpath(target)) {
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "mkpath failed:" << QFileInfo(target).path()
+                                   << "(" << QFileInfo(target).fileName() << ")";
+        return false;
+    }
+    const auto kinds =
+        QDir::Dirs | QDir::Files | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QFileInfo& child : QDir(source).entryInfoList(kinds, QDir::Unsorted)) {
+        const QString copy = target + '/' + child.fileName();
+        // A link back up would be followed without end: it is copied as a link.
+        const bool leadsUp = child.isSymLink() && liesIn(source, child.filePath());
+        if (leadsUp ? !QFile::link(child.symLinkTarget(), copy)
+                    : !copyFolder(child.filePath(), copy))
+            return false;
+    }
+    return true;
+}
+
+File* FileFolder::file(const QString& fileName) const {
+    return setJavaScriptOwnership(new File(filePath(fileName)));
+}
+
+FileInfo* FileFolder::fileInfo(const QString& fileName) const {
+    return setJavaScriptOwnership(new FileInfo(filePath(fileName)));
+}
+
+FileFolder* FileFolder::folder(const QString& folderName) const {
+    return setJavaScriptOwnership(new FileFolder(filePath(folderName)));
+}
+
+Settings* FileFolder::settingsFile(const QString& fileName) const {
+    return setJavaScriptOwnership(new Settings(
+        filePath(fileName.isEmpty() ? "settings.ini" : fileName), QSettings::IniFormat));
+}
+
+QVariant FileFolder::readFile(const QString& fileName, const QVariantMap& options) const {
+    const QByteArray bytes = FileUtility::readFile(filePath(fileName));
+    const QString encoding = options.value("encode").toString().toLower();
+    if (encoding == "base64")
+        return bytes.toBase64();
+    return encoding == "hex" ? bytes.toHex() : bytes;
+}
+
+bool FileFolder::writeFile(const QString& fileName, const QVariant& content,
+                           const QVariantMap& options) {
+    if (!mayWrite(Q_FUNC_INFO))
+        return false;
+    const QVariant value = JsonUtility::unwrapped(content);
+    if (!value.canConvert<QByteArray>()) { // would empty the file
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unsupported:" << value.typeName();
+        return false;
+    }
+    QByteArray bytes = value.toByteArray();
+    const QString encoding = options.value("decode").toString().toLower();
+    if (encoding == "base64")
+        bytes = QByteArray::fromBase64(bytes);
+    else if (encoding == "hex")
+        bytes = QByteArray::fromHex(bytes);
+    return FileUtility::writeFile(filePath(fileName), bytes);
+}
+
+QVariantMap FileFolder::readJsonFile(const QString& fileName) const {
+    return JsonUtility::readFile(filePath(fileName));
+}
+
+bool FileFolder::writeJsonFile(const QString& fileName, const QVariantMap& json) {
+    return mayWrite(Q_FUNC_INFO) && JsonUtility::writeFile(filePath(fileName), json);
+}
+
+QString FileFolder::readTextFile(const QString& fileName) const {
+    return StringUtility::readFile(filePath(fileName));
+}
+
+bool FileFolder::writeTextFile(const QString& fileName, const QString& text) {
+    return mayWrite(Q_FUNC_INFO) && StringUtility::writeFile(filePath(fileName), text);
+}
+
+void FileFolder::refresh() {
+    m_folder.refresh();
+    m_size = -1;
+    emit existsChanged();
+    emit sizeChanged();
+}

@@ -1,0 +1,58 @@
+#include "framework/files/storage_info.h"
+
+#include "framework/base/debug.h"
+#include "utility_qt/file_utility.h"
+
+StorageInfo::StorageInfo(QObject* parent) : StorageInfo(QStorageInfo(QDir::rootPath()), parent) {}
+
+StorageInfo::StorageInfo(const QString& path, QObject* parent)
+    : StorageInfo(QStorageInfo(FileUtility::resolvedPath(path)), parent) {}
+
+StorageInfo::StorageInfo(const QUrl& url, QObject* parent)
+    : StorageInfo(QStorageInfo(FileUtility::resolvedPath(url)), parent) {}
+
+StorageInfo::StorageInfo(const QStorageInfo& volume, QObject* parent)
+    : VelmoraObject(parent), m_volume(volume) {}
+
+void StorageInfo::setPath(const QString& newPath) {
+    const QString resolved = FileUtility::resolvedPath(newPath);
+    if (resolved == path())
+        return;
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << newPath << ">>" << resolved;
+    if (m_folder)
+        std::exchange(m_folder, nullptr)->deleteLater();
+    m_volume = QStorageInfo(resolved);
+    emit pathChanged();
+}
+
+QUrl StorageInfo::url() const {
+    return FileUtility::pathUrl(path());
+}
+
+void StorageInfo::setUrl(const QUrl& newUrl) {
+    if (newUrl != url())
+        setPath(FileUtility::resolvedPath(newUrl));
+}
+
+FileFolder* StorageInfo::folder() {
+    if (!m_folder)
+        m_folder = new FileFolder(path(), this);
+    return m_folder;
+}
+
+QQmlListProperty<StorageInfo> StorageInfo::mountedVolumes() {
+    using Property = QQmlListProperty<StorageInfo>;
+    using Volumes = QList<QStorageInfo>;
+    m_mountedVolumes = QStorageInfo::mountedVolumes();
+    const auto count = [](Property* list) { return static_cast<Volumes*>(list->data)->size(); };
+    const auto at = [](Property* list, int index) {
+        return setJavaScriptOwnership(
+            new StorageInfo(static_cast<Volumes*>(list->data)->value(index)));
+    };
+    return Property(this, &m_mountedVolumes, count, at);
+}
+
+void StorageInfo::refresh() {
+    m_volume.refresh();
+    emit mountedVolumesChanged();
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "framework/files/file_folder.h"
+
+#include <QQmlListProperty>
+#include <QStorageInfo>
+
+// The mounted volume that holds a path, as it was when the path was set or at the last refresh().
+class StorageInfo : public VelmoraObject {
+    Q_OBJECT
+    Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY pathChanged)
+    Q_PROPERTY(FileFolder* folder READ folder NOTIFY pathChanged)
+    Q_PROPERTY(qint64 bytesAvailable READ bytesAvailable NOTIFY pathChanged)
+    Q_PROPERTY(qint64 bytesFree READ bytesFree NOTIFY pathChanged)
+    Q_PROPERTY(qint64 bytesTotal READ bytesTotal NOTIFY pathChanged)
+    Q_PROPERTY(QString device READ device NOTIFY pathChanged)
+    Q_PROPERTY(QString displayName READ displayName NOTIFY pathChanged)
+    Q_PROPERTY(QString fileSystemType READ fileSystemType NOTIFY pathChanged)
+    Q_PROPERTY(bool isReadOnly READ isReadOnly NOTIFY pathChanged)
+    Q_PROPERTY(bool isReady READ isReady NOTIFY pathChanged)
+    Q_PROPERTY(bool isRoot READ isRoot NOTIFY pathChanged)
+    Q_PROPERTY(bool isValid READ isValid NOTIFY pathChanged)
+    Q_PROPERTY(QString name READ name NOTIFY pathChanged)
+    Q_PROPERTY(QQmlListProperty<StorageInfo> mountedVolumes READ mountedVolumes NOTIFY
+                   mountedVolumesChanged)
+
+public:
+    // The system's root volume.
+    explicit StorageInfo(QObject* parent = nullptr);
+    explicit StorageInfo(const QString& path, QObject* parent = nullptr);
+    explicit StorageInfo(const QUrl& url, QObject* parent = nullptr);
+    explicit StorageInfo(const QStorageInfo& volume, QObject* parent = nullptr);
+
+    // The volume's mount point, whichever path on it was set.
+    QString path() const { return m_volume.rootPath(); }
+    void setPath(const QString& path);
+    QUrl url() const;
+    void setUrl(const QUrl& url);
+    FileFolder* folder();
+    qint64 bytesAvailable() const { return std::max(m_volume.bytesAvailable(), 0LL); }
+    qint64 bytesFree() const { return std::max(m_volume.bytesFree(), 0LL); }
+    qint64 bytesTotal() const { return std::max(m_volume.bytesTotal(), 0LL); }
+    QString device() const { return QString::fromLatin1(m_volume.device()); }
+    QString displayName() const { return m_volume.displayName(); }
+    QString fileSystemType() const { return QString::fromLatin1(m_volume.fileSystemType()); }
+    bool isReadOnly() const { return m_volume.isReadOnly(); }
+    bool isReady() const { return m_volume.isReady(); }
+    bool isRoot() const { return m_volume.isRoot(); }
+    bool isValid() const { return m_volume.isValid(); }
+    QString name() const { return m_volume.name(); }
+    // Looks for them anew; every access to an element makes a new object.
+    QQmlListProperty<StorageInfo> mountedVolumes();
+
+    Q_INVOKABLE void refresh();
+
+signals:
+    void pathChanged();
+    void mountedVolumesChanged();
+
+private:
+    QStorageInfo m_volume;
+    QList<QStorageInfo> m_mountedVolumes;
+    FileFolder* m_folder = nullptr;
+};

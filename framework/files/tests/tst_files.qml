@@ -1,0 +1,109 @@
+import QtTest 1.15
+import Kartix.Velmora 1.0
+import Testing 1.0
+
+TestCase {
+    name: "Files"
+
+    FileFolder { id: folder }
+    File { id: file }
+    StorageInfo { id: storage }
+    SignalSpy { id: fileErrors; target: file; signalName: "errorChanged" }
+
+    function init() {
+        folder.path = TestFiles.temporaryFolder()
+        for (const name of ["a.txt", "b.json", ".hidden", "data/c.txt", "data/.d"])
+            TestFiles.writeText(folder.filePath(name), "12345")
+    }
+
+    function cleanup() {
+        file.close()
+        file.textEncoding = BinaryData.TextEncodingUtf8
+    }
+
+    function test_lists() {
+        compare(folder.fileNames(), ["a.txt", "b.json"])
+        compare(folder.fileNames("*", true), ["a.txt", "b.json", "data/c.txt"])
+        compare(folder.fileNames(["*.txt", "*.json"], true), ["a.txt", "b.json"])
+        compare(folder.folderNames(), ["data"])
+        compare(folder.size, 25)
+    }
+
+    function test_wholeFiles() {
+        verify(folder.writeFile("bytes", "AP8=", { decode: "BASE64" }))
+        verify(folder.writeFile("copy", folder.readFile("bytes")))
+        compare(String(folder.readFile("copy", { encode: "hex" })), "00ff")
+        verify(!folder.writeFile("a.txt", undefined))
+        compare(folder.readTextFile("a.txt"), "12345")
+        verify(folder.writeJsonFile("b.json", { list: [1, "é"], on: true }))
+        compare(folder.readJsonFile("b.json"), { list: [1, "é"], on: true })
+        verify(!folder.writeTextFile("missing/e.txt", "text"))
+    }
+
+    function test_copies() {
+        verify(folder.copyFile("data", folder.filePath("new/data")))
+        compare(TestFiles.list(folder.filePath("new/data")), [".d", "c.txt"])
+        verify(!folder.copyFile("a.txt", folder.filePath("b.json")))
+        verify(!folder.copyFile("data", folder.filePath("data/inner")))
+        compare(TestFiles.list(folder.filePath("data")), [".d", "c.txt"])
+    }
+
+    function test_removesOnlyWhatIsNamed() {
+        const data = folder.folder("data")
+        for (const name of [undefined, "", ".", "..", "x/.."])
+            verify(!data.removeFolder(name, true), String(name))
+        verify(!folder.removeFolder("data"))
+        verify(folder.removeFolder("data", true))
+        verify(!data.exists)
+
+        verify(data.makeFolder() && data.makePath("x/y") && data.removePath("x/y"))
+        compare(TestFiles.list(data.path), [])
+        data.path = "" // as from a setting that is missing
+        verify(!data.removeFolder())
+    }
+
+    function test_linesInEveryEncoding_data() {
+        return [{ tag: "UTF-8", encoding: BinaryData.TextEncodingUtf8, text: "é€" },
+                { tag: "Latin-1", encoding: BinaryData.TextEncodingLatin1, text: "é" },
+                { tag: "UTF-16", encoding: BinaryData.TextEncodingUtf16, text: "\u010a\u0a0d" }]
+    }
+
+    function test_linesInEveryEncoding(row) {
+        file.path = folder.filePath("lines")
+        file.textEncoding = row.encoding
+        verify(file.open(File.OpenModeWriteOnly))
+        file.writeLine(row.text + "\r")
+        file.write("last")
+        file.close()
+        verify(file.open())
+        compare([file.readLine(), file.readLine(), file.atEnd], [row.text + "\n", "last", true])
+    }
+
+    function test_aFailedWriteIsReported() {
+        file.path = "/dev/full"
+        verify(file.open(File.OpenModeWriteOnly))
+        fileErrors.clear()
+        file.writeLine("lost")
+        file.close()
+        compare(fileErrors.count, 1)
+        verify(file.error !== File.NoError)
+    }
+
+    function test_fileInfo() {
+        const info = folder.fileInfo("data/c.txt")
+        const holder = info.folder
+        compare([info.baseName, info.size, info.isFile, holder.folderName], ["c", 5, true, "data"])
+        verify(info.setPermissions(FileInfo.ReadOwner | FileInfo.ReadGroup))
+        compare(info.permissions & 0x77, FileInfo.ReadGroup)
+        info.url = folder.fileUrl("a.txt")
+        compare(holder.path, folder.path)
+    }
+
+    function test_storage() {
+        verify(storage.isRoot)
+        storage.path = folder.path
+        verify(storage.bytesTotal >= storage.bytesAvailable && storage.bytesAvailable > 0)
+        verify(folder.path.startsWith(storage.folder.path))
+        verify(storage.mountedVolumes[0].isValid)
+    }
+}

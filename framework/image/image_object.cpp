@@ -1,0 +1,278 @@
+#include "framework/image/image_object.h"
+
+#include "framework/base/debug.h"
+#include "framework/base/velmora_object.h"
+#include "framework/image/image_provider.h"
+#include "utility_qt/file_utility.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QImageWriter>
+
+#include <mutex>
+
+namespace {
+
+struct ImageRegistry {
+    std::mutex mutex;
+    std::unordered_map<quint64, const QImage*> images;
+    quint64 lastNumber = 0;
+};
+
+ImageRegistry& imageRegistry() {
+    static auto* registry = new ImageRegistry; // objects may outlive the statics
+    return *registry;
+}
+
+ImageObject* jsImageObject(const QImage& image) {
+    return VelmoraObject::setJavaScriptOwnership(new ImageObject(image));
+}
+
+QStringList formatNames(const QByteArrayList& formats) {
+    return QStringList(formats.begin(), formats.end());
+}
+
+QImage::Format checkedFormat(int format) {
+    return format > 0 && format < QImage::NImageFormats ? QImage::Format(format)
+                                                        : QImage::Format_Invalid;
+}
+
+QImage blankImage(int width, int height, int format) {
+    QImage image(width, height, checkedFormat(format));
+    if (!image.isNull())
+        std::fill_n(image.bits(), image.sizeInBytes(), 0);
+    return image;
+}
+
+QImage convertedImage(const QImage& image, int format, int flags) {
+    return image.convertToFormat(checkedFormat(format), Qt::ImageConversionFlags(flags));
+}
+
+QImage rotatedImage(const QImage& image, double angle, int x, int y, int mode) {
+    QTransform turn;
+    turn.translate(x < 0 ? image.width() / 2 : x, y < 0 ? image.height() / 2 : y).rotate(angle);
+    return image.transformed(turn, Qt::TransformationMode(mode));
+}
+
+QImage providedImage(QQmlImageProviderBase* provider, const QString& id) {
+    QSize size;
+    if (provider->imageType() == QQmlImageProviderBase::Image)
+        return static_cast<QQuickImageProvider*>(provider)->requestImage(id, &size, {});
+    if (provider->imageType() == QQmlImageProviderBase::Pixmap)
+        return static_cast<QQuickImageProvider*>(provider)->requestPixmap(id, &size, {}).toImage();
+    return {};
+}
+
+} // namespace
+
+ImageObject::ImageObject(QObject* parent) : ImageObject(QImage(), parent) {}
+
+ImageObject::ImageObject(const QImage& image, QObject* parent) : QObject(parent), m_image(image) {
+    connect(this, &ImageObject::imageChanged, this, &ImageObject::imageContentChanged);
+    const std::scoped_lock lock(imageRegistry().mutex);
+    m_number = ++imageRegistry().lastNumber;
+    imageRegistry().images[m_number] = &m_image;
+}
+
+ImageObject::~ImageObject() {
+    const std::scoped_lock lock(imageRegistry().mutex);
+    imageRegistry().images.erase(m_number);
+}
+
+QImage ImageObject::registeredImage(quint64 number) {
+    const std::scoped_lock lock(imageRegistry().mutex);
+    const auto found = imageRegistry().images.find(number);
+    return found == imageRegistry().images.end() ? QImage() : *found->second;
+}
+
+QStringList ImageObject::availableReadFormats() const {
+    return formatNames(QImageReader::supportedImageFormats());
+}
+
+QStringList ImageObject::availableWriteFormats() const {
+    return formatNames(QImageWriter::supportedImageFormats());
+}
+
+QVariantMap ImageObject::textValues() const {
+    QVariantMap values;
+    for (const QString& key : textKeys())
+        values[key] = m_image.text(key);
+    return values;
+}
+
+void ImageObject::setImage(const QImage& image) {
+    if (image != m_image)
+        replaceImage(image);
+}
+
+void ImageObject::replaceImage(const QImage& image) {
+    {
+        const std::scoped_lock lock(imageRegistry().mutex);
+        m_image = image;
+    }
+    emit imageChanged();
+    emit textChanged();
+}
+
+QUrl ImageObject::url() const {
+    return ImageProvider::url(*this);
+}
+
+void ImageObject::clear(int width, int height, ImageFormat format) {
+    setImage(blankImage(width, height, format));
+}
+
+ImageObject* ImageObject::create(int width, int height, ImageFormat format) const {
+    return jsImageObject(blankImage(width, height, format));
+}
+
+bool ImageObject::load(const QString& path, const QString& format) {
+    const QImage image = QImageReader(FileUtility::resolvedPath(path), format.toLatin1()).read();
+    replaceImage(image);
+    return !image.isNull();
+}
+
+bool ImageObject::load(const QUrl& url, const QString& format) {
+    return url.scheme() == "image" ? loadImageProvider(url)
+                                   : load(FileUtility::resolvedPath(url), format);
+}
+
+bool ImageObject::loadImageProvider(const QUrl& url) {
+    qDebug() << Q_FUNC_INFO << url;
+    const QQmlEngine* engine = qmlEngine(this);
+    if (!engine) {
+        qCDebug(FRAMEWORK_IMAGE) << Q_FUNC_INFO << "No QML engine";
+        return false;
+    }
+    QQmlImageProviderBase* provider = engine->imageProvider(url.host());
+    if (!provider) {
+        qCDebug(FRAMEWORK_IMAGE) << Q_FUNC_INFO << "No image provider:" << url.host();
+        return false;
+    }
+    const QString id = url.path().mid(1);
+    const QImage image = providedImage(provider, id);
+    if (image.isNull()) {
+        qCDebug(FRAMEWORK_IMAGE) << Q_FUNC_INFO << "No image retrieved:" << id;
+        return false;
+    }
+    setImage(image);
+    return true;
+}
+
+bool ImageObject::save(const QString& path, const QString& format, int quality) const {
+    const QString resolved = FileUtility::resolvedPath(path);
+    QBuffer encoded;
+    return m_image.save(&encoded,
+                        (format.isEmpty() ? QFileInfo(resolved).suffix() : format).toLatin1(),
+                        quality) &&
+           FileUtility::writeFile(resolved, encoded.data());
+}
+
+bool ImageObject::save(const QUrl& url, const QString& format, int quality) const {
+    return save(FileUtility::resolvedPath(url), format, quality);
+}
+
+void ImageObject::fill(const QColor& color) {
+    const std::scoped_lock lock(imageRegistry().mutex);
+    m_image.fill(QColor(color.rgb()));
+}
+
+QColor ImageObject::pixel(int x, int y) const {
+    return m_image.pixel(x, y);
+}
+
+void ImageObject::setPixel(int x, int y, const QColor& color) {
+    const std::scoped_lock lock(imageRegistry().mutex);
+    m_image.setPixel(x, y, color.rgb());
+}
+
+void ImageObject::sync() {
+    emit imageContentChanged();
+}
+
+void ImageObject::invertPixels(InvertMode invertMode) {
+    {
+        const std::scoped_lock lock(imageRegistry().mutex);
+        m_image.invertPixels(QImage::InvertMode(invertMode));
+    }
+    emit imageContentChanged();
+}
+
+void ImageObject::scale(int width, int height, AspectRatioMode aspect, TransformationMode mode) {
+    setImage(
+        m_image.scaled(width, height, Qt::AspectRatioMode(aspect), Qt::TransformationMode(mode)));
+}
+
+ImageObject* ImageObject::scaled(int width, int height, AspectRatioMode aspect,
+                                 TransformationMode mode) const {
+    return jsImageObject(
+        m_image.scaled(width, height, Qt::AspectRatioMode(aspect), Qt::TransformationMode(mode)));
+}
+
+void ImageObject::scaleToWidth(int width, TransformationMode mode) {
+    setImage(m_image.scaledToWidth(width, Qt::TransformationMode(mode)));
+}
+
+ImageObject* ImageObject::scaledToWidth(int width, TransformationMode mode) const {
+    return jsImageObject(m_image.scaledToWidth(width, Qt::TransformationMode(mode)));
+}
+
+void ImageObject::scaleToHeight(int height, TransformationMode mode) {
+    setImage(m_image.scaledToHeight(height, Qt::TransformationMode(mode)));
+}
+
+ImageObject* ImageObject::scaledToHeight(int height, TransformationMode mode) const {
+    return jsImageObject(m_image.scaledToHeight(height, Qt::TransformationMode(mode)));
+}
+
+void ImageObject::convertToFormat(ImageFormat format, int flags) {
+    setImage(convertedImage(m_image, format, flags));
+}
+
+ImageObject* ImageObject::convertedToFormat(ImageFormat format, int flags) const {
+    return jsImageObject(convertedImage(m_image, format, flags));
+}
+
+void ImageObject::mirror(bool horizontal, bool vertical) {
+    setImage(m_image.mirrored(horizontal, vertical));
+}
+
+ImageObject* ImageObject::mirrored(bool horizontal, bool vertical) const {
+    return jsImageObject(m_image.mirrored(horizontal, vertical));
+}
+
+void ImageObject::clip(int x, int y, int width, int height) {
+    setImage(m_image.copy(x, y, width, height));
+}
+
+void ImageObject::clip(const QRectF& rect) {
+    setImage(m_image.copy(rect.toRect()));
+}
+
+ImageObject* ImageObject::copy(int x, int y, int width, int height) const {
+    return jsImageObject(m_image.copy(x, y, width, height));
+}
+
+ImageObject* ImageObject::copy(const QRectF& rect) const {
+    return jsImageObject(m_image.copy(rect.toRect()));
+}
+
+void ImageObject::rotate(double angle, int x, int y, TransformationMode mode) {
+    setImage(rotatedImage(m_image, angle, x, y, mode));
+}
+
+ImageObject* ImageObject::rotated(double angle, int x, int y, TransformationMode mode) const {
+    return jsImageObject(rotatedImage(m_image, angle, x, y, mode));
+}
+
+QString ImageObject::text(const QString& key) const {
+    return m_image.text(key);
+}
+
+void ImageObject::setText(const QString& key, const QString& text) {
+    {
+        const std::scoped_lock lock(imageRegistry().mutex);
+        m_image.setText(key, text);
+    }
+    emit textChanged();
+}

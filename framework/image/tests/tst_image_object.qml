@@ -1,0 +1,47 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora 1.0
+import Testing 1.0
+
+TestCase {
+    name: "ImageObject"
+
+    ImageObject { id: picture }
+    ImageObject { id: other }
+    Image { id: view; source: picture.url; asynchronous: true }
+
+    function init() {
+        picture.clear(100, 50)
+        picture.fill("blue")
+        picture.setPixel(0, 0, "red")
+        picture.sync()
+    }
+
+    function test_anImageFollowsTheEdits() {
+        tryCompare(view, "implicitWidth", 100)
+        picture.rotate(90)
+        tryCompare(view, "implicitWidth", 50)
+        compare(picture.pixel(49, 0), "#ff0000")
+        verify(other.load(picture.url))
+        compare(other.size, Qt.size(50, 100))
+    }
+
+    function test_derivedImages() {
+        compare(picture.scaled(20, 20).size, Qt.size(20, 10))
+        compare(picture.mirrored(true, false).pixel(99, 0), "#ff0000")
+        compare(picture.copy(Qt.rect(10, 10, 20, 30)).size, Qt.size(20, 30))
+        compare(picture.convertedToFormat(ImageObject.ImageFormatGrayscale8).depth, 8)
+        verify(picture.convertedToFormat(99).empty)
+        compare(picture.create(64, 64).pixel(63, 63), "#000000")
+    }
+
+    function test_savesAndLoads() {
+        const path = TestFiles.temporaryFolder() + "/a.png"
+        picture.setText("Author", "Ann")
+        verify(picture.save(path))
+        verify(!picture.save(path, "no such format"))
+        verify(other.load(TestFiles.url(path)))
+        compare([other.textValues, other.pixel(0, 0)], [{ Author: "Ann" }, Qt.rgba(1, 0, 0, 1)])
+        verify(!other.load(path + ".missing"))
+    }
+}

@@ -1,0 +1,138 @@
+#include "framework/settings/settings.h"
+
+#include "framework/base/debug.h"
+#include "framework/settings/settings_base.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/json_utility.h"
+
+#include <QJsonDocument>
+#include <QMetaProperty>
+
+namespace {
+
+bool isBlankSetting(const QVariant& value) {
+    return value.isNull() ||
+           (value.userType() == QMetaType::QString && value.toString().trimmed().isEmpty());
+}
+
+// False when the bytes could not be kept, so that they must not be overwritten.
+bool keepDamagedFile(const QIODevice& device, const QByteArray& bytes) {
+    const auto* file = qobject_cast<const QFileDevice*>(&device);
+    if (!file)
+        return true;
+    const QString copy = file->fileName() + ".damaged";
+    qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not a JSON object:" << file->fileName() << "->"
+                              << copy;
+    return FileUtility::writeFile(copy, bytes) && QFile::setPermissions(copy, file->permissions());
+}
+
+} // namespace
+
+QSettings::Format Settings::jsonFormat() {
+    static Format format = InvalidFormat;
+    if (format == InvalidFormat) {
+        format = registerFormat("json", readJsonFormat, writeJsonFormat, Qt::CaseSensitive);
+        qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << int(format);
+    }
+    return format;
+}
+
+bool Settings::readJsonFormat(QIODevice& device, QVariantMap& map) {
+    const QByteArray bytes = device.readAll();
+    const QString text = QString::fromUtf8(bytes);
+    map = JsonUtility::toVariantMap(text);
+    const bool damaged = map.isEmpty() && !bytes.trimmed().isEmpty() &&
+                         !QJsonDocument::fromJson(text.toUtf8()).isObject();
+    return !damaged || keepDamagedFile(device, bytes);
+}
+
+bool Settings::writeJsonFormat(QIODevice& device, const QVariantMap& map) {
+    const QByteArray bytes = JsonUtility::toFormattedBytes(map);
+    return device.write(bytes) == bytes.size();
+}
+
+QVariant Settings::value(const QString& key, const QVariant& defaultValue) const {
+    const QVariant stored = QSettings::value(key);
+    return isBlankSetting(stored) ? defaultValue : stored;
+}
+
+void Settings::setValue(const QString& key, const QVariant& value, const QVariant& defaultValue) {
+    if (key.isEmpty()) // QSettings::remove would take it for all keys
+        return;
+    const QVariant plain = JsonUtility::unwrapped(value);
+    if (isBlankSetting(plain) ||
+        (!defaultValue.isNull() && plain == JsonUtility::unwrapped(defaultValue))) {
+        remove(key);
+        return;
+    }
+    QSettings::setValue(key, plain);
+    emit valueChanged(key);
+}
+
+QColor Settings::colorValue(const QString& key, const QColor& defaultValue) const {
+    return value(key, defaultValue).value<QColor>();
+}
+
+void Settings::setColorValue(const QString& key, const QColor& value) {
+    setValue(key, SettingsBase::colorName(value));
+}
+
+bool Settings::boolValue(const QString& key, bool defaultValue) const {
+    return value(key, defaultValue).toBool();
+}
+
+double Settings::numberValue(const QString& key, double defaultValue) const {
+    return value(key, defaultValue).toReal();
+}
+
+void Settings::classBegin() {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO;
+}
+
+void Settings::componentComplete() {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO;
+    connectProperties();
+    readProperties();
+}
+
+std::vector<QMetaProperty> Settings::boundProperties() const {
+    const QMetaObject* meta = metaObject();
+    std::vector<QMetaProperty> properties;
+    for (int i = std::max(meta->propertyOffset(), staticMetaObject.propertyCount());
+         i < meta->propertyCount(); ++i)
+        properties.push_back(meta->property(i));
+    return properties;
+}
+
+void Settings::connectProperties() {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO;
+    const int slot = metaObject()->indexOfSlot("onPropertyChanged()");
+    for (const QMetaProperty& property : boundProperties()) {
+        if (!property.hasNotifySignal())
+            continue;
+        qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << property.propertyIndex() << property.name()
+                                << slot;
+        QMetaObject::connect(this, property.notifySignalIndex(), this, slot);
+    }
+}
+
+void Settings::readProperties() {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO;
+    for (const QMetaProperty& property : boundProperties()) {
+        const QVariant current = JsonUtility::unwrapped(property.read(this));
+        QVariant stored = value(property.name());
+        // A `var` holds any type: its 0 must not round a stored 0.5.
+        const bool fits = property.userType() == QMetaType::QVariant || !current.isValid() ||
+                          stored.convert(current.userType());
+        if (!stored.isNull() && fits && stored != current)
+            property.write(this, stored);
+        if (current.isValid() && !contains(property.name()))
+            setValue(property.name(), current);
+    }
+}
+
+void Settings::onPropertyChanged() {
+    const QByteArray name =
+        metaObject()->method(senderSignalIndex()).name().chopped(qstrlen("Changed"));
+    setValue(name, property(name));
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QColor>
+#include <QQmlParserStatus>
+#include <QSettings>
+
+// A settings store for QML. Null values and blank strings count as missing, and a value equal to
+// its default is not stored.
+//
+// The properties that an app declares on the object are kept in the store under their names: each
+// takes its stored value when the object is complete, and stores every later change.
+class Settings : public QSettings, public QQmlParserStatus {
+    Q_OBJECT
+    Q_INTERFACES(QQmlParserStatus)
+    Q_PROPERTY(QString path READ fileName CONSTANT)
+    Q_PROPERTY(bool fallbacksEnabled READ fallbacksEnabled WRITE setFallbacksEnabled)
+
+public:
+    using QSettings::QSettings;
+
+    // A file that is one JSON object, whose members are the full keys. A file that is anything
+    // else reads as empty; since the next write replaces it, it is first copied to <name>.damaged.
+    static Format jsonFormat();
+    static bool readJsonFormat(QIODevice& device, QVariantMap& map);
+    static bool writeJsonFormat(QIODevice& device, const QVariantMap& map);
+
+    Q_INVOKABLE void synchronize() { sync(); }
+    Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue = QVariant()) const;
+    Q_INVOKABLE void setValue(const QString& key, const QVariant& value,
+                              const QVariant& defaultValue = QVariant());
+    // Invalid, not the default, for a stored value that is no colour.
+    Q_INVOKABLE QColor colorValue(const QString& key, const QColor& defaultValue = QColor()) const;
+    Q_INVOKABLE void setColorValue(const QString& key, const QColor& value);
+    Q_INVOKABLE bool boolValue(const QString& key, bool defaultValue = false) const;
+    Q_INVOKABLE double numberValue(const QString& key, double defaultValue = 0) const;
+    Q_INVOKABLE void remove(const QString& key) { QSettings::remove(key); }
+    Q_INVOKABLE bool contains(const QString& key) const { return QSettings::contains(key); }
+
+    void classBegin() override;
+    void componentComplete() override;
+
+signals:
+    // A value was stored; removing one emits nothing.
+    void valueChanged(const QString& key);
+
+private slots:
+    void onPropertyChanged();
+
+private:
+    std::vector<QMetaProperty> boundProperties() const;
+    void connectProperties();
+    void readProperties();
+};

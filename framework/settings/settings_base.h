@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QColor>
+#include <QSettings>
+
+// A settings store for C++ code. A value whose text is blank, or that has no text (a map), counts
+// as missing, and a value equal to its default is not stored.
+class SettingsBase : public QSettings {
+    Q_OBJECT
+    Q_PROPERTY(QString path READ fileName CONSTANT)
+
+public:
+    using QSettings::QSettings;
+
+    QVariant value(const QString& key, const QVariant& defaultValue = {}) const;
+    void setValue(const QString& key, const QVariant& value, const QVariant& defaultValue = {});
+    QVariant groupValue(const QString& group, const QString& key,
+                        const QVariant& defaultValue = {}) const;
+    void setGroupValue(const QString& group, const QString& key, const QVariant& value);
+    void setColorValue(const QString& key, const QColor& color);
+
+    Q_INVOKABLE void synchronize() { sync(); }
+
+    // "#rrggbb", or "#aarrggbb" unless the colour is opaque.
+    static QString colorName(const QColor& color);
+};

@@ -1,0 +1,22 @@
+#include "framework/settings/settings.h"
+#include "utility_qt/file_utility.h"
+
+#include <QtTest>
+
+class JsonSettingsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aDamagedFileSurvivesTheNextWrite() {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("app.json");
+        const QByteArray cut = "{\"surveyor\": \"An";
+        QVERIFY(FileUtility::writeFile(path, cut));
+        Settings(path, Settings::jsonFormat()).setValue("portal/port", 443);
+        QCOMPARE(FileUtility::readFile(path), "{\n    \"portal/port\": 443\n}\n");
+        QCOMPARE(FileUtility::readFile(path + ".damaged"), cut);
+    }
+};
+
+QTEST_GUILESS_MAIN(JsonSettingsTest)
+#include "tst_json_settings.moc"

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <QJSValue>
+#include <QObject>
+#include <QVariant>
+
+// Bytes that QML reads and changes one by one, or as text.
+class BinaryData : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(bool isNull READ isNull NOTIFY sizeChanged)
+    Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY sizeChanged)
+    Q_PROPERTY(int size READ size WRITE setSize NOTIFY sizeChanged)
+    Q_PROPERTY(QVariant data READ data WRITE setData NOTIFY dataChanged)
+    Q_PROPERTY(TextEncoding textEncoding MEMBER m_textEncoding NOTIFY textEncodingChanged)
+
+public:
+    enum TextEncoding : int {
+        TextEncodingUnknown = -1,
+        TextEncodingUtf8,
+        TextEncodingLatin1,
+        TextEncodingLocal8Bit,
+        TextEncodingUtf16
+    };
+    Q_ENUM(TextEncoding)
+
+    explicit BinaryData(QObject* parent = nullptr);
+    explicit BinaryData(const QByteArray& bytes, QObject* parent = nullptr);
+
+    // Both belong to the scripts' garbage collector. A string is taken as UTF-8.
+    static BinaryData* fromByteArray(const QByteArray& bytes, QObject* parent = nullptr);
+    static BinaryData* fromValue(const QJSValue& value, QObject* parent = nullptr);
+
+    bool isNull() const { return m_data.isNull(); }
+    bool isEmpty() const { return m_data.isEmpty(); }
+    int size() const { return m_data.size(); }
+    // Added bytes are zero.
+    void setSize(int size);
+    QVariant data() const { return m_data; }
+    // Strings and numbers are stored as UTF-8; dates and URLs in `textEncoding`.
+    void setData(const QVariant& value);
+
+    Q_INVOKABLE void clear();
+    // From -128 to 127; undefined outside the data.
+    Q_INVOKABLE QJSValue dataAt(int index) const;
+    Q_INVOKABLE bool setDataAt(int index, int byteValue);
+    // A negative size keeps the present one.
+    Q_INVOKABLE void fill(int byteValue, int size = -1);
+    Q_INVOKABLE QString stringData(TextEncoding encoding = TextEncodingUtf8) const;
+    // A null string clears. TextEncodingUnknown stands for `textEncoding`.
+    Q_INVOKABLE void setStringData(const QString& string, TextEncoding encoding = TextEncodingUtf8);
+
+signals:
+    void sizeChanged();
+    void dataChanged();
+    void textEncodingChanged();
+
+private:
+    void replace(const QByteArray& bytes);
+
+    QByteArray m_data;
+    TextEncoding m_textEncoding = TextEncodingUtf8;
+};

@@ -1,0 +1,196 @@
+#include "framework/zip/unzip_file.h"
+
+#include "framework/zip/replacement_file.h"
+
+#include <unzip.h>
+
+namespace {
+
+constexpr int zipBufferSize = 4096;
+
+bool isArchiveWithoutEntries(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.read(20) == "PK\5\6" + QByteArray(16, '\0');
+}
+
+} // namespace
+
+UnZipFile::UnZipFile(const QLoggingCategory& log) : m_log(log) {}
+
+UnZipFile::~UnZipFile() {
+    close();
+}
+
+bool UnZipFile::open(const QString& path) {
+    close();
+    m_isEmpty = isArchiveWithoutEntries(path);
+    if (!m_isEmpty)
+        m_handle = unzOpen64(QFile::encodeName(path).constData());
+    return isOpen();
+}
+
+void UnZipFile::close() {
+    if (m_handle)
+        unzClose(std::exchange(m_handle, nullptr));
+    m_isEmpty = m_isDamaged = false;
+    m_positions.clear();
+}
+
+bool UnZipFile::moved(int result, const char* call) {
+    if (result != UNZ_OK && result != UNZ_END_OF_LIST_OF_FILE) {
+        m_isDamaged = true;
+        qCCritical(m_log) << "UnZipFile:" << call << result;
+    }
+    return result == UNZ_OK;
+}
+
+bool UnZipFile::gotoFirstFile() {
+    return m_handle && moved(unzGoToFirstFile(m_handle), "unzGoToFirstFile");
+}
+
+bool UnZipFile::gotoNextFile() {
+    return m_handle && moved(unzGoToNextFile(m_handle), "unzGoToNextFile");
+}
+
+bool UnZipFile::locateFile(const QString& name, int caseSensitivity) {
+    if (m_handle && caseSensitivity >= 2 &&
+        unzLocateFile(m_handle, name.toUtf8(), caseSensitivity) == UNZ_OK)
+        return true;
+    // unzLocateFile reads the whole list for each name, and refuses long ones.
+    if (m_positions.isEmpty()) {
+        for (bool more = gotoFirstFile(); more; more = gotoNextFile()) {
+            unz64_file_pos position;
+            const QString key = currentFileName();
+            if (unzGetFilePos64(m_handle, &position) == UNZ_OK && !m_positions.contains(key))
+                m_positions.insert(key, {position.pos_in_zip_directory, position.num_of_file});
+        }
+    }
+    const auto found = m_positions.constFind(name);
+    if (found == m_positions.cend()) {
+        qCDebug(m_log) << "UnZipFile::extractFile:File not found:" << name;
+        return false;
+    }
+    const unz64_file_pos position{found->offset, found->number};
+    return moved(unzGoToFilePos64(m_handle, &position), "unzGoToFilePos64");
+}
+
+QStringList UnZipFile::entryList() {
+    QStringList names;
+    for (bool more = gotoFirstFile(); more; more = gotoNextFile())
+        names += currentFileName();
+    return names;
+}
+
+ZipEntry UnZipFile::currentEntry() const {
+    if (!m_handle)
+        return {};
+    unz_file_info64 info;
+    char name[1024 + 1] = {};
+    const int result =
+        unzGetCurrentFileInfo64(m_handle, &info, name, sizeof name - 1, nullptr, 0, nullptr, 0);
+    if (result != UNZ_OK) {
+        qCCritical(m_log) << "UnZipFile:"
+                          << "unzGetCurrentFileInfo" << result;
+        return {};
+    }
+    const tm_unz& stamp = info.tmu_date;
+    const QDate date(stamp.tm_year, stamp.tm_mon + 1, stamp.tm_mday);
+    const QTime time(stamp.tm_hour, stamp.tm_min, stamp.tm_sec);
+    return {QString::fromUtf8(name), qint64(info.uncompressed_size), qint64(info.compressed_size),
+            date.isValid() ? QDateTime(date, time) : QDateTime(), info.crc};
+}
+
+qint64 UnZipFile::directoryOffset() {
+    return gotoFirstFile() ? unzGetOffset64(m_handle) : 0;
+}
+
+int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>& consume) {
+    unz_file_info64 info;
+    int result = unzGetCurrentFileInfo64(m_handle, &info, nullptr, 0, nullptr, 0, nullptr, 0);
+    if (result == UNZ_OK)
+        result = info.flag & 1 ? UNZ_PARAMERROR /* encrypted */ : unzOpenCurrentFile(m_handle);
+    if (result != UNZ_OK) {
+        qCCritical(m_log) << "UnZipFile::extractCurrentFile: - unzOpenCurrentFile" << result;
+        return result;
+    }
+
+    char buffer[zipBufferSize];
+    quint64 done = 0;
+    while ((result = unzReadCurrentFile(m_handle, buffer, sizeof buffer)) > 0) {
+        done += result;
+        if (!consume(buffer, result)) {
+            result = UNZ_ERRNO;
+            break;
+        }
+    }
+    const int checksumResult = unzCloseCurrentFile(m_handle);
+    if (result == UNZ_OK) // minizip compares the checksum only when all bytes came
+        result = done == info.uncompressed_size ? checksumResult : UNZ_BADZIPFILE;
+    if (result != UNZ_OK)
+        qCCritical(m_log) << "UnZipFile::extractCurrentFile - unzReadCurrentFile" << result
+                          << currentFileName();
+    return result;
+}
+
+QByteArray UnZipFile::readCurrentFile() {
+    constexpr int largest = 1 << 29; // what still fits a QString
+    QByteArray bytes("");            // grows with what comes, not with what the entry claims
+    const int result = decompressCurrentFile(
+        [&](const char* piece, int count) { return bytes.append(piece, count).size() <= largest; });
+    return result == UNZ_OK ? bytes : QByteArray();
+}
+
+int UnZipFile::extractCurrentFile(const QString& outputPath, const Progress& progress) {
+    if (!m_handle)
+        return UNZ_PARAMERROR;
+    ReplacementFile file(outputPath);
+    if (!file.isOpen()) {
+        qCCritical(m_log) << "UnZipFile::extractCurrentFile:Error opening:" << outputPath;
+        return UNZ_ERRNO;
+    }
+    const QDateTime time = currentFileDateTime();
+    qint64 done = 0;
+    const int result = decompressCurrentFile([&](const char* piece, int count) {
+        progress(std::exchange(done, done + count));
+        return file.write(piece, count);
+    });
+    if (result != UNZ_OK || file.commit(time))
+        return result;
+    qCCritical(m_log) << "UnZipFile::extractCurrentFile:Error opening:" << outputPath;
+    return UNZ_ERRNO;
+}
+
+bool UnZipFile::extractCurrentFile(const QString& outputPath) {
+    qCDebug(m_log) << "UnZipFile::extractCurrentFile:Extracting:" << currentFileName() << " to "
+                   << outputPath << "Buffer size:" << zipBufferSize;
+    return extractCurrentFile(outputPath, [](qint64) {}) == UNZ_OK;
+}
+
+bool UnZipFile::extractFile(const QString& name, int caseSensitivity, const QString& outputPath) {
+    return locateFile(name, caseSensitivity) && extractCurrentFile(outputPath);
+}
+
+bool UnZipFile::extractAll(const QDir& folder) {
+    bool succeeded = isOpen();
+    for (bool more = gotoFirstFile(); more; more = gotoNextFile()) {
+        const ZipEntry entry = currentEntry();
+        const std::optional<QString> name = containedName(entry.name);
+        if (!name) {
+            qCCritical(m_log) << "UnZipFile::extractAll:Outside the folder:" << entry.name;
+            succeeded = false;
+            continue;
+        }
+        const QString path = folder.path() + '/' + *name;
+        succeeded &= entry.isFolder()
+                         ? QDir().mkpath(path)
+                         : QDir().mkpath(QFileInfo(path).path()) && extractCurrentFile(path);
+    }
+    return succeeded && !m_isDamaged;
+}
+
+std::optional<QString> UnZipFile::containedName(const QString& name) {
+    const QString cleaned = QDir::cleanPath(name);
+    if (cleaned.startsWith('/') || cleaned == ".." || cleaned.startsWith("../"))
+        return {};
+    return cleaned;
+}

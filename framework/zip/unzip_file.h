@@ -1,0 +1,78 @@
+#pragma once
+
+#include <QDateTime>
+#include <QDir>
+#include <QHash>
+#include <QLoggingCategory>
+
+#include <functional>
+#include <optional>
+
+struct ZipEntry {
+    QString name; // UTF-8, cut at 1024 bytes; a folder's ends in '/'
+    qint64 size = 0;
+    qint64 compressedSize = 0;
+    QDateTime lastModified; // local time; invalid when the stored one is no date
+    ulong crc = 0;
+
+    bool isFolder() const { return name.endsWith('/'); }
+};
+
+// Reads a zip archive, one current entry at a time.
+//
+// An entry reaches its file only whole and with the right checksum: otherwise the old file stays.
+class UnZipFile {
+public:
+    // Told how many bytes are done, before each further piece.
+    using Progress = std::function<void(qint64 done)>;
+
+    // Writes its failures to `log`.
+    explicit UnZipFile(const QLoggingCategory& log = *QLoggingCategory::defaultCategory());
+    ~UnZipFile();
+    Q_DISABLE_COPY_MOVE(UnZipFile)
+
+    bool open(const QString& path);
+    void close();
+    bool isOpen() const { return m_handle || m_isEmpty; }
+
+    bool gotoFirstFile();
+    bool gotoNextFile();
+    // Whether moving on failed because the list of entries is broken, not at its end.
+    bool isDamaged() const { return m_isDamaged; }
+    // `caseSensitivity` is minizip's code: 2 ignores the case of ASCII letters, 0 and 1 don't.
+    bool locateFile(const QString& name, int caseSensitivity = 0);
+    QStringList entryList();
+
+    ZipEntry currentEntry() const;
+    QString currentFileName() const { return currentEntry().name; }
+    QDateTime currentFileDateTime() const { return currentEntry().lastModified; }
+    // Where in the file the list of entries begins, or a place before it.
+    qint64 directoryOffset();
+
+    // Null when the entry is damaged or too large for memory.
+    QByteArray readCurrentFile();
+    // 0, or minizip's code of the failure: -1 when the file could not be written.
+    int extractCurrentFile(const QString& outputPath, const Progress& progress);
+    bool extractCurrentFile(const QString& outputPath);
+    bool extractFile(const QString& name, int caseSensitivity, const QString& outputPath);
+    // Goes on after an entry that fails or would leave the folder, and answers false then.
+    bool extractAll(const QDir& folder);
+
+    // The cleaned name; none when it leads out of the folder it is unpacked in.
+    static std::optional<QString> containedName(const QString& name);
+
+private:
+    struct Position {
+        quint64 offset;
+        quint64 number;
+    };
+
+    int decompressCurrentFile(const std::function<bool(const char*, int)>& consume);
+    bool moved(int result, const char* call);
+
+    const QLoggingCategory& m_log;
+    void* m_handle = nullptr;
+    bool m_isEmpty = false; // an archive without entries, which minizip takes for none
+    bool m_isDamaged = false;
+    QHash<QString, Position> m_positions; // filled by the first look-up
+};

@@ -1,0 +1,150 @@
+#include "framework/zip/zip_writer.h"
+
+#include "framework/base/debug.h"
+#include "framework/zip/replacement_file.h"
+#include "framework/zip/unzip_file.h"
+#include "utility_qt/file_utility.h"
+
+#include <zip.h>
+
+namespace {
+
+struct NewZipEntry {
+    QFile& source;
+    QByteArray name;
+    QByteArray comment;
+};
+
+bool minizipSucceeded(int result, const char* call) {
+    if (result != ZIP_OK)
+        qCWarning(FRAMEWORK_FILE) << "ZipWriter:" << call << result;
+    return result == ZIP_OK;
+}
+
+bool writeZipEntry(zipFile archive, const NewZipEntry& entry) {
+    const QDateTime earliest(QDate(1980, 1, 1), QTime(0, 0)); // that the format can hold
+    const QDateTime time = std::max(QFileInfo(entry.source).lastModified(), earliest);
+    zip_fileinfo info{};
+    info.tmz_date.tm_sec = time.time().second();
+    info.tmz_date.tm_min = time.time().minute();
+    info.tmz_date.tm_hour = time.time().hour();
+    info.tmz_date.tm_mday = time.date().day();
+    info.tmz_date.tm_mon = time.date().month() - 1;
+    info.tmz_date.tm_year = time.date().year();
+    // Some readers take a name for code page 437, despite its flag, unless Unix made the entry.
+    constexpr uLong namesAreUtf8 = 0x800;
+    constexpr uLong madeOnUnix = 3 << 8 | 30;
+    info.external_fa = 0100644UL << 16;
+    const bool needsZip64 = entry.source.size() >= 0xF0000000LL; // deflating can add a little
+    if (!minizipSucceeded(zipOpenNewFileInZip4_64(
+                              archive, entry.name, &info, nullptr, 0, nullptr, 0, entry.comment,
+                              Z_DEFLATED, Z_DEFAULT_COMPRESSION, 0, -MAX_WBITS, DEF_MEM_LEVEL,
+                              Z_DEFAULT_STRATEGY, nullptr, 0, madeOnUnix, namesAreUtf8, needsZip64),
+                          "zipOpenNewFileInZip64"))
+        return false;
+
+    char buffer[4096];
+    qint64 count = 0;
+    while ((count = entry.source.read(buffer, sizeof buffer)) > 0)
+        if (!minizipSucceeded(zipWriteInFileInZip(archive, buffer, count), "zipWriteInFileInZip"))
+            return false;
+    if (count < 0)
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO
+                                  << QString("Error reading input file:%1").arg(count);
+    return count == 0 && minizipSucceeded(zipCloseFileInZip(archive), "zipCloseFileInZip");
+}
+
+bool addZipEntry(const QByteArray& path, int mode, const NewZipEntry& entry) {
+    const zipFile archive = zipOpen64(path.constData(), mode);
+    if (!archive) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "ZIP not open" << path
+                                  << (mode == APPEND_STATUS_ADDINZIP);
+        return false;
+    }
+    const bool written = writeZipEntry(archive, entry);
+    return minizipSucceeded(zipClose(archive, ""), "zipClose") && written;
+}
+
+bool createArchive(const QString& path, const NewZipEntry& entry) {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Creating" << path;
+    ReplacementFile file(path);
+    return addZipEntry(file.temporaryPath(), APPEND_STATUS_CREATE, entry) && file.commit();
+}
+
+// The new entry overwrites the list of the old ones, so that list is kept to be put back.
+bool appendToArchive(const QString& path, const NewZipEntry& entry) {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Appending to" << path;
+    UnZipFile old(FRAMEWORK_FILE());
+    QFile file(path);
+    if (!old.open(path) || !file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "ZIP not open" << path << true;
+        return false;
+    }
+    const qint64 offset = old.directoryOffset();
+    const QByteArray directory = file.seek(offset) ? file.readAll() : QByteArray();
+    if (offset + directory.size() != file.size())
+        return false;
+    if (addZipEntry(QFile::encodeName(path), APPEND_STATUS_ADDINZIP, entry))
+        return true;
+    if (!file.resize(offset + directory.size()) || !file.seek(offset) ||
+        file.write(directory) != directory.size())
+        qCCritical(FRAMEWORK_FILE)
+            << Q_FUNC_INFO << "Unable to restore:" << path << file.errorString();
+    return false;
+}
+
+} // namespace
+
+void ZipWriter::setPath(const QString& path) {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path;
+    const QString resolved = FileUtility::resolvedPath(path);
+    if (resolved == m_path)
+        return;
+    m_path = resolved;
+    emit pathChanged();
+}
+
+bool ZipWriter::addFile(const QString& filePath, const QString& archivedFilePath,
+                        const QString& comment, bool append) {
+    const QFileInfo sourceInfo(FileUtility::resolvedPath(filePath));
+    QFile source(sourceInfo.filePath());
+    if (!sourceInfo.exists()) {
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "File not found:" << filePath;
+        return false;
+    }
+    const QFileInfo archive(m_path);
+    if (sourceInfo.canonicalFilePath() == archive.canonicalFilePath() ||
+        !source.open(QIODevice::ReadOnly)) {
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error opening:" << filePath;
+        return false;
+    }
+    const QString name =
+        QDir::cleanPath(archivedFilePath.isEmpty() ? sourceInfo.fileName() : archivedFilePath);
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Adding as:" << name;
+    const NewZipEntry entry{source, name.toUtf8(), comment.toUtf8()};
+    if (std::max(entry.name.size(), entry.comment.size()) > 0xFFFF) { // minizip would overrun
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Name or comment too long";
+        return false;
+    }
+    if (!(append && archive.size() > 0 ? appendToArchive(m_path, entry)
+                                       : createArchive(m_path, entry)))
+        return false;
+    emit pathChanged();
+    return true;
+}
+
+bool ZipWriter::zwAddFile(const QDir& folder, const QString& name, const QString& comment) {
+    return addFile(folder.absoluteFilePath(name), name, comment);
+}
+
+bool ZipWriter::zwAddFiles(const QDir& folder, const QStringList& names) {
+    qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "ZIP source dir:" << folder;
+    bool succeeded = true;
+    for (const QString& name : names) {
+        if (zwAddFile(folder, name))
+            continue;
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error adding:" << name;
+        succeeded = false;
+    }
+    return succeeded;
+}

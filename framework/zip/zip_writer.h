@@ -1,0 +1,37 @@
+#pragma once
+
+#include "framework/base/velmora_object.h"
+
+#include <QDir>
+
+// Adds files to a zip archive, one by one. After each call the archive is complete and closed; a
+// call that fails leaves it as it was.
+class ZipWriter : public VelmoraObject {
+    Q_OBJECT
+    Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+
+public:
+    using VelmoraObject::VelmoraObject;
+
+    QString path() const { return m_path; }
+    void setPath(const QString& path);
+
+    // Has nothing left to do after addFile.
+    Q_INVOKABLE void close() {}
+    // The entry is named like the file unless `archivedFilePath` is given. Without `append` it
+    // becomes the archive's only one.
+    Q_INVOKABLE bool addFile(const QString& filePath, const QString& archivedFilePath = QString(),
+                             const QString& comment = QString(), bool append = true);
+
+    // Files of a folder, under their relative names. Goes on after a failure, and answers false
+    // then.
+    bool zwAddFile(const QDir& folder, const QString& name, const QString& comment = {});
+    bool zwAddFiles(const QDir& folder, const QStringList& names);
+
+signals:
+    // Also after each file that was added.
+    void pathChanged();
+
+private:
+    QString m_path;
+};
