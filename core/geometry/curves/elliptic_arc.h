@@ -137,10 +137,17 @@ private:
     void begin_construction_(Point_2D start, Point_2D end, double semi_major, double ratio,
                              double rotation, bool major, bool counterclockwise);
     void become_straight_();
-    bool is_on_ellipse_(Point_2D point) const;
     bool find_center_();
-    void set_angles_between_(Point_2D from, Point_2D to);
+    bool close_around_center_();
+    bool is_on_ellipse_(Point_2D point) const;
+
+    // A vector in the frame in which the ellipse is the unit circle, where `start_radius` is too.
+    Point_2D to_unit_circle_(Point_2D vector) const;
+    void set_angles_from_(Point_2D start_radius);
     void set_angles_(double start_angle, double sweep_angle);
+    void set_flag_(Flag flag, bool on) {
+        shape_.arc_flags = on ? shape_.arc_flags | flag : shape_.arc_flags & ~flag;
+    }
     void mirror_and_scale_(double x_factor, double y_factor);
     void transform_axes_(const Transformation_2D& transformation);
 

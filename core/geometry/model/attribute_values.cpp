@@ -14,9 +14,8 @@ void check_ordinate(Semantics semantics, int ordinate) {
 template <int Rows>
 Attribute_values<Rows>::Attribute_values(const Vertex_description* description)
     : description_(description) {
-    if (row_size_() == 0)
-        return;
-    values_ = std::make_unique_for_overwrite<double[]>(Rows * row_size_());
+    if (Rows * row_size_() > few_values_.size())
+        many_values_ = std::make_unique_for_overwrite<double[]>(Rows * row_size_());
     set_defaults();
 }
 
@@ -24,8 +23,8 @@ template <int Rows>
 Attribute_values<Rows>& Attribute_values<Rows>::operator=(const Attribute_values& other) {
     if (description_ != other.description_)
         *this = Attribute_values(other.description_);
-    if (values_ && this != &other)
-        std::ranges::copy(other.all_(), values_.get());
+    if (this != &other)
+        std::ranges::copy(other.all_(), all_().begin());
     return *this;
 }
 

@@ -9,7 +9,8 @@
 namespace Vorl_runtimecore::Geometry {
 
 // A vertex description with one or more rows of its components beyond x and y, as doubles: one row
-// for a point, a lower and an upper one for an envelope. Allocates nothing for flat geometries.
+// for a point, a lower and an upper one for an envelope, one for each end of a segment. Allocates
+// nothing for z, m and an id.
 template <int Rows>
 class Attribute_values {
 public:
@@ -23,7 +24,8 @@ public:
     Attribute_values& operator=(Attribute_values&& other) noexcept {
         description_ = std::exchange(other.description_,
                                      Vertex_description_designer::get_default_description_2D());
-        values_ = std::move(other.values_);
+        few_values_ = other.few_values_;
+        many_values_ = std::move(other.many_values_);
         return *this;
     }
 
@@ -45,11 +47,14 @@ public:
     void set_defaults();
     bool equals(const Attribute_values& other, double tolerance) const;
     std::int32_t hash(std::int32_t seed) const;
-    std::int64_t heap_size() const { return all_().size_bytes(); }
+    std::int64_t heap_size() const { return many_values_ ? all_().size_bytes() : 0; }
 
 private:
     std::size_t row_size_() const { return description_->get_total_component_count() - 2; }
-    std::span<double> all_() const { return {values_.get(), Rows * row_size_()}; }
+    std::span<double> all_() {
+        return {many_values_ ? many_values_.get() : few_values_.data(), Rows * row_size_()};
+    }
+    std::span<const double> all_() const { return const_cast<Attribute_values*>(this)->all_(); }
     int offset_(Semantics semantics) const {
         return description_->get_point_attribute_offset_(
                    description_->get_attribute_index(semantics)) -
@@ -58,7 +63,8 @@ private:
 
     const Vertex_description* description_ =
         Vertex_description_designer::get_default_description_2D();
-    std::unique_ptr<double[]> values_;
+    std::array<double, 3 * Rows> few_values_{};
+    std::unique_ptr<double[]> many_values_; // null while the values fit above
 };
 
 extern template class Attribute_values<1>;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/geometry/model/attribute_values.h"
 #include "core/geometry/model/geometry.h"
 
 #include <array>
@@ -66,12 +67,8 @@ public:
 
     // All components of one end beyond x and y, in the description's order, for whoever builds many
     // segments. Valid until the description changes; writing leaves the state flag alone.
-    std::span<const double> get_attributes_(int end) const {
-        return values_().subspan(end * value_count_(), value_count_());
-    }
-    std::span<double> get_attributes_(int end) {
-        return values_().subspan(end * value_count_(), value_count_());
-    }
+    std::span<const double> get_attributes_(int end) const { return attributes_.row(end); }
+    std::span<double> get_attributes_(int end) { return attributes_.row(end); }
 
     // A whole vertex. Reading gives the point this description; writing adds the point's
     // attributes, keeps the others, and throws Empty_geometry_exception for an empty point.
@@ -179,9 +176,9 @@ public:
                     double* other_t = nullptr) const;
 
     int get_dimension() const final { return 1; }
-    const Vertex_description* get_description() const final { return description_; }
+    const Vertex_description* get_description() const final { return attributes_.description(); }
     void assign_vertex_description(const Vertex_description* description) final {
-        if (description != description_)
+        if (description != get_description())
             assign_vertex_description_impl_(description);
     }
     Envelope_1D query_interval(Semantics semantics, int ordinate) const override;
@@ -215,8 +212,8 @@ protected:
     Segment() = default;
     Segment(Point_2D start, Point_2D end) : start_xy_(start), end_xy_(end) {}
     explicit Segment(const Vertex_description* description); // throws for null
-    Segment(const Segment& other) : Geometry() { copy_vertices_from_(other); }
-    Segment& operator=(const Segment& other);
+    Segment(const Segment&) = default;
+    Segment& operator=(const Segment&) = default;
 
     // The share of the length that lies before `t`, by which attributes are interpolated.
     virtual double length_fraction_(double t) const = 0;
@@ -233,29 +230,13 @@ protected:
     bool derives_data_from_ends_ = false;
 
 private:
-    static constexpr int inline_value_count_ = 3;
-
-    int value_count_() const { return description_->get_total_component_count() - 2; }
-
-    // The start's values, then the end's.
-    std::span<double> values_() {
-        return {many_values_ ? many_values_.get() : few_values_.data(),
-                std::size_t(2 * value_count_())};
-    }
-    std::span<const double> values_() const { return const_cast<Segment*>(this)->values_(); }
-
-    int index_of_(Semantics semantics, int ordinate) const;
-    void interpolate_values_(double t, std::span<double> values) const;
+    double interpolate_attribute_(double fraction, Semantics semantics, int ordinate) const;
+    void interpolate_attributes_(double t, std::span<double> values) const;
     void assign_vertex_description_impl_(const Vertex_description* description);
-    void make_room_for_(const Vertex_description* description);
-    void copy_vertices_from_(const Segment& other);
     void turn_around_();
 
     State_flag state_flag_;
-    const Vertex_description* description_ =
-        Vertex_description_designer::get_default_description_2D();
-    std::array<double, 2 * inline_value_count_> few_values_{};
-    std::unique_ptr<double[]> many_values_; // null while the values fit above
+    Attribute_values<2> attributes_;
 };
 
 } // namespace Vorl_runtimecore::Geometry
