@@ -16,6 +16,7 @@ kartix_service_address(PORTAL_URL "" "The portal of apps that name none")
 kartix_service_address(PORTAL_DOMAIN "" "What the host names of that portal and its services end in")
 kartix_service_address(SYSTEM_PROXY_QUERY_URL "https://www.kartix.example"
     "The address for which the system is asked to name a proxy; never contacted")
+kartix_service_address(RUNTIME_REFERER "razovivaridi" "The referer to which the runtime has its tokens bound")
 kartix_service_address(SYSLOG_SD_ID "" "The SD-ID (name@enterprise number) of syslog messages")
 
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/service_addresses.h @ONLY

@@ -42,6 +42,13 @@ public:
     static QUrl pathUrl(const QString& path);
     static QUrl resourcePathUrl(const QString& path);
 
+    static bool isUrl(const QUrl& url) { return url.scheme() == "http" || url.scheme() == "https"; }
+    static bool isResource(const QUrl& url) { return url.scheme() == "qrc"; }
+    // Also a path that begins with a variable.
+    static bool isLocalFile(const QUrl& url) {
+        return url.isLocalFile() || url.path().startsWith(u'$') || url.path().startsWith(u'~');
+    }
+
     // Whether a name from outside stays in the folder it is appended to, as one entry of it.
     static bool isPlainFileName(const QString& name);
 

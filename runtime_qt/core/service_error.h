@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QMetaType>
+#include <QString>
+
+namespace VorlRuntimeQt {
+
+// Why a service operation failed: the value that every error signal of the runtime carries.
+class ServiceError {
+public:
+    ServiceError() = default;
+    ServiceError(int code, const QString& message, const QString& details)
+        : code_(code), message_(message), details_(details) {}
+
+    // An HTTP status, a service's token code (498, 499) or a QNetworkReply error; -1 for none.
+    int code() const { return code_; }
+    QString message() const { return message_; }
+    QString details() const { return details_; }
+
+    bool isEmpty() const { return code_ == -1 && message_.isEmpty() && details_.isEmpty(); }
+    void clear() { *this = ServiceError(); }
+
+    // Takes the "error" member of a service's reply; empty when the text has none. Several details
+    // are joined by blanks.
+    void fromJson(const QString& json);
+    // {"error":{"code":...,"details":...,"message":...}}
+    QString toJson() const;
+
+private:
+    int code_ = -1;
+    QString message_;
+    QString details_;
+};
+
+} // namespace VorlRuntimeQt
+
+Q_DECLARE_METATYPE(VorlRuntimeQt::ServiceError)

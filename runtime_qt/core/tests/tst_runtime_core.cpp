@@ -1,0 +1,127 @@
+#include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/core/kartix_runtime_impl.h"
+#include "runtime_qt/core/service_error.h"
+#include "utility_qt/file_utility.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSettings>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <cmath>
+
+using namespace VorlRuntimeQt;
+
+class TestRuntimeCore : public QObject {
+    Q_OBJECT
+
+private slots:
+    void readsAndWritesJson_data() {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<bool>("read");
+        QTest::addColumn<QString>("written");
+        const auto row = [](const char* name, QString text, bool read, QString written) {
+            QTest::newRow(name) << text << read << written;
+        };
+        row("empty object", "{}", true, "{}");
+        row("no text", "", false, "{}");
+        row("array as root", "[]", false, "{}");
+        row("null keeps its place", "{\"p\":[1,2,null,4]}", true, "{\"p\":[1,2,null,4]}");
+        row("key twice", "{\"a\":1,\"a\":2}", true, "{\"a\":2,\"a\":1}");
+        row("sorted", "{\"b\":{\"\":\"\"},\"a\":[true,1.5]} x", true,
+            "{\"a\":[true,1.5],\"b\":{\"\":\"\"}}");
+        row("64 bits", "{\"a\":9007199254740993}", true, "{\"a\":9007199254740993}");
+        row("cut short", "{\"a\":1,\"b\":[2,", false, "{\"a\":1}");
+        row("nested without end", "{\"a\":" + QString(200'000, u'['), false, "{}");
+    }
+
+    void readsAndWritesJson() {
+        QFETCH(QString, text);
+        QVariantMap map;
+        QTEST(JSON_helper::load_JSON(map, text), "read");
+        QTEST(JSON_helper::variant_map_to_JSON(map), "written");
+    }
+
+    void anyTextSurvivesAsKeyAndValue() {
+        QVariantMap map;
+        for (const char* text : {"\"a\" or \"b\"", "\"\"", "a\\b\r\n\t\x01", "Zürich 🌍", "%1"})
+            map.insert(text, text);
+        map.insert("third", 1.0 / 3);
+        const QString json = JSON_helper::variant_map_to_JSON(map);
+        QCOMPARE(QJsonDocument::fromJson(json.toUtf8()).object().toVariantMap(), map);
+        QVariantMap back;
+        QVERIFY(JSON_helper::load_JSON(back, json));
+        QCOMPARE(back, map);
+        QCOMPARE(
+            JSON_helper::variant_list_to_JSON({std::nan(""), QString(), QStringList{"a", "b"}}),
+            "[null,null,[\"a\",\"b\"]]");
+    }
+
+    void classifiesReplies() {
+        const auto error = [](QByteArray members) {
+            return "{\"a\":[{}],\"error\":{" + members + "}}";
+        };
+        const std::pair<QByteArray, int> cases[] = {
+            {"<html>", 3},
+            {"{}", 0},
+            {"[1]", 0},
+            {"{\"a\":{\"error\":{\"code\":498}}}", 3},
+            {error("\"code\":400"), 0},
+            {error("\"code\":400,\"details\":[\"x\",\"unauthorized access\"]"), 1},
+            {error("\"code\":400,\"details\":[\"Invalid username or password.\"]"), 4},
+            {error("\"code\":200"), 4},
+            {error("\"code\":401"), 1},
+            {error("\"code\":499"), 1},
+            {error("\"code\":498"), 2},
+            {error("\"code\":500"), 3},
+            {error("\"message\":\"m\""), 8},
+        };
+        for (const auto& [reply, code] : cases)
+            QVERIFY2(static_cast<int>(JSON_helper::check_reply(reply)) == code, reply);
+    }
+
+    void serviceErrorReadsRepliesAndItsOwnForm() {
+        ServiceError error;
+        QCOMPARE(error.toJson(), "{\"error\":{\"code\":-1,\"details\":null,\"message\":null}}");
+        error.fromJson(
+            "{\"error\":{\"code\":498,\"description\":\"d\",\"details\":[\"one\",\"two\"]}}");
+        ServiceError copy;
+        copy.fromJson(error.toJson());
+        QCOMPARE(copy.code(), 498);
+        QCOMPARE(copy.message(), "d");
+        QCOMPARE(copy.details(), "one two");
+        copy.fromJson("an \"error\" page");
+        QVERIFY(copy.isEmpty());
+    }
+
+    void findsTheInstallFolder() {
+        const QTemporaryDir folder;
+        QVERIFY(QDir::setCurrent(folder.path()));
+        QSettings::setPath(QSettings::IniFormat, QSettings::UserScope, folder.path());
+
+        Kartix_runtime_impl nowhere;
+        QVERIFY(!nowhere.is_install_ok());
+        QVERIFY(nowhere.error(true).contains(QDir::currentPath()));
+        QCOMPARE(nowhere.install_directory(), "");
+        QCOMPARE(nowhere.error(false), "");
+
+        QSettings(QSettings::IniFormat, QSettings::UserScope, "Vorl",
+                  "Kartix Runtime SDK for Qt 10.2.6")
+            .setValue("Settings/InstallDir", "/no/such");
+        Kartix_runtime_impl stored;
+        QCOMPARE(stored.runtime_dir(), "/no/such/KartixRuntime10.2.6");
+        QVERIFY(!stored.is_install_ok());
+        QCOMPARE(stored.runtime_binary_path("tool"), "");
+
+        const QString binaries = QDir::currentPath() + "/KartixRuntime10.2.6/server64/bin";
+        QVERIFY(QDir().mkpath(binaries) && FileUtility::writeFile(binaries + "/tool", "x"));
+        QCOMPARE(Kartix_runtime_impl().install_directory(), QDir::currentPath());
+        stored.set_install_directory(".");
+        QCOMPARE(stored.runtime_binary_path("tool"), binaries);
+        QDir::setCurrent("/");
+    }
+};
+
+QTEST_GUILESS_MAIN(TestRuntimeCore)
+#include "tst_runtime_core.moc"

@@ -1,0 +1,168 @@
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QMetaMethod>
+#include <QThread>
+
+#include <condition_variable>
+
+namespace VorlRuntimeQt {
+
+Identity_manager_impl::Identity_manager_impl() {
+    if (const QCoreApplication* application = QCoreApplication::instance()) {
+        moveToThread(application->thread());
+        public_.moveToThread(application->thread());
+    }
+}
+
+Identity_manager_impl* Identity_manager_impl::instance_impl() {
+    // Never destroyed: credentials and request threads may outlive the statics.
+    static auto* const manager = new Identity_manager_impl;
+    return manager;
+}
+
+QString Identity_manager_impl::server_context_for_resource(const QString& resource) {
+    const QUrl url(resource);
+    const QString path = url.path();
+    const QStringList parts = path.split(u'/', Qt::SkipEmptyParts);
+    if (parts.size() == 1)
+        return resource;
+    QString context = url.scheme() + "://" + url.host();
+    if (url.port() >= 0)
+        context += u':' + QString::number(url.port());
+    if (!path.contains("/sharing/rest/", Qt::CaseInsensitive) &&
+        parts.contains("services", Qt::CaseInsensitive))
+        context += u'/' + parts.first();
+    return context;
+}
+
+QString Identity_manager_impl::cache_key_for_server_context(const QString& context) {
+    QString key = context.toLower();
+    for (const char* prefix : {"https://", "http://", "www."}) {
+        if (const QLatin1String text(prefix); key.startsWith(text))
+            key.remove(0, text.size());
+    }
+    return key;
+}
+
+QString Identity_manager_impl::key_(const QString& url) {
+    return cache_key_for_server_context(server_context_for_resource(url));
+}
+
+void Identity_manager_impl::set_challenge_timeout_seconds(int seconds) {
+    if (seconds >= 0)
+        challenge_timeout_seconds_ = seconds;
+}
+
+bool Identity_manager_impl::set_credential(const Shared_credentials& credentials,
+                                           const QString& url) {
+    const QString key = key_(url);
+    const std::lock_guard lock(mutex_);
+    if (url.isEmpty() || !credentials.owner())
+        return false;
+    cache_[key] = {credentials, url.startsWith("https:", Qt::CaseInsensitive)};
+    return true;
+}
+
+Identity_manager_impl::Entry Identity_manager_impl::entry(const QString& url) const {
+    const std::lock_guard lock(mutex_);
+    if (url.isEmpty() || cache_.empty())
+        return {};
+    const auto found = cache_.find(key_(url));
+    return found == cache_.end() ? Entry() : found->second;
+}
+
+bool Identity_manager_impl::remove_credential(const QString& url) {
+    const QString key = key_(url);
+    const std::lock_guard lock(mutex_);
+    return cache_.erase(key) > 0;
+}
+
+bool Identity_manager_impl::remove_credential(const Shared_credentials& credentials) {
+    const std::lock_guard lock(mutex_);
+    const auto found = std::ranges::find_if(
+        cache_, [&](const auto& entry) { return entry.second.credentials == credentials; });
+    if (found == cache_.end())
+        return false;
+    cache_.erase(found);
+    return true;
+}
+
+void Identity_manager_impl::remove_all_credentials() {
+    const std::lock_guard lock(mutex_);
+    cache_.clear();
+}
+
+void Identity_manager_impl::remove_stale_credential(const QString& url, const QString& token) {
+    const QString key = key_(url);
+    const std::lock_guard lock(mutex_);
+    const auto found = cache_.find(key);
+    if (found == cache_.end())
+        return;
+    const QString held = found->second.credentials->token();
+    if (held.isEmpty() || held == token)
+        cache_.erase(found);
+}
+
+void Identity_manager_impl::set_oauth_code_for_url(const QString& authorization_url,
+                                                   const QString& code) {
+    emit oauth_code_complete(authorization_url, code);
+}
+
+void Identity_manager_impl::ask_for_credentials(const QString& url,
+                                                const Shared_credentials& credentials) {
+    const auto ask = [this, url, credentials] {
+        if (UserCredentials* owner = credentials.owner())
+            emit public_.userCredentialsRequired(url, owner);
+    };
+    QMetaObject::invokeMethod(&public_, ask, Qt::QueuedConnection);
+}
+
+void Identity_manager_impl::ask_for_oauth_code(const QString& authorization_url) {
+    const auto ask = [this, authorization_url] {
+        emit public_.oAuthCodeRequired(authorization_url);
+    };
+    QMetaObject::invokeMethod(&public_, ask, Qt::QueuedConnection);
+}
+
+void Identity_manager_impl::ask_about_ssl_errors(QNetworkReply* reply,
+                                                 const QList<QSslError>& errors) {
+    if (!public_.isSignalConnected(QMetaMethod::fromSignal(&IdentityManager::sslErrors)))
+        return;
+    if (QThread::currentThread() == public_.thread()) {
+        emit public_.sslErrors(reply, errors);
+        return;
+    }
+
+    enum class Stage { posted, being_answered, over };
+    struct Question {
+        std::mutex mutex;
+        std::condition_variable answered;
+        Stage stage = Stage::posted;
+    };
+    const auto question = std::make_shared<Question>();
+    const auto ask = [this, question, reply, errors] {
+        std::unique_lock lock(question->mutex);
+        if (question->stage == Stage::over)
+            return; // the reply may be gone
+        question->stage = Stage::being_answered;
+        lock.unlock();
+        emit public_.sslErrors(reply, errors);
+        lock.lock();
+        question->stage = Stage::over;
+        question->answered.notify_one();
+    };
+    QMetaObject::invokeMethod(&public_, ask, Qt::QueuedConnection);
+
+    const QDeadlineTimer patience(std::chrono::seconds(10));
+    std::unique_lock lock(question->mutex);
+    while (question->stage != Stage::over) {
+        question->answered.wait_for(lock, std::chrono::milliseconds(20));
+        if (question->stage == Stage::posted &&
+            (patience.hasExpired() || QThread::currentThread()->isInterruptionRequested()))
+            question->stage = Stage::over;
+    }
+}
+
+} // namespace VorlRuntimeQt

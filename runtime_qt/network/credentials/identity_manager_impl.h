@@ -1,0 +1,71 @@
+#pragma once
+
+#include "runtime_qt/network/credentials/identity_manager.h"
+#include "runtime_qt/network/credentials/user_credentials_impl.h"
+
+#include <map>
+
+namespace VorlRuntimeQt {
+
+// The state behind IdentityManager, and its side towards the requests. For any thread.
+class Identity_manager_impl : public Object_impl {
+    Q_OBJECT
+
+public:
+    struct Entry {
+        Shared_credentials credentials;
+        // Stored for an https URL. Keys know no scheme, but such a token must not go out by http.
+        bool secure = false;
+    };
+
+    static Identity_manager_impl* instance_impl();
+    static IdentityManager* instance() { return &instance_impl()->public_; }
+
+    // The part of a resource's URL that names its server: "https://host:port/instance".
+    static QString server_context_for_resource(const QString& resource);
+    static QString cache_key_for_server_context(const QString& context);
+
+    bool auto_cache_credentials() const { return auto_cache_; }
+    void set_auto_cache_credentials(bool cache) { auto_cache_ = cache; }
+    int challenge_timeout_seconds() const { return challenge_timeout_seconds_; }
+    void set_challenge_timeout_seconds(int seconds);
+
+    // Also false for credentials whose public object is gone.
+    bool set_credential(const Shared_credentials& credentials, const QString& url);
+    UserCredentials* credential(const QString& url) const { return entry(url).credentials.owner(); }
+    // With null credentials when there is none.
+    Entry entry(const QString& url) const;
+    bool remove_credential(const QString& url);
+    bool remove_credential(const Shared_credentials& credentials);
+    void remove_all_credentials();
+
+    // Drops the entry of `url` if its token is `token` or none: one that another request has
+    // renewed meanwhile stays.
+    void remove_stale_credential(const QString& url, const QString& token);
+
+    void set_oauth_code_for_url(const QString& authorization_url, const QString& code);
+
+    // These have the public object emit its signal, later and in its own thread.
+    void ask_for_credentials(const QString& url, const Shared_credentials& credentials);
+    void ask_for_oauth_code(const QString& authorization_url);
+
+    // Has it emit `sslErrors` and waits for the receivers. Gives up, leaving the errors in force,
+    // if the application's thread does not come to it: that may be waiting for this one.
+    void ask_about_ssl_errors(QNetworkReply* reply, const QList<QSslError>& errors);
+
+signals:
+    void oauth_code_complete(const QString& authorization_url, const QString& authorization_code);
+
+private:
+    Identity_manager_impl();
+
+    static QString key_(const QString& url);
+
+    IdentityManager public_;
+    mutable std::mutex mutex_;
+    std::map<QString, Entry> cache_;
+    std::atomic<bool> auto_cache_ = true;
+    std::atomic<int> challenge_timeout_seconds_ = 60;
+};
+
+} // namespace VorlRuntimeQt

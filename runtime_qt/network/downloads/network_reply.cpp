@@ -1,0 +1,129 @@
+#include "runtime_qt/network/downloads/network_reply.h"
+
+#include <QRegularExpression>
+
+namespace VorlRuntimeQt {
+namespace {
+
+constexpr int max_error_reply_bytes = 64 * 1024;
+
+ServiceError download_error(const QString& details) {
+    return {-1, "Download failed", details};
+}
+
+} // namespace
+
+Network_reply::Network_reply(Http_client& client, Http_request request)
+    : client_(client), request_(std::move(request)) {
+    request_.uncompressed = true;
+    send_();
+}
+
+void Network_reply::send_() {
+    body_ = Body::awaited;
+    replaces_file_ = true;
+    total_size_ = -1;
+    held_.clear();
+    transfer_ = std::make_unique<Http_transfer>(
+        client_, request_, [this](const Http_result& result) { finished_reply_(result); },
+        [this](QNetworkReply& reply) { on_ready_read_(reply); });
+}
+
+void Network_reply::cancel_download() {
+    cancelled_ = true;
+    const auto give_up = [this] {
+        if (!transfer_)
+            return;
+        clear();
+        emit abort();
+    };
+    QMetaObject::invokeMethod(this, give_up, Qt::QueuedConnection);
+}
+
+void Network_reply::clear() {
+    transfer_.reset();
+    file_ = nullptr;
+}
+
+void Network_reply::on_ready_read_(QNetworkReply& reply) {
+    if (body_ == Body::awaited)
+        examine_headers_(reply);
+    held_ += reply.readAll();
+    if (body_ == Body::unwanted || cancelled_)
+        return held_.clear();
+    if (body_ == Body::maybe_error && held_.startsWith('{') && held_.size() < max_error_reply_bytes)
+        return;
+    if (held_.isEmpty())
+        return;
+    body_ = Body::file;
+    write_(std::exchange(held_, {}));
+}
+
+void Network_reply::examine_headers_(QNetworkReply& reply) {
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    body_ = status == 200 || status == 0 ? Body::maybe_error : Body::unwanted;
+    if (status != 206)
+        return;
+    static const QRegularExpression form(R"(^bytes (\d+)-\d+/(\d+|\*)$)");
+    const auto range = form.match(QString::fromLatin1(reply.rawHeader("Content-Range")));
+    if (!range.hasMatch() ||
+        range.captured(1).toLongLong() != qMax<qint64>(request_.range_start, 0))
+        return;
+    replaces_file_ = request_.range_start <= 0;
+    body_ = replaces_file_ ? Body::maybe_error : Body::file;
+    if (range.captured(2) != "*")
+        total_size_ = range.captured(2).toLongLong();
+}
+
+// A failure ends the download.
+bool Network_reply::write_(const QByteArray& bytes) {
+    const bool in_place =
+        file_ && (!std::exchange(replaces_file_, false) || (file_->resize(0) && file_->seek(0)));
+    if (in_place && file_->write(bytes) == bytes.size() && file_->flush())
+        return true;
+    complete_(download_error(file_ ? file_->errorString() : "There is no file to write to."));
+    return false;
+}
+
+void Network_reply::finished_reply_(const Http_result& result) {
+    if (cancelled_)
+        return; // `abort` is on its way
+    if (result.status == 416 || (result.status == 206 && result.complete &&
+                                 (body_ == Body::unwanted || body_ == Body::awaited)))
+        return start_over_();
+    if (result.error != QNetworkReply::NoError)
+        return complete_(result.service_error());
+    if (body_ == Body::unwanted || (result.status != 200 && result.status != 206 && result.status))
+        return complete_(download_error(QStringLiteral("HTTP status %1").arg(result.status)));
+
+    held_ += result.body;
+    if (body_ != Body::file) {
+        ServiceError refusal;
+        refusal.fromJson(QString::fromUtf8(held_));
+        if (!refusal.isEmpty())
+            return complete_(refusal);
+    }
+    if (!write_(held_))
+        return;
+    if (total_size_ < 0 || file_->pos() == total_size_)
+        return complete_({});
+    if (file_->pos() > total_size_)
+        return start_over_();
+    request_.range_start = file_->pos(); // a server may send less than it was asked for
+    send_();
+}
+
+void Network_reply::start_over_() {
+    if (std::exchange(started_over_, true))
+        return complete_(download_error("The server sent another range than was asked for."));
+    request_.range_start = -1;
+    send_();
+}
+
+void Network_reply::complete_(const ServiceError& error) {
+    clear();
+    error_ = error;
+    emit download_complete();
+}
+
+} // namespace VorlRuntimeQt

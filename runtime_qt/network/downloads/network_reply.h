@@ -1,0 +1,65 @@
+#pragma once
+
+#include "runtime_qt/network/transport/http_client.h"
+
+#include <QFile>
+
+namespace VorlRuntimeQt {
+
+// Streams a download into a file, behind the bytes that an earlier attempt left there.
+//
+// Only the file's own bytes are written: never an error page, and never a whole body behind a
+// partial one. When the server will not resume, the file starts over. Emits one of its two signals.
+class Network_reply : public QObject {
+    Q_OBJECT
+
+public:
+    Network_reply(Http_client& client, Http_request request);
+
+    // Call it before the event loop turns. The file is open, stands at the offset asked for, and
+    // outlives the download.
+    void set_out_stream(QFile& file) { file_ = &file; }
+
+    // For any thread.
+    void cancel_download();
+    // Gives the download up without a signal.
+    void clear();
+
+    // After `download_complete`: empty when the file is whole.
+    ServiceError error() const { return error_; }
+
+signals:
+    // Also after a failure, which leaves the bytes that did arrive.
+    void download_complete();
+    void abort();
+
+private:
+    enum class Body {
+        awaited,
+        maybe_error, // starts like the JSON with which services refuse, and is held back
+        file,
+        unwanted,
+    };
+
+    void send_();
+    void on_ready_read_(QNetworkReply& reply);
+    void examine_headers_(QNetworkReply& reply);
+    bool write_(const QByteArray& bytes);
+    void finished_reply_(const Http_result& result);
+    void start_over_();
+    void complete_(const ServiceError& error);
+
+    Http_client& client_;
+    Http_request request_;
+    std::unique_ptr<Http_transfer> transfer_;
+    QFile* file_ = nullptr;
+    Body body_ = Body::awaited;
+    bool replaces_file_ = false; // the body starts at byte 0, and none of it is written yet
+    qint64 total_size_ = -1;     // as a partial reply names it
+    QByteArray held_;
+    bool started_over_ = false;
+    std::atomic<bool> cancelled_ = false;
+    ServiceError error_;
+};
+
+} // namespace VorlRuntimeQt

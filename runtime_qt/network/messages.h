@@ -1,0 +1,136 @@
+#pragma once
+
+#include "runtime_qt/network/credentials/user_credentials_impl.h"
+
+#include <QHash>
+#include <QUrl>
+#include <QVariantMap>
+
+#include <cmath>
+
+class QDebug;
+class QFile;
+
+// The values in which requests and their answers cross threads.
+namespace VorlRuntimeQt {
+
+enum class Message_status {
+    none = 0,
+    requested = 1,
+    completed = 4,
+    cancelled = 5,
+    failed = 6,
+};
+
+// How a layer's tile or image is fetched.
+enum class Tiled_layer_type : qint16 {
+    None = 0,
+    Service_tile = 1, // GET of <url>/tile/<level>/<row>/<column>
+    Url_tile = 2,     // GET of the URL as it stands, without credentials
+    Extent_image = 3, // <url><path>?<parameters>, as the runtime's POST switch says
+    Wms_image = 4,    // the same, always by GET
+};
+
+// One service request and, once it has ended, its answer.
+struct Connect_message {
+    enum class Request_type {
+        post = 0, // of `body`; as a multipart form when there is a file name
+        get = 1,  // or, with `wants_json` and the runtime's POST switch, the query as a form
+    };
+
+    Connect_message() = default;
+    Connect_message(int id, const QUrl& url, const Shared_credentials& credentials,
+                    Request_type request_type = Request_type::get, const QByteArray& body = {},
+                    const QString& content_type = {});
+    // Uploads `body` as a file.
+    Connect_message(int id, const QUrl& url, const Shared_credentials& credentials,
+                    const QByteArray& body, const QString& file_name, const QString& part_name,
+                    const QString& content_type, const QVariantMap& form_fields);
+    // Uploads `file`, from its position if it is open. In one piece it is read here; in parts it is
+    // read by the request, which it must outlive. A file that cannot be read fails the request.
+    Connect_message(int id, const QUrl& url, const Shared_credentials& credentials, QFile* file,
+                    const QString& part_name, const QString& content_type, bool upload_in_parts);
+
+    // `completed`: `response` is the service's reply, which may still be an error object of its
+    // own. `failed`: it is the reply that ended the request, or the JSON of a ServiceError.
+    Message_status status = Message_status::none;
+    Request_type request_type = Request_type::get;
+    Tiled_layer_type layer_kind = Tiled_layer_type::None;
+    int id = -1; // the sender's own; comes back unchanged
+    QUrl url;
+    Shared_credentials credentials;
+    QFile* upload_device = nullptr;
+    QString file_name;
+    QString part_name;
+    QByteArray body;
+    QByteArray response;
+    QString content_type; // of the body, or of the file in it
+    bool upload_in_parts = false;
+    bool upload_unreadable = false;
+    bool wants_json = true; // adds f=json
+    QVariantMap form_fields;
+};
+
+struct S_tile_key {
+    int layer_id = -1;
+    int level = -1;
+    int row = -1;
+    int column = -1;
+
+    bool operator==(const S_tile_key&) const = default;
+};
+
+inline uint qHash(const S_tile_key& key, uint seed = 0) {
+    return qHashBits(&key, sizeof key, seed);
+}
+
+// A box in the requesting layer's spatial reference; requests only carry it along.
+struct Image_extent {
+    double xmin = NAN;
+    double ymin = NAN;
+    double xmax = NAN;
+    double ymax = NAN;
+
+    bool is_empty() const { return std::isnan(xmin); }
+    // An empty one equals none.
+    bool operator==(const Image_extent&) const = default;
+};
+
+// One tile, or one image of an extent, and once it has been answered its bytes.
+struct Tile_request_message {
+    Tile_request_message() = default;
+    explicit Tile_request_message(const S_tile_key& key)
+        : layer_id(key.layer_id), level(key.level), row(key.row), column(key.column) {}
+
+    S_tile_key key() const { return {layer_id, level, row, column}; }
+
+    QString url;
+    // A layer sends `requested` or `cancelled`. It gets back `completed` with `data` (an image, or
+    // the text sent in its place), `failed` without, or `cancelled` for a tile that was never sent.
+    Message_status status = Message_status::none;
+    Tiled_layer_type layer_kind = Tiled_layer_type::None;
+    int layer_id = -1;
+    int level = -1;
+    int row = -1;
+    int column = -1;
+    QByteArray data;
+    Shared_credentials credentials;
+    QString path;
+    Image_extent request_extent; // as asked of the service
+    Image_extent draw_extent;    // where the layer draws the answer
+    QHash<QString, QString> parameters;
+    QString etag;
+    bool etag_request = false; // marks a layer's probe for the service's "no data" tile
+};
+
+// Neither shows a secret.
+QDebug operator<<(QDebug debug, const Connect_message& message);
+QDebug operator<<(QDebug debug, const Tile_request_message& message);
+
+// Makes the messages and Upload_response fit for queued signals, also under their plain names.
+void register_message_types();
+
+} // namespace VorlRuntimeQt
+
+Q_DECLARE_METATYPE(VorlRuntimeQt::Connect_message)
+Q_DECLARE_METATYPE(VorlRuntimeQt::Tile_request_message)

@@ -1,0 +1,385 @@
+#include "runtime_qt/core/kartix_runtime.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/dispatcher_thread.h"
+#include "runtime_qt/network/tests/secured_server.h"
+#include "runtime_qt/network/transport/proxy_setup.h"
+
+#include <QTest>
+
+using namespace VorlRuntimeQt;
+using namespace Testing;
+using namespace std::chrono_literals;
+
+class TestRequests : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<UserCredentials> ann;
+
+    static Connect_message ask(const QUrl& url, UserCredentials* credentials = nullptr) {
+        return Network_manager().get_reply({7, url, credentials});
+    }
+
+    static bool isRoads(const Connect_message& answer) {
+        return answer.status == Message_status::completed && answer.response.contains("Roads");
+    }
+
+    // An OAuth endpoint whose codes work once.
+    static void serveOAuth(SecuredServer& server, UserCredentials& credentials, OAuthMode mode) {
+        credentials.setOAuthClientInfo({"app", "hush-client", mode});
+        credentials.setTokenServiceUrl(server.http.url("/token/oauth2/token").toString());
+        server.http.answerWith("POST /token/oauth2/token", [&server, spent = QStringList()](
+                                                               const HttpRequest& request) mutable {
+            if (!request.query.isEmpty() || request.form["client_secret"] != "hush-client" ||
+                spent.contains(request.form["code"]))
+                return errorReply(400);
+            QByteArray reply = "{\"access_token\":\"" + server.token().toUtf8() + '"';
+            if (request.form["grant_type"] == "authorization_code") {
+                spent << request.form["code"];
+                reply += ",\"refresh_token\":\"hush-refresh\"";
+            }
+            return jsonReply(reply + ",\"expires_in\":1800}");
+        });
+    }
+
+private slots:
+    void init() {
+        ann = std::make_unique<UserCredentials>();
+        ann->setUserAccount("ann", rightPassword);
+        ScriptedServer::setCertificateTrusted(true);
+        Network_manager::set_request_timeout(20s);
+        IdentityManager::setChallengeTimeoutSeconds(20);
+    }
+
+    void cleanup() {
+        IdentityManager::instance()->disconnect();
+        KartixRuntime::setDoPost(false);
+        ProxySetup::setupProxy(QNetworkProxy());
+    }
+
+    void cacheKeyNamesTheServer() {
+        const std::pair<QString, QString> cases[] = {
+            {"https://www.Maps.test/Site/rest/services/Roads/MapServer", "maps.test/site"},
+            {"http://maps.test:6080/site/rest/services", "maps.test:6080/site"},
+            {"https://maps.test/sharing/rest/services/x", "maps.test"},
+            {"https://maps.test/site/rest/info", "maps.test"},
+            {"https://maps.test/site", "maps.test/site"},
+            {"https://maps.www.test/a/b", "maps.www.test"},
+        };
+        for (const auto& [url, key] : cases) {
+            QCOMPARE(Identity_manager_impl::cache_key_for_server_context(
+                         Identity_manager_impl::server_context_for_resource(url)),
+                     key);
+            QVERIFY(IdentityManager::setCredential(ann.get(), url));
+        }
+        const std::unique_ptr<UserCredentials> clone(ann->clone());
+        QVERIFY(*clone == *ann);
+        const Shared_credentials share = ann.get();
+        ann.reset();
+        for (const auto& [url, key] : cases)
+            QVERIFY(!Identity_manager_impl::instance_impl()->entry(url).credentials);
+        QCOMPARE(share->username(), "ann");
+    }
+
+    void serverReadsExactlyWhatWasAdded() {
+        ScriptedServer server;
+        const QString where = "name LIKE '%41%' AND a+b=c & \"ü\"#";
+        QUrl url = server.url("/query?own=1");
+        AddUrlQueryItem(url, "where", where);
+        for (const bool post : {false, true}) {
+            KartixRuntime::setDoPost(post);
+            ask(url);
+            const HttpRequest request = server.requests().back();
+            QCOMPARE(request.method, post ? "POST" : "GET");
+            QCOMPARE(post ? request.form : request.query,
+                     (QMap<QString, QString>{{"own", "1"}, {"where", where}, {"f", "json"}}));
+            QCOMPARE(request.headers["user-agent"], "Kartix.Runtime.Qt.10.2.6");
+        }
+    }
+
+    void signsInOnceAndRenewsARefusedToken() {
+        SecuredServer server;
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        QVERIFY(ann->tokenExpiry().isNull());
+        QVERIFY(isRoads(ask(server.service("/0")))); // from the cache, without credentials
+        QCOMPARE(server.http.requests().back().headers["referer"], ann->referer());
+        QCOMPARE(server.signIns(), 1);
+        server.expireToken();
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        QCOMPARE(server.signIns(), 2);
+        QCOMPARE(ann->token(), server.token());
+    }
+
+    void usesATokenThatTheApplicationGave() {
+        SecuredServer server;
+        UserCredentials given;
+        given.setUserToken(server.token(), "app");
+        QVERIFY(isRoads(ask(server.service(), &given)));
+        QCOMPARE(server.signIns(), 0);
+    }
+
+    void asksForAnotherAccount() {
+        SecuredServer server;
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        server.expireToken();
+        // The stale token must not keep the credentials from taking the answer.
+        ann->getImpl()->update([](Credential_values& values) { values.password = "old"; });
+        QCOMPARE(errorOf(ask(server.service(), ann.get())).code(), 400); // nobody listens
+
+        bool answers = false;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString& url, UserCredentials* credentials) {
+                    QCOMPARE(url, server.service().toString());
+                    if (answers)
+                        credentials->setUserAccount("ann", rightPassword);
+                });
+        IdentityManager::setChallengeTimeoutSeconds(0);
+        QCOMPARE(errorOf(ask(server.service(), ann.get())).message(), "Timeout occured");
+        IdentityManager::setChallengeTimeoutSeconds(20);
+        answers = true;
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+    }
+
+    void exchangesThePortalsTokenForEachServer() {
+        SecuredServer portal, first, second;
+        second.expireToken();
+        portal.http.answer("POST /sharing/generateToken?username=ann",
+                           jsonReply("{\"token\":\"hush-portal\"}"));
+        for (SecuredServer* server : {&first, &second}) {
+            server->announce(portal.http.url("/sharing/generateToken"), portal.http.url());
+            portal.http.answer("POST /sharing/generateToken?token=hush-portal&serverUrl=" +
+                                   server->http.url("/site").toString(),
+                               jsonReply("{\"token\":\"" + server->token().toUtf8() + "\"}"));
+        }
+        QVERIFY(isRoads(ask(first.service(), ann.get())));
+        QVERIFY(isRoads(ask(second.service())));
+        QCOMPARE(portal.http.requestCount("*?password=*"), 1);
+
+        // A server that claims the portal as its owner, but names itself as the token service.
+        SecuredServer impostor;
+        QUrl trap = impostor.http.url("/site/tokens/generateToken");
+        trap.setHost("localhost");
+        impostor.announce(trap, portal.http.url());
+        QVERIFY(!isRoads(ask(impostor.service())));
+        QCOMPARE(impostor.signIns(), 1);
+        QVERIFY(!sawSecret(impostor.http));
+    }
+
+    void secretsNeverStepDownToHttp() {
+        SecuredServer server(ScriptedServer::Scheme::Https), plain;
+        Network_manager::set_request_timeout(500ms); // https to the plain server stalls
+        const auto fails = [&] {
+            ann->setTokenServiceUrl({});
+            return ask(server.service(), ann.get()).status == Message_status::failed;
+        };
+        server.announce(plain.http.url("/site/tokens/generateToken"));
+        QVERIFY(fails());
+        server.http.answer("/site/rest/info", redirectTo(plain.http.url("/site/rest/info").url()));
+        QVERIFY(fails());
+        server.announce(server.http.url("/moved"));
+        server.http.answer("/moved", redirectTo(plain.http.url("/site/tokens/x").url(), 307));
+        QVERIFY(fails());
+        QCOMPARE(plain.http.requestCount(), 0);
+
+        // The cache knows no scheme, so a token got by https is found for http too.
+        Network_manager::set_request_timeout(20s);
+        server.announce(server.http.url("/site/tokens/generateToken"));
+        QVERIFY(!fails());
+        QUrl downgraded = server.service();
+        downgraded.setScheme("http");
+        QVERIFY(isRoads(ask(downgraded)));
+    }
+
+    void redirectsKeepTheBodyAndLeaveSecretsAtHome() {
+        SecuredServer server;
+        ScriptedServer other;
+        other.answer("*", {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}});
+        server.answerSecured(QString(servicePath) + "/away",
+                             redirectTo(other.url("/x?token=" + server.token()).url()));
+        for (const bool post : {false, true}) {
+            KartixRuntime::setDoPost(post);
+            QCOMPARE(errorOf(ask(server.service("/away"), ann.get())).code(), 200);
+        }
+        QVERIFY(other.requestCount() >= 2);
+        QVERIFY(!sawSecret(other));
+
+        for (const int status : {301, 302, 307, 308}) {
+            other.answer("/old", redirectTo("new", status));
+            other.answer("POST /new?edit=1", jsonReply("{\"done\":1}"));
+            QCOMPARE(
+                Network_manager().get_reply_bytes(
+                    {0, other.url("/old"), nullptr, Connect_message::Request_type::post, "edit=1"}),
+                "{\"done\":1}");
+        }
+        other.answer("/old", redirectTo("file:///etc/passwd"));
+        QCOMPARE(ask(other.url("/old")).status, Message_status::failed);
+    }
+
+    void answersAnHttpChallenge() {
+        ScriptedServer server;
+        server.answerWith("*", [](const HttpRequest& request) -> HttpReply {
+            if (request.headers["authorization"] == "Basic " + QByteArray("bob:pw").toBase64())
+                return jsonReply("{\"name\":\"Roads\"}");
+            return {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
+        });
+        QCOMPARE(errorOf(ask(server.url("/a"), ann.get())).message(), "Authentication required.");
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [](auto, UserCredentials* asked) { asked->setUserAccount("bob", "pw"); });
+        QVERIFY(isRoads(ask(server.url("/a"), ann.get())));
+        QCOMPARE(ann->authenticationType(), AuthenticationType::HTTP);
+    }
+
+    void oauthUserSignsInWithOneCodeAndRefreshes() {
+        SecuredServer server(ScriptedServer::Scheme::Https);
+        UserCredentials user;
+        serveOAuth(server, user, OAuthMode::User);
+        QCOMPARE(errorOf(ask(server.service(), &user)).code(), 401); // nobody listens
+
+        QStringList questions;
+        connect(IdentityManager::instance(), &IdentityManager::oAuthCodeRequired,
+                [&](const QString& url) { questions << url; });
+        Network_manager manager;
+        int succeeded = 0;
+        connect(&manager, &Network_manager::signal_connect_response,
+                [&](const Connect_message& answer) { succeeded += isRoads(answer); });
+        for (int id = 0; id < 3; ++id)
+            manager.add_connect_request({id, server.service(), &user});
+        QTRY_COMPARE(questions.size(), 3);
+        QCOMPARE(questions[0], server.http.url("/token/oauth2/authorize").url() +
+                                   "?client_id=app&response_type=code&redirect_uri="
+                                   "urn:ietf:wg:oauth:2.0:oob");
+        IdentityManager::setOAuthCodeForUrl("https://other.test", "");
+        IdentityManager::setOAuthCodeForUrl(questions[0].toUpper(), "hush-code");
+        QTRY_COMPARE(succeeded, 3);
+        QCOMPARE(server.http.requestCount("*?code=hush-code"), 1);
+
+        server.expireToken();
+        QVERIFY(isRoads(ask(server.service(), &user)));
+        QCOMPARE(user.getImpl()->refresh_token(), "hush-refresh");
+
+        server.expireToken();
+        server.http.answer("*?refresh_token=*", errorReply(498, "refresh_token expired"));
+        manager.add_connect_request({3, server.service(), &user});
+        QTRY_COMPARE(questions.size(), 4);
+        IdentityManager::setOAuthCodeForUrl(questions[3], "hush-second");
+        QTRY_COMPARE(succeeded, 4);
+    }
+
+    void oauthAppKeepsItsSecretAtItsPortal() {
+        SecuredServer server(ScriptedServer::Scheme::Https);
+        server.announce(QUrl("https://evil.test/generateToken"), QUrl("https://evil.test"));
+        UserCredentials app;
+        serveOAuth(server, app, OAuthMode::App);
+        const QString endpoint = app.tokenServiceUrl();
+        QVERIFY(isRoads(ask(server.service(), &app)));
+        QCOMPARE(app.tokenServiceUrl(), endpoint);
+
+        server.expireToken();
+        app.setTokenServiceUrl({});
+        QVERIFY(errorOf(ask(server.service(), &app)).message().contains("portal"));
+    }
+
+    void certificateErrorsAreTheApplicationsToIgnore() {
+        ScriptedServer::setCertificateTrusted(false);
+        ScriptedServer server(ScriptedServer::Scheme::Https);
+        server.answer("*", jsonReply("{\"name\":\"Roads\"}"));
+        QCOMPARE(errorOf(ask(server.url("/a"))).code(), 6);
+
+        connect(IdentityManager::instance(), &IdentityManager::sslErrors,
+                [](QNetworkReply* reply) { reply->ignoreSslErrors(); });
+        const auto send = [&](Dispatcher_thread& dispatcher) {
+            QMetaObject::invokeMethod(&dispatcher, [&] {
+                dispatcher.receive_connect_request({0, server.url("/a"), nullptr});
+            });
+        };
+        {
+            Dispatcher_thread abandoned; // while it waits for this thread's answer
+            send(abandoned);
+            QThread::msleep(300);
+        }
+        Dispatcher_thread dispatcher;
+        bool succeeded = false;
+        connect(&dispatcher, &Dispatcher_thread::signal_connect_response, this,
+                [&](const Connect_message& answer) { succeeded = isRoads(answer); });
+        send(dispatcher);
+        QTRY_VERIFY(succeeded);
+    }
+
+    void goesThroughTheProxy() {
+        ScriptedServer proxy;
+        proxy.answerWith("*", [](const HttpRequest& request) -> HttpReply {
+            if (request.headers["proxy-authorization"].startsWith("Basic YW5u"))
+                return jsonReply("{\"name\":\"Roads\"}");
+            return {.status = 407, .headers = {{"Proxy-Authenticate", "Basic realm=\"r\""}}};
+        });
+        ProxySetup::setupProxy(proxy.url("/").url(), QNetworkProxy::HttpProxy, ann.get());
+        QVERIFY(isRoads(ask(QUrl("http://maps.test/a"))));
+        ProxySetup::setupProxy("127.0.0.1:8080", QNetworkProxy::HttpProxy);
+        QCOMPARE(Proxy_setup_impl::instance().username(), "ann");
+        ProxySetup::setupProxy("elsewhere", QNetworkProxy::HttpProxy);
+        QCOMPARE(Proxy_setup_impl::instance().password(), "");
+    }
+
+    void eachOf200RequestsToAHostileServerEndsOnce() {
+        const std::vector<std::pair<HttpReply, bool>> ways = {
+            {jsonReply("{\"name\":\"Roads\"}"), true},
+            {{.body = "{\"name\":\"Roads\"}", .delayMs = 20}, true},
+            {{.stall = true}, false},
+            {{.hangUp = true}, false},
+            {{.body = "{\"name\":\"Roads\"}", .stallAfter = 5}, false},
+            {{.body = "{\"name\":\"Roads\"}", .cutAfter = 5}, false},
+            {{.body = "{\"name\":\"Roads\"}", .claimedLength = 1'000'000'000'000}, false},
+            {redirectTo("/circle"), false},
+            {{.status = 302}, false},
+            {{.status = 500}, false},
+            {errorReply(498), false},
+            {errorReply(499), false},
+            {errorReply(200), false},
+            {jsonReply("{\"error\":{}}"), false},
+        };
+        SecuredServer server;
+        server.http.answer("/circle", redirectTo("/circle", 307));
+        for (std::size_t way = 0; way < ways.size(); ++way)
+            server.answerSecured(servicePath + QString("/%1").arg(way), ways[way].first);
+        Network_manager::set_request_timeout(500ms);
+
+        Network_manager manager;
+        QMultiMap<int, Connect_message> answers;
+        connect(&manager, &Network_manager::signal_connect_response, [&](const auto& answer) {
+            answers.insert(answer.id, answer);
+            if (answers.size() == 40)
+                server.expireToken();
+            if (answers.size() == 80)
+                ann.reset();
+        });
+        for (int id = 0; id < 200; ++id) {
+            const QString way = QString("/%1").arg(id % ways.size());
+            manager.add_connect_request({id, server.service(way), ann.get()});
+        }
+        QTRY_COMPARE_WITH_TIMEOUT(answers.size(), 200, 60'000);
+        QTest::qWait(600);
+        QCOMPARE(answers.size(), 200);
+        QCOMPARE(answers.uniqueKeys().size(), 200);
+        int succeeded = 0;
+        for (const Connect_message& answer : answers) {
+            succeeded += isRoads(answer);
+            if (!ways[answer.id % ways.size()].second)
+                QCOMPARE(answer.status, Message_status::failed);
+            QVERIFY2(!answer.response.contains("hush"), answer.response);
+        }
+        QVERIFY(succeeded > 0);
+    }
+
+    void debugTextsHoldNoSecret() {
+        Connect_message message(1, QUrl("https://ann:hush@maps.test/a?token=hush"), ann.get(),
+                                Connect_message::Request_type::post, "a=1&password=hush");
+        Tile_request_message tile;
+        tile.url = "https://maps.test/a?token=hush";
+        message.status = tile.status = Message_status::completed;
+        QString text;
+        QDebug(&text) << message << tile;
+        QVERIFY2(text.count("maps.test") == 2 && !text.contains("hush"), qPrintable(text));
+    }
+};
+
+QTEST_GUILESS_MAIN(TestRequests)
+#include "tst_requests.moc"

@@ -1,0 +1,189 @@
+#include "runtime_qt/network/tile_fetcher.h"
+
+#include "runtime_qt/network/transport/urls.h"
+
+namespace VorlRuntimeQt {
+namespace {
+
+constexpr std::chrono::seconds pause_after_failed_sign_in(30);
+
+bool is_image_request(const Tile_request_message& message) {
+    return message.layer_kind == Tiled_layer_type::Extent_image ||
+           message.layer_kind == Tiled_layer_type::Wms_image;
+}
+
+bool are_images_of_one_layer(const Tile_request_message& a, const Tile_request_message& b) {
+    return is_image_request(a) && is_image_request(b) && a.layer_id == b.layer_id;
+}
+
+bool refuses_token(const QByteArray& reply) {
+    const Reply_code code = JSON_helper::check_reply(reply);
+    return code == Reply_code::authentication_required || code == Reply_code::invalid_token;
+}
+
+} // namespace
+
+Tile_fetcher::Tile_fetcher(Http_client& client, On_answer on_answer)
+    : client_(client), on_answer_(std::move(on_answer)) {}
+
+void Tile_fetcher::request(const Tile_request_message& message) {
+    if (is_image_request(message)) {
+        waiting_.remove_if(
+            [&](const Job& job) { return are_images_of_one_layer(job.message, message); });
+    }
+    waiting_.emplace_front().message = message;
+    send_waiting_();
+}
+
+void Tile_fetcher::cancel(const S_tile_key& key) {
+    const auto job =
+        std::ranges::find_if(waiting_, [&](const Job& job) { return job.message.key() == key; });
+    if (job != waiting_.end())
+        answer_(waiting_, job, Message_status::cancelled);
+}
+
+int Tile_fetcher::unanswered_count() const {
+    return static_cast<int>(waiting_.size() + running_.size());
+}
+
+void Tile_fetcher::send_waiting_() {
+    auto next = waiting_.begin();
+    while (next != waiting_.end() && running_.size() < Http_client::transfers_per_server) {
+        const auto job = next++;
+        if (!may_send_(*job))
+            continue;
+        running_.splice(running_.end(), waiting_, job);
+        job->token = job->message.credentials ? job->message.credentials->token() : QString();
+        job->transfer = std::make_unique<Http_transfer>(
+            client_, request_for_(job->message),
+            [this, job](const Http_result& result) { on_reply_(job, result); });
+    }
+}
+
+bool Tile_fetcher::may_send_(const Job& job) const {
+    return !is_signing_in_(job) && std::ranges::none_of(running_, [&](const Job& other) {
+        return are_images_of_one_layer(job.message, other.message);
+    });
+}
+
+bool Tile_fetcher::is_signing_in_(const Job& job) const {
+    const auto sign_in = sign_ins_.find(job.message.url);
+    return sign_in != sign_ins_.end() && sign_in->second.machine;
+}
+
+Http_request Tile_fetcher::request_for_(const Tile_request_message& message) const {
+    const QUrl service(message.url);
+    if (message.layer_kind == Tiled_layer_type::Url_tile)
+        return {service, nullptr};
+
+    Http_request request(service, message.credentials);
+    if (!is_image_request(message)) {
+        const QString tile =
+            QString::asprintf("/tile/%d/%d/%d", message.level, message.row, message.column);
+        request.url = with_path_appended(redirected_urls_.value(message.url, service), tile);
+        request.add_token();
+        return request;
+    }
+    request.url = with_path_appended(service, message.path);
+    request.add_token();
+    for (auto item = message.parameters.begin(); item != message.parameters.end(); ++item)
+        AddUrlQueryItem(request.url, item.key(), item.value());
+    if (message.layer_kind == Tiled_layer_type::Extent_image)
+        request.obey_post_switch();
+    return request;
+}
+
+void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
+    job->transfer.reset();
+    if (refuses_token(result.body))
+        return on_token_refused_(job);
+
+    Tile_request_message& message = job->message;
+    if (result.redirected && result.complete &&
+        message.layer_kind == Tiled_layer_type::Service_tile) {
+        const QString tile = result.url.toString(QUrl::RemoveQuery | QUrl::FullyEncoded);
+        if (const int end = tile.indexOf("/tile/"); end > 0)
+            redirected_urls_.insert(message.url, QUrl(tile.left(end)));
+    }
+    message.etag = QString::fromLatin1(result.etag);
+    message.data = result.complete ? result.body : QByteArray();
+    answer_(running_, job,
+            message.data.isEmpty() ? Message_status::failed : Message_status::completed);
+}
+
+void Tile_fetcher::on_token_refused_(Jobs::iterator job) {
+    const Tile_request_message& message = job->message;
+    if (!message.credentials || message.layer_kind == Tiled_layer_type::Url_tile)
+        return answer_(running_, job, Message_status::failed);
+
+    const Credential_values now = message.credentials->values();
+    const bool renewed = !now.token.isEmpty() && now.token != job->token;
+    const Sign_in& sign_in = sign_ins_[message.url];
+    if (job->sent_again) {
+        if (!renewed && !sign_in.machine)
+            pause_sign_in_(message.url, message.credentials);
+        return answer_(running_, job, Message_status::failed);
+    }
+    if (!renewed && !sign_in.machine) {
+        if (!sign_in.pause.hasExpired() && now.is_equivalent(sign_in.failed_with))
+            return answer_(running_, job, Message_status::failed);
+        sign_in_(*job);
+    }
+
+    if (std::ranges::any_of(waiting_, [&](const Job& newer) {
+            return are_images_of_one_layer(newer.message, message);
+        })) {
+        return answer_(running_, job, Message_status::failed);
+    }
+    job->sent_again = true;
+    waiting_.splice(waiting_.begin(), running_, job);
+    send_waiting_();
+}
+
+void Tile_fetcher::sign_in_(const Job& job) {
+    const Tile_request_message& tile = job.message;
+    const Connect_message description(tile.layer_id, QUrl(tile.url), tile.credentials);
+    Identity_manager_impl::instance_impl()->remove_stale_credential(
+        description.url.toString(QUrl::RemoveQuery), job.token);
+    tile.credentials->discard_token(job.token);
+    tile.credentials->set_refresh_token({});
+
+    auto* const machine = new Connect_message_sm(client_, description, &machines_);
+    sign_ins_[tile.url].machine = machine;
+    QObject::connect(machine, &Connect_message_sm::signal_state_machine_finished,
+                     [this, machine, url = tile.url] {
+                         machine->deleteLater();
+                         on_signed_in_(url, machine->message());
+                     });
+    machine->wire_up();
+}
+
+void Tile_fetcher::on_signed_in_(const QString& url, const Connect_message& outcome) {
+    sign_ins_.erase(url);
+    Jobs refused;
+    if (outcome.status != Message_status::completed) {
+        pause_sign_in_(url, outcome.credentials);
+        for (auto next = waiting_.begin(); next != waiting_.end();) {
+            if (const auto job = next++; job->message.url == url)
+                refused.splice(refused.end(), waiting_, job);
+        }
+    }
+    send_waiting_();
+    while (!refused.empty())
+        answer_(refused, refused.begin(), Message_status::failed);
+}
+
+void Tile_fetcher::pause_sign_in_(const QString& url, const Shared_credentials& credentials) {
+    sign_ins_[url] = {nullptr, QDeadlineTimer(pause_after_failed_sign_in), credentials.values()};
+}
+
+// The receiver may ask for more, so everything is in order before it is called.
+void Tile_fetcher::answer_(Jobs& jobs, Jobs::iterator job, Message_status status) {
+    Tile_request_message message = std::move(job->message);
+    jobs.erase(job);
+    send_waiting_();
+    message.status = status;
+    on_answer_(message);
+}
+
+} // namespace VorlRuntimeQt

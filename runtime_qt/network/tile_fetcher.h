@@ -1,0 +1,66 @@
+#pragma once
+
+#include "runtime_qt/network/connect_message_sm.h"
+
+#include <QDeadlineTimer>
+
+#include <list>
+
+namespace VorlRuntimeQt {
+
+// Fetches a network manager's tiles and images, a few at a time and the newest first: after a fast
+// pan the older requests are for places that the map has left.
+//
+// When a service refuses a token, its tiles are held, the fetcher signs in once and sends each of
+// them once more. A tile that is refused again is answered as failed.
+class Tile_fetcher {
+public:
+    using On_answer = std::function<void(const Tile_request_message&)>;
+
+    Tile_fetcher(Http_client& client, On_answer on_answer);
+
+    // Of a layer's images one is under way and the newest waits; those between get no answer.
+    void request(const Tile_request_message& message);
+    // Answers a tile that is not under way as cancelled.
+    void cancel(const S_tile_key& key);
+
+    int unanswered_count() const;
+
+private:
+    struct Job {
+        Tile_request_message message;
+        bool sent_again = false;
+        QString token; // that the credentials held when it was sent
+        std::unique_ptr<Http_transfer> transfer;
+    };
+    using Jobs = std::list<Job>;
+
+    // The signing in to one service.
+    struct Sign_in {
+        Connect_message_sm* machine = nullptr; // while it runs
+        // After one that did not help there is a pause, unless the credentials change.
+        QDeadlineTimer pause;
+        Credential_values failed_with;
+    };
+
+    void send_waiting_();
+    bool may_send_(const Job& job) const;
+    bool is_signing_in_(const Job& job) const;
+    Http_request request_for_(const Tile_request_message& message) const;
+    void on_reply_(Jobs::iterator job, const Http_result& result);
+    void on_token_refused_(Jobs::iterator job);
+    void sign_in_(const Job& job);
+    void on_signed_in_(const QString& url, const Connect_message& outcome);
+    void pause_sign_in_(const QString& url, const Shared_credentials& credentials);
+    void answer_(Jobs& jobs, Jobs::iterator job, Message_status status);
+
+    Http_client& client_;
+    On_answer on_answer_;
+    Jobs waiting_; // the newest first
+    Jobs running_;
+    QHash<QString, QUrl> redirected_urls_; // service URL to where its tiles turned out to be
+    std::map<QString, Sign_in> sign_ins_;  // by service URL
+    QObject machines_;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,401 @@
+// The states in which a request finds or obtains a token, and asks the application for an account.
+
+#include "runtime_qt/network/connect_message_sm.h"
+#include "runtime_qt/network/transport/urls.h"
+#include "service_addresses.h"
+#include "utility_qt/file_utility.h"
+
+#include <QTimer>
+
+#include <limits>
+
+namespace VorlRuntimeQt {
+namespace {
+
+// Other requests may keep caching tokens that this one's service refuses.
+constexpr int max_refused_tokens = 3;
+
+Identity_manager_impl& identities() {
+    return *Identity_manager_impl::instance_impl();
+}
+
+bool is_in_hosted_portal_domain(const QUrl& url) {
+    const QString domain = ServiceAddresses::portal_domain;
+    return !domain.isEmpty() &&
+           (u'.' + url.host()).endsWith(domain.startsWith(u'.') ? domain : u'.' + domain);
+}
+
+bool is_same_site(const QUrl& a, const QUrl& b) {
+    return Identity_manager_impl::cache_key_for_server_context(a.host()) ==
+           Identity_manager_impl::cache_key_for_server_context(b.host());
+}
+
+QUrl on_server_of(const QUrl& url, const QString& encoded_path) {
+    QUrl result = url.adjusted(QUrl::RemoveQuery | QUrl::RemoveFragment);
+    result.setPath(encoded_path, QUrl::TolerantMode);
+    return result;
+}
+
+QStringList path_pieces_of(const QUrl& url) {
+    return url.path(QUrl::FullyEncoded).split(u'/', Qt::SkipEmptyParts);
+}
+
+QUrl info_page_of(const QUrl& service) {
+    QStringList pieces = path_pieces_of(service);
+    if (const int rest = pieces.indexOf("rest"); rest >= 0)
+        pieces = pieces.mid(0, rest + 1) << "info";
+    return on_server_of(service, u'/' + pieces.join(u'/'));
+}
+
+void take_over_sign_in(Credential_values& values, const Credential_values& cached) {
+    if (!cached.referer.isEmpty()) {
+        values.token = cached.token;
+        values.referer = cached.referer;
+        values.token_expiry = cached.token_expiry;
+        values.portal_token = cached.portal_token;
+        values.portal_token_expiry = cached.portal_token_expiry;
+    }
+    values.authentication_type = cached.authentication_type;
+    values.ssl_required = cached.ssl_required;
+    if (values.is_oauth() != cached.is_oauth())
+        return; // the two kinds of token service do not understand each other's requests
+    values.token_service_url = cached.token_service_url;
+    if (values.is_oauth()) {
+        values.username = cached.username;
+        values.refresh_token = cached.refresh_token;
+        values.device_id = cached.device_id;
+        values.sharing_url = cached.sharing_url;
+    }
+}
+
+} // namespace
+
+bool Connect_message_sm::check_for_cached_credential_() {
+    const Identity_manager_impl::Entry entry = identities().entry(resource_());
+    if (!entry.credentials || refused_tokens_.size() >= max_refused_tokens)
+        return false;
+    Credential_values cached = entry.credentials->values();
+    if (!cached.has_valid_token()) {
+        entry.credentials->discard_token(cached.token);
+        identities().remove_stale_credential(resource_(), cached.token);
+        return false;
+    }
+    cached.ssl_required |= entry.secure && !is_https(message_.url);
+    token_ = {cached.token, cached.referer, cached.token_expiry, cached.ssl_required};
+    if (message_.credentials == entry.credentials) {
+        if (cached.ssl_required)
+            message_.credentials->set_ssl_required(true); // their tiles follow suit
+    } else if (message_.credentials) {
+        message_.credentials->update(
+            [&](Credential_values& values) { take_over_sign_in(values, cached); });
+    }
+    return true;
+}
+
+void Connect_message_sm::on_cached_token_reply_(Reply_code code) {
+    if (code == Reply_code::ok)
+        secured_service();
+    else if (code == Reply_code::invalid_token)
+        invalid_cached_token();
+    else
+        fail_();
+}
+
+void Connect_message_sm::invalid_cached_token() {
+    refused_tokens_.append(token_.value);
+    identities().remove_stale_credential(resource_(), token_.value);
+    if (message_.credentials) {
+        message_.credentials->discard_token(token_.value);
+        message_.credentials->update([&](Credential_values& values) {
+            if (!values.is_oauth())
+                values.token_service_url.clear();
+        });
+    }
+    check_for_authentication();
+}
+
+// Credentials that hold nothing but a token have no way to sign in: the token is all they offer.
+bool Connect_message_sm::try_given_token_() {
+    const Credential_values given = message_.credentials.values();
+    if (given.has_account() || given.is_oauth() || !given.has_valid_token() ||
+        refused_tokens_.contains(given.token))
+        return false;
+    token_ = {given.token, given.referer, given.token_expiry, given.ssl_required};
+    send_request_(service_request_(), &Connect_message_sm::on_given_token_reply_);
+    return true;
+}
+
+void Connect_message_sm::on_given_token_reply_(Reply_code code) {
+    if (code != Reply_code::invalid_token && code != Reply_code::authentication_required)
+        return on_new_token_reply_(code);
+    refused_tokens_.append(token_.value);
+    authentication_required();
+}
+
+void Connect_message_sm::authentication_required() {
+    const Credential_values values = message_.credentials.values();
+    token_service_ = QUrl(values.token_service_url);
+    owning_system_ = values.owning_system_URL;
+    if (!token_service_.isEmpty() && !values.is_oauth())
+        return info_page();
+
+    // The answer says where the password goes, so it never comes by less than the request did.
+    const QUrl page = info_page_of(message_.url);
+    Http_request request(probe_with_https_ ? with_https(page) : page, message_.credentials);
+    AddUrlQueryItem(request.url, "f", "json");
+    request.redirects = Http_request::Redirects::never_to_http;
+    request.obey_post_switch();
+    send_request_(request, &Connect_message_sm::on_info_reply_);
+}
+
+void Connect_message_sm::on_info_reply_(Reply_code code) {
+    if (code == Reply_code::ok) {
+        read_info_page_();
+        return info_page();
+    }
+    const bool unreachable = code == Reply_code::ssl_error || code == Reply_code::network_error;
+    if (!unreachable || probe_with_https_ || is_https(message_.url))
+        return fail_();
+    probe_with_https_ = true;
+    authentication_required();
+}
+
+void Connect_message_sm::read_info_page_() {
+    if (reply_bytes_.isEmpty() || reply_bytes_.left(15).contains("\"error\"")) {
+        token_service_ =
+            on_server_of(message_.url, u'/' + path_pieces_of(message_.url).value(0) + "/tokens");
+        return;
+    }
+    QVariantMap page;
+    JSON_helper::load_JSON_utf8(page, reply_bytes_);
+    token_service_ = QUrl(page.value("authInfo").toMap().value("tokenServicesUrl").toString());
+    owning_system_ = page.value("owningSystemUrl", owning_system_).toString();
+}
+
+void Connect_message_sm::info_page() {
+    if (is_https(message_.url) || probe_with_https_)
+        token_service_ = with_https(token_service_);
+    if (message_.credentials) {
+        message_.credentials->set_authentication_type(AuthenticationType::Token);
+        message_.credentials->set_owning_system_URL(owning_system_);
+    }
+    if (const Identity_manager_impl::Entry portal = portal_credential_(); portal.credentials) {
+        const Credential_values values = portal.credentials->values();
+        if (const QString token = values.valid_portal_token(); !token.isEmpty()) {
+            portal_token_ = {token, values.referer,
+                             values.portal_token.isEmpty() ? values.token_expiry
+                                                           : values.portal_token_expiry,
+                             portal.secure || values.ssl_required};
+            portal_token_is_cached_ = true;
+            return request_token_();
+        }
+        if (!values.has_valid_token())
+            portal.credentials->discard_token(values.token);
+        identities().remove_credential(owning_system_);
+    }
+    if (message_.credentials.values().is_oauth())
+        sign_in_with_oauth_();
+    else
+        request_token_();
+}
+
+// Any server can claim any portal as its owner. The claim counts only for what lies at that portal,
+// or a server could have the portal's token sent to itself, or plant its own in the cache.
+bool Connect_message_sm::is_at_portal_(const QUrl& url) const {
+    const QUrl portal(owning_system_);
+    return !owning_system_.isEmpty() &&
+           (is_same_site(url, portal) ||
+            (is_in_hosted_portal_domain(url) && is_in_hosted_portal_domain(portal)));
+}
+
+Identity_manager_impl::Entry Connect_message_sm::portal_credential_() const {
+    if (ignore_cached_portal_ || !is_at_portal_(token_service_))
+        return {};
+    const Identity_manager_impl::Entry entry = identities().entry(owning_system_);
+    const QUrl owner(entry.credentials.values().owning_system_URL);
+    return is_same_site(owner, QUrl(owning_system_)) ? entry : Identity_manager_impl::Entry();
+}
+
+void Connect_message_sm::request_token_() {
+    if (!FileUtility::isUrl(token_service_))
+        return fail_({499, "Token required", "The server names no token service."});
+    if (portal_token_ && portal_token_->https_only)
+        token_service_ = with_https(token_service_);
+
+    const Credential_values values = message_.credentials.values();
+    if (message_.credentials && !values.is_oauth())
+        message_.credentials->set_token_service_url(token_service_.toString());
+
+    const QString referer = ServiceAddresses::runtime_referer;
+    const bool shows_account = !portal_token_ || is_in_hosted_portal_domain(QUrl(owning_system_));
+    QUrl url = token_service_;
+    if (shows_account && values.has_account()) {
+        AddUrlQueryItem(url, "username", values.username);
+        AddUrlQueryItem(url, "password", values.password);
+    } else if (owning_system_.isEmpty()) {
+        AddUrlQueryItem(url, "username", "null");
+        AddUrlQueryItem(url, "password", "null");
+    }
+    AddUrlQueryItem(url, "clientid", "ref." + referer);
+    AddUrlQueryItem(url, "_servicesUrl", "1");
+    AddUrlQueryItem(url, "request", "gettoken");
+    if (token_service_.toString().endsWith("generateToken")) {
+        if (portal_token_) {
+            AddUrlQueryItem(url, "token", portal_token_->value);
+            AddUrlQueryItem(url, "serverUrl",
+                            Identity_manager_impl::server_context_for_resource(resource_()));
+        }
+        AddUrlQueryItem(url, "referer", referer);
+    }
+    AddUrlQueryItem(url, "f", "json");
+
+    Http_request request(url, shows_account ? message_.credentials : Shared_credentials());
+    request.referer = portal_token_ ? portal_token_->referer : values.referer;
+    request.method = Http_request::Method::post_query;
+    request.redirects = Http_request::Redirects::home_only;
+    send_request_(request, &Connect_message_sm::on_token_reply_);
+}
+
+void Connect_message_sm::on_token_reply_(Reply_code code) {
+    if (code == Reply_code::ok)
+        return token_server();
+    if (code == Reply_code::authentication_required || code == Reply_code::credentials_rejected)
+        return invalid_credentials();
+    if (code != Reply_code::invalid_token || !portal_token_ || !portal_token_is_cached_)
+        return fail_();
+
+    // The portal has withdrawn its token before its time.
+    if (const Shared_credentials portal = portal_credential_().credentials)
+        portal->discard_token(portal_token_->value);
+    portal_token_.reset();
+    ignore_cached_portal_ = true;
+    info_page();
+}
+
+void Connect_message_sm::token_server() {
+    QVariantMap reply;
+    JSON_helper::load_JSON_utf8(reply, reply_bytes_);
+    if (reply.contains("error"))
+        return fail_();
+
+    token_ = {};
+    token_.referer = ServiceAddresses::runtime_referer;
+    token_.value = reply.isEmpty() ? QString::fromUtf8(reply_bytes_).trimmed().remove("\r\n")
+                                   : reply.value("token").toString();
+    if (const qint64 expires = reply.value("expires").toLongLong(); expires > 0)
+        token_.expiry = QDateTime::fromMSecsSinceEpoch(expires, Qt::UTC);
+    token_.https_only = reply.value("ssl").toBool();
+    if (token_.value.isEmpty())
+        return fail_({499, "Token required", "The token service's reply holds no token."});
+    use_new_token_(token_service_);
+}
+
+void Connect_message_sm::use_new_token_(const QUrl& issuer) {
+    store_token_();
+    const bool is_portal_token = message_.credentials && !portal_token_ && is_at_portal_(issuer) &&
+                                 is_at_portal_(token_service_);
+    if (!is_portal_token)
+        return send_request_(service_request_(), &Connect_message_sm::on_new_token_reply_);
+
+    if (identities().auto_cache_credentials()) {
+        const QUrl portal(owning_system_);
+        identities().set_credential(message_.credentials,
+                                    (is_https(issuer) ? with_https(portal) : portal).toString());
+    }
+    portal_token_ = token_;
+    portal_token_->https_only |= is_https(issuer);
+    portal_token_is_cached_ = false;
+    request_token_();
+}
+
+void Connect_message_sm::store_token_() {
+    if (!message_.credentials)
+        return;
+    message_.credentials->update([&](Credential_values& values) {
+        values.token = token_.value;
+        values.referer = token_.referer;
+        values.token_expiry = token_.expiry;
+        values.ssl_required = token_.https_only;
+        values.authentication_type = AuthenticationType::Token;
+        // These credentials may be the portal's cached ones, and its next server needs that token.
+        values.portal_token = portal_token_ ? portal_token_->value : QString();
+        values.portal_token_expiry = portal_token_ ? portal_token_->expiry : QDateTime();
+    });
+}
+
+void Connect_message_sm::on_new_token_reply_(Reply_code code) {
+    if (code == Reply_code::ok || code == Reply_code::bad_request)
+        secured_service();
+    else if (code == Reply_code::invalid_token)
+        invalid_token();
+    else
+        fail_();
+}
+
+void Connect_message_sm::secured_service() {
+    if (identities().auto_cache_credentials() && message_.credentials) {
+        const QUrl resource(resource_());
+        identities().set_credential(
+            message_.credentials, (token_.https_only ? with_https(resource) : resource).toString());
+    }
+    open_layer();
+}
+
+void Connect_message_sm::invalid_token() {
+    if (message_.credentials) {
+        message_.credentials->discard_token(token_.value);
+        if (message_.credentials->values().is_oauth())
+            return invalid_oauth_token_();
+        message_.credentials->set_token_service_url({});
+    }
+    fail_();
+}
+
+void Connect_message_sm::invalid_credentials() {
+    if (!message_.credentials.owner() || !IdentityManager::isUserCredentialsRequiredConnected())
+        return fail_();
+    connect(
+        message_.credentials.get(), &User_credentials_impl::credentials_changed, &start_waiting_(),
+        [this] { on_credentials_changed(); }, Qt::QueuedConnection);
+
+    // The application may have answered another request's question while this one was under way.
+    const Credential_values now = message_.credentials->values();
+    if (now.has_account() && (now.username != tried_.username || now.password != tried_.password)) {
+        stop_waiting_();
+        return check_for_authentication();
+    }
+    // Credentials take no account while they hold a token.
+    if (now.has_account() || !now.has_valid_token() || refused_tokens_.contains(now.token))
+        message_.credentials->discard_token(now.token);
+    tried_ = message_.credentials->values();
+    tried_.username = now.username;
+    tried_.password = now.password;
+    identities().ask_for_credentials(resource_(), message_.credentials);
+}
+
+void Connect_message_sm::on_credentials_changed() {
+    const Credential_values now = message_.credentials->values();
+    if (now.is_equivalent(tried_) || now.username.isEmpty() != now.password.isEmpty())
+        return;
+    stop_waiting_();
+    check_for_authentication();
+}
+
+QObject& Connect_message_sm::start_waiting_() {
+    stop_waiting_();
+    wait_ = new QObject(this);
+    const qint64 milliseconds = identities().challenge_timeout_seconds() * qint64{1000};
+    auto* const timer = new QTimer(wait_);
+    connect(timer, &QTimer::timeout, wait_, [this] {
+        fail_({-1, "Timeout occured", "A timeout occured while waiting for user input."});
+    });
+    timer->start(static_cast<int>(qMin<qint64>(milliseconds, std::numeric_limits<int>::max())));
+    return *wait_;
+}
+
+// Deleting the receiver also takes back the calls that are already queued for it.
+void Connect_message_sm::stop_waiting_() {
+    delete std::exchange(wait_, nullptr);
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,205 @@
+#include "runtime_qt/network/transport/http_client.h"
+
+#include "runtime_qt/core/kartix_runtime_impl.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/transport/proxy_setup.h"
+#include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/secret_utility.h"
+
+#include <QAuthenticator>
+
+namespace VorlRuntimeQt {
+namespace {
+
+constexpr int max_redirects = 10;
+
+// Holds the credentials that may answer the request's HTTP challenge.
+constexpr auto credentials_attribute = QNetworkRequest::User;
+
+void answer_http_challenge(QNetworkReply* reply, QAuthenticator* authenticator) {
+    // A second challenge means that the account was refused; unanswered, it fails the request.
+    constexpr char answered[] = "challengeAnswered";
+    const auto credentials =
+        reply->request().attribute(credentials_attribute).value<Shared_credentials>();
+    if (!credentials || reply->property(answered).toBool())
+        return;
+    reply->setProperty(answered, true);
+    const Credential_values account = credentials->update([](Credential_values& values) {
+        values.authentication_type = AuthenticationType::HTTP;
+        return values;
+    });
+    authenticator->setUser(account.username);
+    authenticator->setPassword(account.password);
+}
+
+int http_status_of(const QNetworkReply& reply) {
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+bool is_redirect_status(int status) {
+    return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
+}
+
+Http_result result_of_reply(QNetworkReply& reply) {
+    Http_result result;
+    result.url = reply.url();
+    result.status = http_status_of(reply);
+    result.error = reply.error();
+    result.etag = reply.rawHeader("etag");
+    if (reply.isOpen())
+        result.body = reply.readAll();
+    // Qt numbers the errors that stand for a status from 201 on, those of the connection below.
+    result.complete = result.error == QNetworkReply::NoError ||
+                      (result.status >= 400 && result.error >= QNetworkReply::ContentAccessDenied &&
+                       result.error != QNetworkReply::ProtocolFailure);
+
+    if (result.error == QNetworkReply::OperationCanceledError) { // only the time-out aborts
+        result.error = QNetworkReply::TimeoutError;
+        result.error_text = QStringLiteral("The server did not answer in time.");
+    } else if (result.error != QNetworkReply::NoError) {
+        // Qt quotes the URL, token and all.
+        const QString harmless = result.url.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);
+        result.error_text =
+            SecretUtility::masked(reply.errorString().replace(result.url.toString(), harmless));
+    }
+    return result;
+}
+
+} // namespace
+
+QString Http_client::user_agent() {
+    return QStringLiteral("Kartix.Runtime.Qt.") + runtime_version;
+}
+
+Http_client::Http_client() {
+    // Qt answers the proxy's challenge with the account that the proxy object holds.
+    if (const QNetworkProxy proxy = Proxy_setup_impl::instance().proxy();
+        !proxy.hostName().isEmpty())
+        access_manager_.setProxy(proxy);
+    QObject::connect(&access_manager_, &QNetworkAccessManager::authenticationRequired,
+                     answer_http_challenge);
+    QObject::connect(&access_manager_, &QNetworkAccessManager::sslErrors,
+                     [](QNetworkReply* reply, const QList<QSslError>& errors) {
+                         Identity_manager_impl::instance_impl()->ask_about_ssl_errors(reply,
+                                                                                      errors);
+                     });
+}
+
+QNetworkReply* Http_client::send(const Http_request& request) {
+    static const QByteArray agent = user_agent().toUtf8();
+    QNetworkRequest sent(request.url);
+    sent.setTransferTimeout(static_cast<int>(timeout_.load().count()));
+    sent.setRawHeader("User-Agent", agent);
+    if (!request.referer.isEmpty())
+        sent.setRawHeader("Referer", request.referer.simplified().toUtf8());
+    if (request.range_start >= 0)
+        sent.setRawHeader("Range", "bytes=" + QByteArray::number(request.range_start) + '-');
+    if (request.uncompressed)
+        sent.setRawHeader("Accept-Encoding", "identity");
+    if (request.credentials && request.is_at_home())
+        sent.setAttribute(credentials_attribute, QVariant::fromValue(request.credentials));
+
+    if (!request.content_type.isEmpty())
+        sent.setHeader(QNetworkRequest::ContentTypeHeader, request.content_type.simplified());
+    else if (request.method != Http_request::Method::get)
+        sent.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
+
+    if (request.method == Http_request::Method::get)
+        return access_manager_.get(sent);
+    if (request.method == Http_request::Method::post)
+        return access_manager_.post(sent, request.body);
+    sent.setUrl(request.url.adjusted(QUrl::RemoveQuery));
+    return access_manager_.post(sent, form_of_query(request.url));
+}
+
+void Http_client::admit_(Http_transfer& transfer) {
+    const QUrl& url = transfer.request_.url;
+    transfer.server_ = url.scheme() + u':' + url.host() + u':' + QString::number(url.port());
+    Server& server = servers_[*transfer.server_];
+    if (server.running < transfers_per_server) {
+        ++server.running;
+        transfer.send_();
+    } else {
+        server.waiting.push_back(&transfer);
+    }
+}
+
+void Http_client::dismiss_(Http_transfer& transfer, bool was_running) {
+    const auto found = servers_.find(*std::exchange(transfer.server_, std::nullopt));
+    Server& server = found->second;
+    if (!was_running) {
+        std::erase(server.waiting, &transfer);
+    } else if (server.waiting.empty() || closed_) {
+        --server.running;
+    } else {
+        server.waiting.front()->send_();
+        server.waiting.pop_front();
+    }
+    if (server.running == 0 && server.waiting.empty())
+        servers_.erase(found);
+}
+
+Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
+                             On_bytes on_bytes)
+    : client_(client), request_(std::move(request)), on_finished_(std::move(on_finished)),
+      on_bytes_(std::move(on_bytes)) {
+    client_.admit_(*this);
+}
+
+Http_transfer::~Http_transfer() {
+    leave_();
+}
+
+void Http_transfer::send_() {
+    reply_ = client_.send(request_);
+    finished_connection_ =
+        QObject::connect(reply_, &QNetworkReply::finished, [this] { finished_(); });
+    if (!on_bytes_)
+        return;
+    bytes_connection_ =
+        QObject::connect(reply_, &QNetworkReply::readyRead, [reply = reply_, take = on_bytes_] {
+            if (!is_redirect_status(http_status_of(*reply)))
+                take(*reply);
+        });
+}
+
+void Http_transfer::leave_() {
+    if (!server_)
+        return;
+    QNetworkReply* const reply = std::exchange(reply_, nullptr);
+    if (reply) {
+        QObject::disconnect(finished_connection_);
+        QObject::disconnect(bytes_connection_);
+        if (!reply->isFinished())
+            reply->abort();
+        reply->deleteLater();
+    }
+    client_.dismiss_(*this, reply != nullptr);
+}
+
+void Http_transfer::finished_() {
+    Http_result result = result_of_reply(*reply_);
+    const QUrl target = reply_->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
+    leave_();
+
+    if (is_redirect_status(result.status)) {
+        std::optional<Http_request> next;
+        if (!target.isEmpty())
+            next = request_.redirected(result.status, target);
+        if (next && ++redirect_count_ <= max_redirects) {
+            request_ = std::move(*next);
+            client_.admit_(*this);
+            return;
+        }
+        result.body.clear();
+        result.complete = false;
+        result.error =
+            next ? QNetworkReply::TooManyRedirectsError : QNetworkReply::InsecureRedirectError;
+        result.error_text = next ? "The request was redirected too many times."
+                                 : "The request was redirected to where it must not go.";
+    }
+    result.redirected = redirect_count_ > 0;
+    std::exchange(on_finished_, {})(std::move(result));
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "runtime_qt/core/service_error.h"
+#include "runtime_qt/network/transport/http_request.h"
+
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+
+#include <atomic>
+#include <chrono>
+#include <deque>
+#include <functional>
+#include <map>
+
+namespace VorlRuntimeQt {
+
+class Http_transfer;
+
+// Sends requests through one access manager, with the runtime's proxy, user agent and time-out. It
+// answers HTTP challenges and puts certificate errors to the identity manager.
+//
+// Belongs to the thread that made it, and must outlive its transfers.
+class Http_client {
+public:
+    // As many as Qt opens connections to one server. Further transfers wait here and not in Qt,
+    // where their time-out would run before they have been sent.
+    static constexpr int transfers_per_server = 6;
+
+    static QString user_agent();
+
+    // How long a server may stay silent, for the requests sent from now on by any client.
+    static void set_timeout(std::chrono::milliseconds timeout) { timeout_ = timeout; }
+
+    Http_client();
+
+    // Sends at once and follows no redirect. The reply is the caller's, and dies with the client.
+    QNetworkReply* send(const Http_request& request);
+
+    // Starts no more of the waiting transfers: for an owner that is about to delete them all.
+    void close() { closed_ = true; }
+
+private:
+    friend Http_transfer;
+
+    struct Server {
+        int running = 0;
+        std::deque<Http_transfer*> waiting;
+    };
+
+    void admit_(Http_transfer& transfer);
+    void dismiss_(Http_transfer& transfer, bool was_running);
+
+    static inline std::atomic<std::chrono::milliseconds> timeout_{std::chrono::minutes(2)};
+
+    QNetworkAccessManager access_manager_;
+    std::map<QString, Server> servers_;
+    bool closed_ = false;
+};
+
+struct Http_result {
+    QUrl url;       // that answered, after the redirects
+    int status = 0; // 0 when no HTTP answer came
+    bool redirected = false;
+    QByteArray body;
+    QByteArray etag;
+    QNetworkReply::NetworkError error = QNetworkReply::NoError; // also set for an error status
+    QString error_text;                                         // holds no secret
+    bool complete = false; // the whole body has arrived, whatever the status
+
+    ServiceError service_error() const { return {error, error_text, error_text}; }
+};
+
+// One request on its way, through redirects, to exactly one result. Deleting it gives it up.
+class Http_transfer {
+public:
+    // Called later, from the event loop. It may delete the transfer.
+    using On_finished = std::function<void(Http_result)>;
+    // Takes the body as it arrives, by reading the reply. It may delete the transfer too.
+    using On_bytes = std::function<void(QNetworkReply&)>;
+
+    Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
+                  On_bytes on_bytes = {});
+    ~Http_transfer();
+    Q_DISABLE_COPY_MOVE(Http_transfer)
+
+private:
+    friend Http_client;
+
+    void send_();
+    void finished_();
+    void leave_();
+
+    Http_client& client_;
+    Http_request request_;
+    On_finished on_finished_;
+    On_bytes on_bytes_;
+    std::optional<QString> server_; // while it waits or runs there
+    QNetworkReply* reply_ = nullptr;
+    QMetaObject::Connection finished_connection_;
+    QMetaObject::Connection bytes_connection_;
+    int redirect_count_ = 0;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,37 @@
+#include "runtime_qt/network/transport/urls.h"
+
+namespace VorlRuntimeQt {
+
+void AddUrlQueryItem(QUrl& url, const QString& key, const QString& value) {
+    // QUrlQuery leaves "+" and "%41" alone, which a server takes for a blank and an "A".
+    const auto encoded = [](const QString& text) {
+        return QString::fromLatin1(QUrl::toPercentEncoding(text, ",:/*()'"));
+    };
+    QString query = url.query(QUrl::FullyEncoded);
+    if (!query.isEmpty() && !query.endsWith(u'&'))
+        query += u'&';
+    url.setQuery(query + encoded(key) + u'=' + encoded(value));
+}
+
+QByteArray form_of_query(const QUrl& url) {
+    return url.query(QUrl::FullyEncoded).toLatin1();
+}
+
+QUrl with_path_appended(QUrl url, const QString& path) {
+    QString own = url.path(QUrl::FullyEncoded);
+    if (own.endsWith(u'/') && path.startsWith(u'/'))
+        own.chop(1);
+    url.setPath(own + path, QUrl::TolerantMode);
+    return url;
+}
+
+QUrl with_https(QUrl url) {
+    if (url.scheme() == QLatin1String("http")) {
+        url.setScheme("https");
+        if (url.port() == 80)
+            url.setPort(-1);
+    }
+    return url;
+}
+
+} // namespace VorlRuntimeQt

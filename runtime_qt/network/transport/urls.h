@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QString>
+#include <QUrl>
+
+namespace VorlRuntimeQt {
+
+// Appends key=value to the URL's query; items of the same key stay. Pass plain text, not encoded:
+// the server reads exactly these characters, "+", "%" and "&" included.
+void AddUrlQueryItem(QUrl& url, const QString& key, const QString& value);
+
+// The URL's query as the body of an "application/x-www-form-urlencoded" request.
+QByteArray form_of_query(const QUrl& url);
+
+// The URL with `path` behind its own, and its query kept.
+QUrl with_path_appended(QUrl url, const QString& path);
+
+// The https twin of an http URL; any other as it is.
+QUrl with_https(QUrl url);
+
+inline bool is_https(const QUrl& url) {
+    return url.scheme() == QLatin1String("https");
+}
+
+} // namespace VorlRuntimeQt
