@@ -22,7 +22,7 @@ int pe_xml_object_to_str(const pe_object_t* object, const char* auth, unsigned f
                          char* buffer);
 
 // Both read the root element, or when that is not of a type in a non-zero `mask`, the first element
-// that is. They return a new object, or null with the first fault in `err`.
+// named after the mask. They return a new object, or null with the first fault in `err`.
 pe_object_t* pe_xml_buf_to_object(int mask, const char* text, const char* auth, pe_err_t* err);
 pe_object_t* pe_xml_str_to_object(int mask, const char* text, const char* auth, pe_err_t* err);
 
