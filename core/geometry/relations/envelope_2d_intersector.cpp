@@ -6,29 +6,34 @@ namespace Vorl_runtimecore::Geometry {
 namespace {
 
 constexpr std::size_t min_boxes_to_sweep = 10;
-constexpr std::size_t max_boxes_to_scan = 96;
+constexpr std::size_t max_boxes_to_scan = 128;
 
 } // namespace
 
-void Envelope_2D_intersector_impl::Box_set::start_sweep() {
+void Envelope_2D_intersector_impl::Box_set::start_sweep(const Strips& strips) {
+    bottom_ = positive_infinity;
     waiting_.clear();
     waiting_.reserve(boxes.size());
     for (std::int64_t handle = 0; handle < std::ssize(boxes); ++handle) {
         const Envelope_2D& box = boxes[handle];
-        if (box.xmin <= box.xmax && box.ymin <= box.ymax)
+        if (box.xmin <= box.xmax && box.ymin <= box.ymax) {
             waiting_.push_back({box.ymax, handle});
+            bottom_ = std::min(bottom_, box.ymin);
+        }
     }
     Bucket_sort::sort_by(
         std::span(waiting_), [](const Waiting& box) { return box.top; },
         [](const Waiting& a, const Waiting& b) { return a.top < b.top; });
-    recent_.clear();
+    strips_ = strips;
+    lists_.assign(strips.count, {});
     tree_.start_construction();
-    tree_built_ = false;
+    moved_.clear();
 }
 
 void Envelope_2D_intersector_impl::Box_set::activate_next() {
     const Envelope_2D& box = boxes[next_handle()];
-    recent_.push_back({box.xmin, box.xmax, box.ymin, next_handle()});
+    for (int strip = strips_.at(box.xmin), last = strips_.at(box.xmax); strip <= last; ++strip)
+        lists_[strip].push_back({box.xmin, box.xmax, box.ymin, next_handle()});
     waiting_.pop_back();
 
     // Sorted by height, the boxes lie scattered over memory.
@@ -49,29 +54,40 @@ void Envelope_2D_intersector_impl::Box_set::collect(const Envelope_2D& probe,
         }
     }
 
-    std::size_t kept = 0;
-    for (const Active box : recent_) {
-        const bool alive = box.ymin <= probe.ymax;
-        recent_[kept] = box;
-        kept += alive;
-        if (alive & (box.xmin <= probe.xmax) & (box.xmax >= probe.xmin))
-            hits.push_back(box.handle);
+    const int first = strips_.at(probe.xmin), last = strips_.at(probe.xmax);
+    for (int strip = first; strip <= last; ++strip) {
+        std::vector<Active>& list = lists_[strip];
+        std::size_t kept = 0;
+        for (const Active box : list) {
+            const bool alive = box.ymin <= probe.ymax;
+            list[kept] = box;
+            kept += alive;
+            // A pair counts in the first strip that its two boxes share.
+            if ((alive & (box.xmin <= probe.xmax) & (box.xmax >= probe.xmin)) &&
+                (strip == first || strip == strips_.at(box.xmin)) && !was_moved_(box.handle))
+                hits.push_back(box.handle);
+        }
+        list.resize(kept);
     }
-    recent_.resize(kept);
-    if (kept > max_boxes_to_scan)
-        move_recent_into_tree_();
+    for (int strip = first; strip <= last; ++strip) {
+        if (lists_[strip].size() > max_boxes_to_scan)
+            move_into_tree_(lists_[strip]);
+    }
 }
 
-void Envelope_2D_intersector_impl::Box_set::move_recent_into_tree_() {
-    if (!tree_built_) {
+void Envelope_2D_intersector_impl::Box_set::move_into_tree_(std::vector<Active>& list) {
+    if (moved_.empty()) {
         for (const Envelope_2D& box : boxes)
             tree_.add_interval({box.xmin, box.xmax});
         tree_.end_construction();
-        tree_built_ = true;
+        moved_.resize(boxes.size());
     }
-    for (const Active& box : recent_)
-        tree_.insert(box.handle);
-    recent_.clear();
+    for (const Active& box : list) {
+        if (!moved_[box.handle])
+            tree_.insert(box.handle);
+        moved_[box.handle] = true;
+    }
+    list.clear();
 }
 
 bool Envelope_2D_intersector_impl::next() {
@@ -125,10 +141,30 @@ void Envelope_2D_intersector_impl::choose_method_() {
         method_ = Method::brute_force;
         return;
     }
-    red_.start_sweep();
+    const Strips strips = choose_strips_();
+    red_.start_sweep(strips);
     if (!single_)
-        blue_.start_sweep();
+        blue_.start_sweep(strips);
     method_ = Method::sweep;
+}
+
+// Several times as wide as the average box, so that most boxes meet one strip.
+Envelope_2D_intersector_impl::Strips Envelope_2D_intersector_impl::choose_strips_() const {
+    Envelope_1D range;
+    double widths = 0, box_count = 0;
+    for (const auto& boxes :
+         {std::span(red_.boxes), std::span(blue_.boxes).first(single_ ? 0 : blue_.boxes.size())}) {
+        for (const Envelope_2D& box : boxes) {
+            range.merge(Envelope_1D{box.xmin, box.xmax});
+            widths += box.is_empty() ? 0 : box.get_width() + 2 * tolerance_;
+            ++box_count;
+        }
+    }
+    const double count = std::floor(
+        std::min(range.get_width() * box_count / (4 * widths), std::sqrt(box_count) / 4));
+    if (!(count >= 2))
+        return {};
+    return {range.vmin, count / range.get_width(), static_cast<int>(count)};
 }
 
 bool Envelope_2D_intersector_impl::advance_brute_force_() {
@@ -144,8 +180,6 @@ bool Envelope_2D_intersector_impl::advance_brute_force_() {
 }
 
 bool Envelope_2D_intersector_impl::advance_sweep_() {
-    if (!single_ && (red_.is_exhausted() || blue_.is_exhausted()))
-        return false;
     probe_is_blue_ = !single_ && blue_.has_waiting() &&
                      (!red_.has_waiting() || blue_.next_top() > red_.next_top());
     Box_set& own = probe_is_blue_ ? blue_ : red_;
@@ -154,6 +188,8 @@ bool Envelope_2D_intersector_impl::advance_sweep_() {
         return false;
     probe_ = own.next_handle();
     const Envelope_2D probe = own.boxes[probe_].get_inflated(tolerance_, tolerance_);
+    if (other.lies_above(probe.ymax))
+        return false;
     if (!probe.is_empty())
         other.collect(probe, hits_);
     own.activate_next();

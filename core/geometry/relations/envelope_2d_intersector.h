@@ -54,17 +54,27 @@ private:
     enum class Construction { none, red, blue, single };
     enum class Method { finished, undecided, brute_force, sweep };
 
+    // Equally wide vertical strips; the outer two reach to infinity.
+    struct Strips {
+        double left = 0;
+        double per_unit = 0;
+        int count = 1;
+
+        int at(double x) const {
+            const double place = (x - left) * per_unit;
+            return place > 0 ? static_cast<int>(std::min<double>(place, count - 1)) : 0;
+        }
+    };
+
     // One set of boxes under a line that sweeps downward.
     class Box_set {
     public:
         std::vector<Envelope_2D> boxes;
         std::vector<std::int64_t> elements;
 
-        void start_sweep();
+        void start_sweep(const Strips& strips);
         bool has_waiting() const { return !waiting_.empty(); }
-        bool is_exhausted() const {
-            return waiting_.empty() && recent_.empty() && tree_.size() == 0;
-        }
+        bool lies_above(double y) const { return bottom_ > y; }
         double next_top() const { return waiting_.back().top; }
         std::int64_t next_handle() const { return waiting_.back().handle; }
         void activate_next();
@@ -82,15 +92,18 @@ private:
             std::int64_t handle;
         };
 
-        void move_recent_into_tree_();
+        void move_into_tree_(std::vector<Active>& list);
+        bool was_moved_(std::int64_t handle) const { return !moved_.empty() && moved_[handle]; }
 
         std::vector<Waiting> waiting_; // the highest last
+        double bottom_ = 0;
 
-        // The line mostly crosses so few boxes that a plain list beats the tree, which is then
-        // never built.
-        std::vector<Active> recent_;
+        // An active box is listed in every strip it meets. These short lists beat the tree, which
+        // is built only to relieve a crowded strip.
+        Strips strips_;
+        std::vector<std::vector<Active>> lists_;
         Interval_tree_impl tree_{true};
-        bool tree_built_ = false;
+        std::vector<bool> moved_; // into the tree, by handle; empty until that is built
     };
 
     Box_set& set_of_(Construction construction) {
@@ -100,6 +113,7 @@ private:
     void add_(Construction construction, std::int64_t element, const Envelope_2D& box);
     void end_(Construction construction);
     void choose_method_();
+    Strips choose_strips_() const;
 
     // Both take one more box as the probe and gather its hits; false when none is left.
     bool advance_brute_force_();

@@ -14,16 +14,6 @@ Envelope_2D quadrant_of(const Envelope_2D& extent, int quadrant) {
             east ? extent.xmax : center.x, north ? extent.ymax : center.y};
 }
 
-// The first quadrant that contains a box of the extent, or -1.
-int quadrant_containing(const Envelope_2D& extent, const Envelope_2D& box) {
-    const Point_2D center = extent.get_center();
-    const bool east = box.xmin >= center.x, west = box.xmax <= center.x;
-    const bool north = box.ymin >= center.y, south = box.ymax <= center.y;
-    if (!(east || west) || !(north || south))
-        return -1;
-    return north ? (east ? 0 : 1) : (west ? 2 : 3);
-}
-
 // `is_intersecting` without branches, which a query cannot predict.
 bool boxes_meet(const Envelope_2D& a, const Envelope_2D& b) {
     return (a.xmin <= b.xmax) & (b.xmin <= a.xmax) & (a.ymin <= b.ymax) & (b.ymin <= a.ymax);
@@ -112,6 +102,11 @@ std::int64_t Quad_tree_impl::Quad_tree_iterator_impl::next() {
                 wanted = meets_(quads[child].extent);
             stack_size_ += wanted;
         }
+        for (const int slot : {vertical_slot_, horizontal_slot_}) {
+            const Index band = quad.children[slot];
+            if (band != -1 && meets_(quads[band].extent))
+                stack_[stack_size_++] = band;
+        }
     }
 }
 
@@ -158,7 +153,7 @@ std::int64_t Quad_tree_impl::insert(std::int64_t element, const Envelope_2D& box
         return 0;
     }
     const Index record = new_record_(element, box);
-    Index start = hint == -1 ? root_ : records_[hint].quad;
+    Index start = hint == -1 ? root_ : quad_of_(records_[hint].quad);
     while (!quads_[start].extent.contains(box))
         start = quads_[start].parent;
     for (Index quad = start; quad != -1; quad = quads_[quad].parent)
@@ -222,28 +217,70 @@ void Quad_tree_impl::free_record_(Index record) {
     records_[record].next = std::exchange(free_records_, record);
 }
 
+Quad_tree_impl::Index Quad_tree_impl::quad_of_(Index quad_or_band) const {
+    while (quads_[quad_or_band].shape != Shape::quad)
+        quad_or_band = quads_[quad_or_band].parent;
+    return quad_or_band;
+}
+
+// Which child takes a box, or -1.
+int Quad_tree_impl::slot_for_(const Quad& quad, const Envelope_2D& box) {
+    const Point_2D center = quad.extent.get_center();
+    const bool east = box.xmin >= center.x, west = box.xmax <= center.x;
+    const bool north = box.ymin >= center.y, south = box.ymax <= center.y;
+    if (quad.shape == Shape::vertical_band)
+        return south ? vertical_slot_ : north ? horizontal_slot_ : -1;
+    if (quad.shape == Shape::horizontal_band)
+        return west ? vertical_slot_ : east ? horizontal_slot_ : -1;
+    if ((east || west) && (north || south))
+        return north ? (east ? 0 : 1) : (west ? 2 : 3);
+    if (quad.count < max_listed_on_lines_)
+        return -1;
+    return north || south ? vertical_slot_ : east || west ? horizontal_slot_ : -1;
+}
+
+// For its first box; not yet linked to its parent.
+Quad_tree_impl::Quad Quad_tree_impl::make_child_(const Quad& parent, int slot,
+                                                 const Envelope_2D& box) {
+    Quad child{.height = static_cast<std::int16_t>(parent.height + 1), .shape = parent.shape};
+    if (slot < vertical_slot_) {
+        child.extent = quadrant_of(parent.extent, slot);
+        return child;
+    }
+    Envelope_2D along = parent.extent;
+    if (parent.shape == Shape::quad)
+        child.shape = slot == vertical_slot_ ? Shape::vertical_band : Shape::horizontal_band;
+    else
+        along = quadrant_of(parent.extent, slot == vertical_slot_ ? 2 : 0);
+    child.extent = child.shape == Shape::vertical_band
+                       ? Envelope_2D{box.xmin, along.ymin, box.xmax, along.ymax}
+                       : Envelope_2D{along.xmin, box.ymin, along.xmax, box.ymax};
+    return child;
+}
+
 // The child, made when missing, with one more element counted in it.
-Quad_tree_impl::Index Quad_tree_impl::enter_child_(Index quad, int quadrant) {
-    Index child = quads_[quad].children[quadrant];
+Quad_tree_impl::Index Quad_tree_impl::enter_child_(Index quad, int slot, const Envelope_2D& box) {
+    Index child = quads_[quad].children[slot];
     if (child == -1) {
         child = next_quad_tree_index(quads_);
-        quads_.push_back({.extent = quadrant_of(quads_[quad].extent, quadrant),
-                          .parent = quad,
-                          .height = static_cast<std::int16_t>(quads_[quad].height + 1)});
-        quads_[quad].children[quadrant] = child;
+        quads_.push_back(make_child_(quads_[quad], slot, box));
+        quads_[child].parent = quad;
+        quads_[quad].children[slot] = child;
         quads_[quad].has_children = true;
     }
+    if (slot >= vertical_slot_)
+        quads_[child].extent.merge(box);
     ++quads_[child].subtree_count;
     return child;
 }
 
-// The quad, from `quad` down, that is to store the box; it is counted on the way.
+// The quad or band, from `quad` down, that is to store the box; it is counted on the way.
 Quad_tree_impl::Index Quad_tree_impl::sink_(Index quad, const Envelope_2D& box) {
     while (quads_[quad].height < height_ && quads_[quad].is_split()) {
-        const int quadrant = quadrant_containing(quads_[quad].extent, box);
-        if (quadrant == -1)
+        const int slot = slot_for_(quads_[quad], box);
+        if (slot == -1)
             break;
-        quad = enter_child_(quad, quadrant);
+        quad = enter_child_(quad, slot, box);
     }
     return quad;
 }
@@ -263,11 +300,12 @@ void Quad_tree_impl::spread_(Index quad, std::int64_t element, const Envelope_2D
     if (!can_spread_(quad, box))
         return store_(quad, new_record_(element, box));
     const Envelope_2D extent = quads_[quad].extent;
-    const int holder = extent.contains(box) ? quadrant_containing(extent, box) : -1;
+    const int slot = extent.contains(box) ? slot_for_(quads_[quad], box) : -1;
+    const int holder = slot < vertical_slot_ ? slot : -1;
     for (int quadrant = 0; quadrant < 4; ++quadrant) {
         if (holder == -1 ? !quadrant_of(extent, quadrant).is_intersecting(box) : quadrant != holder)
             continue;
-        const Index child = enter_child_(quad, quadrant);
+        const Index child = enter_child_(quad, quadrant, box);
         quads_[child].contained_count += quadrant == holder;
         spread_(child, element, box);
     }

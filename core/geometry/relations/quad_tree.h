@@ -22,8 +22,8 @@ class Quad_tree_impl {
     using Index = std::int32_t;
     static constexpr int max_height_ = 32;
 
-    // Depth first, each level leaves at most three quads waiting.
-    using Quad_stack = std::array<Index, 3 * max_height_ + 4>;
+    // Depth first, each level leaves at most five quads waiting.
+    using Quad_stack = std::array<Index, 5 * max_height_ + 6>;
 
 public:
     // Yields the handles of the elements whose boxes come within a tolerance of the query, on both
@@ -100,7 +100,7 @@ public:
     const Envelope_2D& get_element_extent(std::int64_t handle) const {
         return records_[handle].box;
     }
-    std::int64_t get_quad(std::int64_t handle) const { return records_[handle].quad; }
+    std::int64_t get_quad(std::int64_t handle) const { return quad_of_(records_[handle].quad); }
 
     const Envelope_2D& get_extent(std::int64_t quad) const { return quads_[quad].extent; }
     int get_height(std::int64_t quad) const { return quads_[quad].height; }
@@ -145,9 +145,20 @@ private:
     static constexpr Index root_ = 0;
     static constexpr Index split_count_ = 8;
 
+    // Small boxes on the centre lines of a large quad would make a long list that every query
+    // reads. They go into two bands instead, one along each line, which are halved lengthwise as
+    // they fill and are as wide as their contents. To the outside a band is part of its quad.
+    enum class Shape : std::int8_t { quad, vertical_band, horizontal_band };
+    static constexpr int vertical_slot_ = 4;
+    static constexpr int horizontal_slot_ = 5;
+    static constexpr Index max_listed_on_lines_ = 4;
+
     struct Quad {
-        Envelope_2D extent;
-        std::array<Index, 4> children{-1, -1, -1, -1}; // north-east, then counter-clockwise
+        Envelope_2D extent{};
+
+        // Of a quad: north-east, on counter-clockwise, then the bands. Of a band: its lower half in
+        // the vertical slot, its upper half in the other.
+        std::array<Index, 6> children{-1, -1, -1, -1, -1, -1};
         Index first = -1;
         Index last = -1;
         Index count = 0;
@@ -155,6 +166,7 @@ private:
         Index contained_count = 0;
         Index parent = -1;
         std::int16_t height = 0;
+        Shape shape = Shape::quad;
         bool has_children = false;
 
         bool is_split() const { return has_children || count >= split_count_; }
@@ -170,7 +182,10 @@ private:
 
     Index new_record_(std::int64_t element, const Envelope_2D& box);
     void free_record_(Index record);
-    Index enter_child_(Index quad, int quadrant);
+    Index quad_of_(Index quad_or_band) const;
+    static int slot_for_(const Quad& quad, const Envelope_2D& box);
+    static Quad make_child_(const Quad& parent, int slot, const Envelope_2D& box);
+    Index enter_child_(Index quad, int slot, const Envelope_2D& box);
     Index sink_(Index quad, const Envelope_2D& box);
     bool can_spread_(Index quad, const Envelope_2D& box) const;
     void spread_(Index quad, std::int64_t element, const Envelope_2D& box);

@@ -117,7 +117,8 @@ TEST(Envelope_intersector, reports_each_pair_once) {
                           {10, 10, 90, 90, 0},
                           {400, 500, 9, 9, 2},
                           {900, 800, 3, 150, 0},
-                          {1200, 0, 3, 120, 1},
+                          {3000, 0, 3, 120, 1},
+                          {1500, 1500, 20, 200, 0},
                           {500, 0, 12, 0, 0}}) {
         const bool single = c.blue_count == 0;
         auto red = grid_boxes(random, c.red_count, c.width, c.height);
@@ -176,7 +177,7 @@ TEST(Quad_tree, finds_what_a_scan_finds) {
     std::mt19937 random(4);
     for (const bool duplicates : {false, true}) {
         Quad_tree_impl tree({0, 0, 256, 256}, 8, duplicates);
-        auto boxes = grid_boxes(random, 1500, 6, 6);
+        auto boxes = grid_boxes(random, 3000, 6, 6);
         Ids handles{-1};
         for (int i = 0; i < std::ssize(boxes); ++i) {
             handles.push_back(tree.insert(i, boxes[i], handles.back()));
@@ -185,7 +186,7 @@ TEST(Quad_tree, finds_what_a_scan_finds) {
                 boxes[i - 1].set_empty();
             }
         }
-        EXPECT_EQ(tree.get_element_count(), duplicates ? 1500 : 1000);
+        EXPECT_EQ(tree.get_element_count(), duplicates ? 3000 : 2000);
         for (const Envelope_2D& query : grid_boxes(random, 150, 70, 70)) {
             const int corner = random() % 4;
             const Point_2D a = query.query_corner(corner), b = query.query_corner(corner + 2);
