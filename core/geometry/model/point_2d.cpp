@@ -1,5 +1,7 @@
 #include "core/geometry/model/point_2d.h"
 
+#include "core/geometry/curves/mp_value.h"
+
 #include <algorithm>
 #include <array>
 #include <ostream>
@@ -66,9 +68,16 @@ int Point_2D::orientation_exact_(Point_2D p0, Point_2D p1, Point_2D p2) {
     // Shared vertices and lines along an axis are the common collinear cases.
     if (p1 == p2 || ((p0.x == p1.x || p0.y == p2.y) && (p0.y == p1.y || p0.x == p2.x)))
         return 0;
+    bool moderate = true; // so that no product or its rounding error leaves the range of doubles
     for (const double value : {p0.x, p0.y, p1.x, p1.y, p2.x, p2.y}) {
         if (!std::isfinite(value))
             return 0;
+        moderate &= value == 0 || (std::abs(value) > 0x1p-450 && std::abs(value) < 0x1p500);
+    }
+    if (!moderate) {
+        const auto minus = [](double a, double b) { return MP_value(a) - MP_value(b); };
+        return (minus(p1.x, p0.x) * minus(p2.y, p0.y) - minus(p1.y, p0.y) * minus(p2.x, p0.x))
+            .sign();
     }
     Exact_sum determinant;
     determinant.add_product(p0.x, p1.y);

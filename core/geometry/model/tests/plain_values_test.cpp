@@ -13,7 +13,7 @@ namespace {
 // Kettner et al., "Classroom examples of robustness problems", 2008: the line is y = x, so the
 // exact answer is the sign of j - i. Powers of two scale the picture exactly.
 TEST(Point_2D, orientation_is_exact) {
-    for (const double scale : {1.0, 0x1p-300, 0x1p400}) {
+    for (const double scale : {1.0, 0x1p-300, 0x1p400, 0x1p-520, 0x1p-900, 0x1p900}) {
         for (int i = 0; i < 48; ++i) {
             for (int j = 0; j < 48; ++j) {
                 const Point_2D p = Point_2D{0.5 + i * 0x1p-53, 0.5 + j * 0x1p-53} * scale;
