@@ -103,7 +103,7 @@ public:
 
 private:
     T* inline_data_() { return reinterpret_cast<T*>(inline_buffer_); }
-    bool is_inline_() const { return capacity_ == Inline; }
+    bool is_inline_() const { return static_cast<const void*>(data_) == inline_buffer_; }
 
     // One large step gets what it asks for, many small ones grow geometrically.
     void grow_(std::int64_t needed) { reallocate_(std::max(needed, capacity_ * 3 / 2 + 4)); }
@@ -111,10 +111,11 @@ private:
     [[gnu::noinline]] void reallocate_(std::int64_t capacity) {
         if (capacity > std::numeric_limits<std::int64_t>::max() / std::int64_t{sizeof(T)})
             throw std::bad_alloc();
-        void* block = std::realloc(is_inline_() ? nullptr : data_, capacity * sizeof(T));
+        const bool was_inline = is_inline_();
+        void* block = std::realloc(was_inline ? nullptr : data_, capacity * sizeof(T));
         if (!block)
             throw std::bad_alloc();
-        if (is_inline_())
+        if (was_inline)
             std::memcpy(block, inline_buffer_, sizeof inline_buffer_);
         data_ = static_cast<T*>(block);
         capacity_ = capacity;
