@@ -292,8 +292,7 @@ std::int64_t Cubic_bezier::Helper::estimate_cached_data_size(const Cubic_bezier&
     const auto cache = get_bezier_cache_no_build(bezier);
     if (!cache)
         return 0;
-    return sizeof *cache + cache->special_points.capacity() * sizeof(double) +
-           cache->knots.capacity() * sizeof(Cubic_bezier_cache::Knot);
+    return sizeof *cache + cache->knots.capacity() * sizeof(Cubic_bezier_cache::Knot);
 }
 
 void Cubic_bezier::Helper::get_polynomial_coefs_x(const Cubic_bezier& bezier, E_coordinate c[4]) {
@@ -304,8 +303,18 @@ void Cubic_bezier::Helper::get_polynomial_coefs_y(const Cubic_bezier& bezier, E_
     power_basis(bezier.get_points(), &Point_2D::y, c);
 }
 
+Cubic_bezier::Helper::Special_points
+Cubic_bezier::Helper::get_special_points(const Cubic_bezier& bezier) {
+    // Finding them anew is cheaper than asking the shared cache.
+    if (bezier.has_cache_.load(std::memory_order_acquire))
+        return bezier.cache_->special_points;
+    Special_points points;
+    build_bezier_special_points_(bezier, points);
+    return points;
+}
+
 void Cubic_bezier::Helper::build_bezier_special_points_(const Cubic_bezier& bezier,
-                                                        std::vector<double>& out) {
+                                                        Special_points& out) {
     // Insertion keeps the list sorted; it ends in 1.
     E_coordinate points[6] = {0.0, 1.0};
     int count = 2;
@@ -325,8 +334,7 @@ void Cubic_bezier::Helper::build_bezier_special_points_(const Cubic_bezier& bezi
     }
 
     // Points that their error bounds cannot tell apart become their mean, or the end among them.
-    out.reserve(out.size() + count);
-    out.push_back(0);
+    out.add(0);
     for (int first = 0, last = 0; last + 1 < count; ++last) {
         if (points[last].error + points[last + 1].error >=
             points[last + 1].value - points[last].value)
@@ -335,10 +343,10 @@ void Cubic_bezier::Helper::build_bezier_special_points_(const Cubic_bezier& bezi
         for (int i = first; i <= last; ++i)
             sum += points[i].value;
         if (first > 0)
-            out.push_back(sum / (last + 1 - first));
+            out.add(sum / (last + 1 - first));
         first = last + 1;
     }
-    out.push_back(1);
+    out.add(1);
 }
 
 } // namespace Vorl_runtimecore::Geometry

@@ -2,6 +2,7 @@
 
 #include "core/geometry/curves/curve_segment.h"
 #include "core/geometry/curves/e_coordinate.h"
+#include "core/geometry/model/dynamic_array.h"
 
 namespace Vorl_runtimecore::Geometry {
 
@@ -10,7 +11,7 @@ struct Cubic_bezier_cache;
 // The cubic Bézier curve B(t) from a start P0 past two control points P1 and P2 to an end P3.
 //
 // Beyond its ends it goes on straight along the tangents, one unit of length for each unit of t.
-// Lengths are good to 2^-44 of the control polygon's. What they and the closest points need is
+// Lengths are good to 2^-44 of the control polygon's. What they need is
 // computed once and shared by all curves of equal geometry; several threads may read one curve.
 class Cubic_bezier final : public Curve_segment {
 public:
@@ -121,7 +122,11 @@ struct Cubic_bezier::Helper {
     static void get_polynomial_coefs_y(const Cubic_bezier& bezier, E_coordinate c[4]);
 
     // Appends 0, the parameters at which x or y turns back in ascending order, and 1.
-    static void build_bezier_special_points_(const Cubic_bezier& bezier, std::vector<double>& out);
+    using Special_points = Dynamic_array<double, 6>;
+    static void build_bezier_special_points_(const Cubic_bezier& bezier, Special_points& out);
+
+    // Takes them from the cached data if there are any, and doesn't build those.
+    static Special_points get_special_points(const Cubic_bezier& bezier);
 
     // The data derived from the geometry; without building it may be null.
     static std::shared_ptr<const Cubic_bezier_cache> build_bezier_cache(const Cubic_bezier& bezier);

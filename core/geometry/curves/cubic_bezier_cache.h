@@ -16,7 +16,7 @@ struct Cubic_bezier_cache {
     double length() const { return knots.back().length; }
 
     // From 0 to 1; both x and y are monotone between two neighbours.
-    std::vector<double> special_points;
+    Cubic_bezier::Helper::Special_points special_points;
 
     // From 0 to 1, so close that one Gauss rule integrates the speed between two neighbours.
     std::vector<Knot> knots;

@@ -1,4 +1,4 @@
-#include "core/geometry/curves/cubic_bezier_cache.h"
+#include "core/geometry/curves/cubic_bezier.h"
 #include "core/geometry/curves/polynomial_solver.h"
 #include "core/geometry/curves/root_finder.h"
 #include "core/geometry/model/line.h"
@@ -23,7 +23,31 @@ public:
         }
     }
 
-    int get_max_derivative() const override { return 6; }
+    // Finds the lowest derivative that keeps its sign between two parameters, from which the search
+    // for roots can start. It does if its Bernstein coefficients do, which are the differences of
+    // those of the derivative below.
+    void restrict_to(double from, double to) {
+        double bernstein[6], factor = 1, noise = 0;
+        for (int k = 0; k < 6; ++k) {
+            bernstein[k] = get_value(k, from) * factor; // the Taylor term over (5 choose k)
+            factor *= (to - from) / std::max(5 - k, 1);
+            noise += std::abs(coefficients_[0][k]) * 1e-13;
+        }
+        for (int round = 1; round < 6; ++round) {
+            for (int k = 5; k >= round; --k)
+                bernstein[k] += bernstein[k - 1];
+        }
+        for (max_derivative_ = 0; max_derivative_ < 6; ++max_derivative_) {
+            const int count = 6 - max_derivative_;
+            const auto [least, most] = std::minmax_element(bernstein, bernstein + count);
+            if (*least > noise || *most < -noise)
+                return;
+            for (int k = 0; k + 1 < count; ++k)
+                bernstein[k] = bernstein[k + 1] - bernstein[k];
+        }
+    }
+
+    int get_max_derivative() const override { return max_derivative_; }
 
     double get_value(int order, double t) const override {
         if (order == 0) { // as a product it keeps its digits where the curve is slow
@@ -40,6 +64,7 @@ public:
 private:
     Point_2D offset_[4];             // B - p, lowest power first
     double coefficients_[6][6] = {}; // of each derivative, likewise
+    int max_derivative_ = 6;
 };
 
 // How far a straight Bézier has come along its chord, less a given fraction of that.
@@ -76,7 +101,7 @@ double parameter_at_chord_fraction(const Cubic_bezier& bezier, const Line& chord
 class Nearest_on_bezier {
 public:
     Nearest_on_bezier(const Cubic_bezier& bezier, Point_2D point)
-        : bezier_(bezier), point_(point) {}
+        : bezier_(bezier), point_(point), function_(bezier, point) {}
 
     void offer(double candidate) {
         const double square = Point_2D::sqr_distance(bezier_.get_coord_2D(candidate), point_);
@@ -86,13 +111,14 @@ public:
         }
     }
 
-    void offer_range(const Get_closest_coordinate_function_bezier& function, double t0, double t1) {
+    void offer_range(double t0, double t1) {
         offer(t0);
         offer(t1);
         constexpr int max_roots = 18;
         double roots[max_roots];
-        const int count =
-            Root_finder::solve(&function, {std::min(t0, t1), std::max(t0, t1)}, max_roots, roots);
+        const Envelope_1D range{std::min(t0, t1), std::max(t0, t1)};
+        function_.restrict_to(range.vmin, range.vmax);
+        const int count = Root_finder::solve(&function_, range, max_roots, roots);
         for (int i = 0; i < std::min(count, max_roots); ++i)
             offer(roots[i]);
     }
@@ -103,6 +129,7 @@ public:
 private:
     const Cubic_bezier& bezier_;
     Point_2D point_;
+    Get_closest_coordinate_function_bezier function_;
 };
 
 } // namespace
@@ -111,7 +138,7 @@ void Cubic_bezier::Helper::calculate_closest_on_monotone(const Cubic_bezier& bez
                                                          double t0, double t1, double& t,
                                                          double& distance, Point_2D& closest) {
     Nearest_on_bezier nearest(bezier, point);
-    nearest.offer_range({bezier, point}, t0, t1);
+    nearest.offer_range(t0, t1);
     t = nearest.t;
     distance = std::sqrt(nearest.sqr_distance);
     closest = bezier.get_coord_2D(t);
@@ -124,21 +151,20 @@ double Cubic_bezier::get_closest_coordinate(Point_2D point, bool extrapolate) co
                                            chord.get_closest_coordinate(point, extrapolate));
     }
 
-    const std::vector<double>& special = get_cache_().special_points;
+    const Helper::Special_points special = Helper::get_special_points(*this);
     Point_2D corners[6];
     double bound = positive_infinity;
-    for (std::size_t i = 0; i < special.size(); ++i) {
+    for (int i = 0; i < special.size(); ++i) {
         corners[i] = get_coord_2D(special[i]);
         bound = std::min(bound, Point_2D::sqr_distance(corners[i], point));
     }
 
     // A monotone piece stays in the box of its ends, which rules most pieces out.
-    const Get_closest_coordinate_function_bezier function(*this, point);
     Nearest_on_bezier nearest(*this, point);
-    for (std::size_t i = 1; i < special.size(); ++i) {
+    for (int i = 1; i < special.size(); ++i) {
         if (Envelope_2D::from_corners(corners[i - 1], corners[i]).sqr_distance(point) <=
             std::min(bound, nearest.sqr_distance))
-            nearest.offer_range(function, special[i - 1], special[i]);
+            nearest.offer_range(special[i - 1], special[i]);
     }
 
     if (extrapolate) {
@@ -159,10 +185,10 @@ int Cubic_bezier::intersect_(Point_2D point, std::vector<double>* parameters,
     if (!box.get_inflated(tolerance, tolerance).contains(point))
         return 0;
 
-    const std::vector<double>& special = get_cache_().special_points;
+    const Helper::Special_points special = Helper::get_special_points(*this);
     std::size_t count = 0;
     double previous = quiet_nan;
-    for (std::size_t i = 1; i < special.size(); ++i) {
+    for (int i = 1; i < special.size(); ++i) {
         double t, distance;
         Point_2D closest;
         Helper::calculate_closest_on_monotone(*this, point, special[i - 1], special[i], t, distance,
