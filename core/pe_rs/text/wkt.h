@@ -28,7 +28,7 @@ inline constexpr unsigned PE_WKT_NESTED = 0x8000; // part of a larger text: neve
 inline constexpr int PE_WKT_DEFAULT_SIZE = PE_BUFFER_MAX;
 
 // Returns 0 when the text and its terminator fit `size` bytes; else the text's length, and the
-// buffer is empty. -1 for a null buffer or an invalid object.
+// buffer is empty. -1 for a null buffer, an invalid object, or no memory to lay the text out.
 int pe_object_to_string_auth_len(const pe_object_t* object, const char* auth, unsigned flags,
                                  int size, char* buffer);
 
