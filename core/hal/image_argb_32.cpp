@@ -1,0 +1,307 @@
+#include "core/hal/image_argb_32.h"
+
+#include "core/common/base64.h"
+#include "core/raster/canvas.h"
+#include "core/raster/filters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+
+namespace Vorl_runtimecore::HAL {
+
+namespace {
+
+// Always false.
+bool image_failure(const std::string& message) {
+    std::fprintf(stderr, "%s\n", message.c_str());
+    return false;
+}
+
+// Where the channels lie among the bytes of a pixel.
+struct Input_layout {
+    int size;
+    int red, green, blue;
+    int alpha; // -1: opaque
+};
+
+// By Input_color_format.
+constexpr Input_layout input_layouts[] = {{3, 2, 1, 0, -1}, {4, 2, 1, 0, 3}, {4, 3, 2, 1, 0},
+                                          {3, 0, 1, 2, -1}, {4, 0, 1, 2, 3}, {4, 1, 2, 3, 0},
+                                          {1, 0, 0, 0, -1}, {2, 0, 0, 0, 1}, {2, 1, 1, 1, 0}};
+
+void convert_row(const std::uint8_t* source, const Input_layout layout,
+                 std::span<Raster::Pixel> row) {
+    for (Raster::Pixel& pixel : row) {
+        const unsigned alpha = layout.alpha < 0 ? 255 : source[layout.alpha];
+        const auto channel = [&](int index) { return (alpha + 1) * source[index] >> 8; };
+        pixel = Raster::pack_pixel(alpha, channel(layout.red), channel(layout.green),
+                                   channel(layout.blue));
+        source += layout.size;
+    }
+}
+
+bool filter_repeating(decltype(Raster::dilate) filter, const Raster::Bitmap& source,
+                      Raster::Bitmap& destination, int radius_x, int radius_y) {
+    const auto copy = source.format() == Raster::Bitmap::Format::argb_32 ? source.clone() : nullptr;
+    if (!copy || !filter(*copy, radius_x, radius_y, Raster::Edge::wrap))
+        return false;
+    destination = std::move(*copy);
+    return true;
+}
+
+} // namespace
+
+std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create() {
+    const auto image = std::make_shared<Image_ARGB_32>(Private_key{});
+    image->bitmap_ = std::make_shared<Raster::Bitmap>();
+    return image;
+}
+
+std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(int width, int height) {
+    const auto image = create();
+    if (!image->bitmap_->allocate(width, height))
+        std::fprintf(stderr, "FAILED to create_ Image_ARGB_32 dim %d x %d\n", width, height);
+    return image;
+}
+
+std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(std::shared_ptr<Raster::Bitmap> bitmap) {
+    const auto image = std::make_shared<Image_ARGB_32>(Private_key{});
+    image->replace_bitmap_(std::move(bitmap));
+    return image;
+}
+
+std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(std::span<const std::uint8_t> encoded) {
+    const auto image = create();
+    const Raster::Decoded_image decoded = Raster::decode_image(encoded);
+    image->replace_bitmap_(decoded.bitmap);
+    image->source_format_ = decoded.format;
+    return image;
+}
+
+std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(std::string_view base64) {
+    const std::string bytes = Common::base64_decode(base64);
+    const auto image =
+        create(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()));
+    image->source_format_ = Raster::Image_format::other;
+    return image;
+}
+
+std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(int width, int height, int stride,
+                                                     Input_color_format format,
+                                                     std::span<const std::uint8_t> pixels) {
+    if (std::size_t(format) >= std::size(input_layouts) || width < 1 || height < 1 || stride < 0)
+        return nullptr;
+    const Input_layout layout = input_layouts[std::size_t(format)];
+    if (pixels.size() < std::size_t(height - 1) * stride + std::size_t(width) * layout.size)
+        return nullptr;
+    const auto bitmap = Raster::Bitmap::create(width, height);
+    if (!bitmap)
+        return nullptr;
+    for (int y = 0; y < height; ++y)
+        convert_row(&pixels[std::size_t(y) * stride], layout, bitmap->row(y));
+    return create(bitmap);
+}
+
+Image_ARGB_32& Image_ARGB_32::operator=(const Image_ARGB_32& other) {
+    copy(other);
+    return *this;
+}
+
+void Image_ARGB_32::copy(const Image_ARGB_32& other) {
+    if (&other == this || !other.has_data())
+        return;
+    bitmap_ = other.bitmap_->clone();
+    digest_ = bitmap_ ? other.digest_ : std::nullopt;
+    source_format_ = other.source_format_;
+    jpeg_compression_quality_ = other.jpeg_compression_quality_;
+}
+
+bool Image_ARGB_32::replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap) {
+    if (bitmap && bitmap->format() != Raster::Bitmap::Format::argb_32)
+        bitmap = bitmap->to_argb_32();
+    if (!bitmap)
+        return false;
+    bitmap_ = std::move(bitmap);
+    digest_.reset();
+    return true;
+}
+
+Common::MD5::Digest Image_ARGB_32::checksum() {
+    if (!digest_ && has_data()) {
+        Common::MD5 md5;
+        md5.append_chunk_(bitmap_->bytes().data(), byte_count());
+        digest_ = md5.finalize();
+    }
+    return digest_.value_or(Common::MD5::Digest{});
+}
+
+bool Image_ARGB_32::copy_pixel_data(std::span<std::uint8_t> destination) const {
+    if (!has_data() || destination.size() > byte_count())
+        return false;
+    std::ranges::copy(bitmap_->bytes().first(destination.size()), destination.begin());
+    return true;
+}
+
+bool Image_ARGB_32::set_pixel_data(std::span<const std::uint8_t> source) {
+    if (!has_data() || source.size() > byte_count())
+        return false;
+    std::ranges::copy(source, bitmap_->bytes().begin());
+    digest_.reset();
+    return true;
+}
+
+bool Image_ARGB_32::set_from_sk_bitmap(std::shared_ptr<Raster::Bitmap> bitmap) {
+    return bitmap && !bitmap->is_empty() && replace_bitmap_(std::move(bitmap));
+}
+
+bool Image_ARGB_32::load(const std::string& path) {
+    const std::string failure = "Image_ARGB_32::load FAILED to load file (" + path + ")";
+    if (!bitmap_)
+        return image_failure(failure + " because p_image is NULL");
+    return replace_bitmap_(Raster::decode_image_file(path).bitmap) || image_failure(failure);
+}
+
+bool Image_ARGB_32::save(const std::string& path) const {
+    const std::string failure = "Image_ARGB_32::save FAILED to save file (" + path + ")";
+    if (!has_data())
+        return image_failure(failure + " because p_image is NULL or Empty");
+    return Raster::encode_image_file(path, *bitmap_, Raster::Encoder_type::png) ||
+           image_failure(failure);
+}
+
+bool Image_ARGB_32::get_encoded_data(Raster::Encoder_type type, std::string& out) const {
+    if (!bitmap_)
+        return false;
+    const std::vector<std::uint8_t> bytes = Raster::encode_image(*bitmap_, type, 0);
+    out = Common::base64_encode(bytes.data(), bytes.size());
+    return !bytes.empty();
+}
+
+std::vector<std::uint8_t> Image_ARGB_32::get_raw_encoded_data(Raster::Encoder_type type) const {
+    if (!bitmap_)
+        return {};
+    return Raster::encode_image(*bitmap_, type, jpeg_compression_quality_);
+}
+
+bool Image_ARGB_32::scale(int width, int height) {
+    const bool changes = has_data() && bitmap_->size() != Raster::Size{width, height};
+    const auto scaled = changes ? Raster::Bitmap::create(width, height) : nullptr;
+    if (!scaled)
+        return image_failure("Image_ARGB_32::scale FAILED");
+    Raster::Canvas canvas(scaled);
+    canvas.set_matrix(Raster::Matrix::scaling(double(width) / bitmap_->width(),
+                                              double(height) / bitmap_->height()));
+    canvas.draw_bitmap(*bitmap_, 0, 0, {.filter_bitmap = true});
+    return replace_bitmap_(scaled);
+}
+
+bool Image_ARGB_32::flip() {
+    return has_data() &&
+           (replace_bitmap_(bitmap_->flipped()) ||
+            image_failure("Image_ARGB_32::create_mirrored_bitmap_ FAILED to allocate memory"));
+}
+
+void Image_ARGB_32::fill(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
+                         std::uint8_t alpha) {
+    if (bitmap_)
+        bitmap_->fill({red, green, blue, alpha});
+    digest_.reset();
+}
+
+bool Image_ARGB_32::draw_other_image_into_image(const std::shared_ptr<Image_ARGB_32>& other,
+                                                int top, int left) {
+    const std::string failure = "Image_ARGB_32::draw_other_image_into_image FAILED, ";
+    if (!has_data())
+        return image_failure(failure + "local image is NULL or Empty");
+    if (!other || !other->bitmap_)
+        return image_failure(failure + "other image is NULL");
+    Raster::Canvas(*bitmap_).draw_bitmap(*other->bitmap_, left, top);
+    digest_.reset();
+    return true;
+}
+
+bool Image_ARGB_32::copy_other_image_data_into_image(const std::shared_ptr<Image_ARGB_32>& other,
+                                                     std::int64_t offset) {
+    if (!other)
+        return false;
+    if (offset < 0 || std::size_t(offset) + other->byte_count() > byte_count())
+        return image_failure(
+            "Image_ARGB_32::copy_with_offset insufficient space in destination image");
+    if (other->has_data())
+        std::memmove(&bitmap_->bytes()[offset], other->bitmap_->bytes().data(),
+                     other->byte_count());
+    digest_.reset();
+    return true;
+}
+
+void Image_ARGB_32::substitute_colors(color from, color to) {
+    const auto channel = [&](unsigned value) { return value * to.alpha >> 8; };
+    if (bitmap_)
+        std::ranges::replace(
+            bitmap_->pixels(), Raster::pack_pixel(from.alpha, from.red, from.green, from.blue),
+            Raster::pack_pixel(to.alpha, channel(to.red), channel(to.green), channel(to.blue)));
+    digest_.reset();
+}
+
+void Image_ARGB_32::convert_to_BGRA(const std::shared_ptr<Raster::Bitmap>& bitmap) {
+    if (bitmap)
+        for (Raster::Pixel& pixel : bitmap->pixels())
+            pixel = (pixel & 0xFF00FF00) | (pixel >> 16 & 0xFF) | (pixel & 0xFF) << 16;
+}
+
+void Image_ARGB_32::swap_red_and_blue_(const std::shared_ptr<Raster::Bitmap>& bitmap) {
+    convert_to_BGRA(bitmap);
+    digest_.reset();
+}
+
+bool Image_ARGB_32::convert_to_halo(float halo_size) {
+    if (!has_data() || !(halo_size > -2 && halo_size < Raster::Bitmap::max_side))
+        return false;
+    const int radius = int(std::ceil(halo_size * 0.5f));
+    const auto alpha = Raster::Bitmap::create(width(), height(), Raster::Bitmap::Format::alpha_8);
+    const auto halo = Raster::Bitmap::create(width(), height());
+    if (alpha)
+        std::ranges::transform(bitmap_->pixels(), alpha->bytes().begin(),
+                               [](Raster::Pixel pixel) { return std::uint8_t(pixel >> 24); });
+    if (!alpha || !halo || !Raster::dilate(*alpha, radius, radius, Raster::Edge::wrap) ||
+        !Raster::box_blur(*alpha, radius, radius, Raster::Edge::wrap))
+        return image_failure("ImageARGB32::convert_to_halo FAILED to allocate memory");
+    std::ranges::transform(alpha->bytes(), halo->pixels().begin(),
+                           [](unsigned value) { return value * 0x01010101; });
+    return replace_bitmap_(halo);
+}
+
+bool Image_ARGB_32_helper::blur_wrap_repeat(const Bitmap& source, Bitmap& destination, int radius_x,
+                                            int radius_y) {
+    return filter_repeating(Raster::box_blur, source, destination, radius_x, radius_y);
+}
+
+bool Image_ARGB_32_helper::blur_x_wrap_repeat(const Bitmap& source, Bitmap& destination,
+                                              int radius) {
+    return blur_wrap_repeat(source, destination, radius, 0);
+}
+
+bool Image_ARGB_32_helper::blur_y_wrap_repeat(const Bitmap& source, Bitmap& destination,
+                                              int radius) {
+    return blur_wrap_repeat(source, destination, 0, radius);
+}
+
+bool Image_ARGB_32_helper::dilate_wrap_repeat(const Bitmap& source, Bitmap& destination,
+                                              int radius_x, int radius_y) {
+    return (radius_x == 0) == (radius_y == 0) &&
+           filter_repeating(Raster::dilate, source, destination, radius_x, radius_y);
+}
+
+bool Image_ARGB_32_helper::dilate_x_wrap_repeat(const Bitmap& source, Bitmap& destination,
+                                                int radius) {
+    return filter_repeating(Raster::dilate, source, destination, radius, 0);
+}
+
+bool Image_ARGB_32_helper::dilate_y_wrap_repeat(const Bitmap& source, Bitmap& destination,
+                                                int radius) {
+    return filter_repeating(Raster::dilate, source, destination, 0, radius);
+}
+
+} // namespace Vorl_runtimecore::HAL

@@ -1,0 +1,203 @@
+#include "core/hal/ogl/programs.h"
+
+namespace Vorl_runtimecore::HAL::Programs {
+
+namespace {
+
+constexpr const char* image_fragment_arb = R"(!!ARBfp1.0
+PARAM alpha = program.local[0];
+TEMP c, k;
+TEX c, fragment.texcoord[0], texture[0], 2D;
+MAX_SAT k.w, c.w, 0.00390625;
+RCP k.w, k.w;
+MUL result.color.xyz, c, k.w;
+MUL result.color.w, c.w, alpha.x;
+END)";
+
+constexpr const char* image_fragment_glsl = R"(
+uniform sampler2D sampler2d;
+uniform float alpha;
+varying vec2 v_texCoord;
+void main() {
+    vec4 c = texture2D(sampler2d, v_texCoord);
+    gl_FragColor = vec4(c.rgb * (1.0 / clamp(c.a, 0.00390625, 1.0)), c.a * alpha);
+})";
+
+constexpr const char* tex_quad_vertex_glsl = R"(
+uniform mat4 model_view_matrix;
+uniform vec4 position_info; // centre and size
+attribute vec2 map_coord;
+attribute vec2 tex_coord;
+varying vec2 v_texCoord;
+void main() {
+    v_texCoord = tex_coord;
+    gl_Position = model_view_matrix * vec4(position_info.xy + map_coord * position_info.zw, 0.0, 1.0);
+})";
+
+constexpr const char* tex_quad_vertex_arb = R"(!!ARBvp1.0
+PARAM column[4] = { program.local[1..4] };
+PARAM position_info = program.local[5];
+TEMP p, sum;
+MAD p, vertex.attrib[0], position_info.zwzw, position_info;
+MUL sum, column[0], p.x;
+MAD sum, column[1], p.y, sum;
+ADD result.position, sum, column[3];
+MOV result.texcoord[0], vertex.attrib[1];
+END)";
+
+} // namespace
+
+const Program_sources offscreen_buffer{
+    .glsl_vertex = R"(
+attribute vec2 a_coord;
+attribute vec2 a_texCoord;
+varying vec2 v_texCoord;
+void main() {
+    v_texCoord = a_texCoord;
+    gl_Position = vec4(a_coord, 0.0, 1.0);
+})",
+    .glsl_fragment = R"(
+uniform sampler2D u_texture;
+uniform float u_alpha;
+varying vec2 v_texCoord;
+void main() {
+    vec4 c = texture2D(u_texture, v_texCoord);
+    gl_FragColor = vec4(c.rgb * (1.0 / clamp(c.a, 0.00390625, 1.0)), c.a * u_alpha);
+})",
+    .arb_vertex = R"(!!ARBvp1.0
+SWZ result.position, vertex.attrib[0], x, y, 0, 1;
+MOV result.texcoord[0], vertex.attrib[1];
+END)",
+    .arb_fragment = image_fragment_arb,
+};
+
+const Program_sources image_renderer{
+    .glsl_vertex = R"(
+uniform mat4 model_view_matrix;
+attribute vec2 map_coord;
+attribute vec2 tex_coord;
+varying vec2 v_texCoord;
+void main() {
+    v_texCoord = tex_coord;
+    gl_Position = model_view_matrix * vec4(map_coord, 0.0, 1.0);
+})",
+    .glsl_fragment = image_fragment_glsl,
+    .arb_vertex = R"(!!ARBvp1.0
+PARAM column[4] = { program.local[1..4] };
+TEMP sum;
+MUL sum, column[0], vertex.attrib[0].x;
+MAD sum, column[1], vertex.attrib[0].y, sum;
+ADD result.position, sum, column[3];
+MOV result.texcoord[0], vertex.attrib[1];
+END)",
+    .arb_fragment = image_fragment_arb,
+};
+
+const Program_sources screen_image_renderer{
+    .glsl_vertex = R"(
+uniform vec4 position_info; // centre and size
+attribute vec2 screen_coord;
+attribute vec2 tex_coord;
+varying vec2 v_texCoord;
+void main() {
+    v_texCoord = tex_coord;
+    gl_Position = vec4(position_info.xy + screen_coord * position_info.zw, 0.0, 1.0);
+})",
+    .glsl_fragment = image_fragment_glsl,
+    .arb_vertex = R"(!!ARBvp1.0
+PARAM position_info = program.local[1];
+TEMP p;
+MAD p, vertex.attrib[0], position_info.zwzw, position_info;
+SWZ result.position, p, x, y, 0, 1;
+MOV result.texcoord[0], vertex.attrib[1];
+END)",
+    .arb_fragment = image_fragment_arb,
+};
+
+const Program_sources tex_quad{tex_quad_vertex_glsl, image_fragment_glsl, tex_quad_vertex_arb,
+                               image_fragment_arb};
+
+// The lookup texture's bytes adjust red, green and blue in this order, and are uploaded as blue,
+// green, red.
+const Program_sources tex_quad_advanced{
+    .glsl_vertex = tex_quad_vertex_glsl,
+    .glsl_fragment = R"(
+uniform sampler2D sampler2d;
+uniform sampler2D sampler_effects_lookup;
+uniform float alpha;
+varying vec2 v_texCoord;
+void main() {
+    vec4 c = texture2D(sampler2d, v_texCoord);
+    vec3 straight = c.rgb * (1.0 / clamp(c.a, 0.00390625, 1.0));
+    gl_FragColor = vec4(texture2D(sampler_effects_lookup, vec2(straight.r, 0.5)).b,
+                        texture2D(sampler_effects_lookup, vec2(straight.g, 0.5)).g,
+                        texture2D(sampler_effects_lookup, vec2(straight.b, 0.5)).r,
+                        c.a * alpha);
+})",
+    .arb_vertex = tex_quad_vertex_arb,
+    .arb_fragment = R"(!!ARBfp1.0
+PARAM alpha = program.local[0];
+TEMP c, k, straight, red, green, blue;
+TEX c, fragment.texcoord[0], texture[0], 2D;
+MAX_SAT k.w, c.w, 0.00390625;
+RCP k.w, k.w;
+MUL straight.xyz, c, k.w;
+MOV straight.w, 0.5;
+TEX red, straight.xwww, texture[1], 2D;
+TEX green, straight.ywww, texture[1], 2D;
+TEX blue, straight.zwww, texture[1], 2D;
+MOV result.color.x, red.z;
+MOV result.color.y, green.y;
+MOV result.color.z, blue.x;
+MUL result.color.w, c.w, alpha.x;
+END)",
+};
+
+const Program_sources magnifier{
+    .glsl_vertex = R"(
+attribute vec2 a_coord;
+attribute vec2 a_texCoord;
+attribute vec2 a_overley_texCoord;
+varying vec2 v_texCoord;
+varying vec2 v_overley_texCoord;
+void main() {
+    v_texCoord = a_texCoord;
+    v_overley_texCoord = a_overley_texCoord;
+    gl_Position = vec4(a_coord, 0.0, 1.0);
+})",
+    .glsl_fragment = R"(
+uniform sampler2D u_texture;
+uniform sampler2D u_mask_texture;
+uniform sampler2D u_overly_texture;
+varying vec2 v_texCoord;
+varying vec2 v_overley_texCoord;
+void main() {
+    vec3 mask = texture2D(u_mask_texture, v_overley_texCoord).rgb;
+    float gray = 1.0 - dot(mask, vec3(0.3, 0.59, 0.11));
+    vec3 color = texture2D(u_texture, v_texCoord).rgb * gray;
+    vec4 overlay = texture2D(u_overly_texture, v_overley_texCoord);
+    overlay.rgb *= 1.0 / clamp(overlay.a, 0.00390625, 1.0);
+    gl_FragColor = vec4(mix(color, overlay.rgb, overlay.a), max(gray, overlay.a));
+})",
+    .arb_vertex = R"(!!ARBvp1.0
+SWZ result.position, vertex.attrib[0], x, y, 0, 1;
+MOV result.texcoord[0], vertex.attrib[1];
+MOV result.texcoord[1], vertex.attrib[2];
+END)",
+    .arb_fragment = R"(!!ARBfp1.0
+TEMP color, mask, overlay, gray, k;
+TEX color, fragment.texcoord[0], texture[0], 2D;
+TEX mask, fragment.texcoord[1], texture[1], 2D;
+TEX overlay, fragment.texcoord[1], texture[2], 2D;
+DP3 gray, mask, { 0.3, 0.59, 0.11, 0.0 };
+SUB gray, 1.0, gray;
+MUL color, color, gray;
+MAX_SAT k.w, overlay.w, 0.00390625;
+RCP k.w, k.w;
+MUL overlay.xyz, overlay, k.w;
+LRP result.color.xyz, overlay.w, overlay, color;
+MAX result.color.w, gray.w, overlay.w;
+END)",
+};
+
+} // namespace Vorl_runtimecore::HAL::Programs

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/hal/image_modify.h"
+#include "core/hal/quad.h"
+
+#include <atomic>
+
+namespace Vorl_runtimecore::HAL {
+
+// Draws tiles, in batches: `begin_draw`, any number of `draw_quad`, `finish_draw`, with nothing
+// else drawn between them.
+//
+// Texels are multiplied by their alpha, the colours put out are not; blending is the caller's. The
+// settings may be changed from any thread and hold from the next batch on.
+class Tex_quad_shader_program : public Graphics_hardware_resource,
+                                public Id_generator<Tex_quad_shader_program> {
+public:
+    // Makes nothing on the GPU yet, so any thread may call it.
+    static std::shared_ptr<Tex_quad_shader_program> create() {
+        return std::make_shared<Tex_quad_shader_program>();
+    }
+
+    void print(std::ostream& out) const override { print_(out, "Tex_quad_shader_program", id()); }
+
+    bool init(const Device_ptr& device);
+
+    // False unless `init` has succeeded.
+    bool begin_draw(const Device_ptr& device, std::span<const float, 16> matrix,
+                    float batch_opacity);
+
+    // `corners` holds x and y, relative to the matrix's origin, of the lower left, upper left,
+    // lower right and upper right corner of a rectangle; the texture's first row comes to the top.
+    // False outside a batch and without a valid texture.
+    bool draw_quad(const Device_ptr& device, const std::shared_ptr<Texture>& texture, float opacity,
+                   Texture_sampling_mode mode, std::span<const double, 8> corners);
+
+    bool finish_draw(const Device_ptr& device);
+
+    // As in Image_modify. The colour table counts only while another setting is not 0, or the
+    // advanced program is forced.
+    void set_brightness(float value) { adjustment_.set_brightness(value); }
+    void set_contrast(float value) { adjustment_.set_contrast(value); }
+    void set_gamma(float value) { adjustment_.set_gamma(value); }
+    void set_renderer_buffer(const Image_modify::Renderer_buffer& buffer) {
+        adjustment_.set_renderer_buffer(buffer);
+    }
+    float brightness() const { return adjustment_.brightness(); }
+    float contrast() const { return adjustment_.contrast(); }
+    float gamma() const { return adjustment_.gamma(); }
+    bool dirty() const { return adjustment_.dirty(); }
+
+    // Tiles are drawn as they are, without adjustment or opacity.
+    void set_supprerss_effects(bool suppress) { suppress_effects_ = suppress; }
+    bool suppress_effects() const { return suppress_effects_; }
+
+    void set_force_using_advanced_shader(bool force) { force_advanced_ = force; }
+    bool is_forced_using_advanced_shader() const { return force_advanced_; }
+
+private:
+    struct Variant {
+        bool create(const Device_ptr& device, const Program_sources& sources, const char* name);
+
+        std::optional<Quad> quad;
+        int matrix_location = -1;
+        int position_location = -1;
+        int alpha_location = -1;
+        int sampler_location = -1;
+    };
+
+    void update_image_modify_texture_(const Device_ptr& device);
+
+    Variant simple_;
+    Variant advanced_;
+    int lookup_location_ = -1;
+    std::shared_ptr<Texture> lookup_texture_;
+
+    Image_modify adjustment_;
+    std::atomic<bool> suppress_effects_ = false;
+    std::atomic<bool> force_advanced_ = false;
+
+    // Of the current batch.
+    const Variant* current_ = nullptr;
+    std::optional<float> batch_opacity_; // nothing while effects are suppressed
+};
+
+} // namespace Vorl_runtimecore::HAL
