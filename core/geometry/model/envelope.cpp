@@ -3,6 +3,7 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/transformation_2d.h"
 #include "core/geometry/model/transformation_3d.h"
+#include "core/geometry/operators/boundary.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -190,7 +191,7 @@ double Envelope::calculate_length_2D() const {
 }
 
 std::unique_ptr<Geometry> Envelope::get_boundary() const {
-    throw_not_implemented_exception("the boundary of an envelope");
+    return Boundary::calculate(*this, nullptr);
 }
 
 bool Envelope::equals(const Geometry& other, double tolerance) const {

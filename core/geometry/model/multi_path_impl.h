@@ -80,7 +80,6 @@ public:
     Segment_iterator query_segment_iterator_at_vertex(std::int64_t vertex) const;
     Limited_segment_iterator query_limited_segment_iterator(const Envelope_2D& box) const;
 
-    void reserve(std::int64_t point_count) override;
     void start_path(Point_2D point);
     void start_path(double x, double y) { start_path(Point_2D{x, y}); }
     void start_path(const Point_3D& point);
@@ -260,24 +259,27 @@ private:
     double path_area_(std::int64_t path) const;
     void merge_curves_(std::int64_t path, bool exact, Envelope_2D& box) const;
     template <class Visitor>
-    void for_each_curve_(std::int64_t path, Visitor visit) const;
-    template <class Visitor>
-    void walk_(std::int64_t path, std::int64_t from, std::int64_t to_path, std::int64_t to,
-               bool wrap, Visitor visit) const;
-    void interpolate_(Semantics semantics, std::int64_t path, std::int64_t from,
-                      std::int64_t to_path, std::int64_t to, bool wrap, double length);
+    void walk_(std::int64_t from, std::int64_t to, bool wrap, Visitor visit) const;
+    void interpolate_(Semantics semantics, std::int64_t from, std::int64_t to, bool wrap,
+                      double length);
+    void check_no_closed_paths_between_(std::int64_t from_path, std::int64_t to_path) const;
     bool needs_interpolation_(Semantics semantics) const;
 
     void ensure_path_streams_();
     void insert_empty_path_(std::int64_t path, bool closed);
     std::int64_t insert_into_path_(std::int64_t path, std::int64_t position, std::int64_t count);
+    void open_gap_(std::int64_t path, std::int64_t vertex, std::int64_t count);
+    void unlink_before_(std::int64_t path, std::int64_t position);
+    void append_to_last_path_(Point_2D point);
     void erase_from_path_(std::int64_t path, std::int64_t vertex, std::int64_t count);
     void shift_starts_after_(std::int64_t path, std::int64_t by);
     void write_points_(std::int64_t at, const Point_2D* points, std::int64_t count, bool forward);
     void write_pending_start_();
+    void cancel_pending_start_();
+    void set_closed_(std::int64_t path, bool closed);
     void finish_envelope_(bool is_rectangle);
     void check_openable_(std::int64_t path) const;
-    std::int64_t size_for_insertion_(std::int64_t path) const;
+    std::int64_t place_for_insertion_(std::int64_t path, std::int64_t position) const;
     std::unique_ptr<Multi_path_impl> copy_of_path_(std::int64_t path) const;
 
     void make_line_(std::int64_t vertex);

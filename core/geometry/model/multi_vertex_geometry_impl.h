@@ -55,9 +55,10 @@ public:
 
     // How many vertices fit without growing.
     std::int64_t get_reserved_point_count() const { return reserved_point_count_; }
-    virtual void reserve(std::int64_t point_count);
+    void reserve(std::int64_t point_count);
 
-    // New vertices have default values. Whoever calls this on a multipath also sets its paths.
+    // New vertices have default values, so resize before installing streams. Whoever calls this on
+    // a multipath also sets its paths.
     void resize_impl_(std::int64_t point_count);
 
     std::span<const Point_2D> get_points() const {

@@ -3,6 +3,7 @@
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/segment_buffer.h"
+#include "core/geometry/operators/boundary.h"
 
 #include <algorithm>
 
@@ -280,7 +281,7 @@ void Segment::swap(Geometry& other) {
 }
 
 std::unique_ptr<Geometry> Segment::get_boundary() const {
-    throw_not_implemented_exception("the boundary of a segment");
+    return Boundary::calculate(*this, nullptr);
 }
 
 bool Segment::equals(const Geometry& other) const {

@@ -1,6 +1,8 @@
 #include "core/geometry/operators/operator.h"
 
 #include "core/geometry/operators/operator_append_cursors.h"
+#include "core/geometry/operators/operator_boundary.h"
+#include "core/geometry/operators/operator_densify.h"
 
 #include <unordered_map>
 
@@ -12,6 +14,9 @@ public:
     void add_operators() {
         // A type without a line here is unsupported.
         add_<Operator_append_cursors_local>();
+        add_<Operator_boundary_local>();
+        add_<Operator_densify_local>();
+        add_<Operator_densify_by_length_local>();
     }
 
     bool is_operator_supported(Operator_type type) const override {
