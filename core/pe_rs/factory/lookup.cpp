@@ -134,7 +134,7 @@ int look_up_change(int type, int code, int key_kind, pe_factory_codechange_t* ol
 
 void pe_factory_init(const char* database_list, int at_exit) {
     const std::lock_guard lock(pe_database_setup_mutex());
-    if (factory_ready)
+    if (factory_ready && pe_database_is_init())
         return;
     // Loading a folder of definitions comes back here to read macros.
     static bool initialising = false;
