@@ -1,5 +1,6 @@
 #include "core/hal/image_renderers.h"
 
+#include "core/geometry/model/polygon.h"
 #include "core/hal/device.h"
 #include "core/hal/image_argb_32.h"
 #include "core/hal/ogl/programs.h"
@@ -23,12 +24,12 @@ bool Image_renderer::initialize_(const Device_ptr& device) {
 
 void Image_renderer::draw(const Device_ptr& device, std::span<const float, 16> matrix,
                           const Geometry::Point_2D& origin, const std::shared_ptr<Texture>& texture,
-                          const std::array<Geometry::Point_2D, 4>& corners, float u_extent,
+                          const std::shared_ptr<const Geometry::Polygon>& polygon, float u_extent,
                           float v_extent, bool flip, float opacity) {
-    if (!texture || !texture->is_valid() || !initialize_(device))
+    if (!polygon || polygon->is_empty() || !texture || !texture->is_valid() || !initialize_(device))
         return;
-    const auto x = [&](int corner) { return float(corners[corner].x - origin.x); };
-    const auto y = [&](int corner) { return float(corners[corner].y - origin.y); };
+    const auto x = [&](int corner) { return float(polygon->get_xy(corner).x - origin.x); };
+    const auto y = [&](int corner) { return float(polygon->get_xy(corner).y - origin.y); };
     const float v_0 = flip ? 0 : v_extent;
     const float v_1 = flip ? v_extent : 0;
     const float vertices[] = {x(0), y(0), 0,        v_0, x(1), y(1), 0,        v_1,

@@ -3,7 +3,9 @@
 #include "core/geometry/model/point_2d.h"
 #include "core/hal/quad.h"
 
-#include <array>
+namespace Vorl_runtimecore::Geometry {
+class Polygon;
+}
 
 // Each draws one texture, whose texels are multiplied by their alpha, and sets the blend function
 // for that. Its GPU objects are made by its first draw; if that fails, or without a valid texture,
@@ -19,13 +21,13 @@ public:
 
     void print(std::ostream& out) const override;
 
-    // `matrix` takes places relative to `origin` to clip coordinates. The corners, in order, get
-    // the texture coordinates (0, v), (0, 0), (u, 0), (u, v) of the extents; `flip` exchanges 0 and
-    // v.
+    // `matrix` takes places relative to `origin` to clip coordinates. The polygon's first four
+    // vertices, which it must have unless it is null or empty, get the texture coordinates (0, v),
+    // (0, 0), (u, 0), (u, v) of the extents; `flip` exchanges 0 and v.
     void draw(const Device_ptr& device, std::span<const float, 16> matrix,
               const Geometry::Point_2D& origin, const std::shared_ptr<Texture>& texture,
-              const std::array<Geometry::Point_2D, 4>& corners, float u_extent, float v_extent,
-              bool flip, float opacity);
+              const std::shared_ptr<const Geometry::Polygon>& polygon, float u_extent,
+              float v_extent, bool flip, float opacity);
 
 private:
     bool initialize_(const Device_ptr& device);

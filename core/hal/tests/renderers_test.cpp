@@ -1,3 +1,4 @@
+#include "core/geometry/model/polygon.h"
 #include "core/hal/image_renderers.h"
 #include "core/hal/magnifier.h"
 #include "core/hal/offscreen_buffer.h"
@@ -11,6 +12,13 @@ namespace Vorl_runtimecore::HAL {
 namespace {
 
 constexpr double whole_frame[8] = {0, 0, 0, 32, 64, 0, 64, 32};
+
+std::shared_ptr<Geometry::Polygon> polygon_of(std::initializer_list<Geometry::Point_2D> corners) {
+    const auto polygon = std::make_shared<Geometry::Polygon>();
+    for (const Geometry::Point_2D corner : corners)
+        polygon->is_empty() ? polygon->start_path(corner) : polygon->line_to(corner);
+    return polygon;
+}
 
 void draw_tile(Scene& scene, Tex_quad_shader_program& tiles,
                const std::shared_ptr<Texture>& texture, float opacity = 1,
@@ -79,8 +87,8 @@ TEST_P(Renderers, a_screen_image_lies_on_its_pixels_without_dark_edges) {
 
 TEST_P(Renderers, a_map_image_is_placed_in_double_precision_and_can_be_flipped) {
     constexpr double far = 2e7 + 0.25;
-    const std::array<Geometry::Point_2D, 4> corners{
-        {{far, far}, {far, far + 32}, {far + 64, far + 32}, {far + 64, far}}};
+    const auto corners =
+        polygon_of({{far, far}, {far, far + 32}, {far + 64, far + 32}, {far + 64, far}});
     Image_renderer renderer;
     renderer.draw(device, projection, {far, far}, quarters, corners, 1, 1, false, 1);
     expect_quarters({red, green, blue, white});
@@ -184,7 +192,7 @@ std::shared_ptr<Raster::Bitmap> picture_of_everything(Language language) {
     const auto offscreen = Offscreen_buffer::create({});
     EXPECT_TRUE(offscreen->bind(device, 64, 32, false));
     Image_renderer().draw(device, turned, {}, scene.texture(12, noise()),
-                          {{{5, 2}, {8, 20}, {40, 25}, {35, 1}}}, 1, 1, false, 0.7f);
+                          polygon_of({{5, 2}, {8, 20}, {40, 25}, {35, 1}}), 1, 1, false, 0.7f);
     offscreen->un_bind(device);
     offscreen->draw(device, Texture_sampling_mode::nearest, 0.6f);
     Screen_image_renderer::create(noisy_image())->draw(device, 3, 3, 20, 25, 64, 32, 0.8f);
