@@ -15,8 +15,9 @@ constexpr double whole_frame[8] = {0, 0, 0, 32, 64, 0, 64, 32};
 
 std::shared_ptr<Geometry::Polygon> polygon_of(std::initializer_list<Geometry::Point_2D> corners) {
     const auto polygon = std::make_shared<Geometry::Polygon>();
-    for (const Geometry::Point_2D corner : corners)
-        polygon->is_empty() ? polygon->start_path(corner) : polygon->line_to(corner);
+    polygon->start_path(*corners.begin());
+    for (const Geometry::Point_2D corner : std::span(corners).subspan(1))
+        polygon->line_to(corner);
     return polygon;
 }
 
