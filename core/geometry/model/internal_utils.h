@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/common/string_utils.h"
 #include "core/geometry/model/geometry.h"
 #include "core/geometry/references/spatial_reference.h"
 
@@ -16,7 +17,13 @@ class Multi_vertex_geometry;
 class Quad_tree_impl;
 
 // What the operators of the geometry engine share.
-struct Internal_utils {
+struct Internal_utils : private Common::String_utils {
+    using String_utils::append_double;
+    using String_utils::next_utf8;
+    using String_utils::str_to_double;
+    using String_utils::str_to_int32;
+    using String_utils::UTF8_is_ASCII;
+
     // The tolerance of the whole engine: the reference's, which may be null, or what rounding at
     // coordinates of this size demands, whichever is larger. `conservative` adds a margin to both.
     static double calculate_tolerance_from_geometry(const Spatial_reference* reference,

@@ -44,6 +44,14 @@ double sum_over_lines(std::span<const Point_2D> points, bool closed, Term term) 
     };
     const Point_2D* point = points.data();
     const Point_2D* last = &points.back();
+
+    // Long paths come from main memory, where the processor's own prefetching stops at every page.
+    constexpr int look_ahead = 128;
+    for (; last - point > look_ahead; point += 4) {
+        __builtin_prefetch(point + look_ahead);
+        add(point[0], point[1], point[2]);
+        add(point[2], point[3], point[4]);
+    }
     for (; last - point >= 2; point += 2)
         add(point[0], point[1], point[2]);
     add(*point, *last, closed ? points.front() : *last);
