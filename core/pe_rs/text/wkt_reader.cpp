@@ -139,13 +139,17 @@ pe_object_t* read_wkt_element(int type, const char* text, const char* auth, pe_e
 
 // A horizontal and a vertical system side by side, as an unnamed combined system is written.
 pe_object_t* read_bare_pair(const char* text, pe_err_t* err) {
-    const auto read = [text, err](int type) {
-        return pe_object_ptr(mentions(text, type) ? pe_wkt_read(type, text, nullptr, err)
-                                                  : nullptr);
+    // As inside an element, only a caller without an error record settles for one readable part.
+    const auto read = [text, err](int type, pe_object_ptr& part) {
+        if (!mentions(text, type))
+            return true;
+        part.reset(pe_wkt_read(type, text, nullptr, err));
+        return part || !err;
     };
-    pe_object_ptr horizontal =
-        read(mentions(text, PE_TYPE_PROJCS) ? PE_TYPE_PROJCS : PE_TYPE_GEOGCS);
-    pe_object_ptr vertical = read(PE_TYPE_VERTCS);
+    pe_object_ptr horizontal, vertical;
+    if (!read(mentions(text, PE_TYPE_PROJCS) ? PE_TYPE_PROJCS : PE_TYPE_GEOGCS, horizontal) ||
+        !read(PE_TYPE_VERTCS, vertical))
+        return nullptr;
     if (!horizontal && !vertical) {
         pe_err_set(err, PE_ERR_ERROR, PE_ERR_TYPE_STRING, 430, "pe_hvcoordsys_from_wkt_errext");
         return nullptr;

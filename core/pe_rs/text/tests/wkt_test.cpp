@@ -181,6 +181,11 @@ TEST(Wkt, WithoutAnErrorRecordAllFaultsAreHeardAndOptionalPartsMayFail) {
     EXPECT_FALSE(parse(broken, &err));
     EXPECT_STREQ(err.function, "pe_metadata_from_tokens");
     EXPECT_EQ(text_of(parse(broken).get()), utm33);
+
+    const std::string half_a_pair = projected("Unheard_Of", "") + "," + navd88;
+    EXPECT_FALSE(parse(half_a_pair, &err));
+    EXPECT_EQ(err.number, 309);
+    EXPECT_EQ(text_of(parse(half_a_pair).get()), navd88);
 }
 
 TEST(Wkt, SynonymsAreReadAsOwnNamesAndWrittenBack) {
