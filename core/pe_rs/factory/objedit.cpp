@@ -2,6 +2,7 @@
 
 #include "core/pe_rs/factory/flat_file.h"
 #include "core/pe_rs/support/home_folder.h"
+#include "core/pe_rs/support/numbers.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -187,8 +188,8 @@ int pe_db_objedit_pathname(char* path_out, const char* folder, const char* langu
         for (const char* stem : {pe_type_to_abbr(type), pe_type_to_name(type)}) {
             for (const char* extension : {"", ".txt"}) {
                 char name[64];
-                std::snprintf(name, sizeof name, "%s%s%s%s%s", stem, suffix, *language ? "_" : "",
-                              language, extension);
+                pe_snprintf(name, sizeof name, "%s%s%s%s%s", stem, suffix, *language ? "_" : "",
+                            language, extension);
                 pe_strncpy(path_out, folder, PE_PATH_MAX);
                 pe_path_filecat(path_out, name);
                 if (pe_path_file_exists(path_out))
