@@ -7,9 +7,6 @@
 // names loosely. `_set_code` gives a method object the code and authority of the entry of its name,
 // if there is one. `_<type>_from_code` and `_from_name` make a new method object, or report and
 // give null. `_get_*` answer from the entry with the object's code.
-//
-// Transformations are built, read and compared without an entry's `fwd` and `inv`; with a null one
-// they convert no point in that direction.
 
 #include "core/pe_rs/objects/functions.h"
 
