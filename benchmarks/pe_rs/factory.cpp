@@ -1,7 +1,7 @@
-// From a code to a coordinate system, and from the text of a .prj file to its code. Both go round
-// the 120 UTM zones of WGS 84.
+// From a code to a coordinate system, and from the text of a .prj file to its code.
 
 #include "core/pe_rs/factory/factory.h"
+#include "core/pe_rs/factory/database.h"
 #include "core/pe_rs/text/wkt.h"
 
 #include <benchmark/benchmark.h>
@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int zone_count = 120;
+constexpr int zone_count = 120; // UTM on WGS 84
 
 int zone_code(std::size_t i) {
     return 32601 + i % 60 + 100 * (i / 60 % 2);
@@ -27,29 +27,48 @@ std::vector<std::string> zone_texts() {
     return texts;
 }
 
+// The codes of the first `count` projected systems.
+std::vector<int> projected_codes(int count) {
+    std::vector<int> codes;
+    pe_db_record_t record;
+    for (int i = 0; i < count; ++i) {
+        pe_database_index(pe_database_id(0), PE_TYPE_PROJCS, PE_DB_REC_OBJECT, i, &record);
+        codes.push_back(record.data.head.code);
+    }
+    return codes;
+}
+
+template <int count>
 void code_to_object_ours(benchmark::State& state) {
+    const std::vector<int> codes = projected_codes(count);
     std::size_t i = 0;
     for (auto _ : state) {
-        if (!pe_object_ptr(pe_factory_coordsys(zone_code(i++))))
+        if (!pe_object_ptr(pe_factory_coordsys(codes[i++ % count])))
             state.SkipWithError("unknown code");
     }
 }
-BENCHMARK(code_to_object_ours)->Name("code_to_object/ours");
 
-// PROJ keeps the systems that it has made, so all but the first round come from its cache.
+template <int count>
 void code_to_object_proj(benchmark::State& state) {
+    const std::vector<int> codes = projected_codes(count);
     PJ_CONTEXT* context = proj_context_create();
     std::size_t i = 0;
     for (auto _ : state) {
-        PJ* system = proj_create_from_database(
-            context, "EPSG", std::to_string(zone_code(i++)).c_str(), PJ_CATEGORY_CRS, 0, nullptr);
+        PJ* system =
+            proj_create_from_database(context, "EPSG", std::to_string(codes[i++ % count]).c_str(),
+                                      PJ_CATEGORY_CRS, 0, nullptr);
         if (!system)
             state.SkipWithError("unknown code");
         proj_destroy(system);
     }
     proj_context_destroy(context);
 }
-BENCHMARK(code_to_object_proj)->Name("code_to_object/proj");
+BENCHMARK(code_to_object_ours<1000>)->Name("code_to_object/ours");
+BENCHMARK(code_to_object_proj<1000>)->Name("code_to_object/proj");
+// With few systems PROJ shares those that it has made, while the factory makes each anew: sharing
+// is left to the spatial references.
+BENCHMARK(code_to_object_ours<10>)->Name("same_code_again/ours");
+BENCHMARK(code_to_object_proj<10>)->Name("same_code_again/proj");
 
 void text_to_code_ours(benchmark::State& state) {
     const std::vector<std::string> texts = zone_texts();

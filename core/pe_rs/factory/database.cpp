@@ -382,10 +382,12 @@ int pe_database_search(int id, const char* language, int type, int kind, const v
     if (!key || !record)
         return -1;
     pe_db_record_clear(record);
-    for (; node; node = node->older) {
+    for (bool used = false; node; node = node->older) {
         pe_database_t& database = node->descriptor;
         if (!is_asked(database, id, language, type))
             continue;
+        if (std::exchange(used, true))
+            pe_db_record_clear(record);
         const bool found =
             database.vector->search(&database, type, kind, key, key_kind, record) == 0;
         if (found && accept_entry(database, type, kind, *record)) {
@@ -397,8 +399,8 @@ int pe_database_search(int id, const char* language, int type, int kind, const v
                               *record);
             return 0;
         }
-        pe_db_record_clear(record);
         if (!found && (database.mode & PE_DB_MODE_RESTRICT)) {
+            pe_db_record_clear(record);
             record->dbid = database.id;
             record->status = PE_STATUS_DONOTUSE;
             return 0;

@@ -84,6 +84,28 @@ TEST(Factory, gives_a_code_only_to_an_equal_object) {
               109404);
 }
 
+// As ogr2ogr 3.6 writes them beside a shapefile.
+TEST(Factory, knows_the_systems_of_prj_files) {
+    const std::pair<int, const char*> cases[] = {
+        {2263,
+         R"(PROJCS["NAD_1983_StatePlane_New_York_Long_Island_FIPS_3104_Feet",GEOGCS["GCS_North_A)"
+         R"(merican_1983",DATUM["D_North_American_1983",SPHEROID["GRS_1980",6378137.0,298.257222)"
+         R"(101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Lambert)"
+         R"(_Conformal_Conic"],PARAMETER["False_Easting",984250.0],PARAMETER["False_Northing",0.)"
+         R"(0],PARAMETER["Central_Meridian",-74.0],PARAMETER["Standard_Parallel_1",41.0333333333)"
+         R"(333],PARAMETER["Standard_Parallel_2",40.6666666666667],PARAMETER["Latitude_Of_Origin)"
+         R"(",40.1666666666667],UNIT["US survey foot",0.304800609601219]])"},
+        {32407,
+         R"(PROJCS["WGS_72BE_UTM_zone_7N",GEOGCS["GCS_WGS_1972_BE",DATUM["D_WGS_1972_BE",SPHEROI)"
+         R"(D["WGS_1972",6378135.0,298.26]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.017453292519)"
+         R"(9433]],PROJECTION["Transverse_Mercator"],PARAMETER["False_Easting",500000.0],PARAMET)"
+         R"(ER["False_Northing",0.0],PARAMETER["Central_Meridian",-141.0],PARAMETER["Scale_Facto)"
+         R"(r",0.9996],PARAMETER["Latitude_Of_Origin",0.0],UNIT["Meter",1.0]])"},
+    };
+    for (const auto& [code, text] : cases)
+        EXPECT_EQ(pe_factory_code(pe_object_ptr(pe_coordsys_from_string(text)).get()), code);
+}
+
 TEST(Factory, describes_its_definitions) {
     char text[3 * PE_DESCRIPTION_MAX];
     pe_factory_description(PE_TYPE_COORDSYS, 32633, text);
