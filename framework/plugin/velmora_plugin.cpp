@@ -1,9 +1,13 @@
 #include "framework/plugin/velmora_plugin.h"
 
-#include "framework/app/environment.h"
-#include "framework/app/property_set.h"
-#include "framework/app/velmora_error.h"
+#include "framework/app/app.h"
+#include "framework/app/app_info_list.h"
+#include "framework/app/app_package.h"
 #include "framework/base/debug.h"
+#include "framework/core/environment.h"
+#include "framework/core/property_set.h"
+#include "framework/core/velmora.h"
+#include "framework/core/velmora_error.h"
 #include "framework/exif/exif_info.h"
 #include "framework/files/file.h"
 #include "framework/files/file_folder.h"
@@ -11,6 +15,7 @@
 #include "framework/files/storage_info.h"
 #include "framework/image/image_object.h"
 #include "framework/image/image_provider.h"
+#include "framework/network/network_request.h"
 #include "framework/settings/settings.h"
 #include "framework/settings/settings_base.h"
 #include "framework/utility/binary_data.h"
@@ -28,6 +33,10 @@ using PluginUtility::registerUncreatableType;
 // Of two registrations of one name, QML finds the later.
 
 void registerCoreTypes(const char* uri) {
+    registerUncreatableType<Velmora>(uri, "Velmora");
+    qmlRegisterSingletonType<Velmora>(uri, 1, 0, "Velmora", VelmoraPlugin::velmoraProvider);
+    registerUncreatableType<Device>(uri, "Device");
+    registerUncreatableType<Logging>(uri, "Logging");
     registerUncreatableType<VelmoraObject>(uri, "VelmoraObject");
     registerUncreatableType<VelmoraError>(uri, "VelmoraError");
     registerUncreatableType<Environment>(uri, "Environment");
@@ -50,12 +59,44 @@ void registerFileTypes(const char* uri) {
     registerType<ImageObject>(uri, "ImageObject");
 }
 
+void registerNetworkTypes(const char* uri) {
+    registerUncreatableType<Network>(uri, "Network");
+    registerUncreatableType<NetworkProxy>(uri, "NetworkProxy");
+    registerType<NetworkRequest>(uri, "NetworkRequest");
+    registerType<NetworkRequestHeaders>(uri, "NetworkRequestHeaders");
+    registerType<UrlInfo>(uri, "UrlInfo");
+}
+
+void registerAppTypes(const char* uri) {
+    registerType<App>(uri, "App");
+    registerType<AppInfo>(uri, "AppInfo");
+    registerType<AppInfoList>(uri, "AppInfoList");
+    registerUncreatableType<AppFilter>(uri, "AppFilter");
+    registerType<AppPackage>(uri, "AppPackage");
+    registerUncreatableType<AppDependency>(uri, "AppDependency");
+    registerType<ItemPackage>(uri, "ItemPackage");
+}
+
 } // namespace
+
+QObject* VelmoraPlugin::velmoraProvider(QQmlEngine* engine, QJSEngine*) {
+    static QPointer<Velmora> instance;
+    qCDebug(FRAMEWORK_PLUGIN) << Q_FUNC_INFO << instance.data();
+    if (!instance) {
+        instance = new Velmora(qApp);
+        QQmlEngine::setObjectOwnership(instance,
+                                       QQmlEngine::CppOwnership); // or each engine deletes it
+    }
+    instance->addEngine(engine);
+    return instance;
+}
 
 void VelmoraPlugin::registerTypes(const char* uri) {
     qCDebug(FRAMEWORK_PLUGIN) << Q_FUNC_INFO << uri;
     registerCoreTypes(uri);
     registerFileTypes(uri);
+    registerNetworkTypes(uri);
+    registerAppTypes(uri);
 }
 
 void VelmoraPlugin::initializeEngine(QQmlEngine* engine, const char* uri) {

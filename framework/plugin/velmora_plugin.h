@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QQmlEngine>
 #include <QQmlExtensionPlugin>
 
 // The entry of the QML module Kartix.Velmora.
@@ -11,6 +12,8 @@ public:
     void registerTypes(const char* uri) override;
     void initializeEngine(QQmlEngine* engine, const char* uri) override;
 
+    // The one Velmora object that all engines share; it belongs to the application.
+    static QObject* velmoraProvider(QQmlEngine* engine, QJSEngine*);
     // Makes the whole process use the system's proxy configuration.
     static void initializeNetwork();
 };

@@ -1,4 +1,4 @@
-#include "framework/app/velmora_error.h"
+#include "framework/core/velmora_error.h"
 
 VelmoraError::VelmoraError(QObject* parent) : QObject(parent) {}
 

@@ -1,4 +1,4 @@
-#include "framework/app/property_set.h"
+#include "framework/core/property_set.h"
 
 #include "utility_qt/json_utility.h"
 

@@ -1,4 +1,4 @@
-#include "framework/app/environment.h"
+#include "framework/core/environment.h"
 
 QJSValue Environment::value(const QString& variable, const QJSValue& defaultValue) const {
     return isSet(variable) ? QString::fromUtf8(qgetenv(variable.toUtf8())) : defaultValue;

@@ -1,0 +1,150 @@
+#pragma once
+
+#include "framework/app/app_filter.h"
+#include "framework/app/app_folders.h"
+#include "framework/portal/portal_object.h"
+#include "framework/portal/portal_request.h"
+
+#include <QQmlListProperty>
+
+// The apps in the framework's folders, merged with those that a search of a portal found.
+//
+// Each refresh makes new entries; an old one lives on for as long as a script refers to it.
+class AppInfoList : public VelmoraObject, public QQmlParserStatus {
+    Q_OBJECT
+    Q_INTERFACES(QQmlParserStatus)
+    // Reading it while it is empty scans the folders.
+    Q_PROPERTY(QQmlListProperty<AppInfo> apps READ apps NOTIFY appsChanged)
+    Q_PROPERTY(QQmlListProperty<AppInfo> filteredApps READ filteredApps NOTIFY filteredAppsChanged)
+    Q_PROPERTY(AppFilter* filter READ filter CONSTANT)
+    // What the entries have, sorted.
+    Q_PROPERTY(QStringList tags READ tags NOTIFY tagsChanged)
+    Q_PROPERTY(QStringList owners READ owners NOTIFY ownersChanged)
+    Q_PROPERTY(QStringList access READ access NOTIFY accessChanged)
+    // The Apps folders; empty for those of the settings.
+    Q_PROPERTY(
+        QStringList searchPaths READ searchPaths WRITE setSearchPaths NOTIFY searchPathsChanged)
+    Q_PROPERTY(QString dataPath READ dataPath CONSTANT)
+    // Local apps that are older, and newer, than their item on the portal.
+    Q_PROPERTY(int onlineUpdatesCount READ onlineUpdatesCount NOTIFY countsChanged)
+    Q_PROPERTY(int localUpdatesCount READ localUpdatesCount NOTIFY countsChanged)
+    Q_PROPERTY(bool isRefreshing READ isRefreshing NOTIFY isRefreshingChanged)
+    Q_PROPERTY(QObject* portal READ portal WRITE setPortal NOTIFY portalChanged)
+    Q_PROPERTY(QString searchQuery MEMBER m_searchQuery)
+    Q_PROPERTY(bool signinRequired MEMBER m_signinRequired NOTIFY signinRequiredChanged)
+    // With a title, the list has a placeholder entry that stands for no app.
+    Q_PROPERTY(QString nullTitle MEMBER m_nullTitle)
+    Q_PROPERTY(QUrl nullThumbnail MEMBER m_nullThumbnail)
+    // Whether signing in starts a search.
+    Q_PROPERTY(bool autoRefresh MEMBER m_autoRefresh NOTIFY autoRefreshChanged)
+
+public:
+    enum FolderType { Apps, Templates, Tools, Data, Modules, Settings };
+    Q_ENUM(FolderType)
+    enum SortOrder { Ascending, Descending };
+    Q_ENUM(SortOrder)
+
+    explicit AppInfoList(QObject* parent = nullptr);
+    ~AppInfoList() override;
+
+    QQmlListProperty<AppInfo> apps();
+    QQmlListProperty<AppInfo> filteredApps();
+    AppFilter* filter() const { return m_filter; }
+    QStringList tags() const { return m_tags; }
+    QStringList owners() const { return m_owners; }
+    QStringList access() const { return m_access; }
+    QStringList searchPaths() const;
+    void setSearchPaths(const QStringList& paths);
+    QString dataPath() const { return m_folders.data().path(); }
+    int onlineUpdatesCount() const;
+    int localUpdatesCount() const;
+    bool isRefreshing() const { return m_isRefreshing; }
+    QObject* portal() const { return m_portal.portal(); }
+    void setPortal(QObject* portal);
+
+    // Null when there is none.
+    AppInfo* findById(const QString& itemId) const { return m_byItemId.value(itemId); }
+    AppInfo* findByPath(const QString& path) const;
+    // The search's result for an item.
+    bool findPortalItem(const QString& itemId, QVariantMap& item) const;
+    // Looks again at an item that is both listed and found by the search.
+    void itemDownloaded(const QString& itemId);
+
+    Q_INVOKABLE QString folderPath(FolderType folderType) const;
+    // Scans the folders, and with `search` the portal too. refreshComplete follows in any case.
+    Q_INVOKABLE void refresh(bool search = false);
+    // These take effect at the next refresh or change of the filter.
+    Q_INVOKABLE void sortByName(SortOrder sortOrder);
+    Q_INVOKABLE void sortByDate(SortOrder sortOrder);
+    Q_INVOKABLE void clearSort();
+
+    void classBegin() override {}
+    void componentComplete() override;
+
+signals:
+    void appsChanged();
+    void filteredAppsChanged();
+    void portalChanged();
+    void tagsChanged();
+    void ownersChanged();
+    void accessChanged();
+    void refreshStart();
+    void refreshComplete();
+    // A page of the search failed; the search is over.
+    void error(VelmoraError* error);
+    void countsChanged();
+    void isRefreshingChanged();
+    void signinRequiredChanged();
+    void autoRefreshChanged();
+    void searchPathsChanged();
+
+private slots:
+    void onSignedInChanged();
+
+private:
+    // The entries: app_info_list.cpp.
+    void appListChanged();
+    void scanFolders();
+    void addApplets(const QString& folder);
+    void addApplet(AppInfo* app);
+    void releaseEntries();
+    void sortApplets();
+    void updateLists();
+    void onFilterChanged();
+
+    // The portal: app_info_list_search.cpp.
+    bool maySearch() const;
+    void searchPortal();
+    void startSearch(int start);
+    void processResponse(const QVariantMap& response);
+    void onSearchFailed(const VelmoraError& cause);
+    void endSearch();
+    void mergePortalItems(int first);
+    QUrl thumbnailUrlOf(const QVariantMap& item) const;
+
+    AppFolders m_folders;
+    QStringList m_searchPaths;
+    AppFilter* m_filter;
+    QString m_nullTitle;
+    QUrl m_nullThumbnail;
+    SortOrder m_sortOrder = Ascending;
+    bool m_sortsByDate = false;
+
+    QList<AppInfo*> m_apps;
+    QList<AppInfo*> m_filteredApps; // empty until it is read
+    QHash<QString, AppInfo*> m_byItemId;
+    QHash<const AppInfo*, qint64> m_modified; // a local app's costs a look at all its files
+    QStringList m_tags;
+    QStringList m_owners;
+    QStringList m_access;
+    bool m_isAnnouncing = false;
+
+    PortalObject m_portal;
+    PortalRequest m_searchRequest;
+    QString m_searchQuery;
+    QList<QVariantMap> m_portalItems;
+    int m_searchStart = 0;
+    bool m_isRefreshing = false;
+    bool m_signinRequired = true;
+    bool m_autoRefresh = true;
+};

@@ -1,0 +1,132 @@
+#include "framework/app/app_info_list.h"
+#include "framework/base/debug.h"
+#include "utility_qt/file_utility.h"
+
+void AppInfoList::setPortal(QObject* newPortal) {
+    if (newPortal == portal())
+        return;
+    if (portal())
+        portal()->disconnect(this);
+    m_portal.setPortal(newPortal);
+    if (m_portal.isValid())
+        connect(newPortal, SIGNAL(signedInChanged()), this, SLOT(onSignedInChanged()));
+    emit portalChanged();
+}
+
+bool AppInfoList::maySearch() const {
+    return m_portal.isSignedIn() || !m_signinRequired;
+}
+
+void AppInfoList::onSignedInChanged() {
+    qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << m_portal.isSignedIn();
+    if (!m_portal.isSignedIn()) {
+        m_portalItems.clear();
+        m_searchRequest.discard(); // its pages would bring the user's items back
+        endSearch();
+    } else if (m_autoRefresh) {
+        searchPortal();
+    }
+    scanFolders();
+    appListChanged();
+}
+
+void AppInfoList::searchPortal() {
+    if (m_isRefreshing) {
+        qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Refresh already in progress";
+        return;
+    }
+    qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO;
+    m_isRefreshing = true;
+    emit isRefreshingChanged();
+    m_portalItems.clear();
+    startSearch(1);
+}
+
+void AppInfoList::startSearch(int start) {
+    m_searchStart = start;
+    const QString url = m_portal.restUrl() + "/search";
+    QVariantMap parameters{{"f", "pjson"}, {"start", start}, {"num", 50}, {"q", m_searchQuery}};
+    qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << url << parameters;
+    parameters["token"] = m_portal.token();
+    if (!m_searchRequest.networkAccessManager() && qmlEngine(this)) // signed in before completion
+        componentComplete();
+    m_searchRequest.post(url, parameters);
+}
+
+void AppInfoList::processResponse(const QVariantMap& response) {
+    const int known = m_portalItems.size();
+    for (const QVariant& result : response.value("results").toList()) {
+        QVariantMap item = result.toMap();
+        item["thumbnailUrl"] = thumbnailUrlOf(item);
+        m_portalItems += item;
+    }
+    const int nextStart = response.value("nextStart").toInt();
+    qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Count" << m_portalItems.size() << "nextStart"
+                               << nextStart;
+
+    if (known == 0) // the entries of the search before must go
+        scanFolders();
+    else
+        mergePortalItems(known);
+    if (nextStart > m_searchStart && m_portalItems.size() > known) {
+        qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Search for next page of items" << nextStart;
+        startSearch(nextStart);
+    } else {
+        qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Search completed";
+        endSearch();
+    }
+    appListChanged();
+}
+
+void AppInfoList::onSearchFailed(const VelmoraError& cause) {
+    auto* copy = new VelmoraError(cause.code(), cause.message(), cause.details());
+    emit error(copy);
+    copy->deleteLater();
+    endSearch();
+}
+
+void AppInfoList::endSearch() {
+    if (!std::exchange(m_isRefreshing, false))
+        return;
+    emit isRefreshingChanged();
+    emit refreshComplete();
+}
+
+QUrl AppInfoList::thumbnailUrlOf(const QVariantMap& item) const {
+    const QString id = item.value("id").toString();
+    const QString thumbnail = item.value("thumbnail").toString();
+    if (thumbnail.isEmpty()) {
+        qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Using default thumbnail" << id;
+        return FileUtility::pathUrl(":/images/defaultThumbnail.png");
+    }
+    return m_portal.restUrl() + "/content/items/" + id + "/info/" + thumbnail +
+           "?token=" + QUrl::toPercentEncoding(m_portal.token());
+}
+
+void AppInfoList::mergePortalItems(int first) {
+    if (!maySearch())
+        return;
+    for (const QVariantMap& item : m_portalItems.mid(first)) {
+        if (AppInfo* listed = findById(item.value("id").toString())) {
+            if (listed->isLocal())
+                listed->statusUpdate(item);
+        } else if (auto online = std::make_unique<AppInfo>(item); m_filter->matchesTypes(*online)) {
+            addApplet(online.release());
+        }
+    }
+}
+
+bool AppInfoList::findPortalItem(const QString& itemId, QVariantMap& item) const {
+    const auto found = std::ranges::find(
+        m_portalItems, itemId, [](const QVariantMap& one) { return one.value("id").toString(); });
+    if (found != m_portalItems.end())
+        item = *found;
+    return found != m_portalItems.end();
+}
+
+void AppInfoList::itemDownloaded(const QString& itemId) {
+    if (QVariantMap item; findById(itemId) && findPortalItem(itemId, item)) {
+        scanFolders();
+        appListChanged();
+    }
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "framework/app/app_folders.h"
+#include "framework/base/velmora_object.h"
+#include "framework/portal/portal_package_request.h"
+
+// Downloads a portal item into a folder named by its id: among the modules when its type keywords
+// say "Module", else among the data. A tile package stays one file; all else is unpacked.
+class ItemPackage : public VelmoraObject, public QQmlParserStatus {
+    Q_OBJECT
+    Q_INTERFACES(QQmlParserStatus)
+    Q_PROPERTY(QString itemId MEMBER m_itemId NOTIFY itemIdChanged)
+    Q_PROPERTY(QObject* portal READ portal WRITE setPortal NOTIFY portalChanged)
+    Q_PROPERTY(Status status READ status NOTIFY statusChanged)
+
+public:
+    enum Status { Null, Ready, Downloading, Error };
+    Q_ENUM(Status)
+
+    explicit ItemPackage(QObject* parent = nullptr);
+
+    void setNetworkAccessManager(QNetworkAccessManager* manager);
+    QObject* portal() const { return m_portal.portal(); }
+    void setPortal(QObject* portal);
+    Status status() const { return m_status; }
+    // The item's, from downloadStarted on.
+    QString title() const { return m_request.itemInfo().value("title").toString(); }
+
+    Q_INVOKABLE bool exists(const QString& itemId) const;
+    // Drops a download under way.
+    Q_INVOKABLE void download(const QString& itemId);
+
+    // Without any signal.
+    void discard() { m_request.discard(); }
+
+    void classBegin() override {}
+    void componentComplete() override;
+
+signals:
+    void itemIdChanged();
+    void portalChanged();
+    void statusChanged();
+    // The item's description has come.
+    void downloadStarted();
+    void downloadComplete();
+    // Of the description, the data and the thumbnail in turn; the estimate is always 0.
+    void downloadProgress(int percentage, int secondsRemainingEstimate);
+    void downloadError(VelmoraError* error);
+
+private:
+    void onPackageItemInfoReady();
+    void setStatus(Status status);
+
+    AppFolders m_folders;
+    PortalObject m_portal;
+    PortalPackageRequest m_request{m_portal};
+    QString m_itemId;
+    Status m_status = Null;
+};

@@ -1,0 +1,178 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora 1.0
+import Testing 1.0
+
+TestCase {
+    id: test
+    name: "Apps"
+
+    property string root
+    property AppInfoList list
+    property AppPackage appPackage
+    readonly property string items: "/sharing/rest/content/items/"
+    // Later than the files that the test packs, and not a whole second.
+    readonly property double published: Math.floor(Date.now() / 1000) * 1000 + 600123
+
+    ScriptedServer { id: server }
+    Portal { id: portal; portalUrl: server.url("") }
+    Component { id: lists; AppInfoList {} }
+    Component { id: infos; AppInfo {} }
+    Component { id: packages; AppPackage {} }
+    ZipWriter { id: zip }
+    ImageObject { id: picture }
+    SignalSpy { id: completions; target: list; signalName: "refreshComplete" }
+
+    function init() {
+        server.reset()
+        portal.signedIn = false
+        Velmora.userHomePath = TestFiles.temporaryFolder()
+        root = Velmora.userHomePath + "/Kartix/Ozmira"
+        list = createTemporaryObject(lists, test, { portal: portal })
+        appPackage = createTemporaryObject(packages, test, { portal: portal })
+        completions.clear()
+    }
+
+    function install(folder, item, app) {
+        TestFiles.writeText(root + "/" + folder + "/appinfo.json", JSON.stringify(app || {}))
+        TestFiles.writeText(root + "/" + folder + "/iteminfo.json", JSON.stringify(item))
+    }
+
+    function titles(apps) {
+        return Array.from(apps).map(app => app.title)
+    }
+
+    function archive(files) {
+        const folder = TestFiles.temporaryFolder()
+        zip.path = folder + "/a.zip"
+        for (const name in files) {
+            TestFiles.writeText(folder + "/file", files[name])
+            verify(zip.addFile(folder + "/file", name))
+        }
+        return TestFiles.readBytes(zip.path)
+    }
+
+    function offer(item, data) {
+        server.answer(items + item.id + "?token=@secret", { json: Object.assign({ modified: published }, item) })
+        server.answer(items + item.id + "/data?token=@secret", data)
+    }
+
+    function download(id) {
+        appPackage.appInfo = createTemporaryObject(infos, test, { itemId: id })
+        appPackage.download()
+        tryVerify(() => appPackage.status !== ItemPackage.Downloading)
+    }
+
+    function test_theAppItem() {
+        const app = createTemporaryObject(Qt.createComponent("data/survey/main.qml"), test)
+        compare(Velmora.environment.value("SURVEY_MODE"), "field")
+        compare([app.info.version, app.info.typeString, app.folder.folderName], ["1.0.1", "App", "survey"])
+        compare(app.dependencies.length, 1)
+        TestFiles.writeText(root + "/Modules/maps/iteminfo.json", '{"name": "../../town.tpk"}')
+        compare(app.dependency("MAPS").dataPath, root + "/Modules/maps/town.tpk")
+        verify(!app.folder.writeTextFile("new", "text"))
+        app.settings.setValue("zoom", 3)
+        app.settings.synchronize()
+        compare(JSON.parse(TestFiles.readText(root + "/Settings/survey.json")), { zoom: 3 })
+    }
+
+    function test_descriptionsAreWrittenBack() {
+        install("Apps/a", { title: "Old", typeKeywords: ["TOOL"], extra: null }, { other: [1] })
+        const info = createTemporaryObject(infos, test, { path: "~/Kartix/Ozmira/Apps/a" })
+        verify(info.isEditable)
+        info.microVersion = 0
+        info.tags = [" trees ", " "]
+        info.setValue("itemInfo/surveyed", new Date(5000))
+        info.write()
+        compare(JSON.parse(TestFiles.readText(info.path + "/appinfo.json")),
+                { mainFile: "main.qml", other: [1], type: "Tool", version: { micro: 0 } })
+        compare(JSON.parse(TestFiles.readText(info.path + "/iteminfo.json")),
+                { title: "Old", typeKeywords: ["TOOL"], extra: null, tags: ["trees"], surveyed: 5000 })
+        info.path = info.path + "/other.qml"
+        compare(info.source, TestFiles.url(info.path + "/other.qml"))
+    }
+
+    function test_listsAndFilters() {
+        install("Apps/1", { title: "birds", tags: ["qml", "Nature"], owner: "ann" })
+        install("Apps/2", { title: "Trees", tags: ["forest"], owner: "bob" })
+        install("Apps/_hidden", { title: "Hidden" })
+        install("Templates/3", { title: "Blank" }, { type: 2 })
+        compare(titles(list.apps), ["birds", "Trees"])
+        compare(list.tags, ["forest", "Nature"])
+        for (const [text, expected] of [["REE", ["Trees"]], ["#nature", ["birds"]], ["#none @Bob", ["Trees"]], ["#", []]]) {
+            list.filter.text = text
+            compare(titles(list.filteredApps), expected)
+        }
+        const kept = list.apps[0]
+        list.filter.clear()
+        list.filter.types = AppInfo.App | AppInfo.Template
+        list.sortByName(AppInfoList.Descending)
+        list.refresh()
+        gc()
+        wait(0)
+        compare(titles(list.filteredApps), ["Trees", "Blank", "birds"])
+        compare(kept.title, "birds")
+    }
+
+    function test_searchesPageByPage() {
+        install("Apps/a", { id: "a", title: "A" })
+        server.answer("/sharing/rest/search?start=1", { json: { nextStart: 51, results: [{ id: "b", title: "B", thumbnail: "t.png" }] } })
+        server.answer("/sharing/rest/search?start=51", { json: { nextStart: 51, results: [{ id: "a", modified: published }, { id: "c", title: "C" }] } })
+        portal.signedIn = true
+        completions.wait()
+        compare([titles(list.apps), list.onlineUpdatesCount, server.requestCount()], [["A", "B", "C"], 1, 2])
+        verify(picture.load(list.apps[2].thumbnail))
+        list.apps[1].write() // must not leave its token in the current folder
+        verify(!TestFiles.exists("iteminfo.json"))
+
+        server.answer("*", { json: { error: { message: "Invalid token" } } })
+        list.refresh(true)
+        tryCompare(completions, "count", 2)
+        verify(!list.isRefreshing)
+        portal.signedIn = false
+        compare(titles(list.apps), ["A"])
+    }
+
+    function test_installsAnAppWithItsDependencies() {
+        picture.clear(4, 3)
+        verify(picture.save(root + "/photo.jpg"))
+        offer({ id: "app", title: "App", thumbnail: "thumbnail/photo.JPG" },
+              { body: archive({ "appinfo.json": '{"dependencies": ["module", "tiles"]}', "qml/a.qml": "" }) })
+        server.answer(items + "app/info/thumbnail/photo.JPG", { body: TestFiles.readBytes(root + "/photo.jpg") })
+        offer({ id: "module", typeKeywords: ["MODULE"], thumbnail: "missing.png" }, { body: archive({ qmldir: "" }) })
+        offer({ id: "tiles", title: "Town", type: "Tile Package", name: "../../town.tpk" }, { body: "tiles" })
+        download("app")
+        compare(appPackage.status, ItemPackage.Ready)
+        compare(appPackage.statusMessage, "Downloading dependency 2 of 2\r\nTown")
+        compare(TestFiles.list(root + "/Apps/app"), ["appinfo.json", "iteminfo.json", "qml", "thumbnail.png"])
+        compare(TestFiles.list(root + "/Modules/module"), ["iteminfo.json", "qmldir"])
+        compare(TestFiles.list(root + "/Data/tiles"), ["iteminfo.json", "town.tpk"])
+
+        server.answer("/sharing/rest/search", { json: { results: [{ id: "app", modified: published }] } })
+        portal.signedIn = true
+        completions.wait()
+        compare([list.apps.length, list.onlineUpdatesCount, list.localUpdatesCount], [1, 0, 0])
+
+        TestFiles.writeText(root + "/Apps/app/qml/mine.qml", "")
+        offer({ id: "app" }, { body: archive({ "qml/b.qml": "" }) })
+        download("app")
+        compare(TestFiles.list(root + "/Apps/app/qml"), ["a.qml", "b.qml", "mine.qml"])
+    }
+
+    function test_aFailedDownloadChangesNothing() {
+        install("Apps/old", { id: "old" })
+        const whole = archive({ "appinfo.json": "new", "main.qml": "new" })
+        const failures = [{ body: whole, cutAfter: 60 }, { status: 500 }, {}, { json: { error: { message: "Denied" } } },
+                          { body: archive({ "appinfo.json": "new", "../escaped": "" }) }]
+        for (const id of ["old", "new", "../Data", ""]) {
+            for (const failure of failures) {
+                offer({ id: id }, failure)
+                download(id)
+                compare(appPackage.status, ItemPackage.Error)
+                verify(appPackage.error.message)
+                compare([TestFiles.list(root + "/Apps"), TestFiles.list(root + "/Data")], [["old"], []])
+                compare(TestFiles.readText(root + "/Apps/old/appinfo.json"), "{}")
+            }
+        }
+    }
+}

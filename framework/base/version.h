@@ -1,0 +1,3 @@
+#pragma once
+
+inline constexpr char velmoraVersion[] = "1.2.15";

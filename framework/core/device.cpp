@@ -1,0 +1,7 @@
+#include "framework/core/device.h"
+
+#include <QGeoPositionInfoSource>
+
+QStringList Device::availablePositionSources() const {
+    return QGeoPositionInfoSource::availableSources();
+}

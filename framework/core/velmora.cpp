@@ -1,0 +1,297 @@
+#include "framework/core/velmora.h"
+
+#include "framework/base/debug.h"
+#include "framework/base/version.h"
+#include "framework/core/script_types.h"
+#include "framework/image/image_object.h"
+#include "framework/utility/color_utility.h"
+#include "framework/utility/xml_utility.h"
+#include "utility_qt/file_utility.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QQuickWindow>
+#include <QScreen>
+#include <QSslSocket>
+#include <QUuid>
+
+namespace {
+
+constexpr double referenceDotsPerInch = 72;
+
+QScreen* primaryScreen() {
+    if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+        qFatal("%s This is not a GUI application", Q_FUNC_INFO);
+    return QGuiApplication::primaryScreen();
+}
+
+void logScreen(const char* function, const QScreen& screen) {
+    qCDebug(FRAMEWORK_CORE) << function << "devicePixelRatio" << qGuiApp->devicePixelRatio();
+    qCDebug(FRAMEWORK_CORE) << function << "primaryScreen.physicalDotsPerInch"
+                            << screen.physicalDotsPerInch();
+    qCDebug(FRAMEWORK_CORE) << function << "primaryScreen.logicalDotsPerInch"
+                            << screen.logicalDotsPerInch();
+}
+
+QImage grabWindow(const QRectF& rect) {
+    for (QWindow* window : QGuiApplication::topLevelWindows()) {
+        if (auto* quickWindow = qobject_cast<QQuickWindow*>(window)) {
+            const QImage image = quickWindow->grabWindow();
+            return rect.isValid() ? image.copy(rect.toRect()) : image;
+        }
+    }
+    qCCritical(FRAMEWORK_CORE) << Q_FUNC_INFO << "No QuickWindow found";
+    return {};
+}
+
+template <class Object, class Place>
+Object* newScriptObject(const Place& place) {
+    return VelmoraObject::setJavaScriptOwnership(new Object(place));
+}
+
+} // namespace
+
+Velmora::Velmora(QObject* parent) : QObject(parent) {
+    const QScreen* screen = primaryScreen();
+    if (!screen)
+        return;
+    logScreen(Q_FUNC_INFO, *screen);
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "referenceDotsPerInch" << referenceDotsPerInch;
+    connect(screen, &QScreen::logicalDotsPerInchChanged, this, [this, screen] {
+        logScreen(Q_FUNC_INFO, *screen);
+        if (m_displayScaleFactor <= 0)
+            emit displayScaleFactorChanged();
+    });
+}
+
+QQmlEngine* Velmora::engine() const {
+    for (QQmlEngine* engine : m_engines)
+        if (engine)
+            return engine;
+    qCCritical(FRAMEWORK_CORE) << Q_FUNC_INFO << "Null engine";
+    return nullptr;
+}
+
+QString Velmora::userHomePath() {
+    if (!m_userHomePath.isEmpty())
+        return m_userHomePath;
+    m_userHomePath = qApp->property("userHomePath").toString(); // the host's choice
+    if (m_userHomePath.isEmpty()) {
+        m_userHomePath = FileUtility::homePath();
+        qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Default:" << m_userHomePath;
+    } else {
+        qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "App property:" << m_userHomePath;
+        FileUtility::setHomePath(m_userHomePath);
+    }
+    return m_userHomePath;
+}
+
+void Velmora::setUserHomePath(const QString& path) {
+    if (path == m_userHomePath)
+        return;
+    m_userHomePath = path;
+    FileUtility::setHomePath(path);
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << path;
+    emit userHomePathChanged();
+}
+
+FileFolder* Velmora::userHomeFolder() {
+    return fileFolder(userHomePath());
+}
+
+FileFolder* Velmora::temporaryFolder() const {
+    return fileFolder(QDir::tempPath());
+}
+
+QString Velmora::offlineStoragePath() const {
+    const QQmlEngine* qml = engine();
+    return qml ? qml->offlineStoragePath() : QString();
+}
+
+void Velmora::setOfflineStoragePath(const QString& path) {
+    if (QQmlEngine* qml = engine(); qml && path != qml->offlineStoragePath()) {
+        qml->setOfflineStoragePath(path);
+        emit offlineStoragePathChanged();
+    }
+}
+
+QStringList Velmora::importPathList() const {
+    const QQmlEngine* qml = engine();
+    return qml ? qml->importPathList() : QStringList();
+}
+
+void Velmora::setImportPathList(const QStringList& paths) {
+    if (QQmlEngine* qml = engine()) {
+        qml->setImportPathList(paths);
+        emit importPathListChanged();
+    }
+}
+
+void Velmora::addImportPath(const QString& path) {
+    if (QQmlEngine* qml = engine()) {
+        qml->addImportPath(path);
+        emit importPathListChanged();
+    }
+}
+
+void Velmora::removeImportPath(const QString& path) {
+    if (QStringList paths = importPathList(); paths.removeAll(path) > 0)
+        setImportPathList(paths);
+}
+
+void Velmora::clearComponentCache() {
+    if (QQmlEngine* qml = engine())
+        qml->clearComponentCache();
+}
+
+void Velmora::trimComponentCache() {
+    if (QQmlEngine* qml = engine())
+        qml->trimComponentCache();
+}
+
+void Velmora::collectGarbage() {
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO;
+    if (QQmlEngine* qml = engine())
+        qml->collectGarbage();
+}
+
+double Velmora::displayScaleFactor() const {
+    if (m_displayScaleFactor > 0)
+        return m_displayScaleFactor;
+    const QScreen* screen = primaryScreen();
+    return screen ? screen->logicalDotsPerInch() / referenceDotsPerInch : 1;
+}
+
+void Velmora::setDisplayScaleFactor(double factor) {
+    m_displayScaleFactor = factor > 0 ? factor : 0;
+    if (m_displayScaleFactor == 0)
+        qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Reset to default scale factor";
+    emit displayScaleFactorChanged();
+}
+
+Network* Velmora::network() {
+    if (!m_network)
+        connect(service(m_network), &Network::onlineStateChanged, this,
+                &Velmora::onlineStateChanged);
+    return m_network;
+}
+
+void Velmora::connectNotify(const QMetaMethod& signal) {
+    if (signal == QMetaMethod::fromSignal(&Velmora::onlineStateChanged))
+        QMetaObject::invokeMethod(
+            this, [this] { network(); }, Qt::QueuedConnection);
+}
+
+bool Velmora::isOnline() {
+    qCCritical(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "*** Deprectated function ***";
+    return network()->isOnline();
+}
+
+QString Velmora::version() const {
+    return velmoraVersion;
+}
+
+QString Velmora::sslLibraryVersion() const {
+    return QSslSocket::sslLibraryVersionString();
+}
+
+QString Velmora::sslLibraryBuildVersion() const {
+    return QSslSocket::sslLibraryBuildVersionString();
+}
+
+QString Velmora::resolvedPath(const QString& path) const {
+    return FileUtility::resolvedPath(path);
+}
+
+QString Velmora::resolvedPath(const QUrl& pathUrl) const {
+    return FileUtility::resolvedPath(pathUrl);
+}
+
+QUrl Velmora::resolvedPathUrl(const QString& pathUrl) const {
+    return FileUtility::resolvedPathUrl(pathUrl);
+}
+
+QString Velmora::pathVariable(const QString& name) const {
+    return FileUtility::pathVariable(name);
+}
+
+void Velmora::setPathVariable(const QString& name, const QString& value) {
+    FileUtility::setPathVariable(name, value);
+}
+
+File* Velmora::file(const QString& path) const {
+    return newScriptObject<File>(path);
+}
+
+File* Velmora::file(const QUrl& pathUrl) const {
+    return newScriptObject<File>(pathUrl);
+}
+
+FileFolder* Velmora::fileFolder(const QString& path) const {
+    return newScriptObject<FileFolder>(path);
+}
+
+FileFolder* Velmora::fileFolder(const QUrl& pathUrl) const {
+    return newScriptObject<FileFolder>(pathUrl);
+}
+
+FileInfo* Velmora::fileInfo(const QString& path) const {
+    return newScriptObject<FileInfo>(path);
+}
+
+FileInfo* Velmora::fileInfo(const QUrl& pathUrl) const {
+    return newScriptObject<FileInfo>(pathUrl);
+}
+
+UrlInfo* Velmora::urlInfo(const QUrl& url) const {
+    return newScriptObject<UrlInfo>(url);
+}
+
+BinaryData* Velmora::binaryData(const QJSValue& value) const {
+    return BinaryData::fromValue(value);
+}
+
+QColor Velmora::contrastColor(const QColor& color, const QColor& tintColor) const {
+    return ColorUtility::contrastColor(color, tintColor);
+}
+
+QColor Velmora::alphaColor(const QColor& color, double alpha) const {
+    return ColorUtility::alphaColor(color, alpha);
+}
+
+QVariantMap Velmora::xmlToJson(const QString& xml, const QVariantMap& options) const {
+    return XmlUtility::toVariantMap(xml, options);
+}
+
+QString Velmora::createUuidString(int format) const {
+    return QUuid::createUuid().toString(format <= 0   ? QUuid::WithBraces
+                                        : format == 1 ? QUuid::WithoutBraces
+                                                      : QUuid::Id128);
+}
+
+QString Velmora::typeOf(const QJSValue& value, bool displayName) const {
+    return ScriptTypes::typeOf(value, displayName);
+}
+
+bool Velmora::instanceOf(const QJSValue& value, const QJSValue& type) const {
+    return ScriptTypes::instanceOf(value, type);
+}
+
+QString Velmora::objectToString(QObject* object) const {
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << object;
+    if (!object)
+        return "null";
+    ScriptTypes::logMembers(*object);
+    return "";
+}
+
+bool Velmora::grabWindowToClipboard(const QRectF& rect) const {
+    const QImage image = grabWindow(rect);
+    if (!image.isNull())
+        QGuiApplication::clipboard()->setImage(image);
+    return !image.isNull();
+}
+
+bool Velmora::grabWindowToFile(const QString& path, const QRectF& rect) const {
+    return ImageObject(grabWindow(rect)).save(path);
+}

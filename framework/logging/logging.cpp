@@ -1,0 +1,164 @@
+#include "framework/logging/logging.h"
+
+#include "framework/base/version.h"
+#include "framework/logging/log_output.h"
+#include "framework/logging/syslog_format.h"
+#include "service_addresses.h"
+#include "utility_qt/file_utility.h"
+
+#include <QCoreApplication>
+#include <QHostInfo>
+#include <QPointer>
+#include <QScopedValueRollback>
+#include <QSslSocket>
+
+#include <mutex>
+
+namespace {
+
+// What the message handler uses. Never destroyed: another thread may be logging at any time.
+struct LogWriter {
+    std::mutex mutex;
+    SyslogFormat format;
+    std::unique_ptr<LogOutput> output;
+    std::atomic<QtMessageHandler> previousHandler = nullptr;
+
+    static LogWriter& instance() {
+        static auto* writer = new LogWriter;
+        return *writer;
+    }
+
+    void write(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        thread_local bool isWriting = false; // formatting may log in its turn
+        if (isWriting)
+            return;
+        const QScopedValueRollback guard(isWriting, true);
+        const std::scoped_lock lock(mutex);
+        if (output)
+            output->write(format.line(type, context, text, QDateTime::currentDateTimeUtc()));
+    }
+
+    void setOutput(std::unique_ptr<LogOutput> newOutput) {
+        const std::scoped_lock lock(mutex);
+        output = std::move(newOutput);
+    }
+};
+
+void handleLogMessage(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    const QString text = qFormatLogMessage(type, context, message);
+    if (!text.isNull())
+        LogWriter::instance().write(type, context, text);
+    if (const QtMessageHandler previous = LogWriter::instance().previousHandler)
+        previous(type, context, message);
+}
+
+void writeLogFact(const QString& label, const QString& value) {
+    LogWriter::instance().write(QtInfoMsg, QMessageLogContext(), "$ " + label + ": " + value);
+}
+
+void writeLogHeader() {
+    writeLogFact("Logging started", QDateTime::currentDateTime().toString(Qt::ISODate));
+    writeLogFact("Application Name", QCoreApplication::applicationName());
+    writeLogFact("Application Version", QCoreApplication::applicationVersion());
+    writeLogFact("Application File Path", QCoreApplication::applicationFilePath());
+    writeLogFact("Application Directory Path", QCoreApplication::applicationDirPath());
+    writeLogFact("Velmora Version", velmoraVersion);
+    writeLogFact("Qt Version", qVersion());
+    writeLogFact("Operating System", QSysInfo::prettyProductName());
+    writeLogFact("Operating System Type", QSysInfo::productType());
+    writeLogFact("Operating System Version", QSysInfo::productVersion());
+    writeLogFact("Kernel Type", QSysInfo::kernelType());
+    writeLogFact("Kernel Version", QSysInfo::kernelVersion());
+    writeLogFact("CPU Architecture", QSysInfo::currentCpuArchitecture());
+    writeLogFact("SSL Library Version", QSslSocket::sslLibraryVersionString());
+    writeLogFact("Host name", QHostInfo::localHostName());
+    writeLogFact("Domain name", QHostInfo::localDomainName());
+}
+
+} // namespace
+
+Logging* Logging::instance(bool existingOnly) {
+    static QPointer<Logging> only;
+    if (!only && !existingOnly) {
+        only = new Logging;
+        qAddPostRoutine([] { delete only; });
+    }
+    return only;
+}
+
+Logging::Logging() {
+    connect(this, &Logging::nameChanged, this, &Logging::updateFormat);
+    connect(this, &Logging::userDataChanged, this, &Logging::updateFormat);
+}
+
+Logging::~Logging() {
+    if (m_enabled)
+        close();
+}
+
+void Logging::setEnabled(bool enabled) {
+    if (enabled == m_enabled || (enabled && !open()))
+        return;
+    if (!enabled)
+        close();
+    m_enabled = enabled;
+    emit enabledChanged();
+}
+
+void Logging::setOutputLocation(const QUrl& location) {
+    if (m_enabled || location == m_outputLocation)
+        return;
+    m_outputLocation = location;
+    emit outputLocationChanged();
+}
+
+void Logging::setMessagePattern(const QString& pattern) {
+    if (pattern == m_messagePattern)
+        return;
+    qSetMessagePattern(pattern);
+    m_messagePattern = pattern;
+    emit messagePatternChanged();
+}
+
+bool Logging::open() {
+    if (m_outputLocation.isEmpty())
+        chooseDefaultFile();
+    std::unique_ptr<LogOutput> output;
+    if (m_outputLocation.scheme().startsWith("syslog")) {
+        const QString version = m_outputLocation.scheme().mid(qstrlen("syslog"));
+        m_syslogVersion = version.isEmpty() ? 1 : version.toInt();
+        output = LogOutput::openSyslog(m_outputLocation);
+    } else {
+        output = LogOutput::openFile(FileUtility::resolvedPath(m_outputLocation), m_append);
+    }
+    if (!output)
+        return false;
+    updateFormat();
+    LogWriter::instance().setOutput(std::move(output));
+    writeLogHeader();
+    LogWriter::instance().previousHandler = qInstallMessageHandler(handleLogMessage);
+    return true;
+}
+
+void Logging::close() {
+    qInstallMessageHandler(LogWriter::instance().previousHandler);
+    writeLogFact("Logging ended", QDateTime::currentDateTime().toString(Qt::ISODate));
+    LogWriter::instance().setOutput(nullptr);
+}
+
+void Logging::chooseDefaultFile() {
+    const QDir folder(FileUtility::resolvedPath(QString("~/Kartix/Ozmira/Logs")));
+    FileUtility::mkpath(folder); // opening the file will tell
+    const QString time =
+        m_append ? "" : QLocale::c().toString(QDateTime::currentDateTime(), "-yyyyMMdd-HHmmss");
+    setOutputLocation(
+        QUrl::fromLocalFile(folder.filePath(QCoreApplication::applicationName() + time + ".log")));
+}
+
+void Logging::updateFormat() {
+    SyslogFormat format{m_syslogVersion, SyslogFormat::localHostName(),
+                        m_name.isEmpty() ? QCoreApplication::applicationName() : m_name,
+                        ServiceAddresses::syslog_sd_id, m_userData};
+    const std::scoped_lock lock(LogWriter::instance().mutex);
+    LogWriter::instance().format = std::move(format);
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QObject>
+#include <QUrl>
+
+// While enabled, copies every log message of the process, from any thread, to a file or a syslog
+// receiver, as one syslog line each. The console keeps getting them.
+class Logging : public QObject {
+    Q_OBJECT
+    // Stays false when the output cannot be opened.
+    Q_PROPERTY(bool enabled READ enabled WRITE setEnabled NOTIFY enabledChanged)
+    // A file; "syslog://host:port" (RFC 5424) or "syslog0://…" (RFC 3164); or empty for a new file
+    // in ~/Kartix/Ozmira/Logs. Fixed while enabled.
+    Q_PROPERTY(QUrl outputLocation MEMBER m_outputLocation WRITE setOutputLocation NOTIFY
+                   outputLocationChanged)
+    Q_PROPERTY(bool append MEMBER m_append NOTIFY appendChanged)
+    // That of the whole process, as for qSetMessagePattern.
+    Q_PROPERTY(QString messagePattern MEMBER m_messagePattern WRITE setMessagePattern NOTIFY
+                   messagePatternChanged)
+    // In the lines, in place of the application's.
+    Q_PROPERTY(QString name MEMBER m_name NOTIFY nameChanged)
+    // See SyslogFormat::userData.
+    Q_PROPERTY(QString userData MEMBER m_userData NOTIFY userDataChanged)
+
+public:
+    // The only one, which ends with the application. With `existingOnly`, null until it was made.
+    static Logging* instance(bool existingOnly = false);
+    ~Logging() override;
+
+    bool enabled() const { return m_enabled; }
+    void setEnabled(bool enabled);
+    void setOutputLocation(const QUrl& location);
+    void setMessagePattern(const QString& pattern);
+
+signals:
+    void enabledChanged();
+    void outputLocationChanged();
+    void appendChanged();
+    void messagePatternChanged();
+    void nameChanged();
+    void userDataChanged();
+
+private:
+    Logging();
+
+    bool open();
+    void close();
+    void chooseDefaultFile();
+    void updateFormat();
+
+    bool m_enabled = false;
+    QUrl m_outputLocation;
+    bool m_append = false;
+    QString m_messagePattern = "%{if-category}%{category}: %{endif}%{message}";
+    QString m_name;
+    QString m_userData;
+    int m_syslogVersion = 1; // that of the last receiver, also for files
+};

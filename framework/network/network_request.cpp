@@ -1,0 +1,211 @@
+#include "framework/network/network_request.h"
+
+#include "framework/base/debug.h"
+#include "framework/network/network_form_data.h"
+#include "utility_qt/json_utility.h"
+
+#include <QQmlEngine>
+
+namespace {
+
+bool carriesBody(const QString& method) {
+    return method != "GET" && method != "HEAD" && method != "DELETE" && !method.isEmpty();
+}
+
+QByteArray onOneLine(const QString& text) {
+    return text.toUtf8().replace('\r', ' ').replace('\n', ' ');
+}
+
+} // namespace
+
+NetworkRequest::NetworkRequest(QObject* parent)
+    : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {
+    // Or the manager would go on answering with the credentials it has cached.
+    for (const auto changed : {&NetworkRequest::userChanged, &NetworkRequest::passwordChanged,
+                               &NetworkRequest::realmChanged})
+        connect(this, changed, this, [this] {
+            if (m_manager)
+                m_manager->clearAccessCache();
+        });
+}
+
+NetworkRequest::~NetworkRequest() {
+    releaseReply();
+}
+
+void NetworkRequest::componentComplete() {
+    setNetworkAccessManager(qmlEngine(this)->networkAccessManager());
+}
+
+void NetworkRequest::setNetworkAccessManager(QNetworkAccessManager* manager) {
+    if (m_manager)
+        m_manager->disconnect(this);
+    m_manager = manager;
+    if (manager)
+        connect(manager, &QNetworkAccessManager::authenticationRequired, this,
+                &NetworkRequest::onAuthenticationRequired);
+}
+
+bool NetworkRequest::checkReadyState() {
+    const bool isBusy = m_readyState == ReadyStateSending || m_readyState == ReadyStateProcessing;
+    if (isBusy)
+        setErrorText("UNEXPECTED");
+    return !isBusy;
+}
+
+void NetworkRequest::setUrl(const QUrl& url) {
+    if (!checkReadyState() || url == m_url)
+        return;
+    m_url = url;
+    emit urlChanged();
+    setReadyState(OPENED);
+}
+
+void NetworkRequest::setMethod(const QString& method) {
+    if (!checkReadyState() || method == m_method)
+        return;
+    m_method = method.toUpper();
+    emit methodChanged();
+}
+
+void NetworkRequest::setAsync(bool async) {
+    if (checkReadyState())
+        change(m_async, async, &NetworkRequest::asyncChanged);
+}
+
+void NetworkRequest::setUploadPrefix(const QString& prefix) {
+    change(m_uploadPrefix, prefix, &NetworkRequest::uploadPrefixChanged);
+}
+
+void NetworkRequest::setReadyState(ReadyState state) {
+    change(m_readyState, state, &NetworkRequest::readyStateChanged);
+}
+
+void NetworkRequest::setResponseType(const QString& type) {
+    change(m_responseType, type, &NetworkRequest::responseTypeChanged);
+}
+
+void NetworkRequest::setResponsePath(const QString& path) {
+    if (path != m_responsePath && m_transfer.file)
+        setErrorText("Error: responsePath cannot be set when file is open");
+    else
+        change(m_responsePath, path, &NetworkRequest::responsePathChanged);
+}
+
+void NetworkRequest::open(const QString& method, const QUrl& url, bool async) {
+    setMethod(method);
+    setAsync(async);
+    setUrl(url);
+}
+
+void NetworkRequest::send(const QVariant& body) {
+    m_requestBody = body;
+    emit requestBodyChanged();
+    const QVariant plain = JsonUtility::unwrapped(body);
+    if (plain.isNull() || plain.userType() == QMetaType::QString) {
+        sendBytes(m_url, plain.toString().toUtf8());
+    } else if (plain.canConvert<QVariantMap>()) {
+        sendMap(plain.toMap());
+    } else {
+        qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "TODO";
+        qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "body:" << plain.typeName();
+    }
+}
+
+void NetworkRequest::sendMap(const QVariantMap& fields) {
+    QByteArray query = m_url.query(QUrl::FullyEncoded).toLatin1();
+    for (auto field = fields.begin(); field != fields.end(); ++field) {
+        if (NetworkFormData::isFileReference(*field, m_uploadPrefix))
+            return sendFormData(fields);
+        if (!query.isEmpty())
+            query += '&';
+        query +=
+            QUrl::toPercentEncoding(field.key()) + '=' + QUrl::toPercentEncoding(field->toString());
+    }
+    if (carriesBody(m_method))
+        return sendBytes(m_url, query);
+    QUrl url = m_url;
+    url.setQuery(query.isEmpty() ? "" : QString(query));
+    sendBytes(url, {});
+}
+
+void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
+    if (!beginTransfer())
+        return;
+    const QNetworkRequest request = newRequest(url);
+    m_transfer.verb = m_method.isEmpty() ? "GET" : QUrl::toPercentEncoding(m_method);
+    if (m_transfer.verb == "GET") // the only one that "file:" and "qrc:" URLs know
+        watch(m_manager->get(request));
+    else if (m_method == "HEAD")
+        watch(m_manager->head(request));
+    else if (m_method == "DELETE")
+        watch(m_manager->deleteResource(request));
+    else if (m_method == "POST")
+        watch(m_manager->post(request, body));
+    else if (m_method == "PUT")
+        watch(m_manager->put(request, body));
+    else
+        watch(m_manager->sendCustomRequest(request, m_transfer.verb, body));
+}
+
+void NetworkRequest::sendFormData(const QVariantMap& fields) {
+    if (!beginTransfer())
+        return;
+    auto body = std::make_unique<NetworkFormData>(fields, m_uploadPrefix);
+    if (body->unreadablePath())
+        return finish(-1, QString("Cannot open %1").arg(*body->unreadablePath()));
+    connect(body.get(), &NetworkFormData::readProgress, this,
+            [this](double read) { setProgress(read / 2); });
+    connect(body.get(), &NetworkFormData::readFailed, this,
+            [this] { stop(-1, "Cannot read a file of the upload"); });
+
+    QNetworkRequest request = newRequest(m_url);
+    request.setRawHeader("Content-Type", body->contentType().toLatin1());
+    m_transfer.verb = carriesBody(m_method) ? QUrl::toPercentEncoding(m_method) : "POST";
+    QNetworkReply* reply = m_manager->sendCustomRequest(request, m_transfer.verb, body.get());
+    body.release()->setParent(reply);
+    watch(reply);
+}
+
+bool NetworkRequest::beginTransfer() {
+    if (m_readyState != OPENED && m_readyState != DONE) {
+        qCWarning(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "readyState error";
+        setErrorText("UNEXPECTED");
+        return false;
+    }
+    if (!m_manager && qmlEngine(this)) // sent from a handler that runs before completion
+        componentComplete();
+    releaseReply();
+    m_transfer = {};
+    m_responseHeaders.clear();
+    m_status = 0;
+    m_statusText.clear();
+    m_responseData.clear();
+    m_response.clear();
+    m_progress = 0;
+    emit responseHeadersChanged();
+    emit progressChanged();
+    emit responseChanged();
+    emit responseTextChanged();
+    change(m_errorCode, 0, &NetworkRequest::errorCodeChanged);
+    setErrorText({});
+    setReadyState(ReadyStateSending);
+
+    if (!m_manager)
+        m_transfer.failure = {-1, "No network access manager"};
+    if (!m_transfer.failure)
+        return true;
+    finish(m_transfer.failure->code, m_transfer.failure->text);
+    return false;
+}
+
+QNetworkRequest NetworkRequest::newRequest(const QUrl& url) const {
+    QNetworkRequest request(url);
+    request.setRawHeader("Content-Type", "application/x-www-form-urlencoded");
+    const QVariantMap headers = m_headers->json();
+    for (auto header = headers.begin(); header != headers.end(); ++header) // a null value removes
+        request.setRawHeader(onOneLine(header.key()), header->isValid()
+                                                          ? onOneLine(header->toString()).append("")
+                                                          : QByteArray());
+    return request;
+}

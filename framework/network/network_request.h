@@ -1,0 +1,254 @@
+#pragma once
+
+#include "framework/network/network_request_headers.h"
+
+#include <QNetworkReply>
+#include <QPointer>
+#include <QQmlParserStatus>
+#include <QSaveFile>
+
+class NetworkFormData;
+
+// One HTTP request at a time, in the manner of a browser's XMLHttpRequest.
+//
+// Every transfer ends in state DONE, a failed one after `error`. With `responsePath`, the body of a
+// successful reply goes to that file, which appears only when whole; any other stays in memory.
+class NetworkRequest : public QObject, public QQmlParserStatus {
+    Q_OBJECT
+    Q_INTERFACES(QQmlParserStatus)
+    // These three are refused during a transfer, with the error text "UNEXPECTED".
+    Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QString method READ method WRITE setMethod NOTIFY methodChanged)
+    Q_PROPERTY(bool async MEMBER m_async WRITE setAsync NOTIFY asyncChanged) // none ever blocks
+    Q_PROPERTY(NetworkRequestHeaders* headers READ headers CONSTANT)
+    // Those of status 301 to 303, by GET and without the headers; never from https to http.
+    Q_PROPERTY(bool followRedirects MEMBER m_followRedirects NOTIFY followRedirectsChanged)
+    Q_PROPERTY(bool ignoreSslErrors MEMBER m_ignoreSslErrors NOTIFY ignoreSslErrorsChanged)
+    // A value of a map body that begins with it names a file to upload: see NetworkFormData.
+    Q_PROPERTY(
+        QString uploadPrefix MEMBER m_uploadPrefix WRITE setUploadPrefix NOTIFY uploadPrefixChanged)
+    Q_PROPERTY(ReadyState readyState READ readyState WRITE setReadyState NOTIFY readyStateChanged)
+    Q_PROPERTY(int status READ status NOTIFY readyStateChanged)
+    Q_PROPERTY(QString statusText READ statusText NOTIFY readyStateChanged)
+    // A QNetworkReply::NetworkError, or -1 for a failure on this side, as of a file.
+    Q_PROPERTY(int errorCode READ errorCode NOTIFY errorCodeChanged)
+    Q_PROPERTY(QString errorText READ errorText NOTIFY errorTextChanged)
+    Q_PROPERTY(QVariant requestBody READ requestBody NOTIFY requestBodyChanged)
+    // "text" or empty, "json" or "base64".
+    Q_PROPERTY(
+        QString responseType READ responseType WRITE setResponseType NOTIFY responseTypeChanged)
+    Q_PROPERTY(QVariantMap responseHeaders READ responseHeaders NOTIFY responseHeadersChanged)
+    Q_PROPERTY(
+        QString responsePath READ responsePath WRITE setResponsePath NOTIFY responsePathChanged)
+    Q_PROPERTY(QString responseText READ responseText NOTIFY responseTextChanged)
+    Q_PROPERTY(QVariant response READ response NOTIFY responseChanged)
+    // An upload of files runs from 0 to 0.5, the download from 0.5 to 1.
+    Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
+    // These answer a challenge of `url`'s own origin only.
+    Q_PROPERTY(QString user MEMBER m_user NOTIFY userChanged)
+    Q_PROPERTY(QString password MEMBER m_password NOTIFY passwordChanged)
+    Q_PROPERTY(QString realm MEMBER m_realm NOTIFY realmChanged)
+
+public:
+    enum ReadyState {
+        ReadyStateUninitialized = 0,
+        UNSENT = 0,
+        ReadyStateInitialized = 1,
+        OPENED = 1,
+        ReadyStateSending = 2,
+        HEADERS_RECEIVED = 2,
+        ReadyStateProcessing = 3,
+        LOADING = 3,
+        ReadyStateComplete = 4,
+        DONE = 4
+    };
+    Q_ENUM(ReadyState)
+    enum StatusCode {
+        StatusCodeContinue = 100,
+        StatusCodeSwitchingProtocols,
+        StatusCodeOK = 200,
+        StatusCodeCreated,
+        StatusCodeAccepted,
+        StatusCodeNonAuthoritativeInformation,
+        StatusCodeNoContent,
+        StatusCodeResetContent,
+        StatusCodePartialContent,
+        StatusCodeMultipleChoices = 300,
+        StatusCodeMovedPermanently,
+        StatusCodeFound,
+        StatusCodeSeeOther,
+        StatusCodeNotModified,
+        StatusCodeUseProxy,
+        StatusCodeTemporaryRedirect = 307,
+        StatusCodeBadRequest = 400,
+        StatusCodeUnauthorized,
+        StatusCodePaymentRequired,
+        StatusCodeForbidden,
+        StatusCodeNotFound,
+        StatusCodeMethodNotAllowed,
+        StatusCodeNotAcceptable,
+        StatusCodeProxyAuthenticationRequired,
+        StatusCodeRequestTimeout,
+        StatusCodeConflict,
+        StatusCodeGone,
+        StatusCodeLengthRequired,
+        StatusCodePreconditionFailed,
+        StatusCodeRequestEntityTooLarge,
+        StatusCodeRequestURITooLong,
+        StatusCodeUnsupportedMediaType,
+        StatusCodeRequestedRangeNotSuitable,
+        StatusCodeExpectationFailed,
+        StatusCodeInternalServerError = 500,
+        StatusCodeNotImplemented,
+        StatusCodeBadGateway,
+        StatusCodeServiceUnavailable,
+        StatusCodeGatewayTimeout,
+        StatusCodeHTTPVersionNotSupported
+    };
+    Q_ENUM(StatusCode)
+
+    explicit NetworkRequest(QObject* parent = nullptr);
+    ~NetworkRequest() override;
+
+    // Needed before the first send; a request that QML makes gets its engine's.
+    void setNetworkAccessManager(QNetworkAccessManager* manager);
+    QNetworkAccessManager* networkAccessManager() const { return m_manager; }
+
+    QUrl url() const { return m_url; }
+    void setUrl(const QUrl& url);
+    QString method() const { return m_method; }
+    void setMethod(const QString& method);
+    void setAsync(bool async);
+    NetworkRequestHeaders* headers() { return m_headers; }
+    void setUploadPrefix(const QString& prefix);
+    ReadyState readyState() const { return m_readyState; }
+    void setReadyState(ReadyState state);
+    int status() const { return m_status; }
+    QString statusText() const { return m_statusText; }
+    int errorCode() const { return m_errorCode; }
+    QString errorText() const { return m_errorText; }
+    QVariant requestBody() const { return m_requestBody; }
+    QString responseType() const { return m_responseType; }
+    void setResponseType(const QString& type);
+    QVariantMap responseHeaders() const { return m_responseHeaders; }
+    QString responsePath() const { return m_responsePath; }
+    void setResponsePath(const QString& path);
+    QByteArray responseData() const { return m_responseData; }
+    QString responseText() const { return QString::fromUtf8(m_responseData); }
+    QVariant response() const { return m_response; }
+    double progress() const { return m_progress; }
+
+    Q_INVOKABLE void open(const QString& method, const QUrl& url, bool async = true);
+    // Nothing, a string, or an object, whose members join the URL's query: in the URL for GET, HEAD
+    // and DELETE, else as a form.
+    Q_INVOKABLE void send(const QVariant& body = QVariant());
+    // The transfer ends shortly after, with error 5.
+    Q_INVOKABLE void abort();
+    // Ends the transfer at once, without any signal.
+    void discard();
+
+    void classBegin() override {}
+    void componentComplete() override;
+
+signals:
+    void urlChanged();
+    void methodChanged();
+    void asyncChanged();
+    void errorCodeChanged();
+    void errorTextChanged();
+    void readyStateChanged();
+    void progressChanged();
+    void followRedirectsChanged();
+    void ignoreSslErrorsChanged();
+    void passwordChanged();
+    void realmChanged();
+    void requestBodyChanged();
+    void responseHeadersChanged();
+    void responseChanged();
+    void responseTypeChanged();
+    void responseTextChanged();
+    void responsePathChanged();
+    void uploadPrefixChanged();
+    void userChanged();
+    void error();
+    void sslErrors(const QVariant& errors);
+    void sslErrorsIgnored(const QVariant& errors);
+
+private:
+    template <class Value>
+    void change(Value& field, const Value& value, void (NetworkRequest::*changed)()) {
+        if (field == value)
+            return;
+        field = value;
+        emit(this->*changed)();
+    }
+
+    // Up to the start of the transfer: network_request.cpp.
+    bool checkReadyState();
+    void sendMap(const QVariantMap& fields);
+    void sendFormData(const QVariantMap& fields);
+    void sendBytes(const QUrl& url, const QByteArray& body);
+    bool beginTransfer();
+    QNetworkRequest newRequest(const QUrl& url) const;
+
+    // From then on: network_request_reply.cpp.
+    void watch(QNetworkReply* reply);
+    void releaseReply();
+    void onReadyRead();
+    void onFinished();
+    void onSslErrors(const QList<QSslError>& errors);
+    void onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator);
+    bool isRedirect() const;
+    void followRedirect(const QUrl& target);
+    void takeHeaders();
+    void appendResponse(const QByteArray& bytes);
+    void openResponseFile();
+    void stop(int code, const QString& text);
+    void finish(int code, const QString& text);
+    QVariant decodedResponse() const;
+    void setErrorText(const QString& text);
+    void setProgress(double progress);
+
+    struct Failure {
+        int code;
+        QString text;
+    };
+    // What starts anew with each send.
+    struct Transfer {
+        QByteArray verb;
+        int redirects = 0;
+        bool challengeAnswered = false;
+        bool stopping = false;          // nothing more is read
+        std::optional<Failure> failure; // on this side; it outranks the reply's own
+        qint64 bytesReceived = 0;
+        std::unique_ptr<QSaveFile> file;
+    };
+
+    QPointer<QNetworkAccessManager> m_manager;
+    QPointer<QNetworkReply> m_reply;
+    Transfer m_transfer;
+
+    QUrl m_url;
+    QString m_method = "GET";
+    bool m_async = false;
+    NetworkRequestHeaders* m_headers;
+    bool m_followRedirects = true;
+    bool m_ignoreSslErrors = false;
+    QString m_uploadPrefix = "@";
+    QString m_user;
+    QString m_password;
+    QString m_realm;
+    QVariant m_requestBody;
+    QString m_responseType;
+    QString m_responsePath;
+
+    ReadyState m_readyState = UNSENT;
+    int m_status = 0;
+    QString m_statusText;
+    int m_errorCode = 0;
+    QString m_errorText;
+    QVariantMap m_responseHeaders;
+    QByteArray m_responseData;
+    QVariant m_response;
+    double m_progress = 0;
+};

@@ -1,0 +1,207 @@
+#include "framework/base/debug.h"
+#include "framework/network/network_request.h"
+#include "framework/network/ssl_error_list.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/json_utility.h"
+#include "utility_qt/secret_utility.h"
+
+#include <QAuthenticator>
+
+namespace {
+
+constexpr int mostRedirects = 20;
+
+int httpStatusOf(const QNetworkReply& reply) {
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+} // namespace
+
+void NetworkRequest::watch(QNetworkReply* reply) {
+    m_reply = reply;
+    connect(reply, &QNetworkReply::readyRead, this, &NetworkRequest::onReadyRead);
+    connect(reply, &QNetworkReply::finished, this, &NetworkRequest::onFinished);
+    connect(reply, &QNetworkReply::sslErrors, this, &NetworkRequest::onSslErrors);
+}
+
+void NetworkRequest::releaseReply() {
+    if (!m_reply)
+        return;
+    m_reply->disconnect(this);
+    for (const QObject* body : m_reply->children())
+        body->disconnect(this);
+    if (m_reply->isRunning())
+        m_reply->abort();
+    std::exchange(m_reply, nullptr)->deleteLater();
+}
+
+void NetworkRequest::abort() {
+    stop(QNetworkReply::OperationCanceledError, "Operation canceled");
+}
+
+void NetworkRequest::discard() {
+    releaseReply();
+    m_transfer = {};
+    if (m_readyState != UNSENT)
+        m_readyState = OPENED;
+}
+
+// Queued, since the caller may be a handler that runs inside one of the reply's own signals.
+void NetworkRequest::stop(int code, const QString& text) {
+    m_transfer.stopping = true;
+    m_transfer.failure = {code, text};
+    if (m_reply)
+        QMetaObject::invokeMethod(m_reply, &QNetworkReply::abort, Qt::QueuedConnection);
+}
+
+bool NetworkRequest::isRedirect() const {
+    const int status = httpStatusOf(*m_reply);
+    return m_followRedirects && status >= StatusCodeMovedPermanently &&
+           status <= StatusCodeSeeOther &&
+           !m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isEmpty();
+}
+
+void NetworkRequest::onReadyRead() {
+    if (m_transfer.stopping || isRedirect())
+        return;
+    const QPointer reply = m_reply;
+    if (m_readyState != LOADING) {
+        takeHeaders();
+        setReadyState(LOADING);
+    }
+    if (reply && reply == m_reply)
+        appendResponse(reply->readAll());
+}
+
+void NetworkRequest::takeHeaders() {
+    m_status = httpStatusOf(*m_reply);
+    if (m_status != 0)
+        m_statusText = QString::number(m_status) + ' ' +
+                       m_reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
+    m_responseHeaders.clear();
+    for (const auto& [name, value] : m_reply->rawHeaderPairs())
+        m_responseHeaders[QString::fromUtf8(name)] = QString::fromUtf8(value);
+    emit responseHeadersChanged();
+}
+
+void NetworkRequest::appendResponse(const QByteArray& bytes) {
+    if (bytes.isEmpty() || m_transfer.stopping)
+        return;
+    const qint64 total = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    if (m_transfer.bytesReceived == 0 && !m_responsePath.isEmpty() &&
+        m_status < StatusCodeMultipleChoices)
+        openResponseFile();
+    if (!m_transfer.file)
+        m_responseData += bytes;
+    else if (m_transfer.file->write(bytes) != bytes.size())
+        stop(-1, "Cannot write " + m_transfer.file->fileName());
+    m_transfer.bytesReceived += bytes.size();
+    emit responseTextChanged();
+    if (total > 0)
+        setProgress(std::min(0.5 + 0.5 * m_transfer.bytesReceived / total, 1.0));
+}
+
+void NetworkRequest::openResponseFile() {
+    const QString path = FileUtility::resolvedPath(m_responsePath);
+    auto file = std::make_unique<QSaveFile>(path);
+    if (file->open(QIODevice::WriteOnly))
+        m_transfer.file = std::move(file);
+    else
+        m_transfer.failure = {-1, "Cannot open " + path};
+}
+
+void NetworkRequest::onFinished() {
+    if (!m_transfer.stopping && isRedirect()) {
+        const QUrl source = m_reply->url();
+        const QUrl target = source.resolved(
+            m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
+        if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() == "https"))
+            stop(QNetworkReply::InsecureRedirectError,
+                 "Insecure redirect to " + SecretUtility::masked(target));
+        else if (++m_transfer.redirects > mostRedirects)
+            stop(QNetworkReply::TooManyRedirectsError, "Too many redirects");
+        else
+            return followRedirect(target);
+    }
+
+    const QPointer reply = m_reply;
+    if (m_readyState != LOADING)
+        takeHeaders();
+    if (reply && reply == m_reply && reply->isReadable())
+        appendResponse(reply->readAll());
+    if (!reply || reply != m_reply) // a handler has started anew
+        return;
+    Failure outcome = m_transfer.failure.value_or(
+        Failure{reply->error(), SecretUtility::masked(reply->errorString())});
+    releaseReply();
+
+    if (const std::unique_ptr<QSaveFile> file = std::move(m_transfer.file)) {
+        if (outcome.code == 0 && !(file->flush() && file->commit()))
+            outcome = {-1, "Cannot write " + file->fileName()};
+        setProgress(1);
+    } else {
+        m_response = m_transfer.stopping ? QVariant() : decodedResponse();
+        setProgress(1);
+        emit responseChanged();
+    }
+    finish(outcome.code, outcome.text);
+}
+
+void NetworkRequest::followRedirect(const QUrl& target) {
+    releaseReply();
+    m_transfer.challengeAnswered = false;
+    const QNetworkRequest request(target);
+    watch(m_transfer.verb == "HEAD" ? m_manager->head(request) : m_manager->get(request));
+}
+
+void NetworkRequest::finish(int code, const QString& text) {
+    setErrorText(code == 0 ? QString() : text);
+    change(m_errorCode, code, &NetworkRequest::errorCodeChanged);
+    if (code != 0)
+        emit error();
+    setReadyState(DONE);
+}
+
+QVariant NetworkRequest::decodedResponse() const {
+    const QString type = m_responseType.toLower();
+    if (type == "json")
+        return JsonUtility::toVariant(m_responseData, m_responseData.contains("null"));
+    if (type == "base64")
+        return QString::fromLatin1(m_responseData.toBase64());
+    return type.isEmpty() || type == "text" ? responseText() : QVariant();
+}
+
+void NetworkRequest::onSslErrors(const QList<QSslError>& errors) {
+    qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << errors;
+    if (m_ignoreSslErrors) {
+        m_reply->ignoreSslErrors(errors);
+        emit sslErrorsIgnored(sslErrorList(errors));
+    } else {
+        emit sslErrors(sslErrorList(errors));
+    }
+}
+
+void NetworkRequest::onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator) {
+    if (reply != m_reply)
+        return;
+    qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "Begin";
+    if (!SecretUtility::mayReceiveSecretOf(reply->url(), m_url) ||
+        std::exchange(m_transfer.challengeAnswered, true))
+        return;
+    if (!m_user.isEmpty())
+        authenticator->setUser(m_user);
+    if (!m_password.isEmpty())
+        authenticator->setPassword(m_password);
+    if (!m_realm.isEmpty())
+        authenticator->setRealm(m_realm);
+}
+
+void NetworkRequest::setErrorText(const QString& text) {
+    if (!text.isEmpty())
+        qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << text;
+    change(m_errorText, text, &NetworkRequest::errorTextChanged);
+}
+
+void NetworkRequest::setProgress(double progress) {
+    change(m_progress, progress, &NetworkRequest::progressChanged);
+}

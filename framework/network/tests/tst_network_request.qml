@@ -1,0 +1,178 @@
+import QtQml 2.15
+import QtTest 1.15
+import Kartix.Velmora 1.0
+import Testing 1.0
+
+TestCase {
+    id: test
+    name: "NetworkRequest"
+
+    property NetworkRequest request
+    property string folder
+
+    ScriptedServer { id: server }
+    ScriptedServer { id: stranger }
+    ScriptedServer { id: secure; secure: true }
+    Component { id: requests; NetworkRequest {} }
+    SignalSpy { id: errors; target: request; signalName: "error" }
+    SignalSpy { id: sslErrors; target: request; signalName: "sslErrors" }
+
+    function init() {
+        server.reset()
+        request = createTemporaryObject(requests, test)
+        folder = TestFiles.temporaryFolder()
+        errors.clear()
+    }
+
+    function fetch(method, url, body) {
+        request.open(method, url)
+        request.send(body)
+        tryCompare(request, "readyState", NetworkRequest.DONE)
+    }
+
+    function test_sendsObjects_data() {
+        return [{ tag: "GET", place: "query" }, { tag: "DELETE", place: "query" },
+                { tag: "POST", place: "form" }, { tag: "PATCH", place: "form" }]
+    }
+
+    function test_sendsObjects(row) {
+        server.answer("*", { json: { ok: null }, headers: { "X-Reply": "yes" } })
+        request.responseType = "JSON"
+        request.headers.userAgent = "Surveyor"
+        request.headers.json = { "X-Note": "a\r\nX-Forged: b" }
+        fetch(row.tag.toLowerCase(), server.url("/a?f=json"), { b: "1+1=é&#%41", a: 1 })
+        const seen = server.requests()[0]
+        compare([seen.method, seen[row.place]], [row.tag, { f: "json", a: "1", b: "1+1=é&#%41" }])
+        compare([seen.headers["user-agent"], seen.headers["x-forged"]], ["Surveyor", undefined])
+        compare([request.statusText.slice(0, 3), request.responseHeaders["X-Reply"], request.progress], ["200", "yes", 1])
+        verify(request.response.ok === null)
+    }
+
+    function test_twoAtOnceAndBusy() {
+        server.answer("/slow", { body: "slow", heldUntil: "go" })
+        server.answer("/empty", { status: 204 })
+        const slow = createTemporaryObject(requests, test, { url: server.url("/slow") })
+        slow.send()
+        slow.url = server.url("/other")
+        compare(slow.errorText, "UNEXPECTED")
+        fetch("GET", server.url("/empty"))
+        compare(request.status, 204)
+        server.release("go")
+        tryCompare(slow, "response", "slow")
+    }
+
+    function test_redirects_data() {
+        return [{ tag: "relative", location: "../end", code: 0 }, { tag: "circle", location: "start", code: 10 },
+                { tag: "to a file", location: "file:///etc/passwd", code: 11 }]
+    }
+
+    function test_redirects(row) {
+        server.answer("/a/start", { status: 302, headers: { Location: row.location }, body: "moved" })
+        server.answer("GET /end", { body: "end" })
+        fetch("POST", server.url("/a/start"), "text")
+        compare([request.errorCode, request.responseText], [row.code, row.code ? "" : "end"])
+    }
+
+    function test_onlyItsOwnHostGetsThePassword() {
+        const challenge = { status: 401, headers: { "WWW-Authenticate": 'Basic realm="r"' } }
+        stranger.answer("*", challenge)
+        server.answer("*", { status: 302, headers: { Location: stranger.url("/") } })
+        request.user = "ann"
+        request.password = "secret"
+        fetch("GET", server.url("/?token=abc"))
+        compare(request.status, 401)
+        verify(stranger.requests().every(seen => !seen.headers.authorization))
+
+        server.answer("*", challenge)
+        fetch("GET", server.url("/?token=abc")) // ends although the password is refused
+        compare(server.requests().pop().headers.authorization, "Basic YW5uOnNlY3JldA==")
+        server.answer("*", { status: 404 })
+        fetch("GET", server.url("/?token=abc"))
+        verify(request.errorText.includes("token=***"), request.errorText)
+    }
+
+    function test_uploadsAgainAfterAChallenge() {
+        TestFiles.writeText(folder + "/a.TXT", "0123456789".repeat(30000))
+        server.answer("*", [{ status: 401, headers: { "WWW-Authenticate": 'Basic realm="up"' } }, { body: "thanks" }])
+        request.user = "bob"
+        request.password = "pw"
+        fetch("GET", server.url("/up"), { z: 1, whole: "@" + folder + "/a.TXT",
+                                          tail: "@" + folder + '/a.TXT;offset=299995;size=50;filename=x".png;type=image/png' })
+        const seen = server.requests()[1]
+        compare([request.response, seen.method, seen.form], ["thanks", "POST", { z: "1" }])
+        compare([seen.files.whole.contentType, seen.files.whole.content.byteLength], ["text/plain", 300000])
+        compare([seen.files.tail.fileName, String(seen.files.tail.content)], ["x%22.png", "56789"])
+
+        fetch("POST", server.url("/up"), { file: "@" + folder + "/missing" })
+        compare([request.errorCode, errors.count, server.requestCount()], [-1, 1, 2])
+    }
+
+    function test_onlyAWholeReplyReplacesTheFile_data() {
+        return [{ tag: "whole", reply: { body: "new file" }, content: "new file" },
+                { tag: "cut", reply: { body: "new file", cutAfter: 3 } },
+                { tag: "error page", reply: { status: 404, body: "not found" } },
+                { tag: "stalled, then aborted", reply: { body: "new file", stallAfter: 3 }, abort: true }]
+    }
+
+    function test_onlyAWholeReplyReplacesTheFile(row) {
+        TestFiles.writeText(folder + "/file", "old")
+        server.answer("*", row.reply)
+        request.responsePath = folder + "/file"
+        if (row.abort)
+            request.responseTextChanged.connect(() => { if (request.readyState === NetworkRequest.LOADING) request.abort() })
+        fetch("GET", server.url("/"))
+        compare([TestFiles.list(folder), TestFiles.readText(folder + "/file")], [["file"], row.content || "old"])
+        compare(errors.count, row.content ? 0 : 1)
+    }
+
+    function test_aFileThatCannotBeMadeIsAnError() {
+        server.answer("*", { body: "kept" })
+        request.responsePath = folder + "/missing/file"
+        fetch("GET", server.url("/"))
+        compare([request.errorCode, request.response], [-1, "kept"])
+    }
+
+    function test_destroyedDuringAnUpload() {
+        TestFiles.writeText(folder + "/big", "x".repeat(5000000))
+        server.answer("*", { stall: true })
+        const doomed = requests.createObject(null, { url: server.url("/") })
+        doomed.send({ file: "@" + folder + "/big" })
+        tryVerify(() => doomed.progress > 0)
+        doomed.destroy()
+        tryVerify(() => server.openConnections() === 0)
+    }
+
+    function test_certificates() {
+        secure.setCertificateTrusted(false)
+        secure.answer("/", { body: "safe" })
+        secure.answer("/down", { status: 302, headers: { Location: server.url("/") } })
+        fetch("GET", secure.url("/"))
+        compare(request.errorCode, 6)
+        verify(sslErrors.signalArguments[0][0][0].certificate.isSelfSigned)
+        request.ignoreSslErrors = true
+        fetch("GET", secure.url("/"))
+        compare(request.response, "safe")
+        fetch("GET", secure.url("/down"))
+        compare([request.errorCode, server.requestCount()], [11, 0])
+    }
+
+    function test_urlInfo() {
+        const info = Velmora.urlInfo("https://ann@maps.example.co.uk/a/b.json?a=1;b=2#top")
+        compare([info.topLevelDomain, info.fileName, info.port, info.queryParameters], [".co.uk", "b.json", -1, { a: "1;b=2" }])
+        info.queryPairDelimiter = ";"
+        compare(info.queryParameters, { a: "1", b: "2" })
+        info.path = "/100%41"
+        info.query = "q=a%20b"
+        compare([info.path, info.queryParameters.q], ["/100%41", "a b"])
+    }
+
+    function test_z_takesOverTheSystemProxy() { // last, as it changes the process
+        verify(Velmora.network.addresses.some(address => address.isLoopback))
+        Velmora.environment.setValue("http_proxy", server.url(""))
+        compare(Velmora.network.proxy.type, NetworkProxy.HttpProxy)
+        Velmora.environment.remove("http_proxy")
+        server.answer("*", { body: "proxied" })
+        fetch("GET", "http://maps.example/a")
+        compare(server.requests()[0].target, "http://maps.example/a")
+    }
+}

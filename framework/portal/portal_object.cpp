@@ -1,0 +1,54 @@
+#include "framework/portal/portal_object.h"
+
+#include "framework/base/debug.h"
+#include "service_addresses.h"
+
+#include <QRegularExpression>
+
+void PortalObject::setPortal(QObject* portal) {
+    m_portal = portal;
+    if (portal && !isValid())
+        qCWarning(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Not a portal object"
+                                     << portal->metaObject()->className() << "instance" << portal;
+}
+
+bool PortalObject::isValid() const {
+    // The QML engine names a component's class after its file; one built on it has it as a base.
+    for (const QMetaObject* meta = m_portal ? m_portal->metaObject() : nullptr; meta;
+         meta = meta->superClass())
+        if (const QByteArray name = meta->className();
+            name == "QmlPortal" || name.startsWith("Portal_"))
+            return true;
+    return false;
+}
+
+QString PortalObject::url() const {
+    if (!isValid()) {
+        qCWarning(FRAMEWORK_MANAGER)
+            << Q_FUNC_INFO << "Using default url:" << ServiceAddresses::portal_url;
+        return ServiceAddresses::portal_url;
+    }
+    const QVariant url = m_portal->property("url");
+    return (url.isValid() ? url : m_portal->property("portalUrl")).toString();
+}
+
+QString PortalObject::token() const {
+    // Another object's token is not meant for the default portal.
+    return isValid() ? m_portal->property("token").toString() : QString();
+}
+
+bool PortalObject::isSignedIn() const {
+    return isValid() && m_portal->property("signedIn").toBool();
+}
+
+QVariantMap PortalObject::defaultParams(const QString& format) const {
+    QVariantMap parameters{{"token", token()}};
+    if (!format.isEmpty())
+        parameters["f"] = format;
+    return parameters;
+}
+
+bool PortalObject::isValidItemId(const QString& itemId) {
+    static const QRegularExpression pattern("\\A[A-Za-z0-9_-]+\\z");
+    return pattern.match(itemId).hasMatch();
+}

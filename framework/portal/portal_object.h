@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QPointer>
+#include <QVariantMap>
+
+// Reads a portal that QML hands over: the runtime module's Portal, or the framework's own Portal
+// component. Does not own it, and counts as empty once it is gone.
+class PortalObject {
+public:
+    QObject* portal() const { return m_portal; }
+    // Keeps an object that is no portal too, with a warning.
+    void setPortal(QObject* portal);
+    bool isValid() const;
+
+    // Without a valid portal, the one that the build names, if any.
+    QString url() const;
+    QString restUrl() const { return url() + "/sharing/rest"; }
+    QString token() const;
+    bool isSignedIn() const;
+    // "token", and "f" unless the format is empty.
+    QVariantMap defaultParams(const QString& format) const;
+
+    // Whether an item id from outside is fit for a URL and for the name of a folder.
+    static bool isValidItemId(const QString& itemId);
+
+private:
+    QPointer<QObject> m_portal;
+};

@@ -1,0 +1,50 @@
+#include "framework/portal/portal_request.h"
+
+#include "framework/base/debug.h"
+#include "utility_qt/secret_utility.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+PortalRequest::PortalRequest(QObject* parent) : NetworkRequest(parent) {
+    setMethod("POST");
+    setUploadPrefix({});
+    connect(this, &NetworkRequest::readyStateChanged, this, &PortalRequest::onReadyStateChanged);
+}
+
+void PortalRequest::post(const QString& url, const QVariantMap& parameters) {
+    discard();
+    const QUrl address(url);
+    if (address.host().isEmpty()) {
+        qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "No portal address";
+        emit failed(VelmoraError("No portal address", url));
+        return;
+    }
+    setUrl(address);
+    send(parameters);
+}
+
+std::optional<QString> PortalRequest::errorMessageIn(const QByteArray& reply) {
+    const QJsonObject object = QJsonDocument::fromJson(reply).object();
+    if (!object.contains("error"))
+        return {};
+    qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "error"
+                                  << SecretUtility::masked({}, object.toVariantMap());
+    return object["error"]["message"].toVariant().toString();
+}
+
+void PortalRequest::onReadyStateChanged() {
+    qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << int(readyState());
+    if (readyState() != DONE)
+        return;
+    if (errorCode() != 0 || status() != StatusCodeOK) {
+        qCCritical(FRAMEWORK_MANAGER)
+            << Q_FUNC_INFO << "statusCode" << status() << statusText() << errorText();
+        emit failed(errorCode() != 0 ? VelmoraError(errorCode(), errorText(), statusText())
+                                     : VelmoraError(status(), statusText(), {}));
+    } else if (const std::optional<QString> message = errorMessageIn(responseData())) {
+        emit failed(VelmoraError(*message, {}));
+    } else {
+        emit completed(response().toMap());
+    }
+}
