@@ -44,6 +44,7 @@ void on_points(benchmark::State& state, double per_degree, Work work) {
 }
 
 void shift_ours(benchmark::State& state, Shift shift, int direction) {
+    proj_log_level(nullptr, PJ_LOG_NONE); // it tries every grid format in turn, and says so
     const Testing::Temporary_folder home;
     home.write("ntv2/germany/BETA2007.gsb",
                Testing::read_file(proj_grid_info("BETA2007.gsb").filename));
