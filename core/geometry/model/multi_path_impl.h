@@ -213,6 +213,9 @@ public:
     bool check_compact_segment_params_();
     void force_compact_segment_params_();
 
+    // Keeps a raster that is at least as fine and was built for at least this tolerance.
+    bool build_rasterized_geometry_accelerator_(double tolerance,
+                                                Geometry_acceleration_degree degree) override;
     bool build_quad_tree_accelerator_(Geometry_acceleration_degree degree) override;
     bool build_quad_tree_for_paths_accelerator_(Geometry_acceleration_degree degree);
 

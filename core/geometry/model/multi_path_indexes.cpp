@@ -5,6 +5,7 @@
 #include "core/geometry/model/segment_iterator.h"
 #include "core/geometry/relations/envelope_2d_intersector.h"
 #include "core/geometry/relations/quad_tree.h"
+#include "core/geometry/relations/rasterized_geometry_2d.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -162,6 +163,17 @@ bool Geometry_accelerators::can_use_rasterized_geometry(const Geometry& geometry
 
 bool Geometry_accelerators::can_use_quad_tree(const Geometry& geometry) {
     return can_use_rasterized_geometry(geometry) && geometry.get_impl_()->get_point_count() >= 20;
+}
+
+bool Multi_path_impl::build_rasterized_geometry_accelerator_(double tolerance,
+                                                             Geometry_acceleration_degree degree) {
+    const int size = Rasterized_geometry_2D::raster_size_from_acceleration_degree(degree);
+    const Rasterized_geometry_2D* old = raster_of(*this);
+    if (old && old->get_tolerance_xy() >= tolerance && old->get_requested_raster_size() >= size)
+        return true;
+    const auto raster = std::make_shared<Rasterized_geometry_2D>(*this, tolerance, size);
+    ensure_accelerators_().set_rasterized_geometry(raster, raster->estimate_memory_size());
+    return true;
 }
 
 bool Multi_path_impl::build_quad_tree_accelerator_(Geometry_acceleration_degree) {

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/geometry/model/geometry.h"
+
+namespace Vorl_runtimecore::Geometry {
+
+class Multi_path_impl;
+
+// Whether the geometry is a curve or has one among its segments.
+bool has_curves(const Geometry& geometry);
+
+// A geometry as algorithms that know only straight paths need it: an envelope as a polygon, a
+// segment as a polyline, and curves as lines within `deviation` of them. Anything else is not
+// copied, and must outlive this.
+class Straightened {
+public:
+    Straightened(const Geometry& geometry, double deviation);
+
+    const Geometry& get() const { return *geometry_; }
+
+    // Not for points and multipoints.
+    const Multi_path_impl& get_paths() const;
+
+    // The tolerance, but for curves at least a billionth of their extent: following them to within
+    // rounding errors would take millions of vertices each.
+    static double practical_deviation(const Geometry& geometry, double tolerance);
+
+private:
+    std::shared_ptr<Geometry> copy_;
+    const Geometry* geometry_;
+};
+
+} // namespace Vorl_runtimecore::Geometry
