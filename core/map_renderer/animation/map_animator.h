@@ -1,0 +1,115 @@
+#pragma once
+
+#include "core/map_renderer/animation/animation_manager.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+class Map;
+
+// Animates the navigation of one map, a step with each of its pulses. Any thread may use it.
+//
+// Durations are in seconds, angles in degrees. Arguments x and y name a point of the screen that
+// keeps its place. Unless said otherwise, an animation takes a quarter of a second, eases out, and
+// replaces a running one of the same kind.
+class Map_animator final : public Animation::Animation_callback {
+    struct Private_key {};
+
+public:
+    using Curve = Animation::Curve;
+    using Properties = Animation::Animation_properties;
+
+    // Does not keep the map alive; without it, animations have no effect.
+    static std::shared_ptr<Map_animator> create(const std::shared_ptr<Map>& map);
+
+    Map_animator(Private_key, const std::shared_ptr<Map>& map) : map_(map) {}
+
+    // In by a factor above 1.
+    void zoom(float factor);
+    void zoom(float factor, float duration, Curve curve);
+    void zoom(float factor, const Properties& properties);
+
+    // One that follows another before its end goes on from where that was heading.
+    void zoom(float factor, float x, float y);
+    void zoom(float factor, float x, float y, float duration, Curve curve);
+    void zoom(float factor, float x, float y, const Properties& properties);
+
+    // `resolution` is in map units per pixel.
+    void zoom_to(double resolution);
+    void zoom_to(double resolution, float duration, Curve curve);
+    void zoom_to(double resolution, const Properties& properties);
+
+    // These pan to `center` at the same time.
+    void zoom_to(double resolution, Geometry::Point_2D center);
+    void zoom_to(double resolution, Geometry::Point_2D center, float duration, Curve curve);
+    void zoom_to(double resolution, Geometry::Point_2D center, const Properties& properties);
+    void zoom_to_scale(double scale, Geometry::Point_2D center);
+    void zoom_to_scale(double scale, Geometry::Point_2D center, float duration, Curve curve);
+    void zoom_to_scale(double scale, Geometry::Point_2D center, const Properties& properties);
+
+    // For a target that keeps changing: redirects the running one. Takes 0.75 s.
+    void zoom_to_resolution(double resolution);
+    void zoom_to_resolution(double resolution, const Properties& properties);
+    void zoom_to_resolution(double resolution, float x, float y);
+    void zoom_to_resolution(double resolution, float x, float y, float duration);
+    void zoom_to_resolution(double resolution, float x, float y, const Properties& properties);
+
+    // By pixels to the right and down. Takes 0.5 s.
+    void pan(float dx, float dy);
+    void pan(float dx, float dy, float duration, Curve curve);
+    void pan(float dx, float dy, const Properties& properties);
+
+    // Brings a map point to the display anchor. Takes 0.5 s.
+    void pan_to(Geometry::Point_2D point);
+    void pan_to(Geometry::Point_2D point, float duration, Curve curve);
+    void pan_to(Geometry::Point_2D point, const Properties& properties);
+
+    // For a target that keeps changing: redirects the running one. Takes 0.75 s.
+    void pan_continuous_to(Geometry::Point_2D point);
+    void pan_continuous_to(Geometry::Point_2D point, float duration, Curve curve);
+    void pan_continuous_to(Geometry::Point_2D point, const Properties& properties);
+
+    void rotate(float angle);
+    void rotate(float angle, float duration, Curve curve);
+    void rotate(float angle, const Properties& properties);
+    void rotate(float angle, float x, float y);
+    void rotate(float angle, float x, float y, float duration, Curve curve);
+    void rotate(float angle, float x, float y, const Properties& properties);
+
+    // The short way from wherever the map points when the animation starts.
+    void rotate_to(float angle);
+    void rotate_to(float angle, float duration, Curve curve);
+    void rotate_to(float angle, const Properties& properties);
+    void rotate_to(float angle, float x, float y);
+    void rotate_to(float angle, float x, float y, float duration, Curve curve);
+    void rotate_to(float angle, float x, float y, const Properties& properties);
+
+    void pulse() { manager_.pulse(); }
+
+    void stop_pan_animations();
+    void stop_rotation_animations();
+
+    // Those of `zoom` and `zoom_to`; the other two kinds go on.
+    void stop_zoom_animations();
+    void stop_all_animations() { manager_.stop_all_animations(); }
+
+    // Running or waiting.
+    bool is_zooming() const;
+    bool is_panning() const;
+    bool is_rotating() const;
+
+    // Whether one has started and not finished.
+    bool has_pending_animations() const { return manager_.animating(); }
+
+    void animation_step(Animation* animation) override;
+    void animation_will_start(Animation* animation) override;
+    void animation_did_end(Animation* animation) override;
+
+private:
+    void add_(const std::shared_ptr<Animation>& animation, int type, const Properties& properties,
+              std::vector<double> screen_anchor = {});
+
+    Animation_manager manager_;
+    const std::weak_ptr<Map> map_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/hal/graphics_hardware_resource.h"
+#include "core/map_renderer/map/support.h"
+#include "core/map_renderer/view/display_properties.h"
+
+#include <atomic>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+class Map;
+
+// Something that the map prepares with every pulse and draws in every frame: a layer, or a
+// companion of layers.
+//
+// `prepare` and `draw` may run at the same time, each between a lock and an unlock of the binding,
+// and only while `check_spatial_reference` is true. The map's mutex is not held around them.
+class Drawable {
+public:
+    // What `prepare` hands to the `draw` of the same snapshot.
+    class Render_properties {
+    public:
+        virtual ~Render_properties() = default;
+    };
+    using Render_properties_ptr = std::shared_ptr<Render_properties>;
+
+    virtual ~Drawable() = default;
+
+    // Whether `prepare` is to be called again, with a steady view, if it gave no render properties
+    // and a frame is drawn all the same.
+    virtual bool render_properties_required() const { return false; }
+
+    // On the pulse and on the render thread. A layer answers with `verify_spatial_reference`.
+    virtual bool check_spatial_reference(const Spatial_reference_ptr& map_spatial_reference) = 0;
+
+    // On the pulse, which is usually the GUI thread: never block. `render_properties` starts out
+    // null. Returns whether a new frame is needed.
+    virtual bool prepare(Render_properties_ptr& render_properties,
+                         const Display_properties_ptr& display) = 0;
+
+    // Whether work is still in flight; asked after `prepare`.
+    virtual bool processing_() { return false; }
+
+    // On the render thread, with blending on and the display's viewport, which must be left so.
+    // The drawable sets its own blend function.
+    virtual void draw(const HAL::Device_ptr& device, const Render_properties_ptr& render_properties,
+                      const Display_properties_ptr& display) = 0;
+
+    // Between frames, when the context goes away. A later `draw` makes what it needs again.
+    virtual void release_graphics_hardware_resources() = 0;
+
+    // For `draw` to call; false on failure.
+    virtual bool init_graphics_hardware_resources_(const HAL::Device_ptr& device) = 0;
+
+    // In pairs, on any thread. Locking may happen under the map's mutex, so it must be quick;
+    // unlocking never does.
+    virtual void lock_drawable_to_map_binding_() = 0;
+    virtual void unlock_drawable_to_map_binding_() = 0;
+
+    // On entering and leaving a list of the map; these count as a lock and an unlock.
+    virtual void bind_drawable_to_map_(const std::shared_ptr<Map>&) {
+        lock_drawable_to_map_binding_();
+    }
+    virtual void unbind_drawable_from_map_() { unlock_drawable_to_map_binding_(); }
+
+protected:
+    // Set by a `draw` that needs another frame though nothing changes; `prepare` then returns true.
+    std::atomic<bool> redraw_ = false;
+};
+
+// Locks a drawable's binding for a scope.
+class [[nodiscard]] Drawable_locker {
+public:
+    explicit Drawable_locker(Drawable& drawable) : drawable_(drawable) {
+        drawable_.lock_drawable_to_map_binding_();
+    }
+    Drawable_locker(const Drawable_locker&) = delete;
+    Drawable_locker& operator=(const Drawable_locker&) = delete;
+    ~Drawable_locker() { drawable_.unlock_drawable_to_map_binding_(); }
+
+private:
+    Drawable& drawable_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/map_renderer/layers/drawable.h"
+#include "core/map_renderer/layers/image_modifiers.h"
+
+#include <mutex>
+#include <span>
+
+namespace Vorl_runtimecore::HAL {
+class Tex_quad_shader_program;
+}
+
+namespace Vorl_runtimecore::Raster {
+class Bitmap;
+}
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// The base of drawables that show one north-up raster, set as a whole or merged in pieces.
+//
+// Any thread may change the image, and none waits for the GPU to do so. A resolution is in map
+// units per pixel; a bitmap is 32-bit, and its lower left corner lies at that of its extent.
+class Image_drawable : public Drawable, public Image_modifiers {
+public:
+    class Image_container;
+
+    // Bits of `get_image_status_`.
+    static constexpr int resolution_differs = 1;
+    static constexpr int extent_differs = 2;
+
+    // Shows at once. False, and no change, for a resolution that is not positive.
+    bool set_image(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
+                   double resolution);
+
+    // Returns whether there was an image. Does nothing while not bound to a map.
+    bool clear_image();
+
+    void set_brightness(float value) override { modify_(brightness_, value); }
+    void set_contrast(float value) override { modify_(contrast_, value); }
+    void set_gamma(float value) override { modify_(gamma_, value); }
+
+    // Drops the image too.
+    void release_graphics_hardware_resources() override;
+    bool init_graphics_hardware_resources_(const HAL::Device_ptr& device) override;
+
+    // Throws Internal_error_exception while bound to another map.
+    void bind_drawable_to_map_(const std::shared_ptr<Map>& map) override;
+    void lock_drawable_to_map_binding_() override;
+    void unlock_drawable_to_map_binding_() override;
+
+protected:
+    // Prepares for pieces to be merged. At the same resolution, what lies inside `extent` stays and
+    // new pieces fade in; at another, the old image shows underneath until the new one is complete.
+    void initialize_image_container_(const Geometry::Envelope_2D& extent, double resolution);
+
+    // Takes over the chunks of `bitmap` whose centres lie in one of the `dirty` boxes. `level` says
+    // how incomplete they are, 0 for complete; a chunk never gives way to a less complete one.
+    // False without a map, without an image of that resolution, and without memory.
+    bool merge_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
+                      double resolution, std::span<const Geometry::Envelope_2D> dirty, int level);
+
+    // Marks the chunks inside `area` as out of date; they show until they are replaced.
+    void invalidate_chunks_(const Geometry::Envelope_2D& area);
+
+    // Hands the image's textures to the map; false if there is no image or no map.
+    bool release_image_container_(const std::shared_ptr<Map>& map);
+
+    // -1 without an image, 0 if it fits, else the bits above.
+    int get_image_status_(double resolution, const Geometry::Envelope_2D& extent) const;
+
+    // Empty without an image.
+    Geometry::Envelope_2D image_extent_() const;
+
+    // Sets `redraw_` while chunks fade in.
+    void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity);
+
+    // Null while not bound.
+    std::shared_ptr<Map> drawable_map_() const;
+
+    // The picture has changed. Both hooks run with no lock held.
+    virtual void set_drawable_dirty_() = 0;
+
+    // The last binding has gone, on any thread; `map` is null if the map has gone too.
+    virtual void on_remove_from_map_(const std::shared_ptr<Map>& /*map*/) {}
+
+private:
+    void modify_(std::atomic<float>& field, float value);
+    bool release_containers_(Map* map);
+    std::shared_ptr<HAL::Tex_quad_shader_program> program_for_(const HAL::Device_ptr& device);
+
+    mutable std::mutex image_mutex_; // never held while drawing
+    std::weak_ptr<Map> image_map_;
+    int image_binding_count_ = 0;
+    std::shared_ptr<Image_container> current_;
+    std::shared_ptr<Image_container> previous_;
+    std::shared_ptr<HAL::Tex_quad_shader_program> program_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

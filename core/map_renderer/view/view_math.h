@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/geometry/model/envelope_2d.h"
+
+#include <memory>
+#include <numbers>
+#include <vector>
+
+namespace Vorl_runtimecore::Geometry {
+class Geometry;
+}
+
+namespace Vorl_runtimecore::Map_renderer {
+
+inline constexpr double radians_per_degree = std::numbers::pi / 180;
+
+// The same direction between -180 and 180 degrees; -180 becomes 180.
+double normalize_angle(double degrees);
+
+// Equal within the rounding of a double.
+inline bool are_nearly_equal(double a, double b) {
+    return a == b || std::abs(a - b) < std::abs(a * Geometry::double_epsilon);
+}
+
+inline bool has_area(const Geometry::Envelope_2D& box) {
+    return box.xmin < box.xmax && box.ymin < box.ymax;
+}
+
+// A world that wraps around is `world_width` wide, and its copy number 0 is centred on x = 0. A
+// width that is not positive stands for a world that does not wrap.
+
+// The number of the copy in which `x` lies.
+int world_index_of(double x, double world_width);
+
+// The same place in copy 0.
+double normalize_x(double x, double world_width);
+
+// The same places in copy 0: one box, or the western and then the eastern part of one that crosses
+// the antimeridian.
+std::vector<Geometry::Envelope_2D> normalize_envelope(const Geometry::Envelope_2D& envelope,
+                                                      double world_width);
+
+// Appends `geometry` if it reaches into `view`, and a moved clone for each other copy of the world
+// that it touches, if that reaches into `view`. `margin` is how far a symbol sticks out around a
+// point. Returns whether `out` holds anything.
+bool normalize_geometry(std::vector<std::shared_ptr<Geometry::Geometry>>& out,
+                        const std::shared_ptr<Geometry::Geometry>& geometry, double world_width,
+                        const Geometry::Envelope_2D& view, const Geometry::Envelope_2D& margin);
+
+} // namespace Vorl_runtimecore::Map_renderer
