@@ -371,17 +371,16 @@ TEST(Multi_point, NeedsLittleMoreMemoryThanItsCoordinates) {
 }
 
 TEST(Internal_utils, ToleranceIsTheLargerOfReferenceAndRounding) {
-    struct Millimetres : Spatial_reference {
-        double get_tolerance(Semantics) const override { return 0.001; }
-    } reference;
+    const auto reference =
+        Spatial_reference::create_local(nullptr, {.xy_tolerance = 0.001, .z_tolerance = 0.001});
     const Envelope_2D box{0, 0, 10, 10};
     EXPECT_DOUBLE_EQ(Internal_utils::calculate_tolerance_from_geometry(nullptr, box, true),
                      4 * 2100 * double_epsilon);
-    EXPECT_DOUBLE_EQ(Internal_utils::calculate_tolerance_from_geometry(&reference, box, true),
+    EXPECT_DOUBLE_EQ(Internal_utils::calculate_tolerance_from_geometry(reference.get(), box, true),
                      0.0011);
-    EXPECT_GT(
-        Internal_utils::calculate_z_tolerance_from_geometry(&reference, Point(0, 0, 1e12), false),
-        0.04);
+    EXPECT_GT(Internal_utils::calculate_z_tolerance_from_geometry(reference.get(),
+                                                                  Point(0, 0, 1e12), false),
+              0.04);
 }
 
 TEST(Internal_utils, PairsUpNearbyPartsAndTellsOrientation) {
