@@ -1,0 +1,84 @@
+#include "core/tile_storage/tile_reader.h"
+
+#include "core/common/exception.h"
+#include "core/tile_storage/vfile.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+struct Tile_reader::Bundle {
+    Vfile_reader file;
+    std::int64_t first_row, last_row, first_column, last_column;
+};
+
+Tile_reader::Tile_reader(std::shared_ptr<const Stream_provider> provider, int packet_size)
+    : provider_(std::move(provider)), packet_size_(packet_size) {
+    if (!provider_ || packet_size_ < 1) {
+        throw Common::Invalid_argument_exception("A tile reader needs files and a packet size.",
+                                                 Common::Library::map_renderer);
+    }
+}
+
+Tile_reader::~Tile_reader() = default;
+
+bool Tile_reader::get_tile(Bytes& bytes, int level, int row, int column) {
+    if (level < 0 || row < 0 || column < 0)
+        return false;
+    const auto bundle = bundle_({level, row - row % packet_size_, column - column % packet_size_});
+    if (!bundle || row < bundle->first_row || row > bundle->last_row ||
+        column < bundle->first_column || column > bundle->last_column)
+        return false;
+    // Records run down the rows of one column after the other.
+    const std::int64_t side = bundle->last_column - bundle->first_column + 1;
+    return bundle->file.read_record(bytes, row - bundle->first_row + 1 +
+                                               side * (column - bundle->first_column));
+}
+
+void Tile_reader::close_vfile() {
+    const std::lock_guard lock(mutex_);
+    open_bundles_.clear();
+    failed_.reset();
+}
+
+std::shared_ptr<const Tile_reader::Bundle> Tile_reader::bundle_(const Bundle_id& id) {
+    // A view meets up to four bundles of a level; each holds one descriptor and its index.
+    constexpr std::size_t max_open_bundles = 32;
+
+    const std::lock_guard lock(mutex_);
+    if (failed_ == id)
+        return nullptr;
+    failed_.reset();
+    if (const auto open = std::ranges::find(open_bundles_, id, &Open_bundle::id);
+        open != open_bundles_.end()) {
+        open->last_use = ++uses_;
+        return open->bundle;
+    }
+    auto bundle = open_vfile_(id);
+    if (!bundle) {
+        failed_ = id;
+        return nullptr;
+    }
+    if (open_bundles_.size() == max_open_bundles)
+        open_bundles_.erase(std::ranges::min_element(open_bundles_, {}, &Open_bundle::last_use));
+    open_bundles_.push_back({id, ++uses_, bundle});
+    return bundle;
+}
+
+std::shared_ptr<const Tile_reader::Bundle> Tile_reader::open_vfile_(const Bundle_id& id) const {
+    char name[48];
+    std::snprintf(name, sizeof name, "L%02d/R%04xC%04x.bundle", id.level, unsigned(id.row),
+                  unsigned(id.column));
+    auto file = Vfile_reader::open(*provider_, name);
+    Bytes header;
+    if (!file || !file->read_user_header(header) || header.size() < 16)
+        return nullptr;
+    const auto field = [&](int i) { return std::int32_t(little_endian(header, 4 * i, 4)); };
+    if (field(0) < 0 || field(2) < 0)
+        return nullptr;
+    return std::make_shared<Bundle>(
+        Bundle{std::move(*file), field(0), field(1), field(2), field(3)});
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
