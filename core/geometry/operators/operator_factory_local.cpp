@@ -3,6 +3,8 @@
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
 #include "core/geometry/operators/operator_densify.h"
+#include "core/geometry/overlay/operator_symmetric_difference.h"
+#include "core/geometry/overlay/operator_union.h"
 
 #include <unordered_map>
 
@@ -17,6 +19,8 @@ public:
         add_<Operator_boundary_local>();
         add_<Operator_densify_local>();
         add_<Operator_densify_by_length_local>();
+        add_<Operator_symmetric_difference_local>();
+        add_<Operator_union_local>();
     }
 
     bool is_operator_supported(Operator_type type) const override {

@@ -43,4 +43,12 @@ double Straightened::practical_deviation(const Geometry& geometry, double tolera
     return std::max(tolerance, std::max(box.get_width(), box.get_height()) * 1e-9);
 }
 
+std::shared_ptr<Geometry> straighten_curves(const std::shared_ptr<Geometry>& geometry,
+                                            double tolerance) {
+    if (!has_curves(*geometry))
+        return geometry;
+    const double deviation = Straightened::practical_deviation(*geometry, tolerance);
+    return Operator_densify::local()->execute(geometry, 0, deviation, 0, nullptr);
+}
+
 } // namespace Vorl_runtimecore::Geometry

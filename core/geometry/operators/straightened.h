@@ -30,4 +30,8 @@ private:
     const Geometry* geometry_;
 };
 
+// The geometry itself if it has no curves, else a copy with lines at the practical deviation.
+std::shared_ptr<Geometry> straighten_curves(const std::shared_ptr<Geometry>& geometry,
+                                            double tolerance);
+
 } // namespace Vorl_runtimecore::Geometry

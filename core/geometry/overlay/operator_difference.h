@@ -4,8 +4,9 @@
 
 namespace Vorl_runtimecore::Geometry {
 
-// What is left of geometries outside another one, whose boundary counts as inside. A subtrahend of
-// lower dimension takes nothing away. The reference, which may be null, gives the tolerance.
+// What is left of geometries outside another one. A subtrahend of lower dimension takes nothing
+// away; the boundary of an area takes points, but not lines that run along it. The reference, which
+// may be null, gives the tolerance.
 class Operator_difference
     : public Operator_interface<Operator_difference, Operator_type::difference> {
 public:

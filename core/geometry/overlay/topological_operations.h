@@ -12,6 +12,7 @@
 namespace Vorl_runtimecore::Geometry {
 
 class Multi_point;
+class Overlay_output;
 class Point;
 
 // The overlay engine. The operands go into one edit shape and its topology graph, whose faces,
@@ -83,6 +84,13 @@ public:
                                                           std::int64_t geometry, double tolerance,
                                                           Progress_tracker* tracker);
 
+    // A point as a multipoint, a segment as a polyline, an envelope as a polygon.
+    static Geometry_ptr normalize_input_geometry_(const Geometry_ptr& geometry);
+
+    // The same without curves, and such that the even-odd rule fills a polygon rightly.
+    static Geometry_ptr prepare_operand(const Geometry_ptr& geometry, double tolerance,
+                                        Progress_tracker* tracker);
+
     // An instance takes one of these two calls, then one operation, which returns geometries of the
     // shape: new ones, or an operand. The first is for a shape that is cracked and clustered.
     void set_edit_shape(const std::shared_ptr<Edit_shape>& shape, Progress_tracker* tracker);
@@ -113,9 +121,20 @@ public:
     const Topo_graph& get_topo_graph() const { return graph_; }
 
 private:
+    struct Pair_overlay;
+
     Geometry_ptr planar_simplify_impl_(const std::shared_ptr<const Geometry>& geometry,
                                        double tolerance, bool winding, bool dirty,
                                        Progress_tracker* tracker);
+    static void mark_strongly_simple_(const Geometry& geometry, double tolerance);
+
+    std::int64_t id_of_(std::int64_t geometry) const { return graph_.get_geometry_ID(geometry); }
+    int dimension_of_(std::int64_t geometry) const;
+    Overlay_output common_part_(std::int64_t a, std::int64_t b);
+    std::int64_t write_(Overlay_output&& output, int dimension, std::int64_t a,
+                        std::int64_t b) const;
+    int sides_of_cutter_(std::int64_t chain, std::int64_t cutter) const;
+    void flush_vertices_(std::int64_t piece, std::int64_t chain, std::int64_t cuttee);
 
     Topo_graph graph_;
     bool ogc_output_ = false;

@@ -13,7 +13,6 @@ namespace Vorl_runtimecore::Geometry {
 class Edit_shape;
 class Polygon;
 class Segment_buffer;
-struct Ranked_vertices;
 
 // The planar subdivision that the geometries of a cracked and clustered edit shape make.
 //
@@ -31,11 +30,6 @@ struct Ranked_vertices;
 // refers to them. For one thread.
 class Topo_graph {
 public:
-    Topo_graph() = default;
-    Topo_graph(const Topo_graph&) = delete;
-    Topo_graph& operator=(const Topo_graph&) = delete;
-    ~Topo_graph() { remove_shape(); }
-
     // Builds the graph of all geometries, at most 62. Without `parentage` chains get no parents and
     // no parentage, and isolated clusters no chain. Polygons are filled even-odd.
     void set_edit_shape(std::shared_ptr<Edit_shape> shape, Progress_tracker* tracker,
@@ -49,11 +43,10 @@ public:
     void set_and_simplify_edit_shape_winding(std::shared_ptr<Edit_shape> shape,
                                              std::int64_t geometry, Progress_tracker* tracker);
 
-    // Empties the graph and takes its user indices off the shape.
-    void remove_shape();
+    void remove_shape() { *this = {}; }
 
     const std::shared_ptr<Edit_shape>& get_shape() const { return shape_; }
-    std::int64_t get_geometry_ID(std::int64_t geometry) const;
+    std::int64_t get_geometry_ID(std::int64_t geometry) const { return geometry_IDs_[geometry]; }
 
     // The first bit that is no geometry's id.
     std::int64_t get_outside_marker() const { return outside_marker_; }
@@ -84,13 +77,20 @@ public:
     std::span<const std::int64_t> get_cluster_vertices(std::int64_t cluster) const {
         return slice_(cluster_vertices_, cluster_vertex_starts_, cluster);
     }
-    std::int64_t get_cluster_from_vertex(std::int64_t vertex) const;
+    std::int64_t get_cluster_from_vertex(std::int64_t vertex) const {
+        return vertex_links_[vertex].cluster;
+    }
 
     // The half-edge along the segment that starts at the vertex.
-    std::int64_t get_half_edge_from_vertex(std::int64_t vertex) const;
+    std::int64_t get_half_edge_from_vertex(std::int64_t vertex) const {
+        return vertex_links_[vertex].half_edge;
+    }
 
     // Above every half-edge's handle; deleted ones count.
     std::int64_t get_half_edge_capacity() const { return std::ssize(half_edges_); }
+    bool is_half_edge_deleted(std::int64_t half_edge) const {
+        return get_half_edge_next(half_edge) == -1;
+    }
     static std::int64_t get_half_edge_twin(std::int64_t half_edge) { return half_edge ^ 1; }
     std::int64_t get_half_edge_origin(std::int64_t half_edge) const {
         return half_edges_[half_edge].origin;
@@ -281,6 +281,10 @@ private:
         Index next_sibling = -1;
         bool is_rim = false;
     };
+    struct Vertex_link {
+        Index cluster = -1;
+        Index half_edge = -1;
+    };
     struct Measures {
         double area = quiet_nan;
         double perimeter = quiet_nan;
@@ -321,10 +325,9 @@ private:
     std::vector<Index> half_edge_vertex_starts_;
     User_indices user_indices_;
 
-    // User indices of the shape.
-    int geometry_ID_index_ = -1;
-    int cluster_index_ = -1;
-    int half_edge_index_ = -1;
+    // By the shape's handles.
+    std::vector<std::int64_t> geometry_IDs_;
+    std::vector<Vertex_link> vertex_links_;
 };
 
 } // namespace Vorl_runtimecore::Geometry
