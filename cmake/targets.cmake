@@ -97,23 +97,33 @@ function(kartix_library name)
     kartix_add_fuzzers(${name})
 endfunction()
 
-# kartix_qml_plugin(<name> URI <module> [LINKS <library>...] [TEST_LINKS <library>...])
+# kartix_qml_plugin(<name> URI <module> [SHARED] [LINKS <library>...] [TEST_LINKS <library>...])
 #
 # The current folder as the plugin of a QML module, laid out under KARTIX_QML_DIR as an import path
-# wants it. Its tests, those in C++ too, reach it by importing the module.
+# wants it. Its tests, those in C++ too, reach it by importing the module. Programs can link a
+# SHARED one, and then share its classes with their QML.
 function(kartix_qml_plugin name)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "" "URI" "LINKS;TEST_LINKS")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "SHARED" "URI" "LINKS;TEST_LINKS")
     string(REPLACE "." "/" folder ${arg_URI})
-    add_library(${name} MODULE)
+    if(arg_SHARED)
+        add_library(${name} SHARED)
+    else()
+        add_library(${name} MODULE)
+    endif()
     kartix_add_sources(${name})
     kartix_use_qt(${name})
-    target_link_libraries(${name} PUBLIC ${arg_LINKS})
+    target_link_libraries(${name} PRIVATE ${arg_LINKS})
     if(NOT SANITIZE) # the sanitizers' runtime comes with the program
         target_link_options(${name} PRIVATE LINKER:--no-undefined)
     endif()
     set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${KARTIX_QML_DIR}/${folder})
+    set_property(GLOBAL APPEND PROPERTY KARTIX_PLUGINS ${name})
     file(CONFIGURE OUTPUT ${KARTIX_QML_DIR}/${folder}/qmldir CONTENT "module ${arg_URI}\nplugin ${name}\n")
-    kartix_add_tests(${name} ${arg_LINKS} ${arg_TEST_LINKS})
+    if(arg_SHARED) # its tests link it, and must not get a second copy of what it holds
+        kartix_add_tests(${name} ${arg_TEST_LINKS})
+    else()
+        kartix_add_tests(${name} ${arg_LINKS} ${arg_TEST_LINKS})
+    endif()
 endfunction()
 
 # kartix_program(<name> [QT] [LINKS <library>...]): the current folder as a program in bin/.

@@ -8,7 +8,7 @@
 #
 # A test's label is its room: `ctest -L core/geometry`. Tests start in their own tests/ folder, so
 # "data/x" names a fixture; what they write goes to a temporary folder. Qt tests run under
-# tools/with_fresh_home, and need a display unless they are QTEST_GUILESS_MAIN: tools/with_display.
+# tools/with_fresh_home, each on a display of its own, where no other takes the focus or the pointer.
 
 enable_testing()
 
@@ -34,7 +34,8 @@ function(kartix_room_of file result)
 endfunction()
 
 function(kartix_add_qt_test room name program)
-    add_test(NAME ${room}/${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/with_fresh_home $<TARGET_FILE:${program}> ${ARGN}
+    add_test(NAME ${room}/${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/with_display
+        ${CMAKE_SOURCE_DIR}/tools/with_fresh_home $<TARGET_FILE:${program}> ${ARGN}
         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/${room}/tests)
     set(environment QML2_IMPORT_PATH=${KARTIX_QML_DIR} QT_PLUGIN_PATH=${CMAKE_BINARY_DIR}/plugins)
     if(SANITIZE STREQUAL "thread") # cannot see how Qt lets the GUI thread wait for the render thread

@@ -1,11 +1,11 @@
-// Shows a QML file, or the main.qml of a folder, in a window.
+// Plays an app:  player [options] <app folder or QML file>
 //
 // With KARTIX_PLAYER_SNAPSHOT set to a file name it writes a picture of the window there and ends.
 
-#include <QDir>
-#include <QFileInfo>
+#include "framework/player/app_view.h"
+
 #include <QGuiApplication>
-#include <QQuickView>
+#include <QLoggingCategory>
 #include <QTimer>
 
 #include <cstdio>
@@ -14,6 +14,17 @@ namespace {
 
 // Long enough for an app to load what it shows first.
 constexpr int snapshotDelayMs = 2000;
+
+// Owns its view, so that the app is taken down, and its settings written, before the application.
+class Player : public AppletsPlayer {
+public:
+    AppView* createAppView(const QString& path, QWindow* parent) override {
+        view.reset(AppletsPlayer::createAppView(path, parent));
+        return view.get();
+    }
+
+    std::unique_ptr<AppView> view;
+};
 
 void endWithSnapshot(QQuickWindow& window, const QString& path) {
     QTimer::singleShot(snapshotDelayMs, &window, [&window, path] {
@@ -27,24 +38,29 @@ void endWithSnapshot(QQuickWindow& window, const QString& path) {
 } // namespace
 
 int main(int argc, char** argv) {
+    // The framework's debug messages are on by default; QT_LOGGING_RULES brings them back.
+    if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
+        qputenv("QT_LOGGING_RULES", "Kartix.Velmora.*.debug=false");
     QGuiApplication application(argc, argv);
-    if (application.arguments().size() != 2) {
-        std::fputs("Usage: player <app folder or QML file>\n", stderr);
-        return 2;
-    }
-    QFileInfo source(application.arguments().last());
-    if (source.isDir())
-        source.setFile(QDir(source.filePath()), "main.qml");
+    QCoreApplication::setOrganizationName("Vorl");
+    QCoreApplication::setApplicationName("Kartix Player");
+    QCoreApplication::addLibraryPath(AppView::adjustPath("plugins"));
 
-    QQuickView view;
-    view.setResizeMode(QQuickView::SizeRootObjectToView);
-    view.setSource(QUrl::fromLocalFile(source.absoluteFilePath()));
-    if (view.status() != QQuickView::Ready)
-        return 1; // the engine has said why
-    view.show();
+    Player player;
+    AppletsCommandLineParser& commandLine = player.commandLineParser();
+    commandLine.process(application);
+    if (commandLine.appletPath().isEmpty())
+        commandLine.showHelp(2);
+    bool failed = false;
+    QObject::connect(&player, &AppletsPlayer::playError, [&](const QString& error) {
+        std::fprintf(stderr, "%s\n", qUtf8Printable(error));
+        failed = true;
+    });
+    if (player.start(application, commandLine.appletPath()) != 0 || failed)
+        return 1;
 
     const QString snapshot = qEnvironmentVariable("KARTIX_PLAYER_SNAPSHOT");
     if (!snapshot.isEmpty())
-        endWithSnapshot(view, snapshot);
+        endWithSnapshot(*player.view, snapshot);
     return application.exec();
 }

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "framework/base/export.h"
+
 #include <QObject>
 #include <QQmlEngine>
 
 // The base of the framework's objects.
-class VelmoraObject : public QObject {
+class VELMORA_EXPORT VelmoraObject : public QObject {
     Q_OBJECT
 
 public:

@@ -10,6 +10,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QQmlContext>
 #include <QQuickWindow>
 #include <QScreen>
 #include <QSslSocket>
@@ -70,6 +71,15 @@ QQmlEngine* Velmora::engine() const {
             return engine;
     qCCritical(FRAMEWORK_CORE) << Q_FUNC_INFO << "Null engine";
     return nullptr;
+}
+
+AppletsPlayer* Velmora::player() const {
+    const QQmlEngine* qml = engine();
+    auto* player =
+        qml ? qml->rootContext()->contextProperty("player").value<AppletsPlayer*>() : nullptr;
+    if (!player)
+        qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Empty player property";
+    return player;
 }
 
 QString Velmora::userHomePath() {

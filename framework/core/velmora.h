@@ -8,6 +8,7 @@
 #include "framework/logging/logging.h"
 #include "framework/network/network.h"
 #include "framework/network/url_info.h"
+#include "framework/player/applets_player.h"
 #include "framework/settings/settings.h"
 #include "framework/utility/binary_data.h"
 
@@ -25,6 +26,8 @@ class Velmora : public QObject {
         QString userHomePath READ userHomePath WRITE setUserHomePath NOTIFY userHomePathChanged)
     Q_PROPERTY(FileFolder* userHomeFolder READ userHomeFolder NOTIFY userHomePathChanged)
     Q_PROPERTY(FileFolder* temporaryFolder READ temporaryFolder CONSTANT)
+    // Null unless the app runs in one.
+    Q_PROPERTY(AppletsPlayer* player READ player CONSTANT)
     Q_PROPERTY(StandardPaths* standardPaths READ standardPaths CONSTANT)
     Q_PROPERTY(QString offlineStoragePath READ offlineStoragePath WRITE setOfflineStoragePath NOTIFY
                    offlineStoragePathChanged)
@@ -83,6 +86,7 @@ public:
     Environment* environment() { return service(m_environment); }
     Device* device() { return service(m_device); }
     Network* network();
+    AppletsPlayer* player() const;
     Logging* logging() const { return Logging::instance(); }
 
     // See FileUtility.

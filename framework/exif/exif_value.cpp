@@ -1,5 +1,6 @@
 #include "framework/exif/exif_value.h"
 
+#include <QLocale>
 #include <QTextCodec>
 
 // Values that were read all share their file's block, so that no count in it can cost memory.

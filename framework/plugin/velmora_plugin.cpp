@@ -16,6 +16,7 @@
 #include "framework/image/image_object.h"
 #include "framework/image/image_provider.h"
 #include "framework/network/network_request.h"
+#include "framework/player/applets_player.h"
 #include "framework/settings/settings.h"
 #include "framework/settings/settings_base.h"
 #include "framework/utility/binary_data.h"
@@ -68,6 +69,8 @@ void registerNetworkTypes(const char* uri) {
 }
 
 void registerAppTypes(const char* uri) {
+    registerUncreatableType<AppletsPlayer>(uri, "AppPlayer");
+    registerUncreatableType<AppletsPlayerSettings>(uri, "AppPlayerSettings");
     registerType<App>(uri, "App");
     registerType<AppInfo>(uri, "AppInfo");
     registerType<AppInfoList>(uri, "AppInfoList");

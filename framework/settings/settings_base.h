@@ -1,11 +1,13 @@
 #pragma once
 
+#include "framework/base/export.h"
+
 #include <QColor>
 #include <QSettings>
 
 // A settings store for C++ code. A value whose text is blank, or that has no text (a map), counts
 // as missing, and a value equal to its default is not stored.
-class SettingsBase : public QSettings {
+class VELMORA_EXPORT SettingsBase : public QSettings {
     Q_OBJECT
     Q_PROPERTY(QString path READ fileName CONSTANT)
 

@@ -140,7 +140,8 @@ QByteArray UnZipFile::readCurrentFile() {
     return result == UNZ_OK ? bytes : QByteArray();
 }
 
-int UnZipFile::extractCurrentFile(const QString& outputPath, const Progress& progress) {
+int UnZipFile::extractCurrentFile(const QString& outputPath, const QDateTime& time,
+                                  const Progress& progress) {
     if (!m_handle)
         return UNZ_PARAMERROR;
     ReplacementFile file(outputPath);
@@ -148,7 +149,6 @@ int UnZipFile::extractCurrentFile(const QString& outputPath, const Progress& pro
         qCCritical(m_log) << "UnZipFile::extractCurrentFile:Error opening:" << outputPath;
         return UNZ_ERRNO;
     }
-    const QDateTime time = currentFileDateTime();
     qint64 done = 0;
     const int result = decompressCurrentFile([&](const char* piece, int count) {
         progress(std::exchange(done, done + count));
@@ -163,7 +163,7 @@ int UnZipFile::extractCurrentFile(const QString& outputPath, const Progress& pro
 bool UnZipFile::extractCurrentFile(const QString& outputPath) {
     qCDebug(m_log) << "UnZipFile::extractCurrentFile:Extracting:" << currentFileName() << " to "
                    << outputPath << "Buffer size:" << zipBufferSize;
-    return extractCurrentFile(outputPath, [](qint64) {}) == UNZ_OK;
+    return extractCurrentFile(outputPath, currentFileDateTime(), [](qint64) {}) == UNZ_OK;
 }
 
 bool UnZipFile::extractFile(const QString& name, int caseSensitivity, const QString& outputPath) {

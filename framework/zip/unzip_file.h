@@ -52,7 +52,8 @@ public:
     // Null when the entry is damaged or too large for memory.
     QByteArray readCurrentFile();
     // 0, or minizip's code of the failure: -1 when the file could not be written.
-    int extractCurrentFile(const QString& outputPath, const Progress& progress);
+    int extractCurrentFile(const QString& outputPath, const QDateTime& time,
+                           const Progress& progress);
     bool extractCurrentFile(const QString& outputPath);
     bool extractFile(const QString& name, int caseSensitivity, const QString& outputPath);
     // Goes on after an entry that fails or would leave the folder, and answers false then.

@@ -117,7 +117,7 @@ bool ZipReader::extractFile(const QString& fileName, const QString& outputFilePa
 
 bool ZipReader::extractCurrentFile(UnZipFile& archive, const ZipEntry& entry,
                                    const QString& outputPath) {
-    const int result = archive.extractCurrentFile(outputPath, [&](qint64 done) {
+    const int result = archive.extractCurrentFile(outputPath, entry.lastModified, [&](qint64 done) {
         emit progress(entry.name, outputPath, 100.0 * done / entry.size);
     });
     if (result == 0)

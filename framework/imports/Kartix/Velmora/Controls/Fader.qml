@@ -1,0 +1,59 @@
+import QtQuick 2.2
+
+// Dims its target after a while without interaction. The owner calls start() on each interaction.
+Item {
+    id: fader
+
+    property QtObject target: parent
+    property bool enabled: true
+    property int timeoutDuration: 3000
+    property int animationDuration: 3000
+    property real minumumOpacity: 0.35
+    property real maximumOpacity: 1
+
+    // Back to full opacity, and the timeout anew.
+    function start() {
+        if (!enabled)
+            return
+        stop()
+        fadeTimer.start()
+    }
+
+    // Back to full opacity, until the next start().
+    function stop() {
+        fadeTimer.stop()
+        fadeAnimation.stop()
+        if (target)
+            target.opacity = maximumOpacity
+    }
+
+    onEnabledChanged: {
+        if (internal.completed) // one that is declared disabled leaves its target alone
+            enabled ? start() : stop()
+    }
+
+    Component.onCompleted: {
+        internal.completed = true
+        start()
+    }
+
+    QtObject {
+        id: internal
+        property bool completed: false
+    }
+
+    PropertyAnimation {
+        id: fadeAnimation
+        target: fader.target
+        property: "opacity"
+        to: fader.minumumOpacity
+        duration: fader.animationDuration
+        easing.type: Easing.OutCubic
+    }
+
+    Timer {
+        id: fadeTimer
+        interval: fader.timeoutDuration
+        onTriggered: fadeAnimation.restart()
+    }
+}

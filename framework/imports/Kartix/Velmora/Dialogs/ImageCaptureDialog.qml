@@ -1,0 +1,138 @@
+import QtQuick 2.3
+import QtMultimedia 5.0
+import QtQuick.Dialogs 1.2
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Controls 1.0
+
+// Takes one photograph. It is accepted once the file is saved: see imagePath and imageUrl.
+Dialog {
+    id: dialog
+
+    property string capturePath: Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
+    property string imagePath
+    property url imageUrl
+    readonly property bool fullScreen: Qt.platform.os === "android"
+    readonly property real sizeRatio: fullScreen ? 1 : 0.95
+
+    title: qsTr("Capture")
+    // A dialog is no item: this is the parent of the root item of the file that declares it.
+    width: typeof parent !== "undefined" && parent ? parent.width * sizeRatio : 600
+    height: typeof parent !== "undefined" && parent ? parent.height * sizeRatio : 400
+    standardButtons: StandardButton.NoButton
+
+    contentItem: Rectangle {
+        id: dialogItem
+
+        function capture() {
+            const folder = Velmora.fileFolder(capturePath || ".")
+            folder.makeFolder() // the camera reports a failure
+            const stem = "IMG-" + Qt.formatDateTime(new Date(), "yyyyMMdd-HHmmss")
+            let name = stem + ".jpg"
+            for (let copy = 2; folder.fileExists(name); ++copy)
+                name = stem + "-" + copy + ".jpg"
+            camera.imageCapture.captureToLocation(folder.filePath(name))
+        }
+
+        implicitWidth: 600
+        implicitHeight: 400
+        color: "grey"
+        Keys.onEscapePressed: dialog.reject()
+
+        Camera {
+            id: camera
+            cameraState: dialog.visible ? Camera.ActiveState : Camera.UnloadedState
+            captureMode: Camera.CaptureStillImage
+            exposure { exposureCompensation: -1; exposureMode: Camera.ExposurePortrait }
+
+            imageCapture {
+                onImageMetadataAvailable: console.log("Image Metadata Callback : " + key + " = " + value)
+                onCapturedImagePathChanged: console.log("Camera image path changed: ", camera.imageCapture.capturedImagePath)
+                onCaptureFailed: console.error("Capture failed:", message)
+                onImageSaved: {
+                    dialog.imagePath = path
+                    dialog.imageUrl = Velmora.resolvedPathUrl(path)
+                    console.debug("onImageSaved", path)
+                    dialog.click(StandardButton.Ok)
+                }
+            }
+        }
+
+        VideoOutput {
+            id: videoOutput
+            anchors.fill: parent
+            source: camera
+            fillMode: VideoOutput.PreserveAspectFit
+            focus: visible
+
+            MouseArea { anchors.fill: parent } // clicks on the picture go no further
+
+            ImageButton {
+                anchors { right: parent.right; top: parent.top; margins: 10 }
+                source: "images/close.png"
+                visible: dialog.modality === Qt.WindowModal
+                onClicked: dialog.click(StandardButton.Cancel)
+            }
+
+            ImageButton {
+                anchors { left: parent.left; bottom: parent.bottom; margins: 10 }
+                source: "images/gear.png"
+                visible: !cameraPropertiesPanel.visible
+                onClicked: cameraPropertiesPanel.show()
+            }
+
+            ImageButton {
+                anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 20 }
+                width: 60 * Velmora.displayScaleFactor
+                height: 40 * Velmora.displayScaleFactor
+                source: "images/camera.png"
+                onClicked: dialogItem.capture()
+            }
+        }
+
+        Rectangle {
+            id: cameraPropertiesPanel
+
+            function show() { opacity = 1 }
+            function hide() { opacity = 0 }
+
+            x: visible ? 0 : -width
+            width: 200 * Velmora.displayScaleFactor
+            height: parent.height
+            color: "#80808080"
+            opacity: 0
+            visible: opacity > 0
+
+            Behavior on x { NumberAnimation { duration: 200 } }
+            Behavior on opacity { NumberAnimation { duration: 200 } }
+
+            Rectangle {
+                id: configTitleArea
+                width: parent.width
+                height: configCloseButton.height + 2 * configCloseButton.anchors.margins
+                color: "#60000000"
+
+                ImageButton {
+                    id: configCloseButton
+                    anchors { right: parent.right; top: parent.top; margins: 5 }
+                    source: "images/close.png"
+                    visible: dialog.modality === Qt.WindowModal
+                    onClicked: cameraPropertiesPanel.hide()
+                }
+            }
+
+            Flickable {
+                id: scroller
+                anchors { left: parent.left; right: parent.right; top: configTitleArea.bottom; bottom: parent.bottom; margins: 5 }
+                clip: true
+                contentHeight: cameraProperties.height
+
+                CameraProperties {
+                    id: cameraProperties
+                    width: scroller.width
+                    camera: camera
+                    videoOutput: videoOutput
+                }
+            }
+        }
+    }
+}

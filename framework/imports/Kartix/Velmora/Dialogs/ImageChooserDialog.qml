@@ -1,0 +1,108 @@
+import QtQuick 2.5
+import QtQuick.Dialogs 1.2
+import Kartix.Velmora 1.0
+
+// Lets the user pick a picture, starting in the pictures folder: see imagePath and imageUrl.
+Dialog {
+    id: dialog
+
+    property bool showFolders: true
+    property var filter: ["*.jpg", "*.png"]
+    property string imagePath
+    property url imageUrl
+    readonly property bool fullScreen: Qt.platform.os === "android"
+    readonly property real sizeRatio: fullScreen ? 0.98 : 0.9
+    readonly property bool osFrame: modality === Qt.ApplicationModal || ["android", "ios"].includes(Qt.platform.os)
+
+    // Lists the folder anew. An entry is a picture's name, "~" for the folder above, or "~" and the
+    // name of a folder; a picture whose own name begins so gets "./" before it.
+    function _refresh() {
+        const pictures = Array.from(imagesFolder.fileNames(filter), name => name.startsWith("~") ? "./" + name : name)
+        const folders = showFolders ? [""].concat(Array.from(imagesFolder.folderNames())) : []
+        imagesView.model = pictures.concat(folders.map(name => "~" + name))
+        _select(0)
+    }
+
+    function _select(index) {
+        imagesView.currentIndex = index
+        const entry = imagesView.model[index]
+        const isPicture = entry !== undefined && !entry.startsWith("~")
+        standardButtons = StandardButton.Cancel | (isPicture ? StandardButton.Ok : 0)
+        if (isPicture) {
+            imagePath = imagesFolder.filePath(entry)
+            imageUrl = imagesFolder.fileUrl(entry)
+        }
+    }
+
+    title: qsTr("Images")
+    // A dialog is no item: this is the parent of the root item of the file that declares it.
+    width: typeof parent !== "undefined" && parent ? parent.width * sizeRatio : 600
+    height: typeof parent !== "undefined" && parent ? parent.height * sizeRatio : 400
+    standardButtons: StandardButton.Ok | StandardButton.Cancel
+
+    onVisibleChanged: if (visible) _refresh()
+
+    GridView {
+        id: imagesView
+        anchors.fill: parent
+        cellWidth: 130 * Velmora.displayScaleFactor
+        cellHeight: cellWidth * 1.12
+        focus: true
+        clip: true
+        model: []
+        highlight: Rectangle { color: "lightsteelblue"; radius: 5 }
+
+        onCurrentIndexChanged: if (currentIndex >= 0) _select(currentIndex)
+
+        FileFolder {
+            id: imagesFolder
+            path: Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
+            onPathChanged: if (dialog.visible) Qt.callLater(_refresh) // not from under the cell clicked
+        }
+
+        delegate: MouseArea {
+            readonly property bool isSubFolder: modelData.startsWith("~")
+            readonly property string name: modelData.replace(/^(~|\.\/)/, "")
+
+            width: imagesView.cellWidth
+            height: imagesView.cellHeight
+
+            onClicked: _select(index)
+            onDoubleClicked: {
+                _select(index)
+                if (isSubFolder)
+                    imagesFolder.cd(name || "..")
+                else
+                    dialog.click(StandardButton.Ok)
+            }
+
+            Rectangle {
+                anchors { left: parent.left; right: parent.right; top: parent.top; margins: 5 }
+                height: width
+                color: "transparent"
+                border { color: "lightgrey"; width: isSubFolder ? 0 : 1 }
+
+                Image {
+                    anchors { fill: parent; margins: 2 }
+                    source: !isSubFolder ? imagesFolder.fileUrl(modelData)
+                          : name ? "images/folder_open.png" : "images/folder_open-arrow_up.png"
+                    sourceSize: Qt.size(imagesView.cellWidth, imagesView.cellWidth)
+                    asynchronous: true
+                    autoTransform: true
+                    fillMode: Image.PreserveAspectFit
+                }
+            }
+
+            Text {
+                anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 5 }
+                text: name
+                textFormat: Text.PlainText
+                horizontalAlignment: Text.AlignHCenter
+                font.pointSize: 12
+                fontSizeMode: Text.Fit
+                minimumPointSize: 10
+                elide: Text.ElideRight
+            }
+        }
+    }
+}

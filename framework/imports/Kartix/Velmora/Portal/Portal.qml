@@ -1,0 +1,180 @@
+import QtQuick 2.4
+import Kartix.Velmora 1.0
+import "defaults.js" as Defaults
+
+// A portal and the user's sign-in to it. A sign-in ends with a new `token` or with `error`.
+//
+// The framework knows a portal by its class, which is named after this file.
+Item {
+    id: _portal
+
+    property string name: "Kartix Online"
+    property url portalUrl: Defaults.portalUrl // changing it signs out
+    readonly property url url: portalUrl
+    // These two are learned from the portal at the first sign-in.
+    property url tokenServicesUrl
+    property url owningSystemUrl: portalUrl
+    readonly property url restUrl: owningSystemUrl + "/sharing/rest"
+    property string username
+    property string password // kept in memory, for expiryModeSignIn
+    property string token
+    property bool ssl: false
+    property bool ignoreSslErrors: false
+    property date expires
+    readonly property bool signedIn: token !== ""
+    property int expiryMode: expiryModeSignOut // what happens five seconds before the token expires
+    property bool isPortal: false
+    property int expiryModeSignal: 0
+    property int expiryModeSignOut: 1
+    property int expiryModeSignIn: 2
+    // The portal's and the user's descriptions, some time after the sign-in.
+    property var info
+    property var user
+    property url userThumbnailUrl: user ? internal.userUrl() + "/info/" + user.thumbnail + "?token=" + encodeURIComponent(token) : ""
+
+    signal expired()
+    signal error(var error) // with message and details
+
+    function signIn(user, pass) {
+        internal.dropRequests()
+        username = user
+        password = pass
+        if (String(tokenServicesUrl))
+            internal.generateToken()
+        else if (String(portalUrl))
+            internal.send("infoRequest", portalUrl + "/sharing/rest/info?f=json", undefined, internal.takeInformation)
+        else
+            internal.fail(qsTr("No portal address"))
+    }
+
+    function signOut() {
+        internal.dropRequests()
+        timer.stop()
+        token = ""
+        user = null
+    }
+
+    function authorizedUrl(url) {}
+
+    onPortalUrlChanged: {
+        const wasSigningIn = internal.requests.some(request => ["infoRequest", "generateToken"].includes(request.objectName))
+        tokenServicesUrl = ""
+        owningSystemUrl = Qt.binding(() => portalUrl)
+        signOut()
+        if (wasSigningIn)
+            internal.fail(qsTr("The portal was changed"))
+    }
+
+    Component {
+        id: requestComponent
+        NetworkRequest { responseType: "json"; uploadPrefix: ""; ignoreSslErrors: _portal.ignoreSslErrors }
+    }
+
+    Timer {
+        id: timer
+
+        property double due
+
+        // A wrong clock must neither end the sign-in at once nor ask for tokens without pause.
+        function schedule() {
+            const lifetime = expires.getTime() - Date.now()
+            due = Date.now() + (lifetime > 0 ? Math.max(lifetime - 5000, 1000) : internal.minutesAsked * 60000 - 5000)
+            proceed()
+        }
+
+        function proceed() {
+            interval = Math.min(due - Date.now(), 24 * 3600 * 1000) // longer ones overflow
+            restart()
+        }
+
+        onTriggered: {
+            if (due - Date.now() > 1000)
+                proceed()
+            else if (expiryMode === expiryModeSignIn)
+                signIn(username, password)
+            else if (expiryMode === expiryModeSignOut)
+                signOut()
+            else
+                expired()
+        }
+    }
+
+    QtObject {
+        id: internal
+
+        readonly property int minutesAsked: 120
+        property var requests: [] // under way
+
+        // A POST when there are parameters. `done` gets the reply and the error text, if any.
+        function send(name, url, parameters, done) {
+            const address = Velmora.urlInfo("")
+            address.fromString(url) // a text assigned to a URL would have its "%2F" decoded
+            const request = requestComponent.createObject(_portal, { objectName: name })
+            request.open(parameters ? "POST" : "GET", address.url)
+            requests.push(request)
+            request.readyStateChanged.connect(() => {
+                if (request.readyState !== NetworkRequest.ReadyStateComplete || !requests.includes(request))
+                    return
+                requests.splice(requests.indexOf(request), 1)
+                request.destroy()
+                if (request.errorText)
+                    console.log(name + " error", request.errorText)
+                done(request.response || {}, request.errorText)
+            })
+            request.send(parameters)
+        }
+
+        function dropRequests() {
+            requests.splice(0).forEach(request => request.destroy())
+        }
+
+        function fail(message) {
+            _portal.error({ message: message, details: "" })
+        }
+
+        function userUrl() {
+            return restUrl + "/community/users/" + encodeURIComponent(username)
+        }
+
+        function isSecure(url) {
+            return /^https:/i.test(String(url))
+        }
+
+        function takeInformation(reply, errorText) {
+            const service = reply.authInfo && reply.authInfo.tokenServicesUrl
+            if (errorText || !/^https?:/i.test(service))
+                return fail(errorText || qsTr("The portal names no token service"))
+            const owner = /^https?:/i.test(reply.owningSystemUrl) ? reply.owningSystemUrl : String(portalUrl)
+            owningSystemUrl = isSecure(portalUrl) ? owner.replace(/^http:/i, "https:") : owner
+            tokenServicesUrl = service
+            generateToken()
+        }
+
+        function generateToken() {
+            if (isSecure(portalUrl) && !isSecure(tokenServicesUrl)) {
+                tokenServicesUrl = ""
+                return fail(qsTr("The portal's token service is not secure"))
+            }
+            send("generateToken", tokenServicesUrl,
+                 { username: username, password: password, expiration: minutesAsked, referer: String(portalUrl), f: "json" },
+                 takeToken)
+        }
+
+        function takeToken(reply, errorText) {
+            if (reply.error)
+                return _portal.error(reply.error)
+            if (errorText || !reply.token)
+                return fail(errorText || qsTr("The portal sent no token"))
+            expires = new Date(reply.expires)
+            ssl = Boolean(reply.ssl)
+            console.log("username", username, "generateToken:", "expires", expires)
+            timer.schedule()
+            const parameters = { f: "pjson", token: reply.token }
+            send("selfRequest", restUrl + "/portals/self", parameters, description => info = description)
+            send("userRequest", userUrl(), parameters, description => user = description)
+            if (token === reply.token) // the same again is a sign-in all the same
+                tokenChanged()
+            token = reply.token
+        }
+    }
+}

@@ -1,0 +1,297 @@
+import QtQuick 2.3
+import QtQuick.Controls 1.2
+import QtQuick.Window 2.0
+import QtQuick.Dialogs 1.2
+import QtQuick.Layouts 1.1
+import QtGraphicalEffects 1.0
+import QtQml 2.15
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Controls 1.0
+import "defaults.js" as Defaults
+
+// Asks for a user name and a password, and closes once `portal` is signed in.
+//
+// With `settings` it remembers the user name, the list of portals and the chosen one, which at
+// creation replaces whatever the app had put into `portal`. It never stores the password.
+Dialog {
+    id: portalSignInDialog
+
+    property Portal portal
+    property alias usernameLabel: usernameText.text
+    property alias username: usernameField.text
+    property alias passwordLabel: passwordText.text
+    property alias password: passwordField.text
+    property bool busy: false
+    property string message
+    property alias saveUserLabel: saveUserCheckBox.text
+    property alias saveUserChecked: saveUserCheckBox.checked
+    property alias saveUserVisible: saveUserCheckBox.visible
+    property alias acceptLabel: acceptButton.text
+    property alias rejectLabel: rejectButton.text
+    property alias bannerImage: image.source
+    property alias bannerColor: banner.color
+    property alias bannerTextColor: titleText.color
+    property Settings settings: null
+    property string settingsGroup: "Portal"
+    property string portalName: portal ? portal.name : ""
+    property string prompt
+
+    function show(promptText) {
+        prompt = promptText || ""
+        open()
+    }
+
+    function readSettings() {
+        if (!settings)
+            return false
+        saveUserChecked = settings.boolValue(settingsGroup + "/saveUsername", true)
+        username = settings.value(settingsGroup + "/username", "")
+        if (portal)
+            internal.use({ url: settings.value(settingsGroup + "/url", internal.builtIn.url),
+                           name: settings.value(settingsGroup + "/name", internal.builtIn.name),
+                           ignoreSslErrors: settings.boolValue(settingsGroup + "/ignoreSslErrors"),
+                           isPortal: settings.boolValue(settingsGroup + "/isPortal") })
+        return true
+    }
+
+    function writeUserSettings() {
+        return internal.store({ username: portal.username })
+    }
+
+    function clearUserSettings() {
+        return internal.store({ username: null })
+    }
+
+    function writePortalSettings() {
+        return internal.store({ url: String(portal.portalUrl), name: portal.name,
+                                ignoreSslErrors: portal.ignoreSslErrors, isPortal: portal.isPortal })
+    }
+
+    function readPortals() {
+        let stored = null
+        try {
+            stored = settings && JSON.parse(settings.value(settingsGroup + "/portals", "null"))
+        } catch (error) {
+            console.warn("The stored list of portals is unreadable:", error.message)
+        }
+        portalsModel.clear()
+        portalsModel.append(Array.isArray(stored) ? stored.filter(Boolean).map(internal.plainEntry) : internal.builtIn)
+    }
+
+    function writePortals() {
+        internal.store({ portals: JSON.stringify(internal.entries()) })
+    }
+
+    // The row of the portal in use, or -1.
+    function findCurrent() {
+        return internal.entries().findIndex(entry => String(Velmora.resolvedUrl(entry.url)) === String(portal.portalUrl))
+    }
+
+    function selectPortal(index) {
+        internal.use(portalsModel.get(index))
+        writePortalSettings()
+    }
+
+    title: (busy ? qsTr("Signing in to %1") : qsTr("Sign in to %1")).arg(portalName)
+
+    Component.onCompleted: {
+        readSettings()
+        readPortals()
+    }
+
+    contentItem: Rectangle {
+        implicitWidth: Math.min(400 * Velmora.displayScaleFactor, 0.95 * Screen.desktopAvailableWidth)
+        implicitHeight: Math.min(400 * Velmora.displayScaleFactor, 0.95 * Screen.desktopAvailableHeight)
+        color: "white"
+
+        ListModel { id: portalsModel }
+
+        QtObject {
+            id: internal
+
+            readonly property var builtIn: plainEntry({ url: Defaults.portalUrl, name: "Kartix Online" })
+
+            function plainEntry(entry) {
+                return { ignoreSslErrors: entry.ignoreSslErrors === true, isPortal: entry.isPortal === true,
+                         name: String(entry.name || ""), url: String(entry.url || "") }
+            }
+
+            function entries() {
+                return Array.from({ length: portalsModel.count }, (_, row) => plainEntry(portalsModel.get(row)))
+            }
+
+            function use(entry) {
+                portal.portalUrl = entry.url
+                portal.name = entry.name
+                portal.ignoreSslErrors = entry.ignoreSslErrors
+                portal.isPortal = entry.isPortal
+            }
+
+            // Null removes a key. False without settings.
+            function store(values) {
+                if (!settings)
+                    return false
+                for (const key in values)
+                    settings.setValue(settingsGroup + "/" + key, values[key])
+                return true
+            }
+        }
+
+        Connections {
+            target: portal
+
+            // Not signedIn, which stays as it is when a user signs in anew.
+            function onTokenChanged() {
+                busy = false
+                if (!portal.token)
+                    return
+                saveUserChecked ? writeUserSettings() : clearUserSettings()
+                internal.store({ saveUsername: saveUserChecked })
+                portalSignInDialog.close()
+            }
+
+            function onError(error) {
+                busy = false
+                message = (error.message || "") + "\r\n" + (error.details || "")
+            }
+        }
+
+        Component {
+            id: signInOptions
+            PortalsPage { dialog: portalSignInDialog; portals: portalsModel; onBack: stackView.pop() }
+        }
+
+        StackView {
+            id: stackView
+            anchors.fill: parent
+            focus: true
+
+            initialItem: Rectangle {
+                Rectangle {
+                    id: banner
+                    width: parent.width
+                    height: bannerRow.height + 20
+                    color: "#0079C1"
+
+                    RowLayout {
+                        id: bannerRow
+                        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 10 }
+                        spacing: 10
+
+                        Image {
+                            id: image
+                            Layout.fillHeight: true
+                            fillMode: Image.PreserveAspectCrop
+                            visible: String(source) !== ""
+                        }
+
+                        PortalText {
+                            id: titleText
+                            text: portalSignInDialog.title
+                            color: "white"
+                            font { pointSize: 22; bold: true }
+                        }
+
+                        Column {
+                            Layout.preferredWidth: 20 * Velmora.displayScaleFactor
+                            spacing: 5
+
+                            Image {
+                                width: 20 * Velmora.displayScaleFactor
+                                height: width
+                                source: "images/security_unlock.png"
+                                mipmap: true
+                                visible: portal !== null && portal.ignoreSslErrors
+                            }
+
+                            ImageButton {
+                                id: configButton
+                                width: 20 * Velmora.displayScaleFactor
+                                height: width
+                                source: "images/gear.png"
+                                enabled: !busy
+                                onClicked: stackView.push(signInOptions)
+
+                                ColorOverlay { anchors.fill: parent; source: configButton.image; color: bannerTextColor }
+                            }
+                        }
+                    }
+                }
+
+                FocusScope {
+                    anchors { left: parent.left; right: parent.right; top: banner.bottom; bottom: parent.bottom; margins: 20 }
+                    focus: true
+
+                    ColumnLayout {
+                        anchors.fill: parent
+                        spacing: 5
+
+                        PortalText {
+                            text: prompt
+                            horizontalAlignment: Text.AlignHCenter
+                            font { pointSize: 16; bold: true }
+                            visible: prompt !== ""
+                        }
+
+                        PortalText { id: usernameText; text: qsTr("Username") }
+
+                        PortalField {
+                            id: usernameField
+                            placeholderText: usernameLabel
+                            focus: true
+                            onAccepted: acceptButton.tryClick()
+                        }
+
+                        PortalText { id: passwordText; text: qsTr("Password") }
+
+                        PortalField {
+                            id: passwordField
+                            placeholderText: passwordLabel
+                            echoMode: TextInput.Password
+                            onAccepted: acceptButton.tryClick()
+                        }
+
+                        PortalCheckBox { id: saveUserCheckBox; text: qsTr("Remember me"); visible: settings !== null }
+
+                        Item { Layout.fillHeight: true }
+
+                        PortalText { text: message; color: "red"; font { bold: true; italic: true } }
+
+                        RowLayout {
+                            PortalButton {
+                                id: acceptButton
+
+                                function tryClick() {
+                                    if (!enabled)
+                                        return
+                                    busy = true
+                                    message = ""
+                                    portal.signIn(username.trim(), password.trim())
+                                }
+
+                                text: busy ? qsTr("Signing In") : qsTr("Sign In")
+                                isDefault: true
+                                enabled: !busy && portal !== null && username.trim() !== "" && password.trim() !== ""
+                                onClicked: tryClick()
+                            }
+
+                            Item { Layout.fillWidth: true }
+
+                            PortalButton {
+                                id: rejectButton
+                                text: qsTr("Cancel")
+                                enabled: !busy
+                                onClicked: {
+                                    portalSignInDialog.close()
+                                    portalSignInDialog.rejected()
+                                }
+                            }
+                        }
+                    }
+                }
+            }
+        }
+
+        BusyIndicator { anchors.centerIn: parent; running: busy; visible: busy }
+    }
+}

@@ -1,0 +1,12 @@
+import QtQuick 2.3
+import QtQuick.Controls 1.2
+import QtQuick.Controls.Styles 1.2
+import QtQuick.Layouts 1.1
+
+TextField {
+    Layout.fillWidth: true
+    font.pointSize: 15
+    textColor: "black"
+    inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText | Qt.ImhSensitiveData
+    style: TextFieldStyle { renderType: Text.QtRendering }
+}

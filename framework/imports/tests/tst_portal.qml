@@ -1,0 +1,131 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Portal 1.0
+import Testing 1.0
+
+DialogTest {
+    id: test
+    name: "Portal"
+
+    property Portal portal
+    property Settings settings
+
+    ScriptedServer { id: server }
+    ScriptedServer { id: secure; secure: true }
+    Component { id: portals; Portal {} }
+    Component { id: dialogs; PortalDialog {} }
+    SignalSpy { id: errors; target: portal; signalName: "error" }
+
+    function grant(token, lifetime) {
+        server.answer("/token?password=@abc", { json: { token: token, expires: Date.now() + lifetime } })
+    }
+
+    function init() {
+        server.reset()
+        server.answer("/sharing/rest/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+        server.answer("/token", { json: { error: { message: "Wrong password", details: ["Try again"] } } })
+        grant("t1", 3600000)
+        server.answer("/sharing/rest/portals/self", { json: { name: "Town" } })
+        server.answer("/sharing/rest/community/users/*", { json: { thumbnail: "me.png" } })
+        portal = createTemporaryObject(portals, test, { portalUrl: server.url("") })
+        settings = Velmora.fileFolder(TestFiles.temporaryFolder()).settingsFile("")
+        errors.clear()
+    }
+
+    function openDialog() {
+        dialog = createTemporaryObject(dialogs, test, { portal: portal, settings: settings })
+        dialog.show("Welcome")
+        waitFor("Welcome")
+    }
+
+    function field(placeholder) {
+        return Array.from(waitFor(placeholder).parent.children).find(item => item.placeholderText === placeholder)
+    }
+
+    function test_addsAPortalAndSignsIn() {
+        openDialog()
+        for (const address of [server.url(""), server.url("/")]) {
+            server.answer("*/sharing/rest/portals/self", { json: { name: address.endsWith("/") ? "Spare" : "Town" } })
+            if (!find("Portals"))
+                click("gear.png")
+            tryVerify(() => !find("Welcome")) // the page has slid in
+            type(waitFor("URL of your Portal for Kartix"), address)
+            click("Add Portal")
+            waitFor(address)
+            tryVerify(() => String(portal.portalUrl) === address)
+        }
+        mouseClick(waitFor("Town"))
+        click("trash_bin.png") // of the middle row: the one below takes its place
+        compare([portal.name, settings.value("Portal/name")], ["Spare", "Spare"])
+        compare(JSON.parse(settings.value("Portal/portals")).map(entry => entry.name), ["Kartix Online", "Spare"])
+        click("back.png")
+        tryVerify(() => !find("Portals"))
+
+        server.answer("//sharing/rest/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+        type(field("Username"), " ann ")
+        type(field("Password"), "wrong")
+        click("Sign In")
+        tryCompare(dialog, "message", "Wrong password\r\nTry again")
+        for (let again = 0; again < 2; ++again) { // also while signed in
+            dialog.show("Welcome")
+            type(field("Password"), "@abc")
+            keyClick(Qt.Key_Return)
+            tryCompare(dialog, "visible", false)
+            verify(portal.signedIn && !dialog.busy)
+        }
+
+        portal = createTemporaryObject(portals, test)
+        openDialog()
+        compare([dialog.username, dialog.password, dialog.title], ["ann", "", "Sign in to Spare"])
+        click("Cancel")
+        verify(!dialog.visible)
+    }
+
+    function test_describesTheUser() {
+        portal.signIn("a/b?", "@abc")
+        tryVerify(() => portal.user && portal.info)
+        compare(server.requests("/sharing/rest/community/*")[0].target, "/sharing/rest/community/users/a%2Fb%3F")
+        verify(String(portal.userThumbnailUrl).endsWith("/info/me.png?token=t1"))
+    }
+
+    function test_everyFailureIsAnError() {
+        portal.ignoreSslErrors = true
+        secure.answer("*", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+        server.answer("/page/*", { body: "<html>" })
+        for (const address of ["", server.url("/missing"), server.url("/page"), secure.url("")]) {
+            errors.clear()
+            portal.portalUrl = address
+            portal.signIn("ann", "@abc")
+            tryCompare(errors, "count", 1)
+        }
+        compare(server.requestCount("/token"), 0)
+    }
+
+    function test_aTokenStaysWithItsPortal() {
+        server.answer("/token", { json: { token: "late" }, heldUntil: "changed" })
+        portal.signIn("ann", "@abc")
+        tryVerify(() => server.requestCount("/token") === 1)
+        portal.portalUrl = secure.url("")
+        server.release("changed")
+        wait(100)
+        compare([portal.signedIn, errors.count, String(portal.restUrl)], [false, 1, secure.url("/sharing/rest")])
+    }
+
+    function test_expiry() {
+        const others = [-3600000, 40 * 24 * 3600000].map(lifetime => { // a wrong clock, a long life
+            const other = createTemporaryObject(portals, test, { portalUrl: server.url("") })
+            grant("other", lifetime)
+            other.signIn("bob", "@abc")
+            tryCompare(other, "signedIn", true)
+            return other
+        })
+        grant("short", 5000)
+        portal.expiryMode = portal.expiryModeSignIn
+        portal.signIn("ann", "@abc")
+        tryCompare(portal, "token", "short")
+        grant("renewed", 3600000)
+        tryCompare(portal, "token", "renewed")
+        verify(others.every(other => other.signedIn))
+    }
+}

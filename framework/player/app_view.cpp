@@ -1,0 +1,95 @@
+#include "framework/player/app_view.h"
+
+#include "framework/app/app.h"
+#include "framework/base/debug.h"
+#include "framework/base/version.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/secret_utility.h"
+
+#include <QCoreApplication>
+#include <QQmlContext>
+
+AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m_player(player) {
+    connect(engine(), &QQmlEngine::quit, this, &QWindow::close, Qt::QueuedConnection);
+    connect(engine(), &QQmlEngine::warnings, this, &AppView::onWarnings);
+    engine()->setOutputWarningsToStandardError(!player); // or each would be logged twice
+    setResizeMode(SizeRootObjectToView);
+    addImportPath("qml", true);
+    addImportPath(":/imports", false);
+    if (!player)
+        return;
+    rootContext()->setContextProperty("player", player);
+    if (const AppletsCommandLineParser& parser = player->commandLineParser();
+        !parser.optionNames().isEmpty())
+        for (const QString& path : parser.importPaths())
+            addImportPath(QDir(path).absolutePath(), true);
+}
+
+QString AppView::adjustPath(const QString& path) {
+    if (QDir::isRelativePath(path))
+        for (const char* separator : {"/../", "/"})
+            if (const QString candidate = QCoreApplication::applicationDirPath() + separator + path;
+                QFileInfo::exists(candidate))
+                return candidate;
+    return path;
+}
+
+void AppView::addImportPath(const QString& path, bool check) {
+    const QString adjusted = adjustPath(path);
+    // The view's own "qml" must not be one that happens to lie in the current folder.
+    if (check && (QDir::isRelativePath(adjusted) || !QFileInfo::exists(adjusted))) {
+        qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Path doesn't exist" << path;
+        return;
+    }
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << path;
+    engine()->addImportPath(adjusted);
+}
+
+bool AppView::loadApplet(const QString& path) {
+    rootContext()->setContextProperty("productVersion", velmoraVersion);
+    rootContext()->setContextProperty("buildNum", velmoraVersion);
+    setSource({});
+    engine()->clearComponentCache();
+    const QString resolved = path.startsWith("qrc:") ? FileUtility::resolvedPath(QUrl(path))
+                                                     : FileUtility::resolvedPath(path);
+    if (!AppInfo::exists(resolved))
+        return false;
+
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Instantiate applet:" << path;
+    const AppInfo info(resolved);
+    const QVariantMap desktop = info.value("display").toMap().value("desktop").toMap();
+    const QSize minimum(desktop.value("minimumWidth").toInt(),
+                        desktop.value("minimumHeight").toInt());
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "minimum size" << minimum.width() << "x"
+                            << minimum.height();
+    if (minimum.width() > 0)
+        setMinimumWidth(minimum.width());
+    if (minimum.height() > 0)
+        setMinimumHeight(minimum.height());
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Applet source:" << info.source();
+    setSource(info.source());
+    return true;
+}
+
+void AppView::showView() {
+    if (m_player && m_player->commandLineParser().frameless())
+        setFlags(Qt::FramelessWindowHint);
+    const Qt::WindowState state =
+        m_player ? m_player->commandLineParser().showState() : Qt::WindowActive;
+    if (state == Qt::WindowActive)
+        return show();
+    setWindowState(state);
+    setVisible(true);
+}
+
+App* AppView::appComponent() const {
+    return qobject_cast<App*>(rootObject());
+}
+
+void AppView::onWarnings(const QList<QQmlError>& warnings) {
+    if (!m_player)
+        return;
+    for (const QQmlError& warning : warnings) // that of a picture holds its URL, token and all
+        qCWarning(FRAMEWORK_PLAYER) << "Object:" << warning.object()
+                                    << "Text:" << SecretUtility::masked(warning.toString());
+}

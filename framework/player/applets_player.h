@@ -1,0 +1,66 @@
+#pragma once
+
+#include "framework/base/velmora_object.h"
+#include "framework/player/applets_command_line_parser.h"
+#include "framework/player/applets_player_settings.h"
+
+class AppView;
+class Network;
+class QGuiApplication;
+class QWindow;
+
+// Plays one app in a window. A program links the plugin, makes a player, calls start() and runs the
+// event loop; a derived class may replace any step, as for a splash screen. A process has one
+// player at a time.
+class VELMORA_EXPORT AppletsPlayer : public VelmoraObject {
+    Q_OBJECT
+    Q_PROPERTY(AppletsPlayerSettings* settings READ settings NOTIFY settingsChanged)
+
+public:
+    // A parent that is a window gets the app's view as its child.
+    explicit AppletsPlayer(QObject* parent = nullptr);
+    ~AppletsPlayer() override;
+
+    // Played when there is nothing at the path given.
+    void setDefaultAppletPath(const QString& path) { m_defaultAppletPath = path; }
+
+    // Reads the command line, whose errors end the process, and shows the app. Returns the exit
+    // code: 0, or -1 when there is nothing to play.
+    virtual int start(QGuiApplication& application, const QString& path);
+    virtual bool startApplet(const QString& path);
+    // The view is shown even when the app does not load. Unless it has a parent, it is the
+    // caller's.
+    virtual AppView* createAppView(const QString& path, QWindow* parent);
+    virtual QWindow* parentWindow() const;
+    virtual AppletsCommandLineParser& commandLineParser() { return m_commandLineParser; }
+    virtual void showSplashScreen(QGuiApplication&, const QString&) {}
+    virtual void closeSplashScreen() {}
+    virtual AppletsPlayerSettings* settings();
+
+    Q_INVOKABLE void syncSettings();
+
+signals:
+    void settingsChanged();
+    // There was nothing to play, or its QML did not load.
+    void playError(const QString& error);
+    void onlineStateChanged(bool online);
+
+protected:
+    void connectNotify(const QMetaMethod& signal) override;
+
+private:
+    QString m_defaultAppletPath;
+    AppletsCommandLineParser m_commandLineParser;
+    AppletsPlayerSettings* m_settings = nullptr;
+    Network* m_network = nullptr; // made when somebody listens
+};
+
+// Keeps the player of the process, as the application's property "AppletsPlayer".
+class VELMORA_EXPORT AppletsRuntime {
+public:
+    // Makes one when there is none.
+    static AppletsPlayer* appletsPlayer();
+    static void setAppletsPlayer(AppletsPlayer* player);
+    // Every player calls it for itself; it is fatal while there is another.
+    static void initialize(AppletsPlayer* player);
+};

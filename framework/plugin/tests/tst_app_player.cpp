@@ -1,0 +1,58 @@
+#include "framework/player/app_view.h"
+
+#include <QQuickItem>
+#include <QtTest>
+
+class AppPlayerTest : public QObject {
+    Q_OBJECT
+
+    static void write(const QString& path, const QByteArray& text) {
+        QFile file(path);
+        QVERIFY(QDir().mkpath(QFileInfo(path).path()) && file.open(QIODevice::WriteOnly) &&
+                file.write(text) > 0);
+    }
+
+private slots:
+    void playsAFolder() {
+        const QTemporaryDir folder;
+        write(folder.filePath("appinfo.json"),
+              "{\"mainFile\": \"start.qml\", \"display\": {\"desktop\": {\"minimumWidth\": 300}}}");
+        write(folder.filePath("extra/Mine/qmldir"), "Thing 1.0 Thing.qml");
+        write(folder.filePath("extra/Mine/Thing.qml"), "import QtQuick 2.0; Item {}");
+        write(folder.filePath("start.qml"),
+              "import Kartix.Velmora 1.0; import Kartix.Velmora.Controls 1.0; import Mine 1.0\n"
+              "App { Thing {} Fader {} property string seen: productVersion + "
+              "Velmora.player.settings.portalUsername\n"
+              "      function quit() { Qt.quit() } }");
+        AppletsPlayer player;
+        player.settings()->setPortalUsername(" ann ");
+        QVERIFY(player.commandLineParser().parse(
+            {"player", "--frameless", "--show=FullScreen", "--import", folder.filePath("extra")}));
+        const std::unique_ptr<AppView> view(player.createAppView(folder.path(), nullptr));
+        QVERIFY(view->appComponent()); // so the program and the QML share one copy of the classes
+        QCOMPARE(view->rootObject()->property("seen"), "1.2.15ann");
+        QCOMPARE(view->minimumWidth(), 300);
+        QCOMPARE(view->windowState(), Qt::WindowFullScreen);
+        QVERIFY(view->isVisible() && view->flags().testFlag(Qt::FramelessWindowHint));
+        QMetaObject::invokeMethod(view->rootObject(), "quit");
+        QTRY_VERIFY(!view->isVisible());
+    }
+
+    void saysWhyItCannotPlay() {
+        const QTemporaryDir folder;
+        write(folder.filePath("broken.qml"), "Nonsense {");
+        QWindow window;
+        auto* player = new AppletsPlayer(&window); // the one before has left the registry
+        QCOMPARE(AppletsRuntime::appletsPlayer(), player);
+        player->commandLineParser().parse({"player"});
+        const QSignalSpy errors(player, &AppletsPlayer::playError);
+        QVERIFY(!player->startApplet(folder.filePath("missing")));
+        player->setDefaultAppletPath(folder.filePath("broken.qml"));
+        QVERIFY(player->startApplet(folder.filePath("missing")));
+        QCOMPARE(errors.size(), 2);
+        QVERIFY(window.findChild<AppView*>());
+    }
+};
+
+QTEST_MAIN(AppPlayerTest)
+#include "tst_app_player.moc"

@@ -1,0 +1,22 @@
+#include "modules/desktop/file_system_watcher.h"
+#include "utility_qt/plugin_utility.h"
+
+#include <QQmlExtensionPlugin>
+
+// The entry of the QML module Kartix.Velmora.Desktop.
+class VelmoraDesktopPlugin : public QQmlExtensionPlugin {
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QQmlExtensionInterface_iid)
+
+public:
+    void registerTypes(const char* uri) override {
+        qDebug() << "Registering QML types:" << uri;
+        PluginUtility::registerType<FileSystemWatcher>(uri, "FileSystemWatcher");
+    }
+
+    void initializeEngine(QQmlEngine*, const char* uri) override {
+        qDebug() << "Initializing QML engine:" << uri;
+    }
+};
+
+#include "desktop_plugin.moc"

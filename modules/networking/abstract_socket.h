@@ -1,0 +1,142 @@
+#pragma once
+
+#include "modules/networking/network_address.h"
+
+#include <QTcpSocket>
+#include <QVariant>
+
+// A socket for QML. The enumerations have the numbers of Qt's own.
+//
+// In text mode it sends and receives lines, as strings in `textEncoding`; otherwise it receives
+// bytes, as an ArrayBuffer, and sends those or strings.
+class AbstractSocket : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(bool valid READ valid NOTIFY stateChanged)
+    Q_PROPERTY(SocketState state READ state NOTIFY stateChanged)
+    Q_PROPERTY(NetworkAddress* localAddress READ localAddress NOTIFY stateChanged)
+    Q_PROPERTY(int localPort READ localPort NOTIFY stateChanged)
+    Q_PROPERTY(QString remoteName READ remoteName NOTIFY remoteChanged)
+    Q_PROPERTY(NetworkAddress* remoteAddress READ remoteAddress NOTIFY remoteChanged)
+    Q_PROPERTY(int remotePort READ remotePort NOTIFY remotePortChanged)
+    Q_PROPERTY(SocketError error READ error NOTIFY errorChanged)
+    Q_PROPERTY(QString errorString READ errorString NOTIFY errorChanged)
+    // Of the open socket; connectToHost sets it anew.
+    Q_PROPERTY(bool textMode READ textMode WRITE setTextMode NOTIFY textModeChanged)
+    Q_PROPERTY(TextEncoding textEncoding MEMBER m_textEncoding NOTIFY textEncodingChanged)
+
+public:
+    enum SocketState {
+        StateUnconnected,
+        StateHostLookup,
+        StateConnecting,
+        StateConnected,
+        StateBound,
+        StateListening,
+        StateClosing
+    };
+    Q_ENUM(SocketState)
+    enum OpenMode {
+        OpenModeReadOnly = 1,
+        OpenModeWriteOnly = 2,
+        OpenModeReadWrite = 3,
+        OpenModeText = 16
+    };
+    Q_ENUM(OpenMode)
+    enum BindMode {
+        BindModeDefaultForPlatform = 0,
+        BindModeShareAddress = 1,
+        BindModeDontShareAddress = 2,
+        BindModeReuseAddressHint = 4
+    };
+    Q_ENUM(BindMode)
+    enum Protocol { ProtocolUnknown = -1, ProtocolIPv4, ProtocolIPv6, ProtocolAny };
+    Q_ENUM(Protocol)
+    enum TextEncoding {
+        TextEncodingUnknown = -1,
+        TextEncodingUtf8,
+        TextEncodingLatin1,
+        TextEncodingLocal8Bit
+    };
+    Q_ENUM(TextEncoding)
+    enum SocketError {
+        ErrorUnknown = -1,
+        ErrorConnectionRefused,
+        ErrorRemoteHostClosed,
+        ErrorHostNotFound,
+        ErrorSocketAccess,
+        ErrorSocketResource,
+        ErrorSocketTimeout,
+        ErrorDatagramTooLarge,
+        ErrorNetwork,
+        ErrorAddressInUse,
+        ErrorSocketAddressNotAvailable,
+        ErrorUnsupportedSocketOperation,
+        ErrorUnfinishedSocketOperation,
+        ErrorProxyAuthenticationRequired,
+        ErrorSslHandshakeFailed,
+        ErrorProxyConnectionRefused,
+        ErrorProxyConnectionClosed,
+        ErrorProxyConnectionTimeout,
+        ErrorProxyNotFound,
+        ErrorProxyProtocol,
+        ErrorOperation,
+        ErrorSslInternal,
+        ErrorSslInvalidUserData,
+        ErrorTemporary
+    };
+    Q_ENUM(SocketError)
+
+    ~AbstractSocket() override;
+
+    bool valid() const { return m_socket->isValid(); }
+    SocketState state() const { return SocketState(m_socket->state()); }
+    NetworkAddress* localAddress() const;
+    int localPort() const { return m_socket->localPort(); }
+    QString remoteName() const { return m_socket->peerName(); }
+    NetworkAddress* remoteAddress() const;
+    int remotePort() const { return m_socket->peerPort(); }
+    SocketError error() const { return SocketError(m_socket->error()); }
+    QString errorString() const { return m_socket->errorString(); }
+    bool textMode() const { return m_textMode; }
+    void setTextMode(bool enabled);
+
+    Q_INVOKABLE void connectToHost(const QString& hostName, int port,
+                                   int mode = OpenModeReadWrite | OpenModeText,
+                                   Protocol protocol = ProtocolAny);
+    Q_INVOKABLE void disconnectFromHost() { m_socket->disconnectFromHost(); }
+    Q_INVOKABLE void close() { m_socket->close(); }
+    // Without an address, to all of the machine's; without a port, to a free one.
+    Q_INVOKABLE bool bind(const QJSValue& address = QJSValue(), int port = 0,
+                          int mode = BindModeDefaultForPlatform);
+    Q_INVOKABLE void sendData(const QJSValue& data);
+
+signals:
+    void stateChanged();
+    void errorChanged();
+    void remoteChanged();
+    void remotePortChanged();
+    void textModeChanged();
+    void textEncodingChanged();
+    // A line keeps its line feed. One of more than a megabyte comes in pieces.
+    void dataReceived(const QVariant& data);
+
+protected:
+    AbstractSocket(std::unique_ptr<QAbstractSocket> socket, QObject* parent);
+
+    QAbstractSocket& socket() const { return *m_socket; }
+    TextEncoding textEncoding() const { return m_textEncoding; }
+    virtual void onReadyRead();
+
+private:
+    std::unique_ptr<QAbstractSocket> m_socket;
+    bool m_textMode = false;
+    TextEncoding m_textEncoding = TextEncodingUtf8;
+};
+
+class TcpSocket : public AbstractSocket {
+    Q_OBJECT
+
+public:
+    explicit TcpSocket(QObject* parent = nullptr)
+        : AbstractSocket(std::make_unique<QTcpSocket>(), parent) {}
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QHostAddress>
+#include <QJSValue>
+#include <QObject>
+
+// An IP address. A text that is none makes it null.
+class NetworkAddress : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QString address READ address WRITE setAddress NOTIFY addressChanged)
+    Q_PROPERTY(Protocol protocol READ protocol NOTIFY addressChanged)
+    Q_PROPERTY(bool isNull READ isNull NOTIFY addressChanged)
+    Q_PROPERTY(bool isLoopback READ isLoopback NOTIFY addressChanged)
+    Q_PROPERTY(bool isMulticast READ isMulticast NOTIFY addressChanged)
+    Q_PROPERTY(QString scopeId READ scopeId WRITE setScopeId NOTIFY addressChanged)
+
+public:
+    enum Protocol { ProtocolUnknown = -1, ProtocolIPv4, ProtocolIPv6, ProtocolAny };
+    Q_ENUM(Protocol)
+
+    explicit NetworkAddress(QObject* parent = nullptr) : QObject(parent) {}
+    explicit NetworkAddress(const QHostAddress& address, QObject* parent = nullptr)
+        : QObject(parent), m_address(address) {}
+
+    // A script's text or NetworkAddress; null for anything else. Names are not looked up.
+    static QHostAddress toHostAddress(const QJSValue& value);
+
+    QString address() const { return m_address.toString(); }
+    void setAddress(const QString& address);
+    Protocol protocol() const { return Protocol(m_address.protocol()); }
+    bool isNull() const { return m_address.isNull(); }
+    bool isLoopback() const { return m_address.isLoopback(); }
+    bool isMulticast() const { return m_address.isMulticast(); }
+    QString scopeId() const { return m_address.scopeId(); }
+    void setScopeId(const QString& scopeId);
+
+    Q_INVOKABLE void clear();
+    // `netmask` is the length of the prefix.
+    Q_INVOKABLE bool isInSubnet(NetworkAddress* subnet, int netmask) const;
+
+signals:
+    void addressChanged();
+
+private:
+    QHostAddress m_address;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "modules/networking/network_address.h"
+#include "modules/networking/wrapper_list.h"
+
+#include <QHostInfo>
+
+// A host name and the addresses it was looked up to. Only the latest look-up counts; one that fails
+// ends with no addresses.
+class NetworkHost : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QString hostName READ hostName WRITE setHostName NOTIFY hostNameChanged)
+    // Whether a new name is looked up at once.
+    Q_PROPERTY(bool autoLookup MEMBER m_autoLookup)
+    Q_PROPERTY(QQmlListProperty<NetworkAddress> addresses READ addresses NOTIFY addressesChanged)
+
+public:
+    using QObject::QObject;
+
+    QString hostName() const { return m_host.hostName(); }
+    void setHostName(const QString& hostName);
+    QQmlListProperty<NetworkAddress> addresses() {
+        return wrapperList<NetworkAddress, &NetworkHost::hostAddresses>(this);
+    }
+
+    // Of the name held, for an empty one. Another becomes `hostName` with its result.
+    Q_INVOKABLE void lookup(const QString& hostName);
+
+signals:
+    void hostNameChanged();
+    void addressesChanged();
+
+private:
+    QList<QHostAddress> hostAddresses() const { return m_host.addresses(); }
+    void take(const QHostInfo& host);
+
+    QHostInfo m_host;
+    bool m_autoLookup = true;
+    uint m_lookups = 0;
+};

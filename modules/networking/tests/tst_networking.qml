@@ -1,0 +1,60 @@
+import QtTest 1.15
+import Kartix.Velmora.Networking 1.0
+import Testing 1.0
+
+TestCase {
+    name: "Networking"
+
+    ScriptedServer { id: server }
+    TcpSocket { id: tcp; property var received: []; onDataReceived: received.push(data) }
+    UdpSocket { id: sender }
+    UdpSocket { id: receiver }
+    NetworkHost { id: host }
+    NetworkAddress { id: subnet; address: "127.0.0.0" }
+    SignalSpy { id: datagrams; target: receiver; signalName: "datagramReceived" }
+
+    function test_everyLineOfABurstArrives() {
+        server.answer("/", { body: "one\r\ntwö\nthree\nunfinished" })
+        tcp.connectToHost("127.0.0.1", server.port())
+        tryCompare(tcp, "state", TcpSocket.StateConnected)
+        compare([tcp.remotePort, tcp.remoteAddress.isLoopback, tcp.textMode], [server.port(), true, true])
+        tcp.sendData("GET / HTTP/1.1\r")
+        tcp.sendData(5)
+        tcp.sendData("\r")
+        tryVerify(() => tcp.received.includes("three\n"))
+        compare(tcp.received.slice(-3), ["one\n", "twö\n", "three\n"])
+        tcp.close()
+    }
+
+    function test_datagramsAsTextAndAsBytes() {
+        verify(!receiver.bind("no address"))
+        verify(receiver.bind(Networking.localHostAddress))
+        sender.sendDatagram("é", "127.0.0.1", receiver.localPort)
+        tryCompare(datagrams, "count", 1)
+        compare(datagrams.signalArguments[0][0], "é")
+
+        receiver.textEncoding = UdpSocket.TextEncodingUnknown
+        sender.sendDatagram(new Uint8Array([0, 255]).buffer, "127.0.0.1", receiver.localPort)
+        tryCompare(datagrams, "count", 2)
+        receiver.sendDatagram(datagrams.signalArguments[1][0], "127.0.0.1", receiver.localPort)
+        tryCompare(datagrams, "count", 3)
+        compare(Array.from(new Uint8Array(datagrams.signalArguments[2][0])), [0, 255])
+        verify(!receiver.joinMulticastGroup(""))
+    }
+
+    function test_addresses() {
+        const loopback = Array.from(Networking.interfaces).find(one => one.isLoopback).addresses[0]
+        verify(Networking.isSpecialAddress(loopback) && loopback.isInSubnet(subnet, 8))
+        verify(!Networking.isSpecialAddress("192.0.2.1"))
+    }
+
+    function test_onlyTheLatestLookupCounts() {
+        host.hostName = "localhost"
+        tryVerify(() => host.addresses.length > 0)
+        host.lookup("localhost")
+        host.autoLookup = false
+        host.hostName = "other.example"
+        wait(100)
+        compare([host.hostName, host.addresses.length], ["other.example", 0])
+    }
+}

@@ -1,0 +1,65 @@
+#include "modules/networking/udp_socket.h"
+
+#include "utility_qt/string_utility.h"
+
+#include <QNetworkDatagram>
+
+NetworkInterface* UdpSocket::multicastInterface() const {
+    return newWrapper<NetworkInterface>(valid() ? udp().multicastInterface() : QNetworkInterface());
+}
+
+void UdpSocket::setMulticastInterface(const NetworkInterface* networkInterface) {
+    if (!networkInterface ||
+        networkInterface->interface().index() == udp().multicastInterface().index())
+        return;
+    udp().setMulticastInterface(networkInterface->interface());
+    emit multicastInterfaceChanged();
+}
+
+void UdpSocket::sendDatagram(const QJSValue& datagram, const QString& address, int port) {
+    if (datagram.isNull() || datagram.isUndefined())
+        return;
+    const QByteArray bytes = StringUtility::toValueData(datagram, textEncoding());
+    if (!bytes.isNull())
+        udp().writeDatagram(bytes, QHostAddress(address), port); // which signals its errors
+}
+
+bool UdpSocket::joinMulticastGroup(const QJSValue& groupAddress,
+                                   NetworkInterface* networkInterface) {
+    return changeMembership(&QUdpSocket::joinMulticastGroup, groupAddress, networkInterface);
+}
+
+bool UdpSocket::leaveMulticastGroup(const QJSValue& groupAddress,
+                                    NetworkInterface* networkInterface) {
+    return changeMembership(&QUdpSocket::leaveMulticastGroup, groupAddress, networkInterface);
+}
+
+bool UdpSocket::changeMembership(MembershipChange change, const QJSValue& groupAddress,
+                                 const NetworkInterface* networkInterface) {
+    const QHostAddress group = NetworkAddress::toHostAddress(groupAddress);
+    if (group.isNull()) {
+        qWarning() << Q_FUNC_INFO << "Null address:" << groupAddress.toString();
+        return false;
+    }
+    const bool changed = (udp().*change)(group, networkInterface ? networkInterface->interface()
+                                                                 : QNetworkInterface());
+    if (changed)
+        emit multicastInterfaceChanged();
+    else
+        emit errorChanged();
+    return changed;
+}
+
+void UdpSocket::onReadyRead() {
+    if (state() != StateBound)
+        return AbstractSocket::onReadyRead();
+    while (state() == StateBound && udp().hasPendingDatagrams()) {
+        const QNetworkDatagram datagram = udp().receiveDatagram();
+        if (!datagram.isValid())
+            break;
+        const QVariant content = textEncoding() < 0
+                                     ? QVariant(datagram.data())
+                                     : StringUtility::toString(datagram.data(), textEncoding());
+        emit datagramReceived(content, datagram.senderAddress().toString(), datagram.senderPort());
+    }
+}

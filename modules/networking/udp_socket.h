@@ -1,0 +1,43 @@
+#pragma once
+
+#include "modules/networking/abstract_socket.h"
+#include "modules/networking/network_interface.h"
+
+#include <QUdpSocket>
+
+// Bound, it receives datagrams; connected to a host, it works like a stream.
+class UdpSocket : public AbstractSocket {
+    Q_OBJECT
+    Q_PROPERTY(NetworkInterface* multicastInterface READ multicastInterface WRITE
+                   setMulticastInterface NOTIFY multicastInterfaceChanged)
+
+public:
+    explicit UdpSocket(QObject* parent = nullptr)
+        : AbstractSocket(std::make_unique<QUdpSocket>(), parent) {}
+
+    NetworkInterface* multicastInterface() const;
+    void setMulticastInterface(const NetworkInterface* networkInterface);
+
+    // `address` is not looked up.
+    Q_INVOKABLE void sendDatagram(const QJSValue& datagram, const QString& address, int port);
+    // Without an interface, on the system's default one.
+    Q_INVOKABLE bool joinMulticastGroup(const QJSValue& groupAddress,
+                                        NetworkInterface* networkInterface = nullptr);
+    Q_INVOKABLE bool leaveMulticastGroup(const QJSValue& groupAddress,
+                                         NetworkInterface* networkInterface = nullptr);
+
+signals:
+    // A string; or bytes, with TextEncodingUnknown.
+    void datagramReceived(const QVariant& datagram, const QString& address, int port);
+    void multicastInterfaceChanged();
+
+protected:
+    void onReadyRead() override;
+
+private:
+    using MembershipChange = bool (QUdpSocket::*)(const QHostAddress&, const QNetworkInterface&);
+
+    QUdpSocket& udp() const { return static_cast<QUdpSocket&>(socket()); }
+    bool changeMembership(MembershipChange change, const QJSValue& groupAddress,
+                          const NetworkInterface* networkInterface);
+};

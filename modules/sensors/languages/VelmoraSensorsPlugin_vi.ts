@@ -1,0 +1,36 @@
+<?xml version="1.0" encoding="utf-8"?>
+<!DOCTYPE TS>
+<TS version="2.1" language="vi">
+<context>
+    <name>KestrelK4xxx</name>
+    <message><source>Absolute Pressure</source><translation type="unfinished"/></message>
+    <message><source>Air Density</source><translation>Mật độ không khí</translation></message>
+    <message><source>Air Flow</source><translation type="unfinished"/></message>
+    <message><source>Air Velocity</source><translation type="unfinished"/></message>
+    <message><source>Altitude</source><translation>Độ cao</translation></message>
+    <message><source>Barometric Pressure</source><translation>Áp suất khí quyển</translation></message>
+    <message><source>Compass Magnetic Direction</source><translation type="unfinished"/></message>
+    <message><source>Compass True Direction</source><translation type="unfinished"/></message>
+    <message><source>Concrete Temperature</source><translation type="unfinished"/></message>
+    <message><source>Crosswind</source><translation>Gió ngang</translation></message>
+    <message><source>Date</source><translation>Ngày</translation></message>
+    <message><source>Density Altitude</source><translation type="unfinished"/></message>
+    <message><source>Dew Point</source><translation>Điểm sương</translation></message>
+    <message><source>Evaporation Rate</source><translation type="unfinished"/></message>
+    <message><source>Globe Temperature</source><translation type="unfinished"/></message>
+    <message><source>Headwind</source><translation>Gió ngược</translation></message>
+    <message><source>Heat Index</source><translation type="unfinished"/></message>
+    <message><source>Humidity Ratio</source><translation type="unfinished"/></message>
+    <message><source>Mean Radiant Temperature</source><translation type="unfinished"/></message>
+    <message><source>Natural Wet Bulb Temperature</source><translation type="unfinished"/></message>
+    <message><source>Relative Air Density</source><translation type="unfinished"/></message>
+    <message><source>Relative Humidity</source><translation>Độ ẩm tương đối</translation></message>
+    <message><source>Temperature</source><translation>Nhiệt độ</translation></message>
+    <message><source>Thermal Work Limit</source><translation type="unfinished"/></message>
+    <message><source>Unknown</source><translation>Không xác định</translation></message>
+    <message><source>Wet Bulb Globe Temperature</source><translation type="unfinished"/></message>
+    <message><source>Wet Bulb Temperature</source><translation type="unfinished"/></message>
+    <message><source>Wind Chill</source><translation type="unfinished"/></message>
+    <message><source>Wind Speed</source><translation>Tốc độ gió</translation></message>
+</context>
+</TS>

@@ -1,0 +1,143 @@
+#include "modules/sensors/sensor_port.h"
+
+#include <QDebug>
+#include <QSerialPortInfo>
+
+namespace {
+
+constexpr int lineMaximum = 2048;
+
+// The exclusive or of what stands between "$" and "*", against the two capital digits after that.
+bool hasValidChecksum(const QString& sentence) {
+    const int star = sentence.indexOf('*');
+    int sum = 0;
+    for (const QChar character : sentence.midRef(1, star - 1))
+        sum ^= character.unicode();
+    return sentence.midRef(star + 1, 2) == QString::asprintf("%02X", sum);
+}
+
+} // namespace
+
+SensorPort::SensorPort(QObject* parent) : QSerialPort(parent) {
+    QSerialPort::setBaudRate(Baud9600);
+    setFlowControl(HardwareControl);
+    QT_WARNING_PUSH
+    QT_WARNING_DISABLE_DEPRECATED // it has no successor
+        setSettingsRestoredOnClose(false);
+    QT_WARNING_POP
+    QObject::connect(this, &QIODevice::readyRead, this, &SensorPort::onReadyRead);
+    QObject::connect(this, &QSerialPort::errorOccurred, this, &SensorPort::onError);
+}
+
+SensorPort::~SensorPort() {
+    disconnect();
+    QObject::disconnect(this, nullptr, this, nullptr);
+}
+
+void SensorPort::setDataFormat(DataFormat format) {
+    m_dataFormat = format;
+    emit dataFormatChanged(format);
+}
+
+void SensorPort::setBaudRate(int rate) {
+    QSerialPort::setBaudRate(rate);
+    emit baudRateChanged(baudRate());
+}
+
+void SensorPort::setCsvSeparator(const QString& separator) {
+    if (!separator.isEmpty())
+        m_csvSeparator = separator.front();
+    emit csvSeparatorChanged(m_csvSeparator);
+}
+
+void SensorPort::setEndOfLine(const QString& text) {
+    m_endOfLine = text.toLocal8Bit();
+    emit endOfLineChanged(endOfLine());
+}
+
+void SensorPort::connect() {
+    qDebug() << "SensorPort:" << portName();
+    if (isOpen()) // opening it again would be an error, and so close it
+        return;
+    if (!open(ReadWrite)) {
+        qDebug() << "SensorPort:open() Error:" << errorString();
+        return;
+    }
+    clear();
+    if (!isOpen())
+        return;
+    qDebug() << "BaudRate:" << baudRate() << "DataBits:" << dataBits() << "StopBits:" << stopBits()
+             << "Parity:" << parity() << "FlowControl:" << flowControl();
+    emit baudRateChanged(baudRate());
+    emit connectionStateChanged(true);
+}
+
+void SensorPort::disconnect() {
+    if (!isOpen())
+        return;
+    qDebug() << "SensorPort::Closing";
+    close();
+    qDebug() << "SensorPort::Closed";
+    emit connectionStateChanged(false);
+}
+
+void SensorPort::onError(SerialPortError error) {
+    if (error == NoError)
+        return;
+    qDebug() << "SensorPort::Error" << error;
+    disconnect();
+}
+
+void SensorPort::onReadyRead() {
+    // At a wrong baud rate no line end may ever come: such noise goes in pieces of the longest
+    // line.
+    while (isOpen() && (canReadLine() || bytesAvailable() >= lineMaximum)) {
+        const QString line = QString::fromLatin1(readLine(lineMaximum).replace("\r\n", "\n"));
+        if (m_dataFormat == Csv)
+            parseCsv(line);
+        else if (m_dataFormat == Nmea)
+            parseNmea(line);
+        else
+            emit textReceived(line);
+    }
+}
+
+void SensorPort::parseCsv(const QString& line) {
+    QStringList values = line.split(m_csvSeparator);
+    values.last() = values.last().trimmed();
+    emit csvReceived(values);
+}
+
+void SensorPort::parseNmea(const QString& line) {
+    QStringList fields = line.split(',');
+    const QString address = fields.takeFirst();
+    if (fields.size() < 2 || !address.startsWith('$') || address.size() <= 2 ||
+        fields.last().count('*') != 1)
+        return;
+    fields.last() = fields.last().section('*', 0, 0);
+    const int talkerSize = address[1] == 'P' ? 1 : 2;
+    emit nmeaReceived(address.mid(1, talkerSize), address.mid(1 + talkerSize), fields,
+                      hasValidChecksum(line));
+}
+
+void SensorPort::send(const QString& data) {
+    write(data.toLocal8Bit());
+}
+
+void SensorPort::sendLine(const QString& line) {
+    write(line.toLocal8Bit() + m_endOfLine);
+}
+
+QVariantList SensorPort::availablePorts() const {
+    QVariantList ports;
+    for (const QSerialPortInfo& port : QSerialPortInfo::availablePorts())
+        ports += QVariantMap{
+            {"portName", port.portName()},
+            {"description", port.description()},
+            {"manufacturer", port.manufacturer()},
+            {"systemLocation", port.systemLocation()},
+            {"vendorIdentifier", port.hasVendorIdentifier() ? port.vendorIdentifier() : QVariant()},
+            {"productIdentifier",
+             port.hasProductIdentifier() ? port.productIdentifier() : QVariant()}};
+    return ports;
+}

@@ -1,0 +1,25 @@
+#include "modules/sensors/sensor_port.h"
+#include "utility_qt/plugin_utility.h"
+
+#include <QQmlExtensionPlugin>
+
+// The entry of the QML module Kartix.Velmora.Sensors.
+class VelmoraSensorsPlugin : public QQmlExtensionPlugin {
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QQmlExtensionInterface_iid)
+
+public:
+    void registerTypes(const char* uri) override {
+        qDebug() << "Registering QML types:" << uri;
+        PluginUtility::registerType<SensorPort>(uri, "SensorPort");
+    }
+
+    // The translations are for apps: names of what weather instruments measure.
+    void initializeEngine(QQmlEngine* engine, const char* uri) override {
+        qDebug() << "Initializing QML engine:" << uri;
+        PluginUtility::installTranslator(engine, "VelmoraSensorsPlugin",
+                                         *QLoggingCategory::defaultCategory());
+    }
+};
+
+#include "sensors_plugin.moc"
