@@ -1,6 +1,7 @@
 // The entries of the projection registry.
 
 #include "core/pe_rs/projections/parameter_rules.h"
+#include "core/pe_rs/projections/projection_functions.h"
 #include "core/pe_rs/projections/projection_list.h"
 
 namespace {
@@ -27,28 +28,33 @@ constexpr pe_prj_vector_t projection_row(int code, const char* name,
 
 constinit const pe_prj_vector_t pe_prj_aitoff_vector =
     projection_row(43043, "Aitoff", Rules::world);
-constinit const pe_prj_vector_t pe_prj_albers_vector =
-    projection_row(43007, "Albers", Rules::conic);
+constinit const pe_prj_vector_t pe_prj_albers_vector = projection_row(
+    43007, "Albers", Rules::conic, pe_prj_albers_fwd, pe_prj_albers_inv, pe_prj_albers_constants);
 constinit const pe_prj_vector_t pe_prj_azimuthal_equidistant_vector =
     projection_row(43032, "Azimuthal_Equidistant", Rules::with_origin);
 constinit const pe_prj_vector_t pe_prj_azimuthal_equidistant_auxs_vector =
     projection_row(43132, "Azimuthal_Equidistant_Auxiliary_Sphere", Rules::with_origin_auxs);
 constinit const pe_prj_vector_t pe_prj_behrmann_vector =
-    projection_row(43017, "Behrmann", Rules::world);
+    projection_row(43017, "Behrmann", Rules::world, pe_prj_behrmann_fwd, pe_prj_behrmann_inv,
+                   pe_prj_behrmann_constants);
 constinit const pe_prj_vector_t pe_prj_berghaus_star_vector =
     projection_row(43060, "Berghaus_Star", Rules::berghaus);
 constinit const pe_prj_vector_t pe_prj_bonne_vector =
-    projection_row(43024, "Bonne", Rules::one_parallel);
+    projection_row(43024, "Bonne", Rules::one_parallel, pe_prj_bonne_fwd, pe_prj_bonne_inv,
+                   pe_prj_bonne_constants);
 constinit const pe_prj_vector_t pe_prj_cassini_vector =
-    projection_row(43028, "Cassini", Rules::scaled);
+    projection_row(43028, "Cassini", Rules::scaled, pe_prj_cassini_fwd, pe_prj_cassini_inv,
+                   pe_prj_cassini_constants);
 constinit const pe_prj_vector_t pe_prj_craster_parabolic_vector =
     projection_row(43046, "Craster_Parabolic", Rules::world);
 constinit const pe_prj_vector_t pe_prj_cube_vector =
     projection_row(43055, "Cube", Rules::interrupted);
-constinit const pe_prj_vector_t pe_prj_cylindrical_eqarea_vector =
-    projection_row(43034, "Cylindrical_Equal_Area", Rules::one_parallel);
+constinit const pe_prj_vector_t pe_prj_cylindrical_eqarea_vector = projection_row(
+    43034, "Cylindrical_Equal_Area", Rules::one_parallel, pe_prj_cylindrical_eqarea_fwd,
+    pe_prj_cylindrical_eqarea_inv, pe_prj_cylindrical_eqarea_constants);
 constinit const pe_prj_vector_t pe_prj_double_stereographic_vector =
-    projection_row(43038, "Double_Stereographic", Rules::scaled);
+    projection_row(43038, "Double_Stereographic", Rules::scaled, pe_prj_double_stereographic_fwd,
+                   pe_prj_double_stereographic_inv, pe_prj_double_stereographic_constants);
 constinit const pe_prj_vector_t pe_prj_eckert_i_vector =
     projection_row(43015, "Eckert_I", Rules::world);
 constinit const pe_prj_vector_t pe_prj_eckert_ii_vector =
@@ -66,21 +72,29 @@ constinit const pe_prj_vector_t pe_prj_eckert_vi_vector =
 constinit const pe_prj_vector_t pe_prj_eckert_vi_auxs_vector =
     projection_row(43110, "Eckert_VI_Auxiliary_Sphere", Rules::world_auxs);
 constinit const pe_prj_vector_t pe_prj_equidistant_conic_vector =
-    projection_row(43027, "Equidistant_Conic", Rules::conic);
+    projection_row(43027, "Equidistant_Conic", Rules::conic, pe_prj_equidistant_conic_fwd,
+                   pe_prj_equidistant_conic_inv, pe_prj_equidistant_conic_constants);
 constinit const pe_prj_vector_t pe_prj_equidistant_cylindrical_vector =
-    projection_row(43002, "Equidistant_Cylindrical", Rules::one_parallel);
+    projection_row(43002, "Equidistant_Cylindrical", Rules::one_parallel,
+                   pe_prj_equidistant_cylindrical_fwd, pe_prj_equidistant_cylindrical_inv);
 constinit const pe_prj_vector_t pe_prj_equidistant_cylindrical_auxs_vector =
-    projection_row(43102, "Equidistant_Cylindrical_Auxiliary_Sphere", Rules::one_parallel_auxs);
-constinit const pe_prj_vector_t pe_prj_equidistant_cylindrical_ellipsoidal_vector =
-    projection_row(43061, "Equidistant_Cylindrical_Ellipsoidal", Rules::one_parallel);
+    projection_row(43102, "Equidistant_Cylindrical_Auxiliary_Sphere", Rules::one_parallel_auxs,
+                   pe_prj_equidistant_cylindrical_auxs_fwd, pe_prj_equidistant_cylindrical_auxs_inv,
+                   pe_prj_equidistant_cylindrical_auxs_constants);
+constinit const pe_prj_vector_t pe_prj_equidistant_cylindrical_ellipsoidal_vector = projection_row(
+    43061, "Equidistant_Cylindrical_Ellipsoidal", Rules::one_parallel,
+    pe_prj_equidistant_cylindrical_ellipsoidal_fwd, pe_prj_equidistant_cylindrical_ellipsoidal_inv,
+    pe_prj_equidistant_cylindrical_ellipsoidal_constants);
 constinit const pe_prj_vector_t pe_prj_flat_polar_quartic_vector =
     projection_row(43045, "Flat_Polar_Quartic", Rules::world);
 constinit const pe_prj_vector_t pe_prj_fuller_vector =
     projection_row(43052, "Fuller", Rules::fuller);
 constinit const pe_prj_vector_t pe_prj_gall_stereographic_vector =
-    projection_row(43016, "Gall_Stereographic", Rules::world);
+    projection_row(43016, "Gall_Stereographic", Rules::world, pe_prj_gall_stereographic_fwd,
+                   pe_prj_gall_stereographic_inv, pe_prj_gall_stereographic_constants);
 constinit const pe_prj_vector_t pe_prj_gauss_kruger_vector =
-    projection_row(43005, "Gauss_Kruger", Rules::scaled);
+    projection_row(43005, "Gauss_Kruger", Rules::scaled, pe_prj_gauss_kruger_fwd,
+                   pe_prj_gauss_kruger_inv, pe_prj_gauss_kruger_constants);
 constinit const pe_prj_vector_t pe_prj_gnomonic_vector =
     projection_row(43047, "Gnomonic", Rules::centred);
 constinit const pe_prj_vector_t pe_prj_gnomonic_auxs_vector =
@@ -107,20 +121,26 @@ constinit const pe_prj_vector_t pe_prj_lambert_azimuthal_eqarea_vector =
     projection_row(43033, "Lambert_Azimuthal_Equal_Area", Rules::with_origin);
 constinit const pe_prj_vector_t pe_prj_lambert_azimuthal_eqarea_auxs_vector =
     projection_row(43133, "Lambert_Azimuthal_Equal_Area_Auxiliary_Sphere", Rules::with_origin_auxs);
-constinit const pe_prj_vector_t pe_prj_lambert_conformal_conic_vector =
-    projection_row(43020, "Lambert_Conformal_Conic", Rules::lambert_conic);
+constinit const pe_prj_vector_t pe_prj_lambert_conformal_conic_vector = projection_row(
+    43020, "Lambert_Conformal_Conic", Rules::lambert_conic, pe_prj_lambert_conformal_conic_fwd,
+    pe_prj_lambert_conformal_conic_inv, pe_prj_lambert_conformal_conic_constants);
 constinit const pe_prj_vector_t pe_prj_local_vector =
     projection_row(43058, "Local", Rules::oblique);
 constinit const pe_prj_vector_t pe_prj_loximuthal_vector =
     projection_row(43023, "Loximuthal", Rules::loximuthal);
 constinit const pe_prj_vector_t pe_prj_mercator_vector =
-    projection_row(43004, "Mercator", Rules::mercator);
-constinit const pe_prj_vector_t pe_prj_mercator_auxs_vector =
-    projection_row(43104, "Mercator_Auxiliary_Sphere", Rules::mercator_auxs);
+    projection_row(43004, "Mercator", Rules::mercator, pe_prj_mercator_fwd, pe_prj_mercator_inv,
+                   pe_prj_mercator_constants);
+constinit const pe_prj_vector_t pe_prj_mercator_auxs_vector = projection_row(
+    43104, "Mercator_Auxiliary_Sphere", Rules::mercator_auxs, pe_prj_mercator_auxs_fwd,
+    pe_prj_mercator_auxs_inv, pe_prj_mercator_auxs_constants);
 constinit const pe_prj_vector_t pe_prj_miller_cylindrical_vector =
-    projection_row(43003, "Miller_Cylindrical", Rules::world);
+    projection_row(43003, "Miller_Cylindrical", Rules::world, pe_prj_miller_cylindrical_fwd,
+                   pe_prj_miller_cylindrical_inv);
 constinit const pe_prj_vector_t pe_prj_miller_cylindrical_auxs_vector =
-    projection_row(43103, "Miller_Cylindrical_Auxiliary_Sphere", Rules::world_auxs);
+    projection_row(43103, "Miller_Cylindrical_Auxiliary_Sphere", Rules::world_auxs,
+                   pe_prj_miller_cylindrical_auxs_fwd, pe_prj_miller_cylindrical_auxs_inv,
+                   pe_prj_miller_cylindrical_auxs_constants);
 constinit const pe_prj_vector_t pe_prj_mollweide_vector =
     projection_row(43009, "Mollweide", Rules::world);
 constinit const pe_prj_vector_t pe_prj_mollweide_auxs_vector =
@@ -128,15 +148,17 @@ constinit const pe_prj_vector_t pe_prj_mollweide_auxs_vector =
 constinit const pe_prj_vector_t pe_prj_new_zealand_map_grid_vector =
     projection_row(43040, "New_Zealand_Map_Grid", Rules::new_zealand);
 constinit const pe_prj_vector_t pe_prj_ney_vector =
-    projection_row(43062, "Ney_Modified_Conic", Rules::ney);
+    projection_row(43062, "Ney_Modified_Conic", Rules::ney, pe_prj_neys_fwd, pe_prj_neys_inv,
+                   pe_prj_neys_constants);
 constinit const pe_prj_vector_t pe_prj_orthographic_vector =
     projection_row(43041, "Orthographic", Rules::centred);
 constinit const pe_prj_vector_t pe_prj_orthographic_auxs_vector =
     projection_row(43141, "Orthographic_Auxiliary_Sphere", Rules::centred_auxs);
-constinit const pe_prj_vector_t pe_prj_plate_carree_vector =
-    projection_row(43001, "Plate_Carree", Rules::world);
+constinit const pe_prj_vector_t pe_prj_plate_carree_vector = projection_row(
+    43001, "Plate_Carree", Rules::world, pe_prj_plate_carree_fwd, pe_prj_plate_carree_inv);
 constinit const pe_prj_vector_t pe_prj_polyconic_vector =
-    projection_row(43021, "Polyconic", Rules::with_origin);
+    projection_row(43021, "Polyconic", Rules::with_origin, pe_prj_polyconic_fwd,
+                   pe_prj_polyconic_inv, pe_prj_polyconic_constants);
 constinit const pe_prj_vector_t pe_prj_quartic_authalic_vector =
     projection_row(43022, "Quartic_Authalic", Rules::world);
 constinit const pe_prj_vector_t pe_prj_rso_center_vector =
@@ -148,20 +170,28 @@ constinit const pe_prj_vector_t pe_prj_robinson_vector =
 constinit const pe_prj_vector_t pe_prj_robinson_tarvin_vector =
     projection_row(43057, "Robinson_TARVIN", Rules::world);
 constinit const pe_prj_vector_t pe_prj_sinusoidal_vector =
-    projection_row(43008, "Sinusoidal", Rules::world);
+    projection_row(43008, "Sinusoidal", Rules::world, pe_prj_sinusoidal_fwd, pe_prj_sinusoidal_inv,
+                   pe_prj_sinusoidal_constants);
 constinit const pe_prj_vector_t pe_prj_stereographic_vector =
-    projection_row(43026, "Stereographic", Rules::scaled);
-constinit const pe_prj_vector_t pe_prj_stereographic_auxs_vector =
-    projection_row(43126, "Stereographic_Auxiliary_Sphere", Rules::scaled_auxs);
-constinit const pe_prj_vector_t pe_prj_stereographic_north_pole_vector =
-    projection_row(43050, "Stereographic_North_Pole", Rules::one_parallel);
-constinit const pe_prj_vector_t pe_prj_stereographic_south_pole_vector =
-    projection_row(43051, "Stereographic_South_Pole", Rules::one_parallel);
-constinit const pe_prj_vector_t pe_prj_times_vector = projection_row(43048, "Times", Rules::world);
+    projection_row(43026, "Stereographic", Rules::scaled, pe_prj_stereographic_fwd,
+                   pe_prj_stereographic_inv, pe_prj_stereographic_constants);
+constinit const pe_prj_vector_t pe_prj_stereographic_auxs_vector = projection_row(
+    43126, "Stereographic_Auxiliary_Sphere", Rules::scaled_auxs, pe_prj_stereographic_auxs_fwd,
+    pe_prj_stereographic_auxs_inv, pe_prj_stereographic_auxs_constants);
+constinit const pe_prj_vector_t pe_prj_stereographic_north_pole_vector = projection_row(
+    43050, "Stereographic_North_Pole", Rules::one_parallel, pe_prj_stereographic_np_fwd,
+    pe_prj_stereographic_np_inv, pe_prj_stereographic_np_constants);
+constinit const pe_prj_vector_t pe_prj_stereographic_south_pole_vector = projection_row(
+    43051, "Stereographic_South_Pole", Rules::one_parallel, pe_prj_stereographic_sp_fwd,
+    pe_prj_stereographic_sp_inv, pe_prj_stereographic_sp_constants);
+constinit const pe_prj_vector_t pe_prj_times_vector = projection_row(
+    43048, "Times", Rules::world, pe_prj_times_fwd, pe_prj_times_inv, pe_prj_times_constants);
 constinit const pe_prj_vector_t pe_prj_transverse_mercator_vector =
-    projection_row(43006, "Transverse_Mercator", Rules::scaled);
+    projection_row(43006, "Transverse_Mercator", Rules::scaled, pe_prj_transverse_mercator_fwd,
+                   pe_prj_transverse_mercator_inv, pe_prj_transverse_mercator_constants);
 constinit const pe_prj_vector_t pe_prj_transverse_mercator_complex_vector =
-    projection_row(43056, "Transverse_Mercator_Complex", Rules::scaled);
+    projection_row(43056, "Transverse_Mercator_Complex", Rules::scaled, pe_prj_tm_complex_fwd,
+                   pe_prj_tm_complex_inv, pe_prj_tm_complex_constants);
 constinit const pe_prj_vector_t pe_prj_two_point_equidistant_vector =
     projection_row(43031, "Two_Point_Equidistant", Rules::two_points);
 constinit const pe_prj_vector_t pe_prj_van_der_grinten_i_vector =
