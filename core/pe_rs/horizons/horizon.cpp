@@ -6,8 +6,6 @@
 #include "core/pe_rs/support/memory.h"
 #include "core/pe_rs/support/numbers.h"
 
-#include <numbers>
-
 namespace {
 
 template <class Visit>
@@ -61,32 +59,6 @@ void pe_horizon_del(pe_horizon_t* horizon) {
     for (int part = 0; part < horizon->nump; ++part)
         pe_deallocate_rtn(horizon[part].coord);
     pe_deallocate_rtn(horizon);
-}
-
-pe_horizon_t* pe_horizon_gcs_normal_cylindrical(const double*, double* parm) {
-    constexpr double pi = std::numbers::pi;
-    constexpr double margin = 2e-7; // keeps both edges off the cut
-
-    pe_horizon_t* box = pe_horizon_allocate(1);
-    if (!box)
-        return nullptr;
-    box->coord = static_cast<double(*)[2]>(pe_allocate_rtn(sizeof(double[2][2])));
-    if (!box->coord) {
-        pe_horizon_del(box);
-        return nullptr;
-    }
-
-    const double meridian = pe_delta(parm[PE_SLOT_CENTRAL_MERIDIAN]);
-    const double cut = meridian > 0 ? meridian - pi : meridian + pi;
-    const bool cut_is_west = cut <= margin;
-    box->inclusive = 1;
-    box->replicate = std::abs(cut) <= margin ? 1 : 3;
-    box->size = 2;
-    box->coord[0][0] = (cut_is_west ? cut : cut - 2 * pi) + margin;
-    box->coord[0][1] = -pi / 2;
-    box->coord[1][0] = (cut_is_west ? cut + 2 * pi : cut) - margin;
-    box->coord[1][1] = pi / 2;
-    return box;
 }
 
 pe_horizon_t* pe_horizon_gcs_generate(const pe_object_t* coordsys) {

@@ -1,8 +1,14 @@
 #include "core/pe_rs/horizons/horizon_list.h"
 
-const pe_hzn_vector_t* const pe_horzlist_tbl[] = {
-    nullptr,
-};
+#include "core/pe_rs/horizons/vectors.h"
+
+#include <iterator>
+
+#define PE_HORIZON_ADDRESS(name) &Pe_horizons::pe_hzn_##name##_vector,
+constinit const pe_hzn_vector_t* const pe_horzlist_tbl[] = {
+    PE_HORIZON_VECTORS(PE_HORIZON_ADDRESS) nullptr};
+#undef PE_HORIZON_ADDRESS
+constinit const int pe_horzlist_tbl_cnt = std::size(pe_horzlist_tbl) - 1;
 
 namespace {
 

@@ -17,8 +17,9 @@ struct pe_hzn_vector_t {
     pe_pcsminmax_func pcsminmaxfunc;
 };
 
-// Ends with null.
+// Ends with null, after `pe_horzlist_tbl_cnt` entries.
 extern const pe_hzn_vector_t* const pe_horzlist_tbl[];
+extern const int pe_horzlist_tbl_cnt;
 
 // The function of the entry with the projection's code, or null.
 pe_horizon_func pe_horzlist_get_horizon_gcs(const pe_object_t* projection);
