@@ -221,6 +221,23 @@ Part pe_horizon_pcs_world_curved_line_poles_setup(double step, double eps) {
     return world_ring(std::move(west));
 }
 
+void append_notch(Points& points, double longitude, double side) {
+    const double step = side * degrees(0.25);
+    append_steps(points, {longitude - side * margin, side * PE_HALF_PI}, {0, -step}, 359);
+    points.push_back({longitude, 0});
+    append_steps(points, {longitude + side * margin, 0}, {0, step}, 359);
+}
+
+Part meridian_cut(double longitude, double side) {
+    const double step = side * degrees(0.25), pole = side * PE_HALF_PI;
+    Points points{{longitude, 0}};
+    append_steps(points, {longitude - side * margin, 0}, {0, step}, 359);
+    points.insert(points.end(),
+                  {{longitude - side * margin, pole}, {longitude + side * margin, pole}});
+    append_steps(points, points.back(), {0, -step}, 359);
+    return hole(std::move(points), copies_around(longitude, margin));
+}
+
 Cone cone_of(const double* parm) {
     const double phi1 = parm[PE_SLOT_STANDARD_PARALLEL_1], phi2 = parm[PE_SLOT_STANDARD_PARALLEL_2];
     if (pe_eq(phi1, phi2) && pe_is_half_pi(phi1))

@@ -34,6 +34,12 @@ Part pe_horizon_pcs_world_straight_line_poles_setup(double step_mid, double step
                                                     double lat_lim, double eps);
 Part pe_horizon_pcs_world_curved_line_poles_setup(double step, double eps);
 
+// Appends the two sides of a cut along a meridian between the equator and the pole on `side`: from
+// next to that pole, `margin` off the cut, down to the equator and back, in quarter degrees.
+void append_notch(Points& points, double longitude, double side);
+// The hole along such a cut.
+Part meridian_cut(double longitude, double side);
+
 // What the two standard parallels make of a normal conic projection.
 enum class Cone {
     plane,        // both at one pole

@@ -78,6 +78,13 @@ Part project_centred(Part part, const pe_prj_vector_t& projection, const double*
     return project(std::move(part), projection, sph, parm);
 }
 
+void add_false_origin(Parts& parts, const double* parm) {
+    for (Part& part : parts) {
+        for (Point& point : part.points)
+            point = {point.x + parm[PE_SLOT_FALSE_EASTING], point.y + parm[PE_SLOT_FALSE_NORTHING]};
+    }
+}
+
 pe_horizon_t* publish(std::span<const Part> parts) {
     if (std::ranges::any_of(parts, [](const Part& part) { return part.points.empty(); }))
         return nullptr;

@@ -77,6 +77,9 @@ Part project(Part part, const pe_prj_vector_t& projection, const double* sph, co
 // The same for a part whose longitudes count from the central meridian.
 Part project_centred(Part part, const pe_prj_vector_t& projection, const double* sph, double* parm);
 
+// Raster horizons come with the false origin.
+void add_false_origin(Parts& parts, const double* parm);
+
 // A copy for pe_horizon_del; null without parts or with an empty one.
 pe_horizon_t* publish(std::span<const Part> parts);
 inline pe_horizon_t* publish(const Part& part) {

@@ -11,9 +11,11 @@
     X(azimuthal_equidistant)                                                                       \
     X(azimuthal_equidistant_auxs)                                                                  \
     X(behrmann)                                                                                    \
+    X(berghaus_star)                                                                               \
     X(bonne)                                                                                       \
     X(cassini)                                                                                     \
     X(craster_parabolic)                                                                           \
+    X(cube)                                                                                        \
     X(cylindrical_eqarea)                                                                          \
     X(double_stereographic)                                                                        \
     X(eckert_i)                                                                                    \
@@ -29,12 +31,20 @@
     X(equidistant_cylindrical_auxs)                                                                \
     X(equidistant_cylindrical_ellipsoidal)                                                         \
     X(flat_polar_quartic)                                                                          \
+    X(fuller)                                                                                      \
     X(gall_stereographic)                                                                          \
     X(gauss_kruger)                                                                                \
     X(gnomonic)                                                                                    \
     X(gnomonic_auxs)                                                                               \
+    X(goode_homolosine)                                                                            \
     X(hammer_aitoff)                                                                               \
+    X(hotine_azimuth_center)                                                                       \
+    X(hotine_azimuth_natorigin)                                                                    \
+    X(hotine_two_point_center)                                                                     \
+    X(hotine_two_point_natorigin)                                                                  \
     X(igac_plano_cartesiano)                                                                       \
+    X(krovak)                                                                                      \
+    X(laborde)                                                                                     \
     X(lambert_azimuthal_eqarea)                                                                    \
     X(lambert_azimuthal_eqarea_auxs)                                                               \
     X(lambert_conformal_conic)                                                                     \
@@ -53,6 +63,8 @@
     X(plate_carree)                                                                                \
     X(polyconic)                                                                                   \
     X(quartic_authalic)                                                                            \
+    X(rso_center)                                                                                  \
+    X(rso_natorigin)                                                                               \
     X(robinson)                                                                                    \
     X(robinson_tarvin)                                                                             \
     X(sinusoidal)                                                                                  \
@@ -63,6 +75,7 @@
     X(times)                                                                                       \
     X(transverse_mercator)                                                                         \
     X(transverse_mercator_complex)                                                                 \
+    X(two_point_equidistant)                                                                       \
     X(van_der_grinten_i)                                                                           \
     X(van_der_grinten_i_auxs)                                                                      \
     X(vertical_near_side_perspective)                                                              \
