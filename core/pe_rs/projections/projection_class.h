@@ -196,20 +196,21 @@ int inverse_points(const Projection& projection, int n, double (*coord)[2]) {
 #define PE_DEFINE_PLAIN_PROJECTION(stem, Class)                                                    \
     int pe_prj_##stem##_fwd(const double* sph, const double* parm, int n, double(*coord)[2],       \
                             const int*, const double* dvals) {                                     \
-        return Pe_projections::with_projection<Pe_projections::Class>(                             \
-            sph, parm, dvals,                                                                      \
-            [=](const auto& p) { return Pe_projections::forward_points(p, n, coord); });           \
+        using namespace Pe_projections;                                                            \
+        return with_projection<Class>(sph, parm, dvals,                                            \
+                                      [=](const auto& p) { return forward_points(p, n, coord); }); \
     }                                                                                              \
     int pe_prj_##stem##_inv(const double* sph, const double* parm, int n, double(*coord)[2],       \
                             const int*, const double* dvals) {                                     \
-        return Pe_projections::with_projection<Pe_projections::Class>(                             \
-            sph, parm, dvals,                                                                      \
-            [=](const auto& p) { return Pe_projections::inverse_points(p, n, coord); });           \
+        using namespace Pe_projections;                                                            \
+        return with_projection<Class>(sph, parm, dvals,                                            \
+                                      [=](const auto& p) { return inverse_points(p, n, coord); }); \
     }
 
 #define PE_DEFINE_PROJECTION(stem, Class)                                                          \
     PE_DEFINE_PLAIN_PROJECTION(stem, Class)                                                        \
     int pe_prj_##stem##_constants(pe_constants_t* constants, const double* sph,                    \
                                   const double* parm) {                                            \
-        return Pe_projections::store_constants<Pe_projections::Class>(constants, sph, parm);       \
+        using namespace Pe_projections;                                                            \
+        return store_constants<Class>(constants, sph, parm);                                       \
     }

@@ -15,22 +15,50 @@
 
 #define PE_PROJECTIONS_WITH_CONSTANTS(X)                                                           \
     X(albers)                                                                                      \
+    X(azimuthal_equidistant)                                                                       \
+    X(azimuthal_equidistant_auxs)                                                                  \
     X(behrmann)                                                                                    \
     X(bonne)                                                                                       \
     X(cassini)                                                                                     \
+    X(craster_parabolic)                                                                           \
     X(cylindrical_eqarea)                                                                          \
     X(double_stereographic)                                                                        \
+    X(eckert_iv_auxs)                                                                              \
+    X(eckert_vi_auxs)                                                                              \
     X(equidistant_conic)                                                                           \
     X(equidistant_cylindrical_auxs)                                                                \
     X(equidistant_cylindrical_ellipsoidal)                                                         \
+    X(flat_polar_quartic)                                                                          \
     X(gall_stereographic)                                                                          \
     X(gauss_kruger)                                                                                \
+    X(gnomonic)                                                                                    \
+    X(gnomonic_auxs)                                                                               \
+    X(goode_homolosine)                                                                            \
+    X(hotine_azimuth)                                                                              \
+    X(hotine_azimuth_center)                                                                       \
+    X(hotine_azimuth_natorigin)                                                                    \
+    X(hotine_two_point)                                                                            \
+    X(hotine_two_point_center)                                                                     \
+    X(hotine_two_point_natorigin)                                                                  \
+    X(igac_plano_cartesiano)                                                                       \
+    X(krovak)                                                                                      \
+    X(laborde)                                                                                     \
+    X(lambert_azimuthal_eqarea)                                                                    \
+    X(lambert_azimuthal_eqarea_auxs)                                                               \
     X(lambert_conformal_conic)                                                                     \
+    X(local)                                                                                       \
     X(mercator)                                                                                    \
     X(mercator_auxs)                                                                               \
     X(miller_cylindrical_auxs)                                                                     \
+    X(mollweide)                                                                                   \
+    X(mollweide_auxs)                                                                              \
     X(neys)                                                                                        \
+    X(orthographic)                                                                                \
+    X(orthographic_auxs)                                                                           \
     X(polyconic)                                                                                   \
+    X(robinson)                                                                                    \
+    X(rso_center)                                                                                  \
+    X(rso_natorigin)                                                                               \
     X(sinusoidal)                                                                                  \
     X(stereographic)                                                                               \
     X(stereographic_auxs)                                                                          \
@@ -38,12 +66,34 @@
     X(stereographic_sp)                                                                            \
     X(times)                                                                                       \
     X(tm_complex)                                                                                  \
-    X(transverse_mercator)
+    X(transverse_mercator)                                                                         \
+    X(van_der_grinten_i_auxs)                                                                      \
+    X(vertical_ns_perspective)                                                                     \
+    X(winkel_tripel)
 
 #define PE_PLAIN_PROJECTIONS(X)                                                                    \
+    X(aitoff)                                                                                      \
+    X(berghaus_star)                                                                               \
+    X(cube)                                                                                        \
+    X(eckert_i)                                                                                    \
+    X(eckert_ii)                                                                                   \
+    X(eckert_iii)                                                                                  \
+    X(eckert_iv)                                                                                   \
+    X(eckert_v)                                                                                    \
+    X(eckert_vi)                                                                                   \
     X(equidistant_cylindrical)                                                                     \
+    X(fuller)                                                                                      \
+    X(hammer_aitoff)                                                                               \
+    X(loximuthal)                                                                                  \
     X(miller_cylindrical)                                                                          \
-    X(plate_carree)
+    X(new_zealand_map_grid)                                                                        \
+    X(plate_carree)                                                                                \
+    X(quartic_authalic)                                                                            \
+    X(robinson_tarvin)                                                                             \
+    X(two_point_equidistant)                                                                       \
+    X(van_der_grinten_i)                                                                           \
+    X(winkel_i)                                                                                    \
+    X(winkel_ii)
 
 #define PE_DECLARE_DIRECTIONS(stem)                                                                \
     std::remove_pointer_t<pe_prj_func> pe_prj_##stem##_fwd, pe_prj_##stem##_inv;

@@ -11,8 +11,6 @@ struct pe_prj_vector_t {
     const char* auth_name;
     const char* auth_version;
     const char* name;
-    // Systems are built, read and compared without the first three; with a null `fwd` or `inv` they
-    // convert no point in that direction.
     pe_prj_func fwd;
     pe_prj_func inv;
     pe_prj_constants_func constants; // null when there is nothing to compute ahead
