@@ -3,6 +3,7 @@
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
 #include "core/geometry/operators/operator_densify.h"
+#include "core/geometry/overlay/operator_clip.h"
 #include "core/geometry/overlay/operator_symmetric_difference.h"
 #include "core/geometry/overlay/operator_union.h"
 
@@ -17,6 +18,7 @@ public:
         // A type without a line here is unsupported.
         add_<Operator_append_cursors_local>();
         add_<Operator_boundary_local>();
+        add_<Operator_clip_local>();
         add_<Operator_densify_local>();
         add_<Operator_densify_by_length_local>();
         add_<Operator_symmetric_difference_local>();
