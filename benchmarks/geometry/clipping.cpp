@@ -57,7 +57,7 @@ struct Borders {
 
 const Borders& country() {
     static const Borders instance([] {
-        std::vector rings{coast({0, 0}, 1000, 200'000)};
+        std::vector<std::vector<Point_2D>> rings{coast({0, 0}, 1000, 200'000)};
         for (const Point_2D centre : coast({0, 0}, 1500, 300))
             rings.push_back(coast(centre, 5, 100));
         return rings;

@@ -60,7 +60,7 @@ bool Segment_intersector::intersect(double tolerance, bool skip_test) {
     if (count == 0)
         throw_internal_error_exception();
 
-    Point_2D points[2];
+    Point_2D points[2] = {};
     bool moved_far = false;
     for (int i = 0; i < count; ++i) {
         const Standing of_a = inputs_[0].at(on_a[i]), of_b = inputs_[1].at(on_b[i]);
