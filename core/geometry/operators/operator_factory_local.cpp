@@ -6,6 +6,8 @@
 #include "core/geometry/overlay/operator_clip.h"
 #include "core/geometry/overlay/operator_symmetric_difference.h"
 #include "core/geometry/overlay/operator_union.h"
+#include "core/geometry/relations/relation_operators.h"
+#include "core/geometry/topology/operator_simplify.h"
 
 #include <unordered_map>
 
@@ -21,6 +23,17 @@ public:
         add_<Operator_clip_local>();
         add_<Operator_densify_local>();
         add_<Operator_densify_by_length_local>();
+        add_<Operator_relate_local>();
+        add_<Operator_equals_local>();
+        add_<Operator_disjoint_local>();
+        add_<Operator_intersects_local>();
+        add_<Operator_touches_local>();
+        add_<Operator_crosses_local>();
+        add_<Operator_within_local>();
+        add_<Operator_contains_local>();
+        add_<Operator_overlaps_local>();
+        add_<Operator_simplify_local>();
+        add_<Operator_simplify_OGC_local>();
         add_<Operator_symmetric_difference_local>();
         add_<Operator_union_local>();
     }

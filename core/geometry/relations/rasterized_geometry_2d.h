@@ -69,7 +69,6 @@ public:
 
     // In the units of the geometry.
     double get_pixel_size() const;
-    double get_cell_width() const { return 1 / to_cells_.xx; }
 
     std::int64_t estimate_memory_size() const;
 
