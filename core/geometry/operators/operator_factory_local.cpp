@@ -4,6 +4,8 @@
 #include "core/geometry/operators/operator_boundary.h"
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/overlay/operator_clip.h"
+#include "core/geometry/overlay/operator_difference.h"
+#include "core/geometry/overlay/operator_intersection.h"
 #include "core/geometry/overlay/operator_symmetric_difference.h"
 #include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/relations/relation_operators.h"
@@ -34,6 +36,8 @@ public:
         add_<Operator_overlaps_local>();
         add_<Operator_simplify_local>();
         add_<Operator_simplify_OGC_local>();
+        add_<Operator_difference_local>();
+        add_<Operator_intersection_local>();
         add_<Operator_symmetric_difference_local>();
         add_<Operator_union_local>();
     }

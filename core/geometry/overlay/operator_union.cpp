@@ -5,11 +5,92 @@
 #include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/topological_operations.h"
 
+#include <algorithm>
 #include <bit>
 #include <map>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
+
+std::int64_t get_vertex_count_(const Geometry& geometry) {
+    if (Geometry::is_multi_vertex(geometry.get_geometry_type()))
+        return static_cast<const Multi_vertex_geometry&>(geometry).get_point_count();
+    return 1 << geometry.get_dimension(); // a point, a segment or an envelope
+}
+
+// Unites neighbours first: what overlaps then vanishes early, instead of being cracked against
+// everything else that covers it.
+class Neighbourhood_union {
+public:
+    Neighbourhood_union(const std::shared_ptr<Spatial_reference>& reference,
+                        Progress_tracker* tracker)
+        : reference_(reference), tracker_(tracker) {}
+
+    // For two or more geometries of one dimension.
+    std::shared_ptr<Geometry>
+    execute(const std::vector<std::shared_ptr<Geometry>>& geometries) const {
+        std::vector<Item> items;
+        std::int64_t vertex_count = 0;
+        for (const std::shared_ptr<Geometry>& geometry : geometries) {
+            const Point_2D centre = geometry->get_envelope_2D().get_center();
+            items.push_back(
+                {centre.is_NAN() ? Point_2D{} : centre, get_vertex_count_(*geometry), &geometry});
+            vertex_count += items.back().vertex_count;
+        }
+        if (geometries[0]->get_dimension() < 2 || vertex_count <= batch_size_)
+            return dissolve_(geometries);
+        Parts parts;
+        gather_(items, parts);
+        return dissolve_(parts);
+    }
+
+private:
+    using Parts = std::vector<std::shared_ptr<Geometry>>;
+
+    static constexpr std::int64_t batch_size_ = 700; // vertices
+    static constexpr std::size_t merge_count_ = 16;  // partial unions
+
+    struct Item {
+        Point_2D centre;
+        std::int64_t vertex_count;
+        const std::shared_ptr<Geometry>* geometry;
+    };
+
+    std::shared_ptr<Geometry> dissolve_(std::span<const std::shared_ptr<Geometry>> parts) const {
+        return parts.size() == 1
+                   ? parts[0]
+                   : Topological_operations::dissolve_dirty(parts, reference_, tracker_);
+    }
+
+    // Appends the unions of batches of neighbours, found by halving along the longer side.
+    void gather_(std::span<Item> items, Parts& parts) const {
+        Envelope_2D box;
+        std::int64_t vertex_count = 0;
+        for (const Item& item : items) {
+            box.merge(item.centre);
+            vertex_count += item.vertex_count;
+        }
+        if (vertex_count <= batch_size_ || items.size() <= 4) {
+            Parts batch;
+            for (const Item& item : items)
+                batch.push_back(*item.geometry);
+            return parts.push_back(dissolve_(batch));
+        }
+        const std::size_t half = items.size() / 2, first = parts.size();
+        const auto axis = box.get_width() > box.get_height() ? &Point_2D::x : &Point_2D::y;
+        std::ranges::nth_element(items, items.begin() + half, {},
+                                 [axis](const Item& item) { return item.centre.*axis; });
+        gather_(items.first(half), parts);
+        gather_(items.subspan(half), parts);
+        if (parts.size() - first >= merge_count_) {
+            parts[first] = dissolve_(std::span(parts).subspan(first));
+            parts.resize(first + 1);
+        }
+    }
+
+    const std::shared_ptr<Spatial_reference>& reference_;
+    Progress_tracker* tracker_;
+};
 
 // Inputs wait in bins by size, so that each union combines geometries that are about equally large
 // and no large partial result is worked over again for every small input.
@@ -51,19 +132,12 @@ public:
     }
 
 private:
-    static constexpr std::int64_t full_bin_ = 10'000; // vertices
+    static constexpr std::int64_t full_bin_ = 1'000'000; // vertices
 
     struct Bin_type {
         std::int64_t vertex_count = 0;
         std::vector<Geometry_ptr> geometries;
     };
-
-    static std::int64_t get_vertex_count_(const Geometry& geometry) {
-        const Geometry_type type = geometry.get_geometry_type();
-        if (Geometry::is_multi_vertex(type))
-            return static_cast<const Multi_vertex_geometry&>(geometry).get_point_count();
-        return 1 << geometry.get_dimension(); // a point, a segment or an envelope
-    }
 
     // The logarithm to the base 4, rounded.
     static int get_level_(std::int64_t vertex_count) {
@@ -78,8 +152,7 @@ private:
             bin->second.geometries.push_back(std::move(geometry));
             if (bin->second.vertex_count <= full_bin_ || bin->second.geometries.size() < 2)
                 return;
-            geometry = Topological_operations::dissolve_dirty(bin->second.geometries, reference_,
-                                                              &tracker_);
+            geometry = Neighbourhood_union(reference_, &tracker_).execute(bin->second.geometries);
             bins_.erase(bin);
         }
     }
@@ -91,8 +164,7 @@ private:
         if (input_count_ == 1)
             return rest[0];
         const Geometry_ptr all =
-            rest.size() == 1 ? rest[0]
-                             : Topological_operations::dissolve_dirty(rest, reference_, &tracker_);
+            rest.size() == 1 ? rest[0] : Neighbourhood_union(reference_, &tracker_).execute(rest);
         const double tolerance =
             Internal_utils::calculate_tolerance_from_geometry(reference_, *all, true);
         return Topological_operations::planar_simplify(

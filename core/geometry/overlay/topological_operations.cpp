@@ -4,7 +4,6 @@
 #include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/overlay_output.h"
 #include "core/geometry/topology/crack_and_cluster.h"
-#include "core/geometry/topology/plane_sweep_cracker_helper.h"
 #include "core/geometry/topology/simplificator.h"
 
 #include <algorithm>
@@ -86,18 +85,8 @@ Topological_operations::planar_simplify(const std::shared_ptr<Edit_shape>& shape
                                         std::int64_t geometry, double tolerance, bool winding,
                                         bool dirty, Progress_tracker* tracker) {
     graph_.remove_shape();
-    const Geometry_type type = shape->get_geometry_type(geometry);
-    const bool has_paths = Geometry::is_multi_path(type);
-    bool settled = false;
-    if (dirty && has_paths) {
-        Plane_sweep_cracker_helper cracker;
-        cracker.sweep_vertical(*shape, tolerance);
-        settled = !cracker.needs_crack_and_cluster();
-    }
-    if (!settled)
-        Crack_and_cluster::execute(*shape, tolerance, tracker);
-
-    winding &= has_paths;
+    Crack_and_cluster::execute(*shape, tolerance, tracker);
+    winding &= Geometry::is_multi_path(shape->get_geometry_type(geometry));
     if (winding)
         graph_.set_and_simplify_edit_shape_winding(shape, geometry, tracker);
     else

@@ -69,7 +69,7 @@ public:
     // A new multipoint without duplicates, polyline without crossings and overlaps, or simple
     // polygon. With `winding`, paths become the area that they wind around (clockwise counts 1,
     // counter-clockwise -1, any sum but 0 is inside); else a polygon is filled even-odd. `dirty`
-    // saves time for a result that may keep vertices closer than the tolerance.
+    // is for an intermediate result, which is not marked simple at the tolerance.
     static Geometry_ptr planar_simplify(const std::shared_ptr<const Geometry>& geometry,
                                         double tolerance, bool winding, bool dirty,
                                         Progress_tracker* tracker);

@@ -18,14 +18,15 @@ bool Ring_orientation_fixer::execute(Ring_set& set, bool fix_self_tangency) {
 bool Ring_orientation_fixer::fix_ring_self_tangency_() {
     std::vector<Ring_set::Corner>& corners = set_.corners;
     std::vector<Index> corner_at(set_.sites.size(), -1); // may be stale
-    const std::size_t ring_count = set_.rings.size();
-    for (std::size_t r = 0; r < ring_count; ++r) {
-        const Index begin = set_.rings[r].begin;
-        Index kept = begin;
-        for (Index i = begin; i < set_.rings[r].end; ++i) {
+    const std::vector<Ring_set::Ring> whole = std::exchange(set_.rings, {});
+    for (const Ring_set::Ring& ring : whole) {
+        const std::size_t first_part = set_.rings.size();
+        set_.rings.push_back(ring);
+        Index kept = ring.begin;
+        for (Index i = ring.begin; i < ring.end; ++i) {
             const Ring_set::Corner corner = corners[i];
             const Index seen = corner_at[corner.site];
-            if (seen < begin || seen >= kept || corners[seen].site != corner.site) {
+            if (seen < ring.begin || seen >= kept || corners[seen].site != corner.site) {
                 corner_at[corner.site] = kept;
                 corners[kept++] = corner;
                 continue;
@@ -35,12 +36,13 @@ bool Ring_orientation_fixer::fix_ring_self_tangency_() {
             for (Index moved = seen + 1; moved < kept; ++moved)
                 corners.push_back(corners[moved]);
             set_.rings.push_back({loop, static_cast<Index>(corners.size()), -1});
-            set_.rings[r].path = -1;
             kept = seen + 1;
         }
-        set_.rings[r].end = kept;
+        if (kept < ring.end)
+            set_.rings[first_part] = {ring.begin, kept, -1};
+        roles_.resize(set_.rings.size(), {.split_off = kept < ring.end});
     }
-    return set_.rings.size() > ring_count;
+    return set_.rings.size() > whole.size();
 }
 
 bool Ring_orientation_fixer::fix_ring_orientation_() {
@@ -53,9 +55,13 @@ bool Ring_orientation_fixer::fix_ring_orientation_() {
             continue;
         for (Index r = first; r != -1; r = roles_[r].next_hole) {
             Ring_set::Ring& ring = ordered.emplace_back(set_.rings[r]);
+            const auto corners = std::span(set_.corners).first(ring.end).subspan(ring.begin);
+            // Whichever way it was joined to others, so that a second run gives the same ring.
+            if (roles_[r].split_off && !ring.exterior)
+                std::ranges::rotate(corners,
+                                    std::ranges::min_element(corners, {}, &Ring_set::Corner::site));
             if (roles_[r].reversed) {
-                std::reverse(set_.corners.begin() + ring.begin + 1,
-                             set_.corners.begin() + ring.end);
+                std::ranges::reverse(corners.subspan(1));
                 ring.path = -1;
                 changed = true;
             }

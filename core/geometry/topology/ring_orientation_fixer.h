@@ -38,6 +38,7 @@ private:
     using Index = std::int32_t;
 
     struct Role {
+        bool split_off = false;
         bool known = false;
         bool reversed = false;
         Index next_hole = -1; // a list that starts at the exterior ring
