@@ -108,6 +108,8 @@ private:
     void add_(const std::shared_ptr<Animation>& animation, int type, const Properties& properties,
               std::vector<double> screen_anchor = {});
 
+    bool has_any_of_(std::initializer_list<int> types) const;
+
     Animation_manager manager_;
     const std::weak_ptr<Map> map_;
 };

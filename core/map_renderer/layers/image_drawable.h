@@ -28,7 +28,8 @@ public:
     static constexpr int resolution_differs = 1;
     static constexpr int extent_differs = 2;
 
-    // Shows at once. False, and no change, for a resolution that is not positive.
+    // Shows at once. False, and no change, for a resolution that is not positive; false too if
+    // memory lasts only for a part of the image.
     bool set_image(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
                    double resolution);
 

@@ -279,7 +279,6 @@ public:
 
 private:
     class Pulse_thread;
-    class View_change;
 
     enum class Finalize_state { running, requested, finalized };
 
@@ -325,13 +324,17 @@ private:
 
     static void destroy_(Map* map);
 
+    // Makes the view if it can, and says whether there is one. Releases `lock`, of `mutex_`.
+    bool initialize_layer_manager_(std::unique_lock<std::mutex>& lock);
+
     // With `mutex_` held.
     Display_properties* display_() const;
     void set_spatial_reference_(Spatial_reference_ptr spatial_reference);
-    bool initialize_layer_manager_();
     bool convert_initial_extent_();
+    std::shared_ptr<Display_properties> create_display_properties_();
     void apply_requested_limits_(Display_properties& display) const;
     void adopt_view_of_(const Layer& layer);
+    void recheck_wrap_around_();
     void settle_wrap_around_();
     std::vector<std::shared_ptr<Layer_2D>> own_layers_() const;
     std::shared_ptr<Layer_manager> take_snapshot_();
@@ -340,7 +343,7 @@ private:
     void request_redraw_();
     void bind_layer_(const Layer_ptr& layer);
     void for_all_layers_(const Layer_visitor& visit) const;
-    std::vector<std::shared_ptr<Layer_2D>> complete_deferred_unbinds_();
+    void complete_deferred_unbinds_();
     Overlays screen_overlays_() const;
     bool on_pulse_();
     bool find_spatial_reference_();
@@ -351,7 +354,7 @@ private:
 
     // With `finalize_mutex_` held.
     void pause_(const HAL::Device_ptr& device, bool release);
-    void release_drawables_();
+    void release_layers_();
     bool answer_finalize_(const HAL::Device_ptr& device);
     void draw_overlays_(const HAL::Device_ptr& device, const Display_properties& display);
 
@@ -396,7 +399,7 @@ private:
     Spatial_reference_ptr spatial_reference_;
     unsigned snapshot_generation_ = 0; // a snapshot of an earlier one must not be drawn
 
-    std::mutex disposer_mutex_;
+    mutable std::mutex disposer_mutex_;
     std::vector<std::shared_ptr<HAL::Graphics_hardware_resource>> release_list_;
     std::vector<std::shared_ptr<Layer_2D>> deferred_unbinds_;
 };

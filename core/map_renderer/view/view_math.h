@@ -26,6 +26,12 @@ inline bool has_area(const Geometry::Envelope_2D& box) {
     return box.xmin < box.xmax && box.ymin < box.ymax;
 }
 
+// The finest resolution at which all of `extent` shows in that many pixels.
+inline double units_per_pixel_to_fit(const Geometry::Envelope_2D& extent, double width,
+                                     double height) {
+    return std::max(extent.get_width() / width, extent.get_height() / height);
+}
+
 // A world that wraps around is `world_width` wide, and its copy number 0 is centred on x = 0. A
 // width that is not positive stands for a world that does not wrap.
 

@@ -1,0 +1,344 @@
+#include "core/map_renderer/animation/map_animator.h"
+
+#include "core/map_renderer/map/map.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+using Geometry::Point_2D;
+
+namespace {
+
+using Add_mode = Animation::Add_mode;
+using Properties = Animation::Animation_properties;
+
+enum Navigation : int {
+    zoom_by_factor = 1000,
+    zoom_to_units_per_pixel = 1010,
+    zoom_to_map_scale = 1020,
+    zoom_continuously = 1030,
+    pan_by_offset = 1040,
+    pan_to_point = 1050,
+    pan_continuously = 1060,
+    rotate_by_angle = 1070,
+    rotate_to_angle = 1080,
+};
+
+constexpr Properties quick{0, 0.25f, Animation::Curve::ease_out_quad, Add_mode::replace};
+constexpr Properties gliding{0, 0.5f, Animation::Curve::ease_out_sine, Add_mode::replace};
+constexpr Properties following{0, 0.75f, Animation::Curve::ease_out_quart, Add_mode::morph};
+
+Properties timed(float duration, Animation::Curve curve, Add_mode mode = Add_mode::replace) {
+    return {0, duration, curve, mode};
+}
+
+double in_one_turn(double degrees) {
+    return Geometry::Angle_utils::convert_to_360_range(degrees);
+}
+
+// The direction `to`, as the number nearest to `from`.
+double nearest_turn(double from, double to) {
+    const double turn = in_one_turn(to) - in_one_turn(from);
+    return from + (turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn);
+}
+
+class Heading_animation final : public Basic_animation {
+    void morph_values_to_next_animation_(const std::shared_ptr<Animation>& next) override {
+        Basic_animation::morph_values_to_next_animation_(next);
+        if (is_started())
+            to = nearest_turn(from, to);
+    }
+};
+
+template <class Kind, class Value>
+std::shared_ptr<Kind> animation_to(Value target) {
+    auto animation = std::make_shared<Kind>();
+    animation->to = target;
+    return animation;
+}
+
+std::shared_ptr<Basic_animation> animation_by(double change) {
+    auto animation = std::make_shared<Basic_animation>();
+    animation->change = change;
+    return animation;
+}
+
+double within_zoom_limits(const Map& map, double resolution) {
+    if (const double most = map.maximum_units_per_pixel(); most > 0 && resolution > most)
+        return most;
+    if (const double least = map.minimum_units_per_pixel(); least > 0 && resolution < least)
+        return least;
+    return resolution;
+}
+
+void start_value(const Map& map, Basic_animation& animation) {
+    switch (animation.type()) {
+    case zoom_by_factor: {
+        animation.from = map.units_per_pixel();
+        const auto* before = dynamic_cast<Basic_animation*>(animation.previous_animation().get());
+        const double base = before && !std::isnan(before->to) ? before->to : animation.from;
+        animation.to = within_zoom_limits(map, base / animation.change);
+        break;
+    }
+    case zoom_to_units_per_pixel:
+    case zoom_continuously:
+        animation.from = map.units_per_pixel();
+        animation.to = within_zoom_limits(map, animation.to);
+        break;
+    case zoom_to_map_scale:
+        animation.from = map.get_scale();
+        break;
+    case rotate_by_angle:
+        animation.from = in_one_turn(map.orientation());
+        animation.to = animation.from + animation.change;
+        break;
+    case rotate_to_angle:
+        animation.from = in_one_turn(map.orientation());
+        animation.to = nearest_turn(animation.from, animation.to);
+        break;
+    }
+}
+
+// `about` is a screen point, or nothing.
+template <class... Coordinate>
+void apply_value(Map& map, const Basic_animation& animation, Coordinate... about) {
+    switch (animation.type()) {
+    case zoom_by_factor:
+        map.zoom(animation.previous / animation.current, about...);
+        break;
+    case zoom_to_units_per_pixel:
+    case zoom_continuously:
+        map.set_units_per_pixel(animation.current, about...);
+        break;
+    case zoom_to_map_scale:
+        map.set_scale(animation.current, about...);
+        break;
+    case rotate_by_angle:
+    case rotate_to_angle:
+        map.set_orientation(animation.current, about...);
+        break;
+    }
+}
+
+void apply_point(Map& map, const Point_animation& animation) {
+    const Point_2D step = animation.current - animation.previous;
+    if (animation.type() == pan_by_offset)
+        map.pan(static_cast<float>(step.x), static_cast<float>(step.y));
+    else
+        map.set_map_anchor(animation.current.x, animation.current.y);
+}
+
+} // namespace
+
+std::shared_ptr<Map_animator> Map_animator::create(const std::shared_ptr<Map>& map) {
+    return std::make_shared<Map_animator>(Private_key{}, map);
+}
+
+void Map_animator::add_(const std::shared_ptr<Animation>& animation, int type,
+                        const Properties& properties, std::vector<double> screen_anchor) {
+    if (map_.expired())
+        return; // no pulse would end it, and it would keep this animator alive
+    animation->set_type(type);
+    animation->set_properties(properties);
+    animation->set_callback(shared_from_this());
+    animation->parameters = std::move(screen_anchor);
+    manager_.add_animation(animation);
+}
+
+void Map_animator::animation_will_start(Animation* animation) {
+    const auto map = map_.lock();
+    if (!map)
+        return;
+    if (auto* value = dynamic_cast<Basic_animation*>(animation))
+        start_value(*map, *value);
+    else if (auto* point = dynamic_cast<Point_animation*>(animation))
+        point->from = point->type() == pan_by_offset ? Point_2D{} : map->map_anchor();
+    map->set_animating(true);
+}
+
+void Map_animator::animation_step(Animation* animation) {
+    const auto map = map_.lock();
+    if (!map)
+        return;
+    const std::vector<double>& anchor = animation->parameters;
+    if (const auto* point = dynamic_cast<Point_animation*>(animation))
+        apply_point(*map, *point);
+    else if (const auto& value = dynamic_cast<Basic_animation&>(*animation); anchor.size() == 2)
+        apply_value(*map, value, static_cast<float>(anchor[0]), static_cast<float>(anchor[1]));
+    else
+        apply_value(*map, value);
+}
+
+void Map_animator::animation_did_end(Animation*) {
+    if (const auto map = map_.lock())
+        map->set_animating(false);
+}
+
+void Map_animator::zoom(float factor) {
+    zoom(factor, quick);
+}
+void Map_animator::zoom(float factor, float duration, Curve curve) {
+    zoom(factor, timed(duration, curve));
+}
+void Map_animator::zoom(float factor, const Properties& properties) {
+    add_(animation_by(factor), zoom_by_factor, properties);
+}
+void Map_animator::zoom(float factor, float x, float y) {
+    zoom(factor, x, y, quick.duration, quick.curve);
+}
+void Map_animator::zoom(float factor, float x, float y, float duration, Curve curve) {
+    zoom(factor, x, y, timed(duration, curve, Add_mode::take_over));
+}
+void Map_animator::zoom(float factor, float x, float y, const Properties& properties) {
+    add_(animation_by(factor), zoom_by_factor, properties, {x, y});
+}
+
+void Map_animator::zoom_to(double resolution) {
+    zoom_to(resolution, quick);
+}
+void Map_animator::zoom_to(double resolution, float duration, Curve curve) {
+    zoom_to(resolution, timed(duration, curve));
+}
+void Map_animator::zoom_to(double resolution, const Properties& properties) {
+    add_(animation_to<Basic_animation>(resolution), zoom_to_units_per_pixel, properties);
+}
+void Map_animator::zoom_to(double resolution, Point_2D center) {
+    zoom_to(resolution, center, quick);
+}
+void Map_animator::zoom_to(double resolution, Point_2D center, float duration, Curve curve) {
+    zoom_to(resolution, center, timed(duration, curve));
+}
+void Map_animator::zoom_to(double resolution, Point_2D center, const Properties& properties) {
+    pan_to(center, properties);
+    zoom_to(resolution, properties);
+}
+
+void Map_animator::zoom_to_scale(double scale, Point_2D center) {
+    zoom_to_scale(scale, center, quick);
+}
+void Map_animator::zoom_to_scale(double scale, Point_2D center, float duration, Curve curve) {
+    zoom_to_scale(scale, center, timed(duration, curve));
+}
+void Map_animator::zoom_to_scale(double scale, Point_2D center, const Properties& properties) {
+    pan_to(center, properties);
+    add_(animation_to<Basic_animation>(scale), zoom_to_map_scale, properties);
+}
+
+void Map_animator::zoom_to_resolution(double resolution) {
+    zoom_to_resolution(resolution, following);
+}
+void Map_animator::zoom_to_resolution(double resolution, const Properties& properties) {
+    add_(animation_to<Basic_animation>(resolution), zoom_continuously, properties);
+}
+void Map_animator::zoom_to_resolution(double resolution, float x, float y) {
+    zoom_to_resolution(resolution, x, y, following);
+}
+void Map_animator::zoom_to_resolution(double resolution, float x, float y, float duration) {
+    zoom_to_resolution(resolution, x, y, timed(duration, following.curve, Add_mode::morph));
+}
+void Map_animator::zoom_to_resolution(double resolution, float x, float y,
+                                      const Properties& properties) {
+    add_(animation_to<Basic_animation>(resolution), zoom_continuously, properties, {x, y});
+}
+
+void Map_animator::pan(float dx, float dy) {
+    pan(dx, dy, gliding);
+}
+void Map_animator::pan(float dx, float dy, float duration, Curve curve) {
+    pan(dx, dy, timed(duration, curve));
+}
+void Map_animator::pan(float dx, float dy, const Properties& properties) {
+    add_(animation_to<Point_animation>(Point_2D{dx, dy}), pan_by_offset, properties);
+}
+
+void Map_animator::pan_to(Point_2D point) {
+    pan_to(point, gliding);
+}
+void Map_animator::pan_to(Point_2D point, float duration, Curve curve) {
+    pan_to(point, timed(duration, curve, Add_mode::take_over));
+}
+void Map_animator::pan_to(Point_2D point, const Properties& properties) {
+    add_(animation_to<Point_animation>(point), pan_to_point, properties);
+}
+
+void Map_animator::pan_continuous_to(Point_2D point) {
+    pan_continuous_to(point, following);
+}
+void Map_animator::pan_continuous_to(Point_2D point, float duration, Curve curve) {
+    pan_continuous_to(point, timed(duration, curve, Add_mode::morph));
+}
+void Map_animator::pan_continuous_to(Point_2D point, const Properties& properties) {
+    add_(animation_to<Point_animation>(point), pan_continuously, properties);
+}
+
+void Map_animator::rotate(float angle) {
+    rotate(angle, quick);
+}
+void Map_animator::rotate(float angle, float duration, Curve curve) {
+    rotate(angle, timed(duration, curve));
+}
+void Map_animator::rotate(float angle, const Properties& properties) {
+    add_(animation_by(angle), rotate_by_angle, properties);
+}
+void Map_animator::rotate(float angle, float x, float y) {
+    rotate(angle, x, y, quick);
+}
+void Map_animator::rotate(float angle, float x, float y, float duration, Curve curve) {
+    rotate(angle, x, y, timed(duration, curve));
+}
+void Map_animator::rotate(float angle, float x, float y, const Properties& properties) {
+    add_(animation_by(angle), rotate_by_angle, properties, {x, y});
+}
+
+void Map_animator::rotate_to(float angle) {
+    rotate_to(angle, quick);
+}
+void Map_animator::rotate_to(float angle, float duration, Curve curve) {
+    rotate_to(angle, timed(duration, curve));
+}
+void Map_animator::rotate_to(float angle, const Properties& properties) {
+    add_(animation_to<Heading_animation>(angle), rotate_to_angle, properties);
+}
+void Map_animator::rotate_to(float angle, float x, float y) {
+    rotate_to(angle, x, y, quick);
+}
+void Map_animator::rotate_to(float angle, float x, float y, float duration, Curve curve) {
+    rotate_to(angle, x, y, timed(duration, curve));
+}
+void Map_animator::rotate_to(float angle, float x, float y, const Properties& properties) {
+    add_(animation_to<Heading_animation>(angle), rotate_to_angle, properties, {x, y});
+}
+
+void Map_animator::stop_pan_animations() {
+    for (const int type : {pan_by_offset, pan_to_point, pan_continuously})
+        manager_.stop_animations_of_type(type);
+}
+
+void Map_animator::stop_rotation_animations() {
+    for (const int type : {rotate_by_angle, rotate_to_angle})
+        manager_.stop_animations_of_type(type);
+}
+
+void Map_animator::stop_zoom_animations() {
+    for (const int type : {zoom_to_units_per_pixel, zoom_by_factor})
+        manager_.stop_animations_of_type(type);
+}
+
+bool Map_animator::has_any_of_(std::initializer_list<int> types) const {
+    return std::ranges::any_of(types,
+                               [this](int type) { return manager_.has_animations_of_type(type); });
+}
+
+bool Map_animator::is_zooming() const {
+    return has_any_of_(
+        {zoom_by_factor, zoom_to_units_per_pixel, zoom_to_map_scale, zoom_continuously});
+}
+
+bool Map_animator::is_panning() const {
+    return has_any_of_({pan_by_offset, pan_to_point, pan_continuously});
+}
+
+bool Map_animator::is_rotating() const {
+    return has_any_of_({rotate_by_angle, rotate_to_angle});
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

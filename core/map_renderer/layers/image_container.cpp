@@ -1,0 +1,147 @@
+#include "core/map_renderer/layers/image_container.h"
+
+#include "core/map_renderer/map/map.h"
+
+#include <utility>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+using Image_container = Image_drawable::Image_container;
+
+Image_container::Chunk::Chunk(const Geometry::Envelope_2D& extent,
+                              std::shared_ptr<Raster::Bitmap> bitmap, float start_opacity,
+                              int level)
+    : extent(extent), level(level), bitmap_(std::move(bitmap)) {
+    fader.reset(Fader::Type::fade_in, start_opacity, 0.25);
+}
+
+const std::shared_ptr<HAL::Texture>&
+Image_container::Chunk::texturize(const HAL::Device_ptr& device) {
+    if (texture_)
+        return texture_;
+    auto texture = HAL::Texture::create(
+        device, bitmap_, {.flip_vertically = false, .width = chunk_size, .height = chunk_size});
+    if (texture->is_valid()) {
+        texture_ = std::move(texture);
+        bitmap_.reset();
+        fader.start();
+    }
+    return texture_;
+}
+
+std::shared_ptr<Image_container> Image_container::create(const Geometry::Envelope_2D& extent,
+                                                         double resolution, float fade_start) {
+    if (!(resolution > Geometry::double_epsilon))
+        return nullptr;
+    return std::make_shared<Image_container>(extent, resolution, fade_start);
+}
+
+bool Image_container::is_complete() const {
+    return level_ == 0 && std::ranges::none_of(
+                              chunks_, [](const auto& entry) { return entry.second->is_fading(); });
+}
+
+std::vector<Image_container::Piece> Image_container::pieces_of_(const Raster::Bitmap& bitmap,
+                                                                Geometry::Point_2D origin,
+                                                                int least_size) const {
+    const double size = chunk_size * resolution_;
+    const auto x_at = [&](int column) { return origin.x + column * resolution_; };
+    const auto y_at = [&](int row) { return origin.y + (bitmap.height() - row) * resolution_; };
+
+    // Counted from the first cell: rounding each centre could give two chunks the same one.
+    const auto cell_of = [&](double coordinate) {
+        return Geometry::convert_value<std::int64_t>(
+            std::clamp(std::floor(coordinate / size), -0x1p62, 0x1p62));
+    };
+    const Chunk_index first{cell_of(y_at(chunk_size / 2)), cell_of(x_at(chunk_size / 2))};
+
+    std::vector<Piece> pieces;
+    for (int top = 0; top + least_size < bitmap.height(); top += chunk_size)
+        for (int left = 0; left + least_size < bitmap.width(); left += chunk_size)
+            pieces.push_back(
+                {left,
+                 top,
+                 {x_at(left), y_at(top + chunk_size), x_at(left + chunk_size), y_at(top)},
+                 {first.row - top / chunk_size, first.column + left / chunk_size}});
+    return pieces;
+}
+
+std::shared_ptr<Image_container::Chunk> Image_container::cut_(const Raster::Bitmap& bitmap,
+                                                              const Piece& piece,
+                                                              float start_opacity, int level) {
+    auto pixels = Raster::Bitmap::create(chunk_size, chunk_size);
+    if (!pixels)
+        return nullptr;
+    pixels->copy_from(bitmap, -piece.left, -piece.top);
+    return std::make_shared<Chunk>(piece.extent, std::move(pixels), start_opacity, level);
+}
+
+bool Image_container::create_chunks(const Raster::Bitmap& bitmap) {
+    level_ = 0;
+    for (const Piece& piece : pieces_of_(bitmap, {extent_.xmin, extent_.ymin}, 0)) {
+        auto chunk = cut_(bitmap, piece, 1, 0);
+        if (!chunk)
+            return false;
+        chunks_.emplace(piece.index, std::move(chunk));
+    }
+    return true;
+}
+
+bool Image_container::merge_chunks(Map& map, const Raster::Bitmap& bitmap,
+                                   Geometry::Point_2D origin,
+                                   std::span<const Geometry::Envelope_2D> dirty, int level) {
+    for (const Piece& piece : pieces_of_(bitmap, origin, chunk_size / 2)) {
+        const auto holds_centre = [&](const Geometry::Envelope_2D& box) {
+            return box.contains(piece.extent.get_center());
+        };
+        const auto old = chunks_.find(piece.index);
+        const bool replaces = old != chunks_.end();
+        if (std::ranges::none_of(dirty, holds_centre) || (replaces && old->second->level < level))
+            continue;
+        auto chunk = cut_(bitmap, piece, level > 0 || replaces ? 1 : fade_start_, level);
+        if (!chunk)
+            return false;
+        dispose_(&map, std::exchange(chunks_[piece.index], std::move(chunk)));
+    }
+    level_ = level;
+    return true;
+}
+
+void Image_container::take_chunks_from(Image_container& other) {
+    for (auto entry = other.chunks_.begin(); entry != other.chunks_.end();) {
+        if (extent_.contains(entry->second->extent.get_center()))
+            chunks_.insert(other.chunks_.extract(entry++));
+        else
+            ++entry;
+    }
+}
+
+void Image_container::invalidate_chunks(const Geometry::Envelope_2D& area) {
+    for (const auto& [index, chunk] : chunks_)
+        chunk->invalidated |= area.contains(chunk->extent.get_center());
+}
+
+void Image_container::dispose_(Map* map, std::shared_ptr<Chunk> chunk) {
+    if (map && chunk && chunk->seen_by_renderer)
+        map->dispose_gpresource(std::move(chunk));
+}
+
+void Image_container::dispose_chunks(Map* map) {
+    for (auto& [index, chunk] : chunks_)
+        dispose_(map, std::move(chunk));
+    chunks_.clear();
+}
+
+Image_container::Chunks Image_container::begin_frame(const Geometry::Envelope_2D& view) {
+    Chunks visible;
+    for (const auto& [index, chunk] : chunks_) {
+        chunk->fader.step();
+        if (chunk->extent.is_intersecting(view)) {
+            chunk->seen_by_renderer = true;
+            visible.push_back(chunk);
+        }
+    }
+    return visible;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "core/hal/texture.h"
+#include "core/map_renderer/animation/fader.h"
+#include "core/map_renderer/layers/image_drawable.h"
+
+#include <map>
+#include <vector>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// An image of one resolution, cut into square chunks. Its drawable's mutex guards it.
+class Image_drawable::Image_container {
+public:
+    static constexpr int chunk_size = 256; // pixels
+
+    // The cell that holds a chunk's centre, in a grid of chunks that starts at the map's origin.
+    struct Chunk_index {
+        auto operator<=>(const Chunk_index&) const = default;
+
+        std::int64_t row;
+        std::int64_t column;
+    };
+
+    // Pixels until it is first drawn, a texture from then on. The render thread uses it without the
+    // mutex, so the chunk is disposed of as a whole.
+    class Chunk : public HAL::Graphics_hardware_resource, public HAL::Id_generator<Chunk> {
+    public:
+        Chunk(const Geometry::Envelope_2D& extent, std::shared_ptr<Raster::Bitmap> bitmap,
+              float start_opacity, int level);
+
+        void print(std::ostream& out) const override {
+            print_(out, "Chunk", id(), {texture_.get()});
+        }
+
+        // Null on failure. The fade starts when the texture has been made.
+        const std::shared_ptr<HAL::Texture>& texturize(const HAL::Device_ptr& device);
+
+        // False before the first draw.
+        bool is_fading() const { return fader.opacity() < 1; }
+
+        const Geometry::Envelope_2D extent;
+        const int level;
+        Fader fader;
+
+        // Under the mutex.
+        bool invalidated = false;
+        bool seen_by_renderer = false;
+
+    private:
+        std::shared_ptr<Raster::Bitmap> bitmap_;
+        std::shared_ptr<HAL::Texture> texture_;
+    };
+
+    using Chunks = std::vector<std::shared_ptr<Chunk>>;
+
+    // Null for a resolution that is not positive. New chunks fade in from `fade_start`.
+    static std::shared_ptr<Image_container> create(const Geometry::Envelope_2D& extent,
+                                                   double resolution, float fade_start);
+
+    Image_container(const Geometry::Envelope_2D& extent, double resolution, float fade_start)
+        : extent_(extent), resolution_(resolution), fade_start_(fade_start) {}
+
+    const Geometry::Envelope_2D& extent() const { return extent_; }
+    double resolution() const { return resolution_; }
+    bool is_empty() const { return chunks_.empty(); }
+
+    // Whether the last thing put in was complete, and has faded in.
+    bool is_complete() const;
+
+    // From a bitmap of the whole extent. False, with part of it cut, without memory.
+    bool create_chunks(const Raster::Bitmap& bitmap);
+
+    // See Image_drawable::merge_image_; `origin` is the bitmap's lower left corner.
+    bool merge_chunks(Map& map, const Raster::Bitmap& bitmap, Geometry::Point_2D origin,
+                      std::span<const Geometry::Envelope_2D> dirty, int level);
+
+    // Takes those whose centres lie in this one's extent.
+    void take_chunks_from(Image_container& other);
+
+    void invalidate_chunks(const Geometry::Envelope_2D& area);
+
+    // Removes all; without a map their textures are released here and now.
+    void dispose_chunks(Map* map);
+
+    // Steps the fades, and returns the chunks that reach into `view`.
+    Chunks begin_frame(const Geometry::Envelope_2D& view);
+
+private:
+    // Where a chunk lies in a bitmap and on the map.
+    struct Piece {
+        int left;
+        int top;
+        Geometry::Envelope_2D extent;
+        Chunk_index index;
+    };
+
+    // Those of which the bitmap has more than `least_size` pixels across and down.
+    std::vector<Piece> pieces_of_(const Raster::Bitmap& bitmap, Geometry::Point_2D origin,
+                                  int least_size) const;
+
+    // Null without memory.
+    static std::shared_ptr<Chunk> cut_(const Raster::Bitmap& bitmap, const Piece& piece,
+                                       float start_opacity, int level);
+    static void dispose_(Map* map, std::shared_ptr<Chunk> chunk);
+
+    std::map<Chunk_index, std::shared_ptr<Chunk>> chunks_;
+    const Geometry::Envelope_2D extent_;
+    const double resolution_;
+    const float fade_start_;
+    int level_ = std::numeric_limits<int>::max();
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

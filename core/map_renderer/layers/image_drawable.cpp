@@ -1,0 +1,249 @@
+#include "core/map_renderer/layers/image_drawable.h"
+
+#include "core/common/exception.h"
+#include "core/hal/tex_quad_shader_program.h"
+#include "core/map_renderer/layers/image_container.h"
+#include "core/map_renderer/layers/opacity_pass.h"
+#include "core/map_renderer/map/map.h"
+#include "core/map_renderer/view/view_math.h"
+
+#include <utility>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// Returns whether any is still fading in.
+bool draw_chunks(const HAL::Device_ptr& device, HAL::Tex_quad_shader_program& program,
+                 const Image_drawable::Image_container::Chunks& chunks, Geometry::Point_2D origin,
+                 HAL::Texture_sampling_mode mode) {
+    bool fading = false;
+    for (const auto& chunk : chunks) {
+        Geometry::Envelope_2D box = chunk->extent;
+        box.move(-origin.x, -origin.y);
+        const double corners[] = {box.xmin, box.ymin, box.xmin, box.ymax,
+                                  box.xmax, box.ymin, box.xmax, box.ymax};
+        if (const auto& texture = chunk->texturize(device))
+            program.draw_quad(device, texture, chunk->fader.opacity(), mode, corners);
+        fading |= chunk->is_fading();
+    }
+    return fading;
+}
+
+// An image lies in the copy of the world that it was made for, the world origin in copy 0.
+Display_properties_ptr with_origin_in_view(Display_properties_ptr display) {
+    if (!display->is_wrap_around())
+        return display;
+    const double width = display->world_width();
+    const auto moved = display->copy();
+    moved->set_world_origin(
+        display->world_origin() +
+        Geometry::Point_2D{world_index_of(display->visible_bounds().get_center().x, width) * width,
+                           0});
+    return moved;
+}
+
+} // namespace
+
+// A pointer to the map is declared before the lock throughout: as the last one it destroys the
+// map, which unbinds this drawable.
+
+bool Image_drawable::set_image(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
+                               double resolution) {
+    auto container = Image_container::create(extent, resolution, 1);
+    if (!container)
+        return false;
+    const bool complete = container->create_chunks(bitmap);
+    {
+        const auto map = drawable_map_();
+        const std::lock_guard lock(image_mutex_);
+        release_containers_(map.get());
+        current_ = std::move(container);
+    }
+    set_drawable_dirty_();
+    return complete;
+}
+
+bool Image_drawable::clear_image() {
+    if (!release_image_container_(drawable_map_()))
+        return false;
+    set_drawable_dirty_();
+    return true;
+}
+
+void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& extent,
+                                                 double resolution) {
+    const auto map = drawable_map_();
+    const std::lock_guard lock(image_mutex_);
+    const bool rescaled = current_ && !are_nearly_equal(current_->resolution(), resolution);
+    if (rescaled && !current_->is_empty()) {
+        if (previous_)
+            previous_->dispose_chunks(map.get());
+        previous_ = std::move(current_);
+    }
+    auto container = Image_container::create(extent, resolution, rescaled ? 1 : 0);
+    if (current_) {
+        if (container)
+            container->take_chunks_from(*current_);
+        current_->dispose_chunks(map.get());
+    }
+    current_ = std::move(container);
+}
+
+bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
+                                  double resolution, std::span<const Geometry::Envelope_2D> dirty,
+                                  int level) {
+    const auto map = drawable_map_();
+    std::unique_lock lock(image_mutex_);
+    if (!map || !current_ || !are_nearly_equal(current_->resolution(), resolution))
+        return false;
+    const bool complete =
+        current_->merge_chunks(*map, bitmap, {extent.xmin, extent.ymin}, dirty, level);
+    lock.unlock();
+    set_drawable_dirty_();
+    return complete;
+}
+
+void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
+    const std::lock_guard lock(image_mutex_);
+    if (current_)
+        current_->invalidate_chunks(area);
+}
+
+bool Image_drawable::release_image_container_(const std::shared_ptr<Map>& map) {
+    const std::lock_guard lock(image_mutex_);
+    return map && release_containers_(map.get());
+}
+
+bool Image_drawable::release_containers_(Map* map) {
+    const bool had_image = current_ || previous_;
+    for (auto* slot : {&previous_, &current_})
+        if (const auto container = std::move(*slot))
+            container->dispose_chunks(map);
+    redraw_ = false;
+    return had_image;
+}
+
+int Image_drawable::get_image_status_(double resolution,
+                                      const Geometry::Envelope_2D& extent) const {
+    const std::lock_guard lock(image_mutex_);
+    if (!current_)
+        return -1;
+    const Geometry::Envelope_2D& own = current_->extent();
+    const bool same_extent =
+        are_nearly_equal(extent.xmin, own.xmin) && are_nearly_equal(extent.ymin, own.ymin) &&
+        are_nearly_equal(extent.xmax, own.xmax) && are_nearly_equal(extent.ymax, own.ymax);
+    return (are_nearly_equal(current_->resolution(), resolution) ? 0 : resolution_differs) |
+           (same_extent ? 0 : extent_differs);
+}
+
+Geometry::Envelope_2D Image_drawable::image_extent_() const {
+    const std::lock_guard lock(image_mutex_);
+    return current_ ? current_->extent() : Geometry::Envelope_2D{};
+}
+
+void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr display,
+                           float opacity) {
+    const auto program = program_for_(device);
+    const auto map = drawable_map_();
+    Image_container::Chunks beneath;
+    Image_container::Chunks chunks;
+    bool is_sharp = false;
+    if (program) {
+        const Geometry::Envelope_2D view = display->visible_bounds();
+        const std::lock_guard lock(image_mutex_);
+        if (current_) {
+            chunks = current_->begin_frame(view);
+            is_sharp = are_nearly_equal(current_->resolution(), display->units_per_pixel()) &&
+                       std::fmod(display->rotation(), 90) == 0;
+            if (current_->is_complete())
+                previous_.reset();
+        }
+        if (previous_)
+            beneath = previous_->begin_frame(view);
+    }
+    if (chunks.empty() && beneath.empty()) {
+        redraw_ = false;
+        return;
+    }
+
+    display = with_origin_in_view(std::move(display));
+    float matrix[16];
+    display->query_model_view_proj_mat(matrix);
+    program->set_brightness(brightness_);
+    program->set_contrast(contrast_);
+    program->set_gamma(gamma_);
+
+    Opacity_pass pass(device, map.get(), *display, opacity);
+    if (!pass.is_ready() || !program->begin_draw(device, matrix, 1))
+        return;
+    using enum HAL::Texture_sampling_mode;
+    bool fading = draw_chunks(device, *program, beneath, display->world_origin(), linear);
+    fading |=
+        draw_chunks(device, *program, chunks, display->world_origin(), is_sharp ? nearest : linear);
+    program->finish_draw(device);
+    pass.finish();
+    redraw_ = fading;
+}
+
+void Image_drawable::modify_(std::atomic<float>& field, float value) {
+    if (field.exchange(value) != value)
+        set_drawable_dirty_();
+}
+
+std::shared_ptr<HAL::Tex_quad_shader_program>
+Image_drawable::program_for_(const HAL::Device_ptr& device) {
+    std::unique_lock lock(image_mutex_);
+    if (program_)
+        return program_;
+    lock.unlock();
+    auto program = HAL::Tex_quad_shader_program::create();
+    if (!program->init(device))
+        return nullptr;
+    lock.lock();
+    return program_ = std::move(program);
+}
+
+bool Image_drawable::init_graphics_hardware_resources_(const HAL::Device_ptr& device) {
+    return program_for_(device) != nullptr;
+}
+
+void Image_drawable::release_graphics_hardware_resources() {
+    const std::lock_guard lock(image_mutex_);
+    release_containers_(nullptr);
+    program_.reset();
+}
+
+std::shared_ptr<Map> Image_drawable::drawable_map_() const {
+    const std::lock_guard lock(image_mutex_);
+    return image_map_.lock();
+}
+
+void Image_drawable::bind_drawable_to_map_(const std::shared_ptr<Map>& map) {
+    const auto present = drawable_map_();
+    if (present && present != map)
+        throw Common::Internal_error_exception("Drawable is bound to another map.",
+                                               Common::Library::map_renderer);
+    const std::lock_guard lock(image_mutex_);
+    image_map_ = map;
+    ++image_binding_count_;
+}
+
+void Image_drawable::lock_drawable_to_map_binding_() {
+    const std::lock_guard lock(image_mutex_);
+    ++image_binding_count_;
+}
+
+void Image_drawable::unlock_drawable_to_map_binding_() {
+    std::unique_lock lock(image_mutex_);
+    if (image_binding_count_ == 0 || --image_binding_count_ > 0)
+        return;
+    const auto map = std::exchange(image_map_, {}).lock();
+    auto program = std::move(program_);
+    lock.unlock();
+    if (map)
+        map->dispose_gpresource(std::move(program));
+    on_remove_from_map_(map);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,88 @@
+#include "core/map_renderer/map/layer_manager.h"
+
+#include "core/map_renderer/layers/group_layer.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+void for_layer_and_descendants(const Layer_ptr& layer,
+                               const std::function<void(const Layer_ptr&)>& visit) {
+    visit(layer);
+    if (const Group_layer* group = as_group(*layer))
+        for (const Layer_ptr& child : group->layers())
+            for_layer_and_descendants(child, visit);
+}
+
+Drawable_list::Drawable_list(const Drawable_list& other) : entries_(other.entries_) {
+    for (const Entry& entry : entries_)
+        entry.drawable->lock_drawable_to_map_binding_();
+}
+
+Drawable_list::~Drawable_list() {
+    for (Entry& entry : entries_) {
+        entry.render_properties.reset(); // they may hand GPU objects to the drawable's map
+        entry.drawable->unbind_drawable_from_map_();
+    }
+}
+
+void Drawable_list::add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map) {
+    drawable->bind_drawable_to_map_(map);
+    entries_.push_back({std::move(drawable), nullptr});
+}
+
+std::shared_ptr<Map::Layer_manager> Map::Layer_manager::copy() const {
+    if (!display_properties)
+        return nullptr;
+    auto snapshot = std::make_shared<Layer_manager>(*this);
+    snapshot->display_properties = display_properties->copy();
+    for (Layer_ptr& layer : snapshot->layers_)
+        if (as_group(*layer))
+            layer = dynamic_cast<Group_layer&>(*layer).copy();
+    return snapshot;
+}
+
+Drawable_list Map::Layer_manager::insert_layer(Layer_ptr layer, int index) {
+    layers_.insert(layers_.begin() + index, std::move(layer));
+    return clear_drawables();
+}
+
+Drawable_list Map::Layer_manager::remove_layer(int index) {
+    layers_.erase(layers_.begin() + index);
+    return clear_drawables();
+}
+
+Drawable_list Map::Layer_manager::clear_drawables() {
+    if (display_properties)
+        display_properties->mark_changed();
+    return std::move(drawables);
+}
+
+void Map::Layer_manager::add_drawable(const Layer_ptr& layer, const std::shared_ptr<Map>& map) {
+    if (auto drawable = std::dynamic_pointer_cast<Drawable>(layer))
+        drawables.add(std::move(drawable), map);
+}
+
+void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map) {
+    for_each_layer([&](const Layer_ptr& layer) { add_drawable(layer, map); }, true);
+}
+
+void Map::Layer_manager::for_each_layer(const Layer_visitor& visit, bool recurse) const {
+    for (const Layer_ptr& layer : layers_) {
+        if (recurse)
+            for_layer_and_descendants(layer, visit);
+        else
+            visit(layer);
+    }
+}
+
+Layer_ptr Map::Layer_manager::get_first_non_group_layer() const {
+    Layer_ptr first;
+    for_each_layer(
+        [&](const Layer_ptr& layer) {
+            if (!first && !as_group(*layer))
+                first = layer;
+        },
+        true);
+    return first;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

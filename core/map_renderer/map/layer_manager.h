@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/map_renderer/layers/drawable.h"
+#include "core/map_renderer/map/map.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// The drawables of a frame in drawing order, each bound to the map for as long as it is listed.
+//
+// A drawable's last unbind may wait for its tasks, and these for the map: never let a list that is
+// not empty die under one of the map's mutexes.
+class Drawable_list {
+public:
+    struct Entry {
+        std::shared_ptr<Drawable> drawable;
+        Drawable::Render_properties_ptr render_properties;
+    };
+
+    Drawable_list() = default;
+    Drawable_list(const Drawable_list& other);
+    Drawable_list(Drawable_list&& other) noexcept = default;
+    Drawable_list& operator=(Drawable_list&& other) noexcept {
+        entries_.swap(other.entries_);
+        return *this;
+    }
+    ~Drawable_list();
+
+    void add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map);
+
+    std::span<Entry> entries() { return entries_; }
+    std::span<const Entry> entries() const { return entries_; }
+
+private:
+    std::vector<Entry> entries_;
+};
+
+// The layers, the drawables and the view of a map. The live one is guarded by the map's mutex; a
+// snapshot is filled by its pulse and only read after that.
+class Map::Layer_manager {
+public:
+    static std::shared_ptr<Layer_manager> create() { return std::make_shared<Layer_manager>(); }
+
+    // A snapshot, with a view and groups of its own; null without a view.
+    std::shared_ptr<Layer_manager> copy() const;
+
+    // The three return the drawables that were listed; see Drawable_list. Indexes must be valid.
+    [[nodiscard]] Drawable_list insert_layer(Layer_ptr layer, int index);
+    [[nodiscard]] Drawable_list remove_layer(int index);
+    [[nodiscard]] Drawable_list clear_drawables();
+
+    // Does nothing for a layer that is no Drawable.
+    void add_drawable(const Layer_ptr& layer, const std::shared_ptr<Map>& map);
+
+    // Appends the drawables of all layers. `map` is the owner, null while that is being destroyed.
+    void populate_drawables_(const std::shared_ptr<Map>& map);
+
+    // These visit a group before its children.
+    void for_each_layer(const Layer_visitor& visit, bool recurse) const;
+    Layer_ptr get_first_non_group_layer() const;
+
+    const std::vector<Layer_ptr>& layers() const { return layers_; }
+
+    std::shared_ptr<Display_properties> display_properties;
+    Drawable_list drawables;
+
+private:
+    std::vector<Layer_ptr> layers_;
+};
+
+// Calls `visit` for `layer` and, if that is a group, for all that it holds.
+void for_layer_and_descendants(const Layer_ptr& layer,
+                               const std::function<void(const Layer_ptr&)>& visit);
+
+} // namespace Vorl_runtimecore::Map_renderer

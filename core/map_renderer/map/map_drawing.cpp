@@ -1,0 +1,224 @@
+#include "core/hal/capabilities.h"
+#include "core/hal/device.h"
+#include "core/hal/magnifier.h"
+#include "core/hal/offscreen_buffer.h"
+#include "core/map_renderer/layers/layer_2d.h"
+#include "core/map_renderer/map/layer_manager.h"
+#include "core/map_renderer/map/map_screen_overlay.h"
+#include "core/map_renderer/map/pulse_thread.h"
+
+#include <iostream>
+#include <sstream>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// Leaves the context fit for its other users, also when a drawable throws.
+class Frame_scope {
+public:
+    Frame_scope(const HAL::Device_ptr& device, const Display_properties& display)
+        : device_(*device) {
+        HAL::set_rendering_hints(device);
+        device_.set_cull_mode(HAL::Cull_mode::none);
+        device_.set_enable_blending(true);
+        device_.set_straight_alpha_blend_function();
+        device_.set_viewport(display.viewport_x(), display.viewport_y(), display.width(),
+                             display.height());
+    }
+    Frame_scope(const Frame_scope&) = delete;
+    Frame_scope& operator=(const Frame_scope&) = delete;
+    ~Frame_scope() { device_.unbind_objects(); }
+
+private:
+    HAL::Device& device_;
+};
+
+} // namespace
+
+void Map::draw(const HAL::Device_ptr& device) {
+    release_resources_();
+    std::shared_ptr<const Layer_manager> snapshot; // dies without the locks
+    const std::lock_guard frame_lock(finalize_mutex_);
+    if (answer_finalize_(device) || paused_)
+        return;
+    if (first_draw_ && Common::get_graphics_API() == Common::Graphics_API::opengl) {
+        HAL::load_GL_functions();
+        HAL::verify_open_gl_support();
+    }
+    first_draw_ = false;
+
+    std::unique_lock lock(draw_mutex_);
+    snapshot = snapshot_;
+    const Spatial_reference_ptr spatial_reference = spatial_reference_;
+    const Background background = background_;
+    lock.unlock();
+    if (!snapshot)
+        return;
+
+    const Display_properties_ptr display = snapshot->display_properties;
+    const Frame_scope frame(device, *display);
+    if (const auto color = background.color; background.is_drawn)
+        device->clear(HAL::clear_color, color.red / 255.0f, color.green / 255.0f,
+                      color.blue / 255.0f, color.alpha / 255.0f, 0, 0);
+    for (const auto& [drawable, render_properties] : snapshot->drawables.entries()) {
+        if (!drawable->check_spatial_reference(spatial_reference))
+            continue;
+        const Drawable_locker binding(*drawable);
+        drawable->draw(device, render_properties, display);
+    }
+    magnifier_->draw(device, display->width(), display->height());
+    draw_overlays_(device, *display);
+}
+
+void Map::draw_overlays_(const HAL::Device_ptr& device, const Display_properties& display) {
+    std::multimap<int, std::shared_ptr<Map_screen_overlay>> by_z_value;
+    for (const auto& overlay : screen_overlays_())
+        by_z_value.emplace(overlay->z_value(), overlay);
+    for (const auto& [z_value, overlay] : by_z_value) {
+        if (!overlay_renderer_)
+            overlay_renderer_ = HAL::Screen_image_renderer::create();
+        overlay->draw(device, display, *overlay_renderer_, 1);
+    }
+}
+
+const std::shared_ptr<HAL::Offscreen_buffer>& Map::offscreen_buffer() {
+    if (!offscreen_buffer_)
+        offscreen_buffer_ = HAL::Offscreen_buffer::create(offscreen_clear_color_);
+    return offscreen_buffer_;
+}
+
+void Map::dispose_gpresource(std::shared_ptr<HAL::Graphics_hardware_resource> resource) {
+    if (!resource)
+        return;
+    const std::lock_guard lock(disposer_mutex_);
+    release_list_.push_back(std::move(resource));
+}
+
+void Map::release_resources_() {
+    std::unique_lock lock(disposer_mutex_);
+    if (release_list_.empty())
+        return;
+    std::vector resources(std::move_iterator(release_list_.begin()),
+                          std::move_iterator(release_list_.end()));
+    release_list_.clear();
+    lock.unlock();
+
+    // One that was handed over twice would hold itself for good.
+    std::ranges::sort(resources);
+    resources.erase(std::unique(resources.begin(), resources.end()), resources.end());
+    std::erase_if(resources, HAL::ReleaseResource{});
+
+    lock.lock();
+    std::ranges::move(resources, std::back_inserter(release_list_));
+}
+
+void Map::pause(const HAL::Device_ptr& device, bool release) {
+    const std::lock_guard lock(finalize_mutex_);
+    pause_(device, release);
+}
+
+void Map::pause_(const HAL::Device_ptr&, bool release) {
+    paused_ = true;
+    if (m_p_pulse_thread)
+        m_p_pulse_thread->stop();
+    if (!release)
+        return;
+
+    release_layers_();
+    offscreen_buffer_.reset();
+    overlay_renderer_.reset();
+    magnifier_->release_graphics_hardware_resources();
+    for (const auto& overlay : screen_overlays_())
+        overlay->release_graphics_hardware_resources();
+    clear_drawables_and_snapshot();
+    release_resources_();
+
+    finalize_state_ = Finalize_state::finalized;
+    ++finalize_count_;
+    finalized_.notify_all();
+}
+
+// The live list of drawables is empty between a change of layers and the next pulse, so it does not
+// name all that hold GPU objects.
+void Map::release_layers_() {
+    std::set<std::shared_ptr<Drawable>> drawables;
+    const auto pause_layer = [&](const Layer_ptr& top) {
+        dynamic_cast<Layer_2D&>(*top).on_map_pause_();
+        for_layer_and_descendants(top, [&](const Layer_ptr& layer) {
+            if (auto drawable = std::dynamic_pointer_cast<Drawable>(layer))
+                drawables.insert(std::move(drawable));
+        });
+    };
+    for_all_layers_(pause_layer);
+
+    std::unique_lock disposer_lock(disposer_mutex_);
+    const auto leaving = deferred_unbinds_;
+    disposer_lock.unlock();
+    for (const auto& layer : leaving)
+        if (layer->bound_map().get() == this)
+            pause_layer(layer);
+    {
+        const std::lock_guard lock(mutex_);
+        const std::lock_guard draw_lock(draw_mutex_);
+        for (const Layer_manager* manager : {layer_manager_.get(), snapshot_.get()})
+            if (manager)
+                for (const auto& entry : manager->drawables.entries())
+                    drawables.insert(entry.drawable);
+    }
+    std::ranges::for_each(drawables, &Drawable::release_graphics_hardware_resources);
+}
+
+void Map::un_pause(const HAL::Device_ptr&) {
+    for_all_layers_(
+        [](const Layer_ptr& layer) { dynamic_cast<Layer_2D&>(*layer).on_map_unpause_(); });
+
+    const std::lock_guard finalize_lock(finalize_mutex_);
+    {
+        const std::lock_guard lock(mutex_);
+        if (auto* display = display_())
+            display->mark_changed();
+        paused_ = false;
+    }
+    if (m_p_pulse_thread && m_p_pulse_thread->is_ready())
+        m_p_pulse_thread->start();
+    if (finalize_state_ == Finalize_state::finalized)
+        finalize_state_ = Finalize_state::running;
+}
+
+void Map::finalize() {
+    if (!draw_request_callback_)
+        return;
+    std::unique_lock lock(finalize_mutex_);
+    if (finalize_state_ != Finalize_state::running)
+        return;
+    finalize_state_ = Finalize_state::requested;
+    const unsigned count = finalize_count_;
+    lock.unlock();
+    draw_request_callback_->draw_request_callback();
+    lock.lock();
+    finalized_.wait(lock, [&] { return finalize_count_ != count; });
+}
+
+bool Map::check_finalize_(const HAL::Device_ptr& device) {
+    const std::lock_guard lock(finalize_mutex_);
+    return answer_finalize_(device);
+}
+
+bool Map::answer_finalize_(const HAL::Device_ptr& device) {
+    if (finalize_state_ != Finalize_state::requested)
+        return false;
+    pause_(device, true);
+    return true;
+}
+
+void report_gpu_resource_leaks(
+    std::span<const std::shared_ptr<HAL::Graphics_hardware_resource>> resources) {
+    std::ostringstream text;
+    for (const auto& resource : resources)
+        resource->print(text);
+    if (!text.view().empty())
+        std::cerr << "Map instance, GPU resource leaks: \r\n" << text.view() << '\n';
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,242 @@
+#include "core/common/exception.h"
+#include "core/hal/magnifier.h"
+#include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/layers/group_layer.h"
+#include "core/map_renderer/layers/hit_testable.h"
+#include "core/map_renderer/layers/layer_2d.h"
+#include "core/map_renderer/map/layer_manager.h"
+#include "core/map_renderer/map/map_screen_overlay.h"
+#include "core/map_renderer/view/view_math.h"
+
+#include <utility>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+struct Preparation {
+    bool needs_frame = false;
+    bool busy = false;
+};
+
+Preparation prepare_drawables(Drawable_list& drawables,
+                              const Spatial_reference_ptr& spatial_reference,
+                              const Display_properties_ptr& display) {
+    Preparation result;
+    for (auto& [drawable, render_properties] : drawables.entries()) {
+        if (!drawable->check_spatial_reference(spatial_reference))
+            continue;
+        const Drawable_locker lock(*drawable);
+        result.needs_frame |= drawable->prepare(render_properties, display);
+        result.busy |= drawable->processing_();
+    }
+    return result;
+}
+
+// For a frame of a view that has not changed: a drawable that saw no reason to prepare one has to
+// after all.
+void prepare_steady_view(Map::Layer_manager& snapshot,
+                         const Spatial_reference_ptr& spatial_reference) {
+    // A copy, since tasks may be reading the first by now.
+    snapshot.display_properties = snapshot.display_properties->copy();
+    snapshot.display_properties->mark_steady_view();
+    for (auto& [drawable, render_properties] : snapshot.drawables.entries()) {
+        if (render_properties || !drawable->render_properties_required() ||
+            !drawable->check_spatial_reference(spatial_reference))
+            continue;
+        const Drawable_locker lock(*drawable);
+        drawable->prepare(render_properties, snapshot.display_properties);
+    }
+}
+
+} // namespace
+
+bool Map::pulse() {
+    if (m_p_pulse_thread)
+        throw Common::Internal_error_exception("Map::pulse: m_p_pulse_thread == nullptr",
+                                               Common::Library::map_renderer);
+    const auto self = shared_from_this(); // a callback may drop the caller's reference
+    return on_pulse_();
+}
+
+bool Map::on_pulse_() {
+    complete_deferred_unbinds_();
+    if (paused_) {
+        const std::lock_guard lock(disposer_mutex_);
+        return !release_list_.empty();
+    }
+    animator_->pulse();
+    if (!find_spatial_reference_())
+        return false;
+
+    const Pulse_state state = begin_pulse_();
+    if (!state.snapshot)
+        return false;
+    Layer_manager& snapshot = *state.snapshot;
+    const Display_properties_ptr display = snapshot.display_properties;
+
+    const auto prepare_hit_tests = [&](const Layer_ptr& layer) {
+        if (auto* testable = dynamic_cast<Hit_testable*>(layer.get()))
+            testable->prepare_hit_tests(display);
+    };
+    snapshot.for_each_layer(prepare_hit_tests, true);
+    for (const auto& layer : state.own_layers) {
+        snapshot.add_drawable(layer, weak_from_this().lock());
+        prepare_hit_tests(layer);
+    }
+
+    const Preparation prepared =
+        prepare_drawables(snapshot.drawables, state.spatial_reference, display);
+    const bool redraw = state.redraw || prepared.needs_frame || magnifier_->is_dirty() ||
+                        std::ranges::any_of(screen_overlays_(), &Map_screen_overlay::dirty);
+    track_drawing_(prepared.busy || redraw);
+    if (!redraw)
+        return false;
+    if (!display->is_changed())
+        prepare_steady_view(snapshot, state.spatial_reference);
+    return hand_over_(state);
+}
+
+// Takes the first layer's if the map has none, and has the groups check theirs.
+bool Map::find_spatial_reference_() {
+    std::unique_lock lock(mutex_);
+    if (!spatial_reference_) {
+        const Layer_ptr layer = layer_manager_->get_first_non_group_layer();
+        auto of_layer = layer ? layer->spatial_reference() : nullptr;
+        if (!of_layer)
+            return false;
+        adopt_view_of_(*layer);
+        set_spatial_reference_(std::move(of_layer));
+        if (!initialize_layer_manager_(lock))
+            return false;
+    } else if (display_()) {
+        lock.unlock();
+    } else {
+        return false;
+    }
+
+    for (const Layer_ptr& layer : layers())
+        if (as_group(*layer))
+            layer->verify_spatial_reference(spatial_reference());
+    return true;
+}
+
+// Fills in what the application has not asked for.
+void Map::adopt_view_of_(const Layer& layer) {
+    const auto full_extent = layer.full_extent();
+    if (requested_.maximum_extent.is_empty() && full_extent)
+        requested_.maximum_extent = *full_extent;
+    if (!has_area(requested_.initial_extent)) {
+        const Geometry::Envelope_2D initial_extent = layer.initial_extent();
+        if (has_area(initial_extent))
+            requested_.initial_extent = initial_extent;
+        else if (full_extent)
+            requested_.initial_extent = *full_extent;
+    }
+    if (std::isnan(requested_.maximum_scale) && layer.maximum_scale() > 0)
+        requested_.maximum_scale = layer.maximum_scale();
+    if (std::isnan(requested_.minimum_scale) && layer.minimum_scale() > 0)
+        requested_.minimum_scale = layer.minimum_scale();
+    if (const auto finest = layer.finest_resolution();
+        finest && std::isnan(requested_.minimum_units_per_pixel))
+        requested_.minimum_units_per_pixel = *finest / 2;
+}
+
+void Map::settle_wrap_around_() {
+    const auto& all = layer_manager_->layers();
+    const auto can_wrap = [](const Layer_ptr& layer) {
+        return dynamic_cast<const Layer_2D&>(*layer).supports_wrap_around();
+    };
+    if (wrap_around_ == Wrap_around_state::requested) {
+        if (!(world_width_ > 0))
+            wrap_around_ = Wrap_around_state::unavailable;
+        else if (std::ranges::all_of(all, &Layer::is_initialized))
+            wrap_around_ = std::ranges::all_of(all, can_wrap) ? Wrap_around_state::active
+                                                              : Wrap_around_state::unavailable;
+    }
+
+    Display_properties& display = *display_();
+    const bool wraps = wrap_around_ == Wrap_around_state::active;
+    if (display.is_wrap_around() && !wraps) {
+        // Show the same place, not the edge of the world nearest to another copy of it.
+        const Geometry::Point_2D anchor = display.map_anchor();
+        display.set_map_anchor({normalize_x(anchor.x, world_width_), anchor.y});
+    }
+    display.set_world_width(world_width_);
+    display.set_is_wrap_around(wraps);
+}
+
+Map::Pulse_state Map::begin_pulse_() {
+    const auto self = weak_from_this().lock();
+    Pulse_state state;
+    Drawable_list incomplete; // like the two above, dies without the lock
+    const std::lock_guard lock(mutex_);
+    if (paused_)
+        return state;
+
+    Display_properties& display = *display_();
+    settle_wrap_around_();
+    display.compute_world_origin();
+    if (layer_manager_->drawables.entries().empty()) {
+        try {
+            layer_manager_->populate_drawables_(self);
+        } catch (...) {
+            incomplete = layer_manager_->clear_drawables();
+            throw;
+        }
+    }
+    state.snapshot = layer_manager_->copy();
+    state.snapshot_generation = snapshot_generation_;
+    state.spatial_reference = spatial_reference_;
+    state.own_layers = own_layers_();
+    state.redraw = std::exchange(redraw_requested_, false) || display.is_changed() ||
+                   display.is_time_changed();
+    display.clear_change_marks();
+    return state;
+}
+
+void Map::track_drawing_(bool busy) {
+    if (!tracking_callback_ || std::exchange(drawing_tracked_, busy) == busy)
+        return;
+    if (busy)
+        tracking_callback_->drawing_started();
+    else
+        tracking_callback_->drawing_finished();
+}
+
+bool Map::hand_over_(const Pulse_state& state) {
+    {
+        std::shared_ptr<Layer_manager> former; // dies without the lock
+        const std::lock_guard lock(draw_mutex_);
+        if (state.snapshot_generation != snapshot_generation_)
+            return false; // it holds a layer that has left since; the next pulse redraws
+        former = std::exchange(snapshot_, state.snapshot);
+    }
+    if (draw_request_callback_)
+        draw_request_callback_->draw_request_callback();
+    return true;
+}
+
+void Map::set_animating(bool animating) {
+    const std::lock_guard lock(mutex_);
+    if (auto* display = display_())
+        display->set_animating(animating);
+}
+
+bool Map::animating() const {
+    const std::lock_guard lock(mutex_);
+    return display_() && display_()->is_animating();
+}
+
+void Map::set_interacting(bool interacting) {
+    const std::lock_guard lock(mutex_);
+    if (auto* display = display_())
+        display->set_interacting(interacting);
+}
+
+bool Map::interacting() const {
+    const std::lock_guard lock(mutex_);
+    return display_() && display_()->is_interacting();
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
