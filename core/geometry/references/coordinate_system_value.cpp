@@ -3,8 +3,10 @@
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/operators/operator_densify.h"
+#include "core/geometry/overlay/operator_union.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/facade/geodesy.h"
+#include "core/pe_rs/facade/cs_transformations.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -56,7 +58,13 @@ std::unique_ptr<Horizon> make_GCS_horizon(const PE_coord_sys_value& value) {
 
     std::shared_ptr<Geometry> outline = std::make_shared<Polygon>();
     for (const std::shared_ptr<Polygon>& ring : rings_of_parts(parts)) {
-        static_cast<Polygon&>(*outline).add(*ring, false);
+        if (value.get_PCS_info()->isGcsHorizonMultiOverlap()) {
+            outline = Operator_union::local()->execute(
+                outline, ring, Spatial_reference::create(value.get_geogcs().getObj(), nullptr),
+                nullptr);
+        } else {
+            static_cast<Polygon&>(*outline).add(*ring, false);
+        }
     }
     return std::make_unique<Horizon>(std::move(outline), inclusive);
 }
@@ -160,7 +168,7 @@ const Envelope_2D& PE_coord_sys_value::get_pannable_extent() const {
             return Envelope_2D{-half_turn, -half_turn / 2, half_turn, half_turn / 2};
 
         Point_2D edge{get_PCS_info()->getCentralMeridian() + half_turn, 0};
-        throw_not_implemented_exception(); // 1
+        PE::PeCSTransformations::geogToProj(projcs_, 1, as_pairs(&edge));
         const double false_easting = projcs_->getParameters()[0]->getValue();
         const double half_width = std::abs(edge.x - false_easting);
         const Horizon* horizon = find_PCS_horizon();
@@ -175,7 +183,7 @@ Point_2D PE_coord_sys_value::get_pole(bool south) const {
         return {quiet_nan, quiet_nan};
     return poles_.get([this] {
         std::array<Point_2D, 2> poles{{{0, 90 * one_degree_}, {0, -90 * one_degree_}}};
-        throw_not_implemented_exception(); // 2
+        PE::PeCSTransformations::geogToProj(projcs_, 2, as_pairs(poles.data()));
         if (get_PCS_info()->getNorthPoleLocation() == 0)
             poles[0].set_NAN();
         if (get_PCS_info()->getSouthPoleLocation() == 0)

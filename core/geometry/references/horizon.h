@@ -27,6 +27,12 @@ public:
     // Of a box that is not empty. One that touches the outline of a polygon counts as on it.
     Location locate(const Envelope_2D& box) const;
 
+    // Whether the point lies inside, or within the tolerance of the outline along each axis.
+    bool covers(Point_2D point, double tolerance) const {
+        return locate({point.x - tolerance, point.y - tolerance, point.x + tolerance,
+                       point.y + tolerance}) != Location::outside;
+    }
+
 private:
     struct Edge {
         Point_2D from;

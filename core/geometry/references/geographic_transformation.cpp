@@ -1,0 +1,265 @@
+#include "core/geometry/references/geographic_transformation_impl.h"
+
+#include "core/geometry/references/spatial_reference_impl.h"
+#include "core/pe_rs/facade/datum_shifts.h"
+#include "core/pe_rs/facade/factory.h"
+
+#include <climits>
+
+namespace Vorl_runtimecore::Geometry {
+namespace {
+
+void change_angular_unit(std::span<Point_2D> points, double from_factor, double to_factor) {
+    const double ratio = from_factor / to_factor;
+    if (std::abs(ratio - 1) > PE::PeDefs::PE_EPS) {
+        for (Point_2D& point : points)
+            point *= ratio;
+    }
+}
+
+} // namespace
+
+class Geographic_transformation_impl::Geogtran_wrapper {
+public:
+    explicit Geogtran_wrapper(Engine_ptr<PE::PeGeogtran> owned)
+        : geogtran(std::move(owned)), ID(std::max(geogtran->getCode(), 0)),
+          hash(Projection_utils::get_text_hash(*geogtran)),
+          unit_factors{geogtran->getGeogcs1()->getUnit()->getUnitFactor(),
+                       geogtran->getGeogcs2()->getUnit()->getUnitFactor()},
+          grid_files(pe_geogtran_grid_files(geogtran->getObj())) {}
+
+    // The old and the latest id.
+    std::pair<int, int> get_renumbering() const {
+        return renumbering_.get([this]() -> std::pair<int, int> {
+            PE::PeFactoryCodechange old_side, new_side;
+            if (ID == 0)
+                return {-1, -1};
+            if (PE::PeFactoryCodechange::queryChange(PE_TYPE_GEOGTRAN, ID, old_side, new_side) != 0)
+                return {ID, ID};
+            return {std::max(old_side.getCode(), 0), std::max(new_side.getCode(), 0)};
+        });
+    }
+
+    bool is_loaded() const {
+        return loaded_.get([this] { return geogtran->loadConstants(); });
+    }
+
+    const Engine_ptr<PE::PeGeogtran> geogtran;
+    const int ID;
+    const std::int64_t hash;
+    const double unit_factors[2];
+    const std::string grid_files; // empty for a method without a grid
+
+private:
+    Lazy_value<std::pair<int, int>> renumbering_;
+    Lazy_value<bool> loaded_;
+};
+
+std::shared_ptr<Geographic_transformation> Geographic_transformation::create(int wkid,
+                                                                             bool inverse) {
+    if (wkid <= 0)
+        throw_invalid_argument_exception("ID <= 0");
+    return std::make_shared<Geographic_transformation_impl>(
+        Engine_ptr<PE::PeGeogtran>(PE::PeFactory::geogtran(wkid)), inverse);
+}
+
+std::shared_ptr<Geographic_transformation> Geographic_transformation::create(std::string_view text,
+                                                                             bool inverse) {
+    if (text.empty())
+        throw_invalid_argument_exception("text.size() == 0");
+    return std::make_shared<Geographic_transformation_impl>(
+        Engine_ptr<PE::PeGeogtran>(PE::PeGeogtran::fromString(std::string(text).c_str())), inverse);
+}
+
+Geographic_transformation_impl::Geographic_transformation_impl(Engine_ptr<PE::PeGeogtran> geogtran,
+                                                               bool inverse)
+    : inverse_(inverse) {
+    if (!geogtran)
+        throw_invalid_argument_exception("!geog_tran");
+    wrapper_ = std::make_shared<Geogtran_wrapper>(std::move(geogtran));
+}
+
+double Geographic_transformation_impl::get_source_factor() const {
+    return wrapper_->unit_factors[inverse_];
+}
+
+double Geographic_transformation_impl::get_target_factor() const {
+    return wrapper_->unit_factors[!inverse_];
+}
+
+void Geographic_transformation_impl::apply(Point_2D* points, int count) const {
+    const bool has_grid = !wrapper_->grid_files.empty();
+    if (has_grid && !wrapper_->is_loaded())
+        throw_io_exception("Cannot load the grid of a datum shift: " + wrapper_->grid_files);
+    if (std::all_of(points, points + count, [](Point_2D point) { return point.is_NAN(); }))
+        return;
+    const int shifted = PE::PeGTTransformations::geogToGeog(wrapper_->geogtran.get(), count,
+                                                            as_pairs(points), nullptr, inverse_);
+    if (shifted < 0 || (shifted == 0 && !has_grid))
+        throw_invalid_argument_exception("Cannot carry out the datum shift " + get_text());
+}
+
+int Geographic_transformation_impl::get_ID() const {
+    return wrapper_->ID;
+}
+
+int Geographic_transformation_impl::get_latest_ID() const {
+    return wrapper_->get_renumbering().second;
+}
+
+int Geographic_transformation_impl::get_old_ID() const {
+    return wrapper_->get_renumbering().first;
+}
+
+std::string Geographic_transformation_impl::get_text() const {
+    return Projection_utils::get_WKT(*wrapper_->geogtran, -1);
+}
+
+std::int64_t Geographic_transformation_impl::get_hash_code() const {
+    return wrapper_->hash;
+}
+
+bool Geographic_transformation_impl::equals(const Geographic_transformation& other) const {
+    const auto& that = static_cast<const Geographic_transformation_impl&>(other);
+    return inverse_ == that.inverse_ &&
+           ((get_ID() > 0 && get_ID() == that.get_ID()) ||
+            wrapper_->geogtran->isEqual(that.wrapper_->geogtran.get()));
+}
+
+std::shared_ptr<Composite_geographic_transformation> Composite_geographic_transformation::create() {
+    return std::make_shared<Composite_geographic_transformation_impl>();
+}
+
+std::shared_ptr<Composite_geographic_transformation>
+Composite_geographic_transformation::create(int wkid, bool inverse) {
+    const auto composite = create();
+    composite->add(Geographic_transformation::create(wkid, inverse));
+    return composite;
+}
+
+std::shared_ptr<Composite_geographic_transformation>
+Composite_geographic_transformation::create(std::string_view text, bool inverse) {
+    const auto composite = create();
+    composite->add(Geographic_transformation::create(text, inverse));
+    return composite;
+}
+
+std::vector<std::shared_ptr<Composite_geographic_transformation>>
+Composite_geographic_transformation::query_gt_list(const std::shared_ptr<Spatial_reference>& input,
+                                                   const std::shared_ptr<Spatial_reference>& output,
+                                                   const Envelope_2D& area, std::size_t maximum) {
+    if (!input || !output)
+        throw_invalid_argument_exception("!input_SR || !output_SR");
+    const auto system_of = [](const Spatial_reference& reference) -> const PE::PeCoordsys& {
+        return Spatial_reference_impl::of(reference).get_GCS_impl().get_value().get_engine_object();
+    };
+    return Composite_geographic_transformation_impl::search(system_of(*input), system_of(*output),
+                                                            area, maximum);
+}
+
+auto Composite_geographic_transformation_impl::create_impl(const PE::PeGTlistExtendedEntry& way)
+    -> Pointer {
+    if (way.getSteps() == 0)
+        return nullptr;
+    const Pointer composite = create();
+    for (const PE::PeGTlistExtendedGTs& step : std::span(way.getEntries(), way.getSteps())) {
+        composite->add(std::make_shared<Geographic_transformation_impl>(
+            clone_engine_object(*step.getGeogtran()), step.getDirection() != 0));
+    }
+    return composite;
+}
+
+auto Composite_geographic_transformation_impl::search(const PE::PeCoordsys& input,
+                                                      const PE::PeCoordsys& output,
+                                                      const Envelope_2D& area, std::size_t maximum)
+    -> std::vector<Pointer> {
+    const PE::PeGCSExtent extent(area.xmin, area.ymin, area.xmax, area.ymax);
+    PE::PeInteger count{static_cast<int>(std::min<std::size_t>(maximum, INT_MAX))};
+    const std::unique_ptr<PE::PeGTlistExtendedEntry[], void (*)(PE::PeGTlistExtendedEntry*)> ways(
+        PE::PeGTlistExtended::getGTlist(&input, &output, 2,
+                                        PE_GTLIST_USABLE | PE_GTLIST_PARTIAL |
+                                            PE_GTLIST_NO_AREA_ORDER,
+                                        area.is_empty() ? nullptr : &extent, &count),
+        PE::PeGTlistExtendedEntry::Delete);
+
+    std::vector<Pointer> composites;
+    for (int i = 0; ways && i < count.val; ++i)
+        composites.push_back(create_impl(ways[i]));
+    return composites;
+}
+
+int Composite_geographic_transformation_impl::transform(Point_2D* points, int count,
+                                                        double input_factor,
+                                                        double output_factor) const {
+    if (count < 0)
+        throw_invalid_argument_exception();
+    const std::span all(points, count);
+    double factor = input_factor;
+    for (const auto& entry : steps_) {
+        const auto& step = static_cast<const Geographic_transformation_impl&>(*entry);
+        change_angular_unit(all, factor, step.get_source_factor());
+        step.apply(points, count);
+        factor = step.get_target_factor();
+    }
+    change_angular_unit(all, factor, output_factor);
+    return count;
+}
+
+int Composite_geographic_transformation_impl::checked_(int index) const {
+    if (index < 0 || index >= count())
+        throw_out_of_range_exception();
+    return index;
+}
+
+void Composite_geographic_transformation_impl::check_open_() const {
+    if (locked_)
+        throw_invalid_call_exception();
+}
+
+void Composite_geographic_transformation_impl::set_geog_tran(
+    int index, std::shared_ptr<Geographic_transformation> step) {
+    check_open_();
+    if (!step)
+        throw_invalid_argument_exception();
+    steps_[checked_(index)] = std::move(step);
+}
+
+void Composite_geographic_transformation_impl::add(std::shared_ptr<Geographic_transformation> step) {
+    check_open_();
+    if (!step)
+        throw_invalid_argument_exception();
+    steps_.push_back(std::move(step));
+}
+
+void Composite_geographic_transformation_impl::remove(int index) {
+    check_open_();
+    steps_.erase(steps_.begin() + checked_(index));
+}
+
+void Composite_geographic_transformation_impl::clear() {
+    check_open_();
+    steps_.clear();
+}
+
+auto Composite_geographic_transformation_impl::get_inverse() const -> Pointer {
+    const Pointer inverse = create();
+    for (auto step = steps_.rbegin(); step != steps_.rend(); ++step)
+        inverse->add((*step)->get_inverse());
+    return inverse;
+}
+
+bool Composite_geographic_transformation_impl::equals(
+    const Composite_geographic_transformation& other) const {
+    return std::ranges::equal(
+        steps_, static_cast<const Composite_geographic_transformation_impl&>(other).steps_,
+        [](const auto& a, const auto& b) { return a->equals(*b); });
+}
+
+std::int64_t Composite_geographic_transformation_impl::get_hash_code() const {
+    std::uint64_t hash = 0;
+    for (const auto& step : steps_)
+        hash = 37 * hash + step->get_hash_code();
+    return static_cast<std::int64_t>(hash);
+}
+
+} // namespace Vorl_runtimecore::Geometry

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "core/geometry/references/engine.h"
+#include "core/geometry/references/geographic_transformation.h"
+
+#include <atomic>
+
+namespace VORL_Kartix_PE {
+class PeGCSExtent;
+class PeGTlistExtendedEntry;
+} // namespace VORL_Kartix_PE
+
+namespace Vorl_runtimecore::Geometry {
+
+class Geographic_transformation_impl final : public Geographic_transformation {
+public:
+    class Geogtran_wrapper; // the engine's object, shared with the inverses
+
+    // Throws the invalid-argument error for null.
+    Geographic_transformation_impl(Engine_ptr<PE::PeGeogtran> geogtran, bool inverse);
+    Geographic_transformation_impl(std::shared_ptr<const Geogtran_wrapper> wrapper, bool inverse)
+        : wrapper_(std::move(wrapper)), inverse_(inverse) {}
+
+    // Radians per unit of the coordinates that `apply` takes, and of those it leaves.
+    double get_source_factor() const;
+    double get_target_factor() const;
+
+    // Points that lie outside a grid stay where they are. Throws the IO error when the grid cannot
+    // be loaded, and the invalid-argument error when the method cannot be carried out.
+    void apply(Point_2D* points, int count) const;
+
+    int get_ID() const override;
+    int get_latest_ID() const override;
+    int get_old_ID() const override;
+    std::string get_text() const override;
+    std::int64_t get_hash_code() const override;
+    bool is_inverted() const override { return inverse_; }
+    std::shared_ptr<Geographic_transformation> get_inverse() const override {
+        return std::make_shared<Geographic_transformation_impl>(wrapper_, !inverse_);
+    }
+    bool equals(const Geographic_transformation& other) const override;
+
+private:
+    std::shared_ptr<const Geogtran_wrapper> wrapper_;
+    bool inverse_;
+};
+
+class Composite_geographic_transformation_impl final : public Composite_geographic_transformation {
+public:
+    using Pointer = std::shared_ptr<Composite_geographic_transformation>;
+
+    Composite_geographic_transformation_impl() = default;
+
+    // Null for a way without steps.
+    static Pointer create_impl(const PE::PeGTlistExtendedEntry& way);
+
+    // `query_gt_list` between the engine's systems, whose own areas of use count too.
+    static std::vector<Pointer> search(const PE::PeCoordsys& input, const PE::PeCoordsys& output,
+                                       const Envelope_2D& area, std::size_t maximum);
+
+    void lock() { locked_ = true; }
+
+    // Longitudes and latitudes in place; the factors are radians per unit. Returns `count`, or
+    // throws as `Geographic_transformation_impl::apply` does.
+    int transform(Point_2D* points, int count, double input_factor, double output_factor) const;
+
+    int count() const override { return static_cast<int>(steps_.size()); }
+    std::shared_ptr<Geographic_transformation> get_geog_tran(int index) const override {
+        return steps_[checked_(index)];
+    }
+    void set_geog_tran(int index, std::shared_ptr<Geographic_transformation> step) override;
+    void add(std::shared_ptr<Geographic_transformation> step) override;
+    void remove(int index) override;
+    void clear() override;
+    Pointer get_inverse() const override;
+    bool equals(const Composite_geographic_transformation& other) const override;
+    std::int64_t get_hash_code() const override;
+
+private:
+    int checked_(int index) const;
+    void check_open_() const;
+
+    std::vector<std::shared_ptr<Geographic_transformation>> steps_;
+    std::atomic<bool> locked_ = false;
+};
+
+} // namespace Vorl_runtimecore::Geometry

@@ -1,0 +1,179 @@
+#include "core/geometry/model/polyline.h"
+#include "core/geometry/references/spatial_reference_impl.h"
+#include "core/geometry/references/tests/support.h"
+
+#include <future>
+#include <numbers>
+
+namespace Vorl_runtimecore::Geometry::Reference_tests {
+
+TEST(Spatial_references, one_system_is_equal_under_all_its_names) {
+    const auto latest = sr(3857), old = sr(102100);
+    const auto from_text = Spatial_reference::create(latest->get_text());
+    for (const auto& other : {old, from_text, Spatial_reference::create(3857, -5),
+                              Spatial_reference::create(latest->get_text_extended(1))}) {
+        EXPECT_TRUE(latest->equals(*other));
+        EXPECT_EQ(other->get_hash_code(), latest->get_hash_code());
+        EXPECT_EQ(other->get_latest_ID(), 3857);
+        EXPECT_EQ(other->get_old_ID(), 102100);
+    }
+    EXPECT_EQ(old->get_ID(), 102100);
+    EXPECT_EQ(from_text->get_ID(), 3857);
+    EXPECT_TRUE(latest->get_GCS()->equals(*sr(4326)));
+    EXPECT_EQ(latest->get_GCS(), latest->get_GCS());
+    EXPECT_FALSE(latest->equals(*sr(3395)));
+
+    const pe_object_ptr copy(latest->get_pe_coordsys_copy());
+    EXPECT_TRUE(Spatial_reference::create(copy.get(), nullptr)->equals(*latest));
+}
+
+TEST(Spatial_references, a_text_cannot_change_what_a_wkid_means) {
+    const auto genuine = sr(32633);
+    const auto forged =
+        Spatial_reference::create(replaced(genuine->get_text_extended(0), "500000.0", "1.0"));
+    EXPECT_FALSE(forged->equals(*genuine));
+    EXPECT_TRUE(sr(32633)->equals(*genuine));
+
+    const std::string other_zone = replaced(
+        replaced(replaced(genuine->get_text_extended(0), "33N", "34N"), "15.0", "21.0"), "32633",
+        "12345");
+    const auto mislabelled = Spatial_reference::create(other_zone);
+    EXPECT_EQ(sr(32634)->get_latest_ID(), 32634);
+}
+
+TEST(Spatial_references, a_vertical_system_counts_and_survives_the_text) {
+    const auto with_feet = Spatial_reference::create(32633, 5702);
+    EXPECT_TRUE(with_feet->equal_horizontal(*sr(32633)));
+    EXPECT_FALSE(with_feet->equals(*sr(32633)));
+    EXPECT_NEAR(with_feet->get_tolerance(Semantics::Z), 0.001 / 0.3048, 1e-8);
+    EXPECT_EQ(with_feet->get_GCS()->get_vertical_ID(), 5702);
+
+    const std::string text = with_feet->get_text();
+    EXPECT_TRUE(Spatial_reference::is_valid_spatial_reference_wkt(text.c_str()));
+    EXPECT_TRUE(Spatial_reference::create(text)->equals(*with_feet));
+}
+
+TEST(Spatial_references, refuse_what_names_no_system) {
+    EXPECT_THROW(sr(0), Invalid_argument_exception);
+    EXPECT_THROW(sr(5703), Invalid_argument_exception);
+    EXPECT_THROW(Spatial_reference::create(4326, 4326), Invalid_argument_exception);
+    for (const char* text : {"", "GEOGCS[", static_cast<const char*>(nullptr)}) {
+        EXPECT_THROW(Spatial_reference::create(text), Invalid_argument_exception);
+        EXPECT_FALSE(Spatial_reference::is_valid_spatial_reference_wkt(text));
+    }
+    EXPECT_THROW(sr(4326)->get_text_extended(2), Invalid_argument_exception);
+    EXPECT_TRUE(Spatial_reference::is_valid_vertical_wkid(5703));
+    EXPECT_FALSE(Spatial_reference::is_valid_horizontal_wkid(5703));
+
+    const std::string flat_cone =
+        replaced(replaced(sr(5070)->get_text(), "29.5", "90.0"), "45.5", "-90.0");
+    EXPECT_THROW(Spatial_reference::create(flat_cone), Invalid_argument_exception);
+}
+
+TEST(Spatial_references, grids_and_tolerances_follow_the_unit) {
+    const struct {
+        std::shared_ptr<Spatial_reference> reference;
+        double scale;
+        double tolerance;
+    } cases[] = {{sr(4326), 1e9, 1e-8},
+                 {sr(4807), 0.9e9, 1e-8 / 0.9},
+                 {sr(32633), 1e4, 0.001},
+                 {sr(2222), 3048, 0.001 / 0.3048},
+                 {Spatial_reference::create_local(), 1e5, 1e-4}};
+    for (const auto& [reference, scale, tolerance] : cases) {
+        const auto& grid = reference->get_precision_descriptor();
+        EXPECT_NEAR(grid.xy_scale / scale, 1, 1e-12);
+        EXPECT_NEAR(reference->get_tolerance(Semantics::POSITION) / tolerance, 1, 1e-12);
+        EXPECT_EQ(grid.z_scale, 10000);
+        EXPECT_EQ(grid.m_scale, 10000);
+        EXPECT_TRUE(grid.get_xy_grid_range().contains(-180, -90));
+    }
+
+    auto coarse = sr(32633)->get_precision_descriptor();
+    coarse.set_tolerance(Semantics::POSITION, 10);
+    const auto changed = Spatial_reference::create_with_new_precision(sr(32633), coarse);
+    EXPECT_EQ(changed->get_tolerance(Semantics::POSITION), 10);
+    EXPECT_FALSE(changed->equals(*sr(32633)));
+    EXPECT_TRUE(changed->equal_horizontal(*sr(32633)));
+}
+
+TEST(Spatial_references, local_ones_have_only_a_unit) {
+    const auto metres = Spatial_reference::create_local();
+    EXPECT_TRUE(metres->equals(*Spatial_reference::create_local(sr(3857)->get_unit())));
+    EXPECT_FALSE(metres->equals(*Spatial_reference::create_local(
+        Unit::create(9002), metres->get_precision_descriptor())));
+    EXPECT_EQ(metres->get_text(), "");
+    EXPECT_FALSE(metres->is_pannable());
+    EXPECT_THROW(metres->get_GCS(), Invalid_call_exception);
+    EXPECT_THROW(metres->get_full_world_extent(), Invalid_argument_exception);
+}
+
+TEST(Spatial_references, pannable_extents) {
+    EXPECT_EQ(sr(4326)->get_pannable_extent(), (Envelope_2D{-180, -90, 180, 90}));
+    EXPECT_TRUE(sr(4807)->get_pannable_extent().equals({-200, -100, 200, 100}, 1e-12));
+
+    const Envelope_2D web = sr(3857)->get_pannable_extent();
+    EXPECT_DOUBLE_EQ(web.xmax, 6378137 * std::numbers::pi);
+    EXPECT_EQ(web.xmin, -web.xmax);
+    EXPECT_GT(web.ymax, web.xmax);
+    EXPECT_TRUE(sr(3857)->get_full_world_extent().contains(web));
+    EXPECT_DOUBLE_EQ(sr(3002)->get_pannable_extent().get_center().x, 3900000); // false easting
+    EXPECT_THROW(sr(32633)->get_pannable_extent(), Invalid_argument_exception);
+}
+
+TEST(Spatial_references, snapping_rounds_each_attribute_to_its_grid) {
+    Spatial_reference_precision_descriptor grid{
+        .false_x = 0.25, .xy_scale = 1, .z_scale = 10, .m_scale = 0.5};
+    Polyline line;
+    line.start_path(Point_3D{0.75, -0.5, 12.34});
+    line.line_to(Point_3D{3.7, 2.6, 0});
+    line.set_attribute(Semantics::M, 0, 0, 3.1);
+    const Polyline original = line;
+    const auto snap = [&] {
+        Spatial_reference_impl::of(*Spatial_reference::create_local(nullptr, grid))
+            .snap_geometry(line);
+    };
+
+    snap(); // floating point
+    EXPECT_TRUE(line.equals(original));
+    grid.precision = Spatial_reference_precision_descriptor::integer_53;
+    snap();
+    EXPECT_EQ(line.get_xyz(0), (Point_3D{1.25, 0, 12.3}));
+    EXPECT_EQ(line.get_attribute_as_dbl(Semantics::M, 0, 0), 4);
+    EXPECT_EQ(line.get_envelope_2D(), (Envelope_2D{1.25, 0, 3.25, 3}));
+}
+
+TEST(Spatial_references, threads_agree_while_the_caches_turn_over) {
+    const auto all_zones = [] {
+        std::vector<std::shared_ptr<Spatial_reference>> kept;
+        for (int zone = 0; zone < 120; ++zone) {
+            const auto reference = sr(32601 + zone / 2 + zone % 2 * 100);
+            if (zone % 10 == 0)
+                kept.push_back(Spatial_reference::create(reference->get_text()));
+        }
+        return kept;
+    };
+    auto other = std::async(std::launch::async, all_zones);
+    EXPECT_TRUE(std::ranges::equal(all_zones(), other.get(),
+                                   [](const auto& a, const auto& b) { return a->equals(*b); }));
+}
+
+TEST(Units, convert_and_compare_within_their_kind) {
+    const auto metre = Unit::create(9001), foot = Unit::create(9002), radian = Unit::create(9101);
+    EXPECT_DOUBLE_EQ(Unit::convert_units(2, *foot, *metre), 0.6096);
+    EXPECT_THROW(metre->get_conversion_factor(*radian), Invalid_argument_exception);
+    EXPECT_FALSE(metre->equals(*radian));
+    EXPECT_EQ(metre->get_name(), sr(3857)->get_unit()->get_name());
+    EXPECT_EQ(sr(4326)->get_unit()->get_ID(), 9102);
+    EXPECT_THROW(Unit::create(4326), Invalid_argument_exception);
+
+    for (const auto& side : {metre, foot}) {
+        const auto square = Area_unit::create_from_linear_unit(dynamic_cast<Linear_unit&>(*side));
+        EXPECT_DOUBLE_EQ(square->get_unit_to_base_factor(),
+                         std::pow(side->get_unit_to_base_factor(), 2));
+        EXPECT_TRUE(Unit::create(square->get_ID())->equals(*square));
+        EXPECT_TRUE(Linear_unit::create_from_area_unit(*square)->equals(*side));
+    }
+}
+
+} // namespace Vorl_runtimecore::Geometry::Reference_tests

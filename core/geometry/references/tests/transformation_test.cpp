@@ -1,0 +1,188 @@
+#include "core/geometry/references/default_transformations.h"
+#include "core/geometry/references/projection_utils.h"
+#include "core/geometry/references/tests/support.h"
+#include "testing/temporary_folder.h"
+
+#include <proj.h>
+
+namespace Vorl_runtimecore::Geometry::Reference_tests {
+namespace {
+
+// WKIDs, negated for inverse steps.
+using Steps = std::vector<int>;
+
+Steps steps_of(const std::shared_ptr<Projection_transformation>& transformation) {
+    Steps steps;
+    const auto& composite = transformation->get_geographic_transformations();
+    for (int i = 0; composite && i < composite->count(); ++i) {
+        const auto step = composite->get_geog_tran(i);
+        steps.push_back(step->is_inverted() ? -step->get_ID() : step->get_ID());
+    }
+    return steps;
+}
+
+// An EPSG transformation as PROJ carries it out.
+Point_2D shifted_by_proj(int code, Point_2D point) {
+    PJ* operation = proj_create_from_database(nullptr, "EPSG", std::to_string(std::abs(code)).c_str(),
+                                              PJ_CATEGORY_COORDINATE_OPERATION, false, nullptr);
+    const PJ_COORD result =
+        proj_trans(operation, code > 0 ? PJ_FWD : PJ_INV, proj_coord(point.y, point.x, 0, 0));
+    proj_destroy(operation);
+    return {result.v[1], result.v[0]};
+}
+
+// The defaults are read once per process, so each file gets a process of its own.
+template <class Check>
+void expect_with_defaults_file(std::string_view text, Check check) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto run = [&] {
+        const Testing::Temporary_folder folder;
+        folder.write("gtdefaults.json", text);
+        Spatial_reference::set_pedata_folder(folder.path().c_str());
+        check();
+        return testing::Test::HasFailure();
+    };
+    EXPECT_EXIT(std::exit(run()), testing::ExitedWithCode(0), "");
+}
+
+} // namespace
+
+TEST(Datum_shifts, the_common_pairs_lead_the_right_way) {
+    // Each step must start at the datum where the one before it ended.
+    const auto datum_of = [](const std::string& text, bool last) {
+        const std::size_t start = last ? text.rfind("DATUM[") : text.find("DATUM[");
+        return text.substr(start, text.find(',', start) - start);
+    };
+    const std::pair<int, int> pairs[] = {{4326, 4269}, {4326, 4267}, {4326, 4230}, {4326, 4258},
+                                         {4326, 4284}, {4269, 4267}, {4269, 4284}, {4230, 4258},
+                                         {4230, 4284}, {4258, 4284}, {4314, 4284}};
+    for (const auto& [a, b] : pairs) {
+        for (const auto& way : {between(a, b), between(b, a)}) {
+            SCOPED_TRACE(testing::PrintToString(steps_of(way)));
+            const auto& composite = way->get_geographic_transformations();
+            ASSERT_TRUE(composite);
+            std::string datum = datum_of(way->get_input_SR()->get_text(), false);
+            for (int i = 0; i < composite->count(); ++i) {
+                const auto step = composite->get_geog_tran(i);
+                EXPECT_EQ(datum_of(step->get_text(), step->is_inverted()), datum);
+                datum = datum_of(step->get_text(), !step->is_inverted());
+            }
+            EXPECT_EQ(datum_of(way->get_output_SR()->get_text(), false), datum);
+
+            const Steps steps = steps_of(way);
+            if (std::ranges::any_of(steps, [](int code) { return std::abs(code) == 108190; }))
+                continue; // not EPSG's
+            Point_2D ours{12, 51}, theirs = ours;
+            for (const int code : steps)
+                theirs = shifted_by_proj(code, theirs);
+            EXPECT_TRUE(Projection_utils::PE_geog_to_geog(*way, &ours, 1, false));
+            EXPECT_LT(Point_2D::distance(ours, theirs), 2e-7);
+        }
+    }
+    EXPECT_EQ(steps_of(between(4269, 4326)), Steps{-108190});
+    EXPECT_EQ(steps_of(between(4326, 4490)), Steps{});
+}
+
+TEST(Datum_shifts, the_area_of_interest_chooses_in_any_unit_and_meridian) {
+    const auto for_area = [](const std::shared_ptr<Spatial_reference>& input, Envelope_2D area) {
+        return steps_of(Projection_transformation::create(input, sr(4326), area));
+    };
+    const Steps cuba = for_area(sr(4267), {-80, 21, -79, 22});
+    const Steps alaska = for_area(sr(4267), {-150, 62, -149, 63});
+    EXPECT_NE(cuba, alaska);
+    EXPECT_EQ(for_area(sr(4267), {210, 62, 211, 63}), alaska);
+
+    const auto in_grads = Spatial_reference::create(replaced(
+        sr(4267)->get_text(), "\"Degree\",0.0174532925199433", "\"Grad\",0.01570796326794897"));
+    EXPECT_EQ(for_area(in_grads, {-80 / 0.9, 21 / 0.9, -79 / 0.9, 22 / 0.9}), cuba);
+}
+
+TEST(Datum_shifts, a_missing_grid_fails_every_time) {
+    const auto way = Projection_transformation::create_ex(
+        sr(4267), sr(4269), Composite_geographic_transformation::create(1241, false));
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        Point_2D point{-100, 40};
+        EXPECT_THROW(Projection_utils::PE_geog_to_geog(*way, &point, 1, false), Common::IO_exception);
+    }
+}
+
+TEST(Datum_shifts, a_long_path_along_the_antimeridian_stays_in_one_piece) {
+    std::vector<Point_2D> points;
+    for (int i = 0; i < 3000; ++i)
+        points.push_back({180 + 0.01 * std::sin(i / 100.0), -90 + i * 0.06});
+    Projection_utils::PE_geog_to_geog(*between(4230, 4326), points.data(), points.size(), true);
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        ASSERT_LT(std::abs(points[i].x - points[i - 1].x), 1) << i;
+        ASSERT_LE(std::abs(points[i].y), 90);
+    }
+}
+
+TEST(Datum_shifts, composites_invert_compare_and_lock) {
+    const auto composite = Composite_geographic_transformation::create(1188, false);
+    const auto by_text = Geographic_transformation::create(
+        Geographic_transformation::create(1172, false)->get_text(), true);
+    composite->add(by_text);
+    EXPECT_EQ(by_text->get_latest_ID(), -1);
+
+    const auto expected = Composite_geographic_transformation::create(1172, false);
+    expected->add(Geographic_transformation::create(1188, true));
+    EXPECT_TRUE(composite->get_inverse()->equals(*expected));
+    EXPECT_FALSE(composite->equals(*expected));
+    EXPECT_THROW(composite->remove(2), Common::Out_of_range_exception);
+    EXPECT_THROW(Geographic_transformation::create(4326, false), Invalid_argument_exception);
+
+    const auto way = Projection_transformation::create_ex(sr(4269), sr(4267), composite);
+    EXPECT_THROW(composite->add(by_text), Invalid_call_exception);
+    EXPECT_THROW(composite->set_geog_tran(0, by_text), Invalid_call_exception);
+    EXPECT_TRUE(way->get_inverse()->equals(*between(4267, 4269)));
+    EXPECT_THROW(
+        Projection_transformation::create_ex(Spatial_reference::create_local(), sr(4326), composite),
+        Invalid_argument_exception);
+    EXPECT_EQ(Composite_geographic_transformation::query_gt_list(sr(4267), sr(4326), {}, 3).size(),
+              3u);
+}
+
+TEST(Projection_transformations, the_cache_tells_tolerances_apart_and_forgets_the_oldest) {
+    const auto first = between(4277, 3857);
+    EXPECT_FALSE(steps_of(first).empty());
+    EXPECT_EQ(between(4277, 3857), first);
+    EXPECT_EQ(between(4277, 102100)->get_output_SR()->get_ID(), 102100);
+
+    auto grid = sr(3857)->get_precision_descriptor();
+    grid.set_tolerance(Semantics::POSITION, 10);
+    const auto coarse = Spatial_reference::create_with_new_precision(sr(3857), grid);
+    EXPECT_TRUE(Projection_transformation::create(sr(4277), coarse)->get_output_SR()->equals(*coarse));
+
+    for (int zone = 32601; zone <= 32610; ++zone)
+        between(4277, zone);
+    EXPECT_NE(between(4277, 3857), first);
+    EXPECT_TRUE(between(4277, 3857)->equals(*first));
+    EXPECT_TRUE(between(3857, 102100)->is_identity());
+}
+
+TEST(Default_shifts, malformed_records_are_refused) {
+    for (const char* text :
+         {"{[[1,2,3,4,5]]}", "{[[1,2,3,4,5,6,7]]}", "{[[1,2,3.0,4,5,6]]}", "{[[1,2,3,x,5,6]]}",
+          "{[[1,2 2,3,4,5,6]]}", "{[[1,2,99999999999,4,5,6]]}", "[[1,2,3,4,5,6]]", "{[[1,2,3"})
+        EXPECT_THROW(Geog_tran_defaults::parse(text), Common::IO_exception) << text;
+}
+
+TEST(Default_shifts, the_file_decides_alone) {
+    expect_with_defaults_file(R"({"v": 1.5, "defaults": [
+        [4326, 4269, 0, 0, 1188, 1], [4267, 4326, 1173, 0, 0, 0], [4230, 4326, 0, 0, 0, 0]]})",
+                              [] {
+                                  EXPECT_EQ(steps_of(between(4326, 4267)), Steps{-1173});
+                                  EXPECT_EQ(steps_of(between(4269, 4326)), Steps{1188});
+                                  EXPECT_EQ(steps_of(between(4230, 4326)), Steps{});
+                                  EXPECT_EQ(steps_of(between(4277, 4326)), Steps{});
+                              });
+}
+
+TEST(Default_shifts, a_malformed_file_fails_once_and_then_counts_as_absent) {
+    expect_with_defaults_file("{[[4267, 4326]]}", [] {
+        EXPECT_THROW(between(4267, 4326), Common::IO_exception);
+        EXPECT_EQ(steps_of(between(4267, 4326)), Steps{1172});
+    });
+}
+
+} // namespace Vorl_runtimecore::Geometry::Reference_tests

@@ -1,0 +1,37 @@
+#include "core/pe_rs/facade/datum_shifts.h"
+#include "core/pe_rs/facade/factory.h"
+
+#include <gtest/gtest.h>
+
+namespace VORL_Kartix_PE {
+
+TEST(Service_classes, an_extent_takes_the_prime_meridian_before_the_factor) {
+    const PeGCSExtent extent(-10, 40, 5, 50);
+    EXPECT_EQ(extent.gcs_extent_relation(0, 45, 0, PeDefs::PE_PI180), PE_EXTENT_INSIDE);
+    EXPECT_EQ(extent.gcs_extent_relation(-10, 40, 0, PeDefs::PE_PI180), PE_EXTENT_ON_CORNER);
+    EXPECT_FALSE(extent.gcs_extent_inside(0, 45, 20, PeDefs::PE_PI180));
+
+    PeGCSExtent pieces[2];
+    EXPECT_EQ(PeGCSExtent::gcs_extent_intersect(&extent, &extent, pieces), PE_EXTENTS_FIRST_WITHIN);
+    EXPECT_TRUE(pieces[0].isEqual(&extent));
+    EXPECT_TRUE(pieces[1].isEmpty());
+}
+
+TEST(Service_classes, ways_between_datums_are_listed_and_built) {
+    PeGeogcs *from = PeFactory::geogcs(4326), *to = PeFactory::geogcs(4267);
+    PeInteger count{3};
+    PeGTlistExtendedEntry* list = PeGTlistExtended::getGTlist(from, to, 1, 0, nullptr, &count);
+    ASSERT_EQ(count.val, 3);
+    EXPECT_EQ(list[3].getSteps(), 0);
+
+    const PeGeogtran* step = list[2].getEntries()[0].getGeogtran();
+    PeGTlistExtendedEntry* way = PeGTlistExtended::construct(from, to, &step, 1);
+    ASSERT_TRUE(way);
+    EXPECT_EQ(way->getEntries()[0].getDirection(), 1);
+    way->Delete();
+    PeGTlistExtendedEntry::Delete(list);
+    from->Delete();
+    to->Delete();
+}
+
+} // namespace VORL_Kartix_PE
