@@ -4,9 +4,9 @@
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/overlay/operator_union.h"
+#include "core/pe_rs/facade/cs_transformations.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/facade/geodesy.h"
-#include "core/pe_rs/facade/cs_transformations.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -15,5 +15,4 @@ std::shared_ptr<Projection_transformation> Spatial_reference::get_GCS_to_SR_tran
                                                 Spatial_reference_impl::of(*this).share());
 }
 
-
 } // namespace Vorl_runtimecore::Geometry

@@ -176,10 +176,9 @@ auto Composite_geographic_transformation_impl::search(const PE::PeCoordsys& inpu
     const PE::PeGCSExtent extent(area.xmin, area.ymin, area.xmax, area.ymax);
     PE::PeInteger count{static_cast<int>(std::min<std::size_t>(maximum, INT_MAX))};
     const std::unique_ptr<PE::PeGTlistExtendedEntry[], void (*)(PE::PeGTlistExtendedEntry*)> ways(
-        PE::PeGTlistExtended::getGTlist(&input, &output, 2,
-                                        PE_GTLIST_USABLE | PE_GTLIST_PARTIAL |
-                                            PE_GTLIST_NO_AREA_ORDER,
-                                        area.is_empty() ? nullptr : &extent, &count),
+        PE::PeGTlistExtended::getGTlist(
+            &input, &output, 2, PE_GTLIST_USABLE | PE_GTLIST_PARTIAL | PE_GTLIST_NO_AREA_ORDER,
+            area.is_empty() ? nullptr : &extent, &count),
         PE::PeGTlistExtendedEntry::Delete);
 
     std::vector<Pointer> composites;
@@ -224,7 +223,8 @@ void Composite_geographic_transformation_impl::set_geog_tran(
     steps_[checked_(index)] = std::move(step);
 }
 
-void Composite_geographic_transformation_impl::add(std::shared_ptr<Geographic_transformation> step) {
+void Composite_geographic_transformation_impl::add(
+    std::shared_ptr<Geographic_transformation> step) {
     check_open_();
     if (!step)
         throw_invalid_argument_exception();

@@ -141,7 +141,8 @@ std::string Spatial_reference::calculate_containing_geohash(const Envelope_2D& b
     if (!(part.get_width() <= 180))
         return {};
     std::string low = Geohash_cell::at({part.xmin, part.ymin}, longest_geohash_read).encode();
-    const std::string high = Geohash_cell::at({part.xmax, part.ymax}, longest_geohash_read).encode();
+    const std::string high =
+        Geohash_cell::at({part.xmax, part.ymax}, longest_geohash_read).encode();
     low.erase(std::ranges::mismatch(low, high).in1, low.end());
     return low;
 }

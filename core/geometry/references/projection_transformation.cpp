@@ -51,8 +51,10 @@ private:
 };
 
 std::shared_ptr<Projection_transformation> Projection_transformation::create_ex(
-    const std::shared_ptr<Spatial_reference>& input, const std::shared_ptr<Spatial_reference>& output,
-    std::shared_ptr<Composite_geographic_transformation> datum_shift, const Extended_params* params) {
+    const std::shared_ptr<Spatial_reference>& input,
+    const std::shared_ptr<Spatial_reference>& output,
+    std::shared_ptr<Composite_geographic_transformation> datum_shift,
+    const Extended_params* params) {
     return std::make_shared<Projection_transformation_impl>(input, output, std::move(datum_shift),
                                                             params ? *params : Extended_params());
 }

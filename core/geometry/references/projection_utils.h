@@ -69,7 +69,8 @@ bool project_multi_path_vertices_PCS_to_GCS(
 
 // `x`, moved by whole widths of `range` into it.
 inline double normalize_x(double x, const Envelope_1D& range) {
-    return range.snap_clip(x - std::floor((x - range.vmin) / range.get_width()) * range.get_width());
+    return range.snap_clip(x -
+                           std::floor((x - range.vmin) / range.get_width()) * range.get_width());
 }
 
 // Brings x into the world from `west` to `west + width`; with `close_right` a point on its eastern
@@ -109,9 +110,10 @@ void snap_to_horizon_envelope(Geometry& geometry, const Envelope_2D& box, double
 // Paths after unprojecting or a datum shift. Both may change their input; a NaN centre counts as 0.
 
 // For paths that have no jumps: folds them around `center`.
-std::shared_ptr<Multi_path> geo_normalize_pannable(const std::shared_ptr<Multi_path>& geometry,
-                                                   const std::shared_ptr<Spatial_reference>& geographic,
-                                                   double center, double densify_distance);
+std::shared_ptr<Multi_path>
+geo_normalize_pannable(const std::shared_ptr<Multi_path>& geometry,
+                       const std::shared_ptr<Spatial_reference>& geographic, double center,
+                       double densify_distance);
 
 // Undoes jumps of more than 210°, starts each path in the world around `center`, and keeps holes in
 // their rings. A polygon around the poles of `pole_bits` is folded and closed over them instead.

@@ -97,7 +97,8 @@ Projection_transformation::create(const std::shared_ptr<Spatial_reference>& inpu
                                   Envelope_2D area_of_interest) {
     if (!input || !output)
         throw_invalid_argument_exception("!input_SR || !output_SR");
-    const auto &from = Spatial_reference_impl::of(*input), &to = Spatial_reference_impl::of(*output);
+    const auto &from = Spatial_reference_impl::of(*input),
+               &to = Spatial_reference_impl::of(*output);
     if (needs_no_shift(from, to))
         return create_ex(input, output);
 

@@ -32,6 +32,16 @@ void copy_parameters(Pe_data::Rows rows, pe_db_slot_t* slots) {
     }
 }
 
+// The linear unit whose square an area unit is, or 0. The tables state only the other direction.
+int side_of_area_unit(int code) {
+    for (const auto& side :
+         Pe_data::rows_of(PE_TYPE_LINUNIT)->definitions.of(Pe_data::definitions)) {
+        if (side.parts[0] == code)
+            return side.code;
+    }
+    return 0;
+}
+
 int copy_definition(int type, const Pe_data::Definition* row, pe_db_record_t& record) {
     if (!row)
         return -1;
@@ -49,7 +59,7 @@ int copy_definition(int type, const Pe_data::Definition* row, pe_db_record_t& re
         pe_str_utf8_to_uni(data.unit.display, label(0), std::size(data.unit.display));
         pe_str_utf8_to_uni(data.unit.plural, label(1), std::size(data.unit.plural));
         pe_str_utf8_to_uni(data.unit.abbreviation, label(2), std::size(data.unit.abbreviation));
-        data.unit.refcode = row->parts[0];
+        data.unit.refcode = type == PE_TYPE_AREAUNIT ? side_of_area_unit(row->code) : row->parts[0];
         return 0;
     }
 

@@ -34,9 +34,9 @@ TEST(Spatial_references, a_text_cannot_change_what_a_wkid_means) {
     EXPECT_FALSE(forged->equals(*genuine));
     EXPECT_TRUE(sr(32633)->equals(*genuine));
 
-    const std::string other_zone = replaced(
-        replaced(replaced(genuine->get_text_extended(0), "33N", "34N"), "15.0", "21.0"), "32633",
-        "12345");
+    const std::string other_zone =
+        replaced(replaced(replaced(genuine->get_text_extended(0), "33N", "34N"), "15.0", "21.0"),
+                 "32633", "12345");
     const auto mislabelled = Spatial_reference::create(other_zone);
     EXPECT_EQ(sr(32634)->get_latest_ID(), 32634);
 }
@@ -100,8 +100,8 @@ TEST(Spatial_references, grids_and_tolerances_follow_the_unit) {
 TEST(Spatial_references, local_ones_have_only_a_unit) {
     const auto metres = Spatial_reference::create_local();
     EXPECT_TRUE(metres->equals(*Spatial_reference::create_local(sr(3857)->get_unit())));
-    EXPECT_FALSE(metres->equals(*Spatial_reference::create_local(
-        Unit::create(9002), metres->get_precision_descriptor())));
+    EXPECT_FALSE(metres->equals(
+        *Spatial_reference::create_local(Unit::create(9002), metres->get_precision_descriptor())));
     EXPECT_EQ(metres->get_text(), "");
     EXPECT_FALSE(metres->is_pannable());
     EXPECT_THROW(metres->get_GCS(), Invalid_call_exception);

@@ -23,8 +23,9 @@ Steps steps_of(const std::shared_ptr<Projection_transformation>& transformation)
 
 // An EPSG transformation as PROJ carries it out.
 Point_2D shifted_by_proj(int code, Point_2D point) {
-    PJ* operation = proj_create_from_database(nullptr, "EPSG", std::to_string(std::abs(code)).c_str(),
-                                              PJ_CATEGORY_COORDINATE_OPERATION, false, nullptr);
+    PJ* operation =
+        proj_create_from_database(nullptr, "EPSG", std::to_string(std::abs(code)).c_str(),
+                                  PJ_CATEGORY_COORDINATE_OPERATION, false, nullptr);
     const PJ_COORD result =
         proj_trans(operation, code > 0 ? PJ_FWD : PJ_INV, proj_coord(point.y, point.x, 0, 0));
     proj_destroy(operation);
@@ -102,7 +103,8 @@ TEST(Datum_shifts, a_missing_grid_fails_every_time) {
         sr(4267), sr(4269), Composite_geographic_transformation::create(1241, false));
     for (int attempt = 0; attempt < 2; ++attempt) {
         Point_2D point{-100, 40};
-        EXPECT_THROW(Projection_utils::PE_geog_to_geog(*way, &point, 1, false), Common::IO_exception);
+        EXPECT_THROW(Projection_utils::PE_geog_to_geog(*way, &point, 1, false),
+                     Common::IO_exception);
     }
 }
 
@@ -135,9 +137,9 @@ TEST(Datum_shifts, composites_invert_compare_and_lock) {
     EXPECT_THROW(composite->add(by_text), Invalid_call_exception);
     EXPECT_THROW(composite->set_geog_tran(0, by_text), Invalid_call_exception);
     EXPECT_TRUE(way->get_inverse()->equals(*between(4267, 4269)));
-    EXPECT_THROW(
-        Projection_transformation::create_ex(Spatial_reference::create_local(), sr(4326), composite),
-        Invalid_argument_exception);
+    EXPECT_THROW(Projection_transformation::create_ex(Spatial_reference::create_local(), sr(4326),
+                                                      composite),
+                 Invalid_argument_exception);
     EXPECT_EQ(Composite_geographic_transformation::query_gt_list(sr(4267), sr(4326), {}, 3).size(),
               3u);
 }
@@ -151,7 +153,8 @@ TEST(Projection_transformations, the_cache_tells_tolerances_apart_and_forgets_th
     auto grid = sr(3857)->get_precision_descriptor();
     grid.set_tolerance(Semantics::POSITION, 10);
     const auto coarse = Spatial_reference::create_with_new_precision(sr(3857), grid);
-    EXPECT_TRUE(Projection_transformation::create(sr(4277), coarse)->get_output_SR()->equals(*coarse));
+    EXPECT_TRUE(
+        Projection_transformation::create(sr(4277), coarse)->get_output_SR()->equals(*coarse));
 
     for (int zone = 32601; zone <= 32610; ++zone)
         between(4277, zone);

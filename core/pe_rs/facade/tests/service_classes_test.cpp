@@ -20,7 +20,8 @@ TEST(Service_classes, an_extent_takes_the_prime_meridian_before_the_factor) {
 TEST(Service_classes, ways_between_datums_are_listed_and_built) {
     PeGeogcs *from = PeFactory::geogcs(4326), *to = PeFactory::geogcs(4267);
     PeInteger count{3};
-    PeGTlistExtendedEntry* list = PeGTlistExtended::getGTlist(from, to, 1, 0, nullptr, &count);
+    PeGTlistExtendedEntry* list =
+        PeGTlistExtended::getGTlist(from, to, 1, PE_GTLIST_PARTIAL, nullptr, &count);
     ASSERT_EQ(count.val, 3);
     EXPECT_EQ(list[3].getSteps(), 0);
 
