@@ -27,11 +27,6 @@ struct Cube_cap {
     // The middle meridian of one of the four equatorial faces, counted from the west.
     static double middle(int face) { return (face - 1.5) * PE_HALF_PI; }
 
-    static Sin_cos quarter_turns(int count) {
-        static constexpr Sin_cos turns[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
-        return turns[count & 3];
-    }
-
     double pole; // 1 or -1
     int face;    // the one that it hangs on
 };

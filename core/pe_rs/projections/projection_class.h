@@ -49,8 +49,47 @@ struct Sin_cos {
     double sin, cos;
 };
 
-inline Sin_cos sin_cos(double angle) {
-    return {std::sin(angle), std::cos(angle)};
+// Lowest power first. Estrin's scheme, whose steps do not all wait for each other as Horner's do.
+template <class Number = double, std::size_t Size>
+[[gnu::always_inline]] inline Number
+polynomial(const std::type_identity_t<Number> (&coefficients)[Size], Number x) {
+    if constexpr (Size == 1) {
+        return coefficients[0];
+    } else {
+        Number pairs[(Size + 1) / 2];
+#pragma GCC unroll 8
+        for (std::size_t i = 0; i < Size; i += 2)
+            pairs[i / 2] =
+                i + 1 < Size ? coefficients[i] + coefficients[i + 1] * x : coefficients[i];
+        return polynomial(pairs, x * x);
+    }
+}
+
+inline Sin_cos quarter_turns(int count) {
+    static constexpr Sin_cos turns[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
+    return turns[count & 3];
+}
+
+// To about one unit in the last place, by Taylor's series around the nearest quarter turn. The C
+// library branches on the size of the angle, and for scattered points that costs more than all
+// else in most projections.
+[[gnu::always_inline]] inline Sin_cos sin_cos(double angle) {
+    if (!(std::abs(angle) < 3.9)) [[unlikely]]
+        return {std::sin(angle), std::cos(angle)};
+    constexpr double sine_terms[] = {
+        -1 / 6.0,        1 / 120.0,        -1 / 5040.0,          1 / 362880.0,
+        -1 / 39916800.0, 1 / 6227020800.0, -1 / 1307674368000.0, 1 / 355687428096000.0};
+    constexpr double cosine_terms[] = {
+        -1 / 2.0,       1 / 24.0,        -1 / 720.0,         1 / 40320.0,
+        -1 / 3628800.0, 1 / 479001600.0, -1 / 87178291200.0, 1 / 20922789888000.0};
+    constexpr double half_pi_rest = 6.123233995736766e-17;
+    const int turns = static_cast<int>(angle * (1 / PE_HALF_PI) + 4.5) - 4;
+    const double x = (angle - turns * PE_HALF_PI) - turns * half_pi_rest;
+    const double x2 = x * x;
+    const double sine = x + x * x2 * polynomial(sine_terms, x2);
+    const double cosine = 1 + x2 * polynomial(cosine_terms, x2);
+    const Sin_cos turn = quarter_turns(turns);
+    return {sine * turn.cos + cosine * turn.sin, cosine * turn.cos - sine * turn.sin};
 }
 
 // Exact at the multiples of a right angle.
@@ -72,16 +111,6 @@ inline double square(double x) {
 
 inline double length(double x, double y) {
     return std::sqrt(x * x + y * y);
-}
-
-// Lowest power first.
-template <class Number = double, std::size_t Size>
-inline Number polynomial(const std::type_identity_t<Number> (&coefficients)[Size], Number x) {
-    Number sum = coefficients[Size - 1];
-#pragma GCC unroll 8
-    for (std::size_t i = 2; i <= Size; ++i)
-        sum = sum * x + coefficients[Size - i];
-    return sum;
 }
 
 // For what is a sine or a cosine but for rounding, or off the map. NaN stays NaN.

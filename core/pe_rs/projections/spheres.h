@@ -34,7 +34,7 @@ public:
         return geodetic(std::atan2(latitude.sin, latitude.cos), latitude);
     }
 
-    Sin_cos sin_cos_of(double phi) const {
+    [[gnu::always_inline]] Sin_cos sin_cos_of(double phi) const {
         if (!has_series())
             return sin_cos(of(phi));
         const Sin_cos start = sin_cos(phi);
@@ -44,7 +44,7 @@ public:
     struct Angle : Sin_cos {
         double radians;
     };
-    Angle geodetic_angle(double latitude) const {
+    [[gnu::always_inline]] Angle geodetic_angle(double latitude) const {
         if (!has_series()) {
             const double phi = geodetic(latitude);
             return {sin_cos(phi), phi};
@@ -58,7 +58,7 @@ private:
     bool has_series() const { return e2_ < PE_AUX_SERIES_LIMIT; }
 
     static double offset(const double (&series)[7], Sin_cos x) {
-        return pe_aux_series_offset(series, 2 * x.sin * x.cos, (x.cos - x.sin) * (x.cos + x.sin));
+        return 2 * x.sin * x.cos * polynomial(series, (x.cos - x.sin) * (x.cos + x.sin));
     }
 
     // Within the series' range a step is below 0.004, where these terms are exact to rounding.

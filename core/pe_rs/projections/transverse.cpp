@@ -73,7 +73,7 @@ public:
         if (std::isinf(p.x) || std::isinf(p.y))
             return std::nullopt;
         const auto foot = arc_.rectifying.geodetic_angle(p.y / (k0_ * arc_.radius) + mu0_);
-        const double across = p.x * spheroid_.w(foot.sin) / (spheroid_.a * k0_);
+        const double across = p.x / (spheroid_.a * k0_) * spheroid_.w(foot.sin);
         const Lon_lat q = std::abs(across) <= 0.25 * std::abs(foot.cos)
                               ? solve_near(p, inverse_series(across, foot))
                               : solve_far(p, from_transverse_sphere(across, foot));
@@ -143,7 +143,7 @@ private:
 
     // Newton's method with steps that are bounded and must bring the point closer. Off the map it
     // ends wherever no step does.
-    Lon_lat solve_far(Plane target, Lon_lat p) const {
+    [[gnu::noinline]] Lon_lat solve_far(Plane target, Lon_lat p) const {
         constexpr double longest_step = 0.2, h = 1e-6;
         const auto miss = [&](Plane at) { return length(target.x - at.x, target.y - at.y); };
         const double close_enough = std::abs(k0_) * spheroid_.a * PE_EPS52;

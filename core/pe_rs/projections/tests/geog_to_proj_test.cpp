@@ -35,6 +35,11 @@ TEST(Geog_to_proj, gives_the_worked_examples) {
         {5041, 44, 73, 3320416.75, 632668.43},
         {3032, 120, -75, 7255380.79, 7053389.56},
         {2985, dms(140, 4, 17.040), -dms(66, 36, 18.820), 303169.52, 244055.72},
+        {3035, 5, 50, 3962799.45, 2999718.85},
+        {29873, dms(115, 48, 19.8196), dms(5, 23, 14.1129), 679245.73, 596562.78},
+        {5513, dms(16, 50, 59.179), dms(50, 12, 32.442), 1050538.63, 568991.00},
+        {29701, 46.800381173, -17.988666667, 188333.848, 1098841.091, 0.001},
+        {6247, -74.25, 4.8, 80859.033, 122543.174, 0.001},
     };
     for (const auto& example : examples) {
         SCOPED_TRACE(example.code);
@@ -84,6 +89,12 @@ TEST(Geog_to_proj, leaves_the_points_when_the_parameters_are_impossible) {
              "Lambert_Conformal_Conic sp1=90 sp2=45",
              "Ney_Modified_Conic sp1=30 sp2=-30",
              "Albers sp1=90 sp2=-90",
+             "Two_Point_Equidistant lon1=0 lat1=0 lon2=180 lat2=0",
+             "Hotine_Oblique_Mercator_Two_Point_Center lon1=0 lat1=90 lon2=50 lat2=90 latc=0",
+             "Hotine_Oblique_Mercator_Two_Point_Center lon1=0 lat1=5 lon2=50 lat2=10 latc=60",
+             "Krovak lonc=25 latc=49.5 az=30 sp1=0",
+             "IGAC_Plano_Cartesiano lonc=0 latc=89.81 h=0",
+             "IGAC_Plano_Cartesiano lonc=0 latc=5 h=-6300000",
          }) {
         SCOPED_TRACE(definition);
         const pe_object_ptr system = make(definition + std::string(" fe=500 fn=700"), earth);
