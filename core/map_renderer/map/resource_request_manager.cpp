@@ -1,0 +1,65 @@
+#include "core/map_renderer/map/resource_request_manager.h"
+
+#include "core/common/exception.h"
+#include "core/map_renderer/map/background_task.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+void Resource_request_manager::initialize(std::shared_ptr<Resource_request_callback> callback) {
+    const std::lock_guard lock(mutex_);
+    if (!callback_)
+        callback_ = std::move(callback);
+}
+
+const Resource& Resource_request_manager::get_or_request_resource(const std::string& name,
+                                                                  Handler_ptr handler) {
+    static const Resource ms_null_resource{{}, true};
+
+    const std::lock_guard lock(mutex_);
+    if (!callback_)
+        throw Common::Internal_error_exception("Request manager is not initialized",
+                                               Common::Library::map_renderer);
+    if (const auto cached = cache_.find(name); cached != cache_.end())
+        return cached->second;
+
+    if (!pending_.contains(name)) {
+        run_in_background("Resource_request_callback::get",
+                          [weak = weak_from_this(), callback = callback_, name] {
+                              try {
+                                  callback->get(name);
+                              } catch (...) {
+                                  if (const auto manager = weak.lock())
+                                      manager->on_resource_unavailable(name);
+                                  throw;
+                              }
+                          });
+    }
+    std::set<Handler_ptr>& handlers = pending_[name];
+    if (handler)
+        handlers.insert(std::move(handler));
+    return ms_null_resource;
+}
+
+void Resource_request_manager::on_resource_available(const std::string& name,
+                                                     const Resource& resource) {
+    if (!resource.is_null) {
+        const std::lock_guard lock(mutex_);
+        cache_.try_emplace(name, resource);
+    }
+    for (const Handler_ptr& handler : take_handlers_(name))
+        handler->on_resource_available(name, resource);
+}
+
+void Resource_request_manager::on_resource_unavailable(const std::string& name) {
+    for (const Handler_ptr& handler : take_handlers_(name))
+        handler->on_resource_unavailable(name);
+}
+
+std::set<Resource_request_manager::Handler_ptr>
+Resource_request_manager::take_handlers_(const std::string& name) {
+    const std::lock_guard lock(mutex_);
+    auto entry = pending_.extract(name);
+    return entry ? std::move(entry.mapped()) : std::set<Handler_ptr>();
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

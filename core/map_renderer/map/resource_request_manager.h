@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// What the host has fetched under some name, such as an encoded picture.
+struct Resource {
+    std::vector<std::uint8_t> bytes;
+    bool is_null = false; // there is no data
+};
+
+class Resource_request_callback {
+public:
+    virtual ~Resource_request_callback() = default;
+
+    // On a task thread. The host answers later, through the map's `on_resource_available` or
+    // `on_resource_unavailable`; an exception counts as the latter.
+    virtual void get(const std::string& name) = 0;
+};
+
+// Fetches each named resource from the host once, and keeps it. Nobody waits: whoever asks too
+// early is told when the answer comes. For any threads; handlers run with no lock held.
+class Resource_request_manager : public std::enable_shared_from_this<Resource_request_manager> {
+public:
+    class Resource_received_handler
+        : public std::enable_shared_from_this<Resource_received_handler> {
+    public:
+        virtual ~Resource_received_handler() = default;
+        virtual std::string key() const = 0;
+
+        // On the thread on which the host answers.
+        virtual void on_resource_available(const std::string& name, const Resource& resource) = 0;
+        virtual void on_resource_unavailable(const std::string& name) = 0;
+    };
+    using Handler_ptr = std::shared_ptr<Resource_received_handler>;
+
+    static std::shared_ptr<Resource_request_manager> create() {
+        return std::make_shared<Resource_request_manager>();
+    }
+
+    // Only the first callback counts.
+    void initialize(std::shared_ptr<Resource_request_callback> callback);
+
+    // The resource, valid as long as the manager; or a null one, and then `handler` is told once of
+    // the host's answer. Throws Internal_error_exception before `initialize`.
+    const Resource& get_or_request_resource(const std::string& name, Handler_ptr handler);
+
+    // The first resource of a name stays. After a null one, as after none, the host is asked again.
+    void on_resource_available(const std::string& name, const Resource& resource);
+    void on_resource_unavailable(const std::string& name);
+
+private:
+    std::set<Handler_ptr> take_handlers_(const std::string& name);
+
+    std::mutex mutex_;
+    std::shared_ptr<Resource_request_callback> callback_;
+    std::unordered_map<std::string, std::set<Handler_ptr>> pending_;
+    std::unordered_map<std::string, Resource> cache_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,201 @@
+#include "core/map_renderer/tiles/service_tile_layer.h"
+
+#include "core/common/exception.h"
+#include "core/common/stream.h"
+#include "core/map_renderer/tiles/database.h"
+
+#include <sqlite3.h>
+
+#include <algorithm>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+std::string store_table(int level) {
+    return "lod_" + std::to_string(level);
+}
+
+// The statement kept under `cache_key`, with the tile's row id bound; null on failure.
+sqlite3_stmt* store_statement(Database::Connection& store, int cache_key, const std::string& sql,
+                              const Tile_key& key) {
+    auto& statement = store.statement_cache[cache_key];
+    if (!statement)
+        statement = store.prep_SQL(sql);
+    const std::int64_t row_id = std::int64_t{key.row} << 32 | std::uint32_t(key.world_column);
+    return statement && Database::bind_int(statement->handle, ":row_id", row_id) ? statement->handle
+                                                                                 : nullptr;
+}
+
+} // namespace
+
+std::shared_ptr<Service_tile_layer>
+Service_tile_layer::create(std::shared_ptr<Spatial_reference_status_callback> callback,
+                           std::shared_ptr<Tile_request_callback> host) {
+    return std::make_shared<Service_tile_layer>(Private_key{}, std::move(callback),
+                                                std::move(host));
+}
+
+Service_tile_layer::Service_tile_layer(Private_key,
+                                       std::shared_ptr<Spatial_reference_status_callback> callback,
+                                       std::shared_ptr<Tile_request_callback> host)
+    : Tile_layer(std::move(callback), type), host_(std::move(host)) {}
+
+bool Service_tile_layer::initialize(const Tile_grid& grid) {
+    if (is_initialized())
+        throw Common::Invalid_call_exception("Layer has already been initialized!",
+                                             Common::Library::map_renderer);
+    if (!grid.spatial_reference)
+        return false;
+    const auto scheme = Tiling_scheme::create();
+    const bool usable = scheme->initialize(grid);
+    if (usable) {
+        set_tiling_scheme_(scheme);
+        const std::lock_guard lock(store_mutex_);
+        store_level_count_ = scheme->lod_count();
+        initialize_cache_();
+    }
+    // Last: a map that finds it takes extent and limits in the same pulse.
+    set_spatial_reference_(grid.spatial_reference, nullptr);
+    set_initialized_(usable);
+    set_dirty();
+    return usable;
+}
+
+bool Service_tile_layer::set_cache_path(const std::string& path) {
+    const std::lock_guard lock(store_mutex_);
+    if (path == store_path_)
+        return false;
+    store_path_ = path;
+    return initialize_cache_();
+}
+
+bool Service_tile_layer::initialize_cache_() {
+    store_.reset();
+    if (store_path_.empty() || store_level_count_ == 0)
+        return false;
+    Common::File_stream::file_delete(store_path_);
+    const auto store =
+        Database::Connection::create(store_path_, Database::Connection::Journal_mode::memory);
+    if (!store)
+        return false;
+    store->set_delete_on_close(true);
+    // The store does not outlive the process, so no tile need wait for the disk.
+    if (!store->exec_SQL("PRAGMA synchronous = OFF"))
+        return false;
+
+    Database::Transaction transaction(store);
+    for (int level = 0; level < store_level_count_ && transaction.is_active(); ++level) {
+        if (!store->exec_SQL("CREATE TABLE " + store_table(level) +
+                             " (rowid INTEGER PRIMARY KEY, data BLOB)"))
+            return false;
+    }
+    if (!transaction.commit())
+        return false;
+    store_ = store;
+    return true;
+}
+
+bool Service_tile_layer::store_tile_in_cache_(const Tile_request& request,
+                                              std::span<const std::uint8_t> bytes) {
+    const std::lock_guard lock(store_mutex_);
+    // A tile from before a clear must not get into the store that came with it.
+    if (!store_ || request.cancelled)
+        return false;
+    const int level = request.key.level;
+    sqlite3_stmt* const insert = store_statement(*store_, level,
+                                                 "INSERT OR REPLACE INTO " + store_table(level) +
+                                                     " (rowid, data) VALUES (:row_id, :data)",
+                                                 request.key);
+    int code;
+    return insert && Database::bind_blob(insert, ":data", bytes) &&
+           Database::execute_statement(code, insert, false);
+}
+
+bool Service_tile_layer::get_tile_from_cache_(std::vector<std::uint8_t>& bytes,
+                                              const Tile_key& key) {
+    const std::lock_guard lock(store_mutex_);
+    if (!store_)
+        return false;
+    sqlite3_stmt* const select = store_statement(
+        *store_, key.level + (1 << 30),
+        "SELECT data FROM " + store_table(key.level) + " WHERE rowid == :row_id", key);
+    int code;
+    if (!select || !Database::execute_statement(code, select, true))
+        return false;
+    const auto* data = static_cast<const std::uint8_t*>(sqlite3_column_blob(select, 0));
+    bytes.assign(data, data + sqlite3_column_bytes(select, 0));
+    sqlite3_reset(select);
+    return !bytes.empty();
+}
+
+void Service_tile_layer::process_tile_request_(const Tile_request_ptr& request) {
+    std::vector<std::uint8_t> bytes;
+    if (!get_tile_from_cache_(bytes, request->key))
+        return send_tile_request_(request);
+    decode_tile_(*request, bytes);
+    Tile_layer::process_tile_request_(request);
+}
+
+void Service_tile_layer::send_tile_request_(const Tile_request_ptr& request) {
+    const Tile_key& key = request->key;
+    {
+        // A request that is cancelled after this test is found by `cancel_tile_request_`.
+        const std::lock_guard lock(pending_mutex_);
+        if (!host_ || request->cancelled)
+            return;
+        Tile_request_ptr& pending = pending_requests_[key];
+        const bool host_has_it = pending && !pending->cancelled;
+        pending = request;
+        if (host_has_it)
+            return;
+    }
+    host_->request_tile(key.level, key.world_column, key.row);
+}
+
+Tile_layer::Tile_request_ptr Service_tile_layer::take_pending_(const Tile_key& world_tile) {
+    const std::lock_guard lock(pending_mutex_);
+    const auto found = std::ranges::find_if(pending_requests_, [&](const auto& entry) {
+        return entry.first.is_same_world_tile(world_tile) && !entry.second->cancelled;
+    });
+    return found == pending_requests_.end() ? nullptr : pending_requests_.extract(found).mapped();
+}
+
+void Service_tile_layer::set_tile(int level, int world_column, int row, const void* bytes,
+                                  int count) {
+    const Tile_request_ptr request = take_pending_({level, row, world_column, world_column});
+    if (!request)
+        return;
+    if (count < 0) {
+        // One transparent pixel, stretched, is as blank as a whole tile of them.
+        request->bitmap = Raster::Bitmap::create(1, 1);
+        request->status =
+            request->bitmap ? Tile_request::Status::delivered : Tile_request::Status::no_tile;
+    } else {
+        const std::span encoded(static_cast<const std::uint8_t*>(bytes), bytes ? count : 0);
+        decode_tile_(*request, encoded);
+        if (request->bitmap)
+            store_tile_in_cache_(*request, encoded); // or the host is asked again another time
+    }
+    Tile_layer::process_tile_request_(request);
+}
+
+void Service_tile_layer::on_cancel_requests_(const std::vector<Tile_key>& keys, bool reset) {
+    for (const Tile_key& key : keys)
+        cancel_tile_request_(key);
+    if (reset) {
+        const std::lock_guard lock(store_mutex_);
+        initialize_cache_();
+    }
+}
+
+void Service_tile_layer::cancel_tile_request_(const Tile_key& key) {
+    {
+        const std::lock_guard lock(pending_mutex_);
+        if (pending_requests_.erase(key) == 0)
+            return;
+    }
+    host_->cancel_request(key.level, key.world_column, key.row);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

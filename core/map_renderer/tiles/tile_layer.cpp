@@ -1,0 +1,257 @@
+#include "core/map_renderer/tiles/tile_layer.h"
+
+#include "core/common/thread.h"
+#include "core/map_renderer/map/background_task.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdio>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+Tile_layer::Tile_request_ptr Tile_layer::Tile_request::create(const Tile_key& key,
+                                                              Tile_frame_ptr frame) {
+    static std::atomic<int> ms_next_id = 0;
+    auto request = std::make_shared<Tile_request>();
+    request->key = {key.level, key.row, key.column, key.world_column};
+    request->render_properties = std::move(frame);
+    request->id = ms_next_id++;
+    return request;
+}
+
+std::optional<double> Tile_layer::finest_resolution() const {
+    const int count = lod_count();
+    return count > 0 ? std::optional(lod_resolution(count - 1)) : std::nullopt;
+}
+
+void Tile_layer::on_map_pause_() {
+    Tiled_layer::on_map_pause_();
+    wait_for_fetches_();
+}
+
+void Tile_layer::on_unbind_from_map_() {
+    Tiled_layer::on_unbind_from_map_();
+    wait_for_fetches_();
+}
+
+// Tasks that have not begun will find their requests cancelled, however long they have to queue.
+void Tile_layer::wait_for_fetches_() {
+    std::unique_lock lock(tiles_mutex_);
+    fetch_ended_.wait(lock, [this] { return running_fetch_count_ == 0; });
+}
+
+Tile* Tile_layer::find_tile_(const Tile_key& key) const {
+    for (const Fetch_table* table : {&alternate_requests_, &fetch_list_}) {
+        if (const auto found = table->find(key); found != table->end())
+            return found->second.tile.get();
+    }
+    for (const Tile_table* table : {&process_list_, &ready_tiles_}) {
+        if (const auto found = table->find(key); found != table->end())
+            return found->second.get();
+    }
+    return nullptr;
+}
+
+// A second repetition of a tile waits for the first: hosts tell requests apart by world column.
+bool Tile_layer::is_in_flight_elsewhere_(const Tile_key& key) const {
+    for (auto entry = fetch_list_.lower_bound({key.level, key.row, INT_MIN, INT_MIN});
+         entry != fetch_list_.end() && entry->first.level == key.level &&
+         entry->first.row == key.row;
+         ++entry) {
+        if (entry->first.is_same_world_tile(key) &&
+            entry->second.tile->status != Tile::Status::failed)
+            return true;
+    }
+    return false;
+}
+
+bool Tile_layer::prepare_source_() {
+    const std::lock_guard lock(tiles_mutex_);
+    std::erase_if(alternate_requests_, [this](const auto& entry) {
+        if (is_in_flight_elsewhere_(entry.first))
+            return false;
+        fetch_tile_async_(entry.second);
+        return true;
+    });
+    return !process_list_.empty();
+}
+
+bool Tile_layer::update_requests_(const Tile_frame_ptr& frame, bool view_rests) {
+    const auto is_unwanted = [&](const Tile& tile) {
+        return frame->too_coarse || !frame->is_tile_key_valid(tile.key);
+    };
+    std::vector<Tile_key> cancelled;
+    std::unique_lock lock(tiles_mutex_);
+    std::erase_if(alternate_requests_,
+                  [&](const auto& entry) { return is_unwanted(*entry.second.tile); });
+    std::erase_if(process_list_, [&](const auto& entry) { return is_unwanted(*entry.second); });
+    std::erase_if(fetch_list_, [&](const auto& entry) {
+        if (!is_unwanted(*entry.second.tile))
+            return false;
+        entry.second.request->cancelled = true;
+        cancelled.push_back(entry.second.request->key);
+        return true;
+    });
+    lock.unlock();
+    if (!cancelled.empty())
+        on_cancel_requests_(cancelled, false);
+    if (!view_rests)
+        return false;
+
+    const std::vector<Tile_key> keys = frame->keys_from_center();
+    lock.lock();
+    for (const Tile_key& key : keys) {
+        if (!find_tile_(key) && !is_in_flight_elsewhere_(key))
+            fetch_tile_async_(
+                {Tile::create(frame->tile_extent(key), key), Tile_request::create(key, frame)});
+    }
+    return true;
+}
+
+void Tile_layer::fetch_tile_async_(Fetch fetch) {
+    fetch.tile->status = Tile::Status::requested;
+    if (fetch_list_.emplace(fetch.request->key, fetch).second)
+        add_request_task_(fetch.request);
+}
+
+// A request that finds no free task waits in the fetch list for one that ends.
+void Tile_layer::add_request_task_(const Tile_request_ptr& request) {
+    static const int max_task_count = Common::Thread::get_processor_count();
+    if (task_count_ >= max_task_count)
+        return;
+    run_in_background("Tile_layer::add_request_task_", [weak = weak_from_this(), request] {
+        if (const auto layer = weak.lock())
+            static_cast<Tile_layer&>(*layer).run_fetch_(request);
+    });
+    request->status = Tile_request::Status::started;
+    ++task_count_;
+}
+
+void Tile_layer::run_fetch_(const Tile_request_ptr& request) {
+    std::unique_lock lock(tiles_mutex_);
+    if (!request->cancelled) {
+        ++running_fetch_count_;
+        lock.unlock();
+        try {
+            process_tile_request_(request);
+        } catch (...) {
+            report_current_exception("Tile_layer::process_tile_request_");
+            request->status = Tile_request::Status::no_tile;
+            Tile_layer::process_tile_request_(request);
+        }
+        lock.lock();
+        --running_fetch_count_;
+        fetch_ended_.notify_all();
+    }
+    --task_count_;
+    const auto waiting = std::ranges::find_if(fetch_list_, [](const auto& entry) {
+        return entry.second.request->status == Tile_request::Status::waiting;
+    });
+    if (waiting != fetch_list_.end())
+        add_request_task_(waiting->second.request);
+}
+
+void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_t> bytes) {
+    request.bitmap = decode_bitmap_(bytes);
+    request.status =
+        request.bitmap ? Tile_request::Status::delivered : Tile_request::Status::no_tile;
+}
+
+void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
+    const Tile_request::Status status = request->status;
+    std::unique_lock lock(tiles_mutex_);
+    const auto entry = fetch_list_.find(request->key);
+    if (entry == fetch_list_.end() || request->cancelled)
+        return;
+    const Tile_ptr tile = entry->second.tile;
+    // Also after a failure, which frees the other repetitions of the tile to be asked for.
+    set_dirty();
+
+    if (status == Tile_request::Status::delivered) {
+        fetch_list_.erase(entry);
+        if (request->bitmap) {
+            tile->bitmap = std::move(request->bitmap);
+            tile->status = Tile::Status::bitmap_ready;
+            tile->fader.start();
+            process_list_.emplace(request->key, tile);
+        }
+        return;
+    }
+    tile->status = Tile::Status::failed;
+    if (status == Tile_request::Status::no_tile) {
+        if (request_alternate_tiles_)
+            queue_alternate_tile_requests_(entry->second);
+        return;
+    }
+    lock.unlock();
+    std::fprintf(stderr, "Tile_layer::process_tile_request_ - tile status = %d.\n", int(status));
+}
+
+void Tile_layer::queue_alternate_tile_requests_(const Fetch& failed) {
+    const Tile_frame_ptr& frame = failed.request->render_properties;
+    for (const Tile_key& key : frame->coarser_keys(failed.tile->key)) {
+        if (!find_tile_(key))
+            alternate_requests_[key] = {Tile::create(frame->tile_extent(key), key),
+                                        Tile_request::create(key, frame)};
+        find_tile_(key)->key.add_sub_key(failed.tile->key);
+
+        // A substitute that has failed itself hands its new task on to its own substitutes.
+        const auto fetch = fetch_list_.find(key);
+        if (fetch != fetch_list_.end() && fetch->second.tile->status == Tile::Status::failed)
+            queue_alternate_tile_requests_(fetch->second);
+    }
+}
+
+void Tile_layer::receive_textures_(const HAL::Device_ptr& device) {
+    // The tiles stay listed during the upload, or the pulse would ask for them again.
+    std::vector<Tile_table::value_type> chosen;
+    std::unique_lock lock(tiles_mutex_);
+    const int limit = textures_per_draw_;
+    for (const auto& entry : process_list_) {
+        if (limit >= 1 && std::ssize(chosen) == limit)
+            break;
+        chosen.push_back(entry);
+    }
+    lock.unlock();
+    for (const auto& [key, tile] : chosen)
+        tile->convert_bitmap_to_texture(device);
+
+    lock.lock();
+    for (const auto& [key, tile] : chosen) {
+        if (const auto entry = process_list_.find(key);
+            entry != process_list_.end() && entry->second == tile)
+            ready_tiles_.insert(process_list_.extract(entry));
+    }
+    lock.unlock(); // before the textures of those that were withdrawn meanwhile go
+}
+
+void Tile_layer::drop_requests_(const std::shared_ptr<Map>&) {
+    std::vector<Tile_key> cancelled;
+    {
+        const std::lock_guard lock(tiles_mutex_);
+        for (const auto& [key, fetch] : fetch_list_) {
+            fetch.request->cancelled = true;
+            cancelled.push_back(key);
+        }
+        alternate_requests_.clear();
+        fetch_list_.clear();
+        process_list_.clear();
+    }
+    on_cancel_requests_(cancelled, true);
+}
+
+void Tile_layer::release_requests_() {
+    const std::lock_guard lock(tiles_mutex_);
+    alternate_requests_.clear();
+    fetch_list_.clear();
+    process_list_.clear();
+}
+
+bool Tile_layer::expects_tiles_() const {
+    return is_dirty_() || !alternate_requests_.empty() || !process_list_.empty() ||
+           std::ranges::any_of(fetch_list_, [](const auto& entry) {
+               return entry.second.tile->status != Tile::Status::failed;
+           });
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

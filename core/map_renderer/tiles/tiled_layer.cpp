@@ -1,0 +1,292 @@
+#include "core/map_renderer/tiles/tiled_layer.h"
+
+#include "core/hal/tex_quad_shader_program.h"
+#include "core/map_renderer/layers/opacity_pass.h"
+#include "core/map_renderer/map/map.h"
+#include "core/map_renderer/view/view_math.h"
+
+#include <algorithm>
+#include <array>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// The world origin lies in copy 0 of the world. Floats hold the corners of tiles in another copy
+// only relative to an origin there.
+Display_properties_ptr with_origin_in_view(const Display_properties_ptr& display) {
+    const double width = display->world_width();
+    const int repetition =
+        display->is_wrap_around() ? world_index_of(display->map_anchor().x, width) : 0;
+    if (repetition == 0)
+        return display;
+    const auto moved = display->copy();
+    moved->set_world_origin(
+        {display->world_origin().x + repetition * width, display->world_origin().y});
+    return moved;
+}
+
+} // namespace
+
+std::shared_ptr<const Tiling_scheme> Tiled_layer::tiling_scheme() const {
+    const std::lock_guard lock(scheme_mutex_);
+    return scheme_;
+}
+
+void Tiled_layer::set_tiling_scheme_(std::shared_ptr<const Tiling_scheme> scheme) {
+    const std::lock_guard lock(scheme_mutex_);
+    scheme_ = std::move(scheme);
+}
+
+int Tiled_layer::lod_count() const {
+    const auto scheme = tiling_scheme();
+    return scheme ? scheme->lod_count() : 0;
+}
+
+double Tiled_layer::lod_resolution(int level) const {
+    const auto scheme = tiling_scheme();
+    return scheme ? scheme->resolution(level) : Geometry::quiet_nan;
+}
+
+int Tiled_layer::lod_compute(const Display_properties& display) const {
+    const auto scheme = tiling_scheme();
+    if (!scheme)
+        return -1;
+    return scheme->lod_compute(display.units_per_pixel(), tile_display_dpi(), minimum_scale(),
+                               maximum_scale(), display.inches_per_map_unit());
+}
+
+float Tiled_layer::tile_display_dpi() const {
+    if (const float own = render_pixels_per_inch(); own > 0)
+        return std::min(own, pixels_per_inch());
+    const auto scheme = tiling_scheme();
+    return scheme && scheme->dpi() > 0 ? scheme->dpi() : 96;
+}
+
+std::optional<Geometry::Envelope_2D> Tiled_layer::full_extent() const {
+    const auto scheme = tiling_scheme();
+    return scheme && !scheme->extent().is_empty() ? std::optional(scheme->extent()) : std::nullopt;
+}
+
+void Tiled_layer::modify_(std::atomic<float>& field, float value) {
+    if (field.exchange(value) != value)
+        set_dirty();
+}
+
+bool Tiled_layer::shows_in_(const Display_properties& display) const {
+    return effective_visible() && is_in_scale_range(display.scale());
+}
+
+bool Tiled_layer::prepare(Render_properties_ptr& render_properties,
+                          const Display_properties_ptr& display) {
+    const Map_binding_locker binding(shared_from_this());
+    const std::unique_lock requests(requests_mutex_, std::try_to_lock);
+    if (!requests || !binding.locked() || !is_initialized() || !display)
+        return false;
+
+    const bool changed = take_dirty_();
+    showing_ = shows_in_(*display);
+    if (!showing_)
+        return changed; // the frame in which it vanishes
+    if (clear_requested_.exchange(false))
+        clear_tiles_();
+    const bool source_changed = prepare_source_();
+    const bool view_rests = view_rests_(*display, changed);
+    if (!view_rests && !changed && !source_changed && !fading_ && !tiles_cleared_ &&
+        !display->is_changed() && !display->is_steady_view())
+        return false;
+
+    const auto frame =
+        Tile_render_properties::create(tiling_scheme(), *display, lod_compute(*display));
+    if (!frame)
+        return false;
+    {
+        const std::lock_guard lock(tiles_mutex_);
+        // Not everything that changes the tiles is a change of view or layer: wrap-around is none.
+        if (!newest_frame_ || !frame->has_same_tiles_as(*newest_frame_)) {
+            request_deferred_ = true;
+            fully_covered_ = false;
+        }
+        newest_frame_ = frame;
+    }
+    if (update_requests_(frame, view_rests))
+        request_deferred_ = tiles_cleared_ = false;
+    render_properties = frame;
+    return true;
+}
+
+bool Tiled_layer::view_rests_(const Display_properties& display, bool changed) {
+    using enum Render_action_tester::Status;
+    switch (tester_.get_status(display, changed, is_time_aware())) {
+    case request:
+        return true;
+    case defer:
+        request_deferred_ = true;
+        return false;
+    case waiting:
+        return tiles_cleared_;
+    case idle:
+        break;
+    }
+    return request_deferred_ || tiles_cleared_;
+}
+
+bool Tiled_layer::processing_() {
+    const std::lock_guard lock(tiles_mutex_);
+    return showing_ && (fading_ || (!fully_covered_ && (request_deferred_ || expects_tiles_())));
+}
+
+// With `requests_mutex_` held.
+void Tiled_layer::clear_tiles_() {
+    const auto map = bound_map();
+    drop_requests_(map);
+    Tile_table dropped;
+    {
+        const std::lock_guard lock(tiles_mutex_);
+        dropped.swap(ready_tiles_);
+    }
+    for (const auto& [key, tile] : dropped) {
+        if (map)
+            map->dispose_gpresource(tile->texture);
+    }
+    tiles_cleared_ = true;
+    fully_covered_ = fading_ = false;
+}
+
+void Tiled_layer::drop_everything_() {
+    {
+        const std::lock_guard requests(requests_mutex_);
+        clear_requested_ = false;
+        clear_tiles_();
+    }
+    std::unique_lock lock(tiles_mutex_);
+    auto program = std::move(program_);
+    lock.unlock();
+    if (const auto map = bound_map())
+        map->dispose_gpresource(std::move(program));
+}
+
+void Tiled_layer::release_graphics_hardware_resources() {
+    const std::lock_guard requests(requests_mutex_);
+    release_requests_();
+    const std::lock_guard lock(tiles_mutex_);
+    ready_tiles_.clear();
+    program_.reset();
+    tiles_cleared_ = true;
+    fully_covered_ = fading_ = false;
+}
+
+bool Tiled_layer::init_graphics_hardware_resources_(const HAL::Device_ptr& device) {
+    return program_for_(device) != nullptr;
+}
+
+std::shared_ptr<HAL::Tex_quad_shader_program>
+Tiled_layer::program_for_(const HAL::Device_ptr& device) {
+    std::unique_lock lock(tiles_mutex_);
+    if (program_)
+        return program_;
+    lock.unlock();
+    auto program = HAL::Tex_quad_shader_program::create();
+    if (!program->init(device))
+        return nullptr;
+    lock.lock();
+    return program_ = std::move(program);
+}
+
+void Tiled_layer::draw(const HAL::Device_ptr& device,
+                       const Render_properties_ptr& render_properties,
+                       const Display_properties_ptr& display) {
+    const Map_binding_locker binding(shared_from_this());
+    const auto* frame = dynamic_cast<const Tile_render_properties*>(render_properties.get());
+    if (!binding.locked() || !frame || !display || !shows_in_(*display))
+        return;
+    const auto program = program_for_(device);
+    if (!program)
+        return;
+    program->set_brightness(brightness());
+    program->set_contrast(contrast());
+    program->set_gamma(gamma());
+
+    receive_textures_(device);
+    const std::vector<Tile_quad> quads = get_render_list_(*frame);
+    if (quads.empty())
+        return;
+
+    const Display_properties_ptr view = with_origin_in_view(display);
+    std::array<float, 16> matrix;
+    view->query_model_view_proj_mat(matrix);
+    Opacity_pass pass(device, binding.map().get(), *display, effective_opacity());
+    if (!pass.is_ready() || !program->begin_draw(device, matrix, 1))
+        return;
+    for (const Tile_quad& quad : quads) {
+        Geometry::Envelope_2D box = quad.extent;
+        box.move(-view->world_origin().x, -view->world_origin().y);
+        const std::array corners{box.xmin, box.ymin, box.xmin, box.ymax,
+                                 box.xmax, box.ymin, box.xmax, box.ymax};
+        program->draw_quad(device, quad.texture, quad.opacity, HAL::Texture_sampling_mode::linear,
+                           corners);
+    }
+    program->finish_draw(device);
+    pass.finish();
+}
+
+float Tiled_layer::step_fade_(Tile& tile) const {
+    if (!fade_in_)
+        return 1;
+    tile.fader.step();
+    return tile.fader.opacity();
+}
+
+bool Tiled_layer::is_covered_(const Tile_render_properties& frame,
+                              const std::vector<Tile_key>& needed) const {
+    std::vector<Tile_key> replaced;
+    for (const auto& [key, tile] : ready_tiles_)
+        tile->key.lod_sub_keys_(replaced, frame.level);
+    std::ranges::sort(replaced);
+    return std::ranges::all_of(needed, [&](const Tile_key& key) {
+        return ready_tiles_.contains(key) || std::ranges::binary_search(replaced, key);
+    });
+}
+
+// From the bottom up: what earlier views left, then the frame's own, the coarser first in both.
+std::vector<Tiled_layer::Tile_quad>
+Tiled_layer::get_render_list_(const Tile_render_properties& frame) {
+    const std::vector<Tile_key> needed = frame.keys_from_center();
+    std::vector<Tile_ptr> dropped; // their textures go after the lock
+    const std::lock_guard lock(tiles_mutex_);
+
+    // The pulse counts on the tiles that it has found here, so its newest frame has a say too.
+    const auto drop_if = [&](auto is_of_no_use) {
+        std::erase_if(ready_tiles_, [&](const auto& entry) {
+            const Tile& tile = *entry.second;
+            const bool wanted = newest_frame_ && !newest_frame_->too_coarse &&
+                                newest_frame_->is_tile_key_valid(tile.key);
+            if (tile.status == Tile::Status::discarded)
+                set_dirty();
+            else if (wanted || !is_of_no_use(tile))
+                return false;
+            dropped.push_back(entry.second);
+            return true;
+        });
+    };
+    drop_if([&](const Tile& tile) {
+        return frame.too_coarse || !tile.envelope.is_intersecting(frame.envelope);
+    });
+
+    std::vector<Tile_quad> leftovers, quads;
+    for (const auto& [key, tile] : ready_tiles_) {
+        if (tile->status == Tile::Status::texture_ready && !frame.too_coarse)
+            (frame.is_tile_key_valid(tile->key) ? quads : leftovers)
+                .push_back({tile->texture, tile->envelope, step_fade_(*tile)});
+    }
+    const auto fades = [](const Tile_quad& quad) { return quad.opacity < 1; };
+    fully_covered_ = is_covered_(frame, needed);
+    if (fully_covered_ && std::ranges::none_of(quads, fades))
+        drop_if([&](const Tile& tile) { return !frame.is_tile_key_valid(tile.key); });
+    else
+        quads.insert(quads.begin(), leftovers.begin(), leftovers.end());
+    fading_ = std::ranges::any_of(quads, fades);
+    return quads;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
