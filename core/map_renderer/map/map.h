@@ -3,6 +3,7 @@
 #include "core/cim_rasterizer/color_rgba.h"
 #include "core/hal/frame_buffer.h"
 #include "core/map_renderer/layers/layer.h"
+#include "core/map_renderer/map/resource_request_manager.h"
 #include "core/map_renderer/view/display_properties.h"
 
 #include <condition_variable>
@@ -120,6 +121,21 @@ public:
     unsigned add_screen_overlay(std::shared_ptr<Map_screen_overlay> overlay);
     std::shared_ptr<Map_screen_overlay> get_screen_overlay(unsigned id) const;
     void remove_screen_overlay(unsigned id);
+
+    // Named resources, such as the pictures of symbols, which the host fetches.
+
+    const std::shared_ptr<Resource_request_manager>& resource_request_manager() const {
+        return resources_;
+    }
+    void initialize_resource_request_manager(std::shared_ptr<Resource_request_callback> callback) {
+        resources_->initialize(std::move(callback));
+    }
+    void on_resource_available(const std::string& name, const Resource& resource) {
+        resources_->on_resource_available(name, resource);
+    }
+    void on_resource_unavailable(const std::string& name) {
+        resources_->on_resource_unavailable(name);
+    }
 
     // Layers, the bottom one first. One thread at a time changes the list.
 
@@ -367,6 +383,7 @@ private:
     Cim_rasterizer::Color_RGBA offscreen_clear_color_;
     std::shared_ptr<Map_animator> animator_;
     std::shared_ptr<HAL::Magnifier> magnifier_;
+    const std::shared_ptr<Resource_request_manager> resources_ = Resource_request_manager::create();
     std::unique_ptr<Pulse_thread> m_p_pulse_thread;
 
     std::atomic<bool> paused_ = true;
