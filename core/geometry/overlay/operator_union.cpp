@@ -1,9 +1,9 @@
 #include "core/geometry/overlay/operator_union.h"
 
-#include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_vertex_geometry.h"
 #include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/topological_operations.h"
+#include "core/geometry/topology/operator_simplify.h"
 
 #include <algorithm>
 #include <bit>
@@ -26,7 +26,7 @@ public:
                         Progress_tracker* tracker)
         : reference_(reference), tracker_(tracker) {}
 
-    // For two or more geometries of one dimension.
+    // For one or more geometries of the same dimension.
     std::shared_ptr<Geometry>
     execute(const std::vector<std::shared_ptr<Geometry>>& geometries) const {
         std::vector<Item> items;
@@ -163,13 +163,8 @@ private:
             rest.insert(rest.end(), bin.geometries.begin(), bin.geometries.end());
         if (input_count_ == 1)
             return rest[0];
-        const Geometry_ptr all =
-            rest.size() == 1 ? rest[0] : Neighbourhood_union(reference_, &tracker_).execute(rest);
-        const double tolerance =
-            Internal_utils::calculate_tolerance_from_geometry(reference_, *all, true);
-        return Topological_operations::planar_simplify(
-            Topological_operations::prepare_operand(all, tolerance, &tracker_), tolerance, false,
-            false, &tracker_);
+        const Geometry_ptr all = Neighbourhood_union(reference_, &tracker_).execute(rest);
+        return Operator_simplify::local()->execute(all, reference_, false, &tracker_);
     }
 
     std::shared_ptr<Geometry_cursor> input_; // null once it has run out
