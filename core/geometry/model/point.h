@@ -36,7 +36,8 @@ public:
         return convert_value<int>(get_attribute_as_dbl(semantics, ordinate));
     }
 
-    // The z of any point, even an empty one.
+    // The x and y, and the z, of any point, even an empty one.
+    Point_2D get_xy_unchecked() const { return xy_; }
     double getZ_impl() const {
         return get_description()->has_attribute(Semantics::Z) ? attributes_.row(0)[0] : 0.0;
     }

@@ -1,0 +1,145 @@
+#include "runtime_qt/geometry/spatial_reference.h"
+
+#include "core/geometry/references/spatial_reference.h"
+#include "runtime_qt/core/json_helper.h"
+
+#include <mutex>
+
+namespace VorlRuntimeQt {
+
+// What the copies of a spatial reference share.
+class Spatial_reference_impl {
+public:
+    explicit Spatial_reference_impl(SpatialReference::Core reference, Unit* unit = nullptr)
+        : core(std::move(reference)), given_unit_(unit) {}
+
+    Unit* unit() const {
+        if (given_unit_)
+            return given_unit_;
+        std::call_once(unit_made_, [this] { own_unit_ = make_unit(); });
+        return own_unit_.get();
+    }
+
+    const SpatialReference::Core core;
+
+private:
+    std::unique_ptr<Unit> make_unit() const {
+        const auto& unit = core->get_unit();
+        if (!unit || unit->get_ID() <= 0)
+            return nullptr;
+        switch (unit->get_unit_type()) {
+        case Core_geometry::Unit::linear:
+            return std::make_unique<LinearUnit>(unit->get_ID());
+        case Core_geometry::Unit::angular:
+            return std::make_unique<AngularUnit>(unit->get_ID());
+        case Core_geometry::Unit::area:
+            return std::make_unique<AreaUnit>(unit->get_ID());
+        }
+        return nullptr;
+    }
+
+    const QPointer<Unit> given_unit_;
+    mutable std::once_flag unit_made_;
+    mutable std::unique_ptr<Unit> own_unit_;
+};
+
+namespace {
+
+// Null for a system that the core does not know or cannot read.
+template <class Name>
+SpatialReference::Core known_system(const Name& name) {
+    try {
+        return Core_geometry::Spatial_reference::create(name);
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
+} // namespace
+
+SpatialReference::SpatialReference(int wkid)
+    : SpatialReference(wkid > 0 ? known_system(wkid) : nullptr) {}
+
+SpatialReference::SpatialReference(const QString& wellKnownText)
+    : SpatialReference(wellKnownText.isEmpty()
+                           ? nullptr
+                           : known_system(std::string_view(wellKnownText.toStdString()))) {}
+
+SpatialReference::SpatialReference(Core core)
+    : impl_(core ? std::make_shared<Spatial_reference_impl>(std::move(core)) : nullptr) {}
+
+SpatialReference::SpatialReference(Unit* unit) {
+    if (!unit)
+        return;
+    try {
+        impl_ = std::make_shared<Spatial_reference_impl>(
+            Core_geometry::Spatial_reference::create_local(unit->core()), unit);
+    } catch (const std::exception&) {
+        // No system has coordinates in such a unit: this one stays empty.
+    }
+}
+
+const SpatialReference::Core& SpatialReference::core() const {
+    static const Core none;
+    return impl_ ? impl_->core : none;
+}
+
+bool SpatialReference::operator==(const SpatialReference& other) const {
+    return core() == other.core() || (impl_ && other.impl_ && core()->equals(*other.core()));
+}
+
+int SpatialReference::wkid() const { return impl_ ? core()->get_ID() : -1; }
+int SpatialReference::latestId() const { return impl_ ? core()->get_latest_ID() : -1; }
+int SpatialReference::oldId() const { return impl_ ? core()->get_old_ID() : -1; }
+bool SpatialReference::isPannable() const { return impl_ && core()->is_pannable(); }
+Unit* SpatialReference::unit() const { return impl_ ? impl_->unit() : nullptr; }
+QString SpatialReference::text() const { return extendedText(-1); }
+
+QString SpatialReference::extendedText(int verbosity) const {
+    return QString::fromStdString(impl_ ? core()->get_text_extended(verbosity) : std::string());
+}
+
+void SpatialReference::fromJson(const QString& json) {
+    QVariantMap members;
+    *this = JSON_helper::load_JSON(members, json) ? fromVariantMap(members) : SpatialReference();
+}
+
+SpatialReference SpatialReference::fromVariantMap(const QVariantMap& json) {
+    const SpatialReference byId(json.value("wkid").toInt());
+    return byId.isEmpty() ? SpatialReference(json.value("wkt").toString()) : byId;
+}
+
+QString SpatialReference::toJson() const {
+    if (isEmpty())
+        return QString("");
+    return JSON_helper::variant_map_to_JSON({{"wkid", wkid()}, {"wkt", text()}});
+}
+
+SpatialReferenceType SpatialReference::coordinateSystemType() const {
+    using Core_reference = Core_geometry::Spatial_reference;
+    switch (impl_ ? core()->get_coordinate_system_type() : Core_reference::local) {
+    case Core_reference::geographic:
+        return SpatialReferenceType::Geographic;
+    case Core_reference::projected:
+        return SpatialReferenceType::Projected;
+    default:
+        return SpatialReferenceType::Local;
+    }
+}
+
+SpatialReference SpatialReference::gcs() const {
+    if (coordinateSystemType() == SpatialReferenceType::Local)
+        return {};
+    const Core geographic = core()->get_GCS();
+    const SpatialReference byId(geographic->get_ID());
+    return byId.isEmpty() ? SpatialReference(geographic) : byId;
+}
+
+double SpatialReference::tolerance(int semantics) const {
+    if (!impl_ || semantics < 0 ||
+        semantics >= Core_geometry::Vertex_description::max_attribute_count)
+        return Core_geometry::quiet_nan;
+    return core()->get_tolerance(static_cast<Core_geometry::Semantics>(semantics));
+}
+
+} // namespace VorlRuntimeQt

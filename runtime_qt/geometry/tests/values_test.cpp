@@ -1,0 +1,157 @@
+#include "core/geometry/model/point.h"
+#include "runtime_qt/geometry/geodesic_parameters.h"
+#include "runtime_qt/geometry/multi_path.h"
+#include "runtime_qt/geometry/multi_point.h"
+
+#include <gtest/gtest.h>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+Polyline corner_line() {
+    return Polyline({{{0, 0}, {3, 4}, {3, 0}}, {}}, SpatialReference(3857));
+}
+
+TEST(Geometry_values, a_write_reaches_neither_copies_nor_the_core_it_was_made_from) {
+    const auto drawn = std::make_shared<Core_geometry::Point>(1, 2);
+    Point point = Geometry_impl::create(drawn, SpatialReference(4326));
+    point.setX(5);
+    EXPECT_EQ(drawn->get_x(), 1);
+
+    const Point copy = point;
+    point.setY(7);
+    const auto* own = point.getImpl()->core().get();
+    point.setY(8);
+    EXPECT_EQ(point.getImpl()->core().get(), own);
+    point.clear();
+    EXPECT_EQ(copy, Point(5, 2, SpatialReference(4326)));
+    EXPECT_EQ(point.geometryType(), GeometryType::Point);
+    EXPECT_TRUE(point.isEmpty() && point.spatialReference().isEmpty());
+}
+
+TEST(Geometry_values, a_point_is_built_coordinate_by_coordinate) {
+    Point point;
+    point.setX(1);
+    point.setZ(9);
+    EXPECT_TRUE(point.isEmpty());
+    EXPECT_TRUE(std::isnan(point.z()));
+    point.setY(2);
+    EXPECT_EQ(point, Point(1, 2, 9));
+    EXPECT_NE(Point(1, 2), Point(1, 2, 0));
+    EXPECT_NE(Point(), Point());
+}
+
+TEST(Geometry_values, the_first_spatial_reference_stays_unless_replaced) {
+    MultiPoint points({Point(SpatialReference(27700)), Point(1, 2, SpatialReference(4326)),
+                       Point(3, 4, SpatialReference(3857))});
+    points.setSpatialReference(SpatialReference(3857));
+    EXPECT_EQ(points.pointCount(), 2);
+    EXPECT_TRUE(points.point(1).spatialReference().isWGS84());
+    points.replaceSpatialReference(SpatialReference(102100));
+    EXPECT_TRUE(points.spatialReference().isAnyWebMercator());
+}
+
+TEST(Geometry_values, envelopes) {
+    Envelope box(10, 10, 0, 0);
+    EXPECT_EQ(box.queryCornerByVal(1), Point(0, 10));
+    EXPECT_FALSE(box.intersect(Envelope()));
+    EXPECT_TRUE(box.intersect(Envelope(10, 0, 20, 10)));
+    EXPECT_EQ(box, Envelope(10, 0, 10, 10));
+    box.merge(Point());
+    box.merge(Point(4, 4));
+    box.centerAt(Point(0, 0));
+    EXPECT_EQ(box, Envelope(-3, -5, 3, 5));
+    box.inflate(-4, 0);
+    EXPECT_TRUE(box.isEmpty());
+    EXPECT_EQ(Envelope(Point(5, 5), -4, 2), Envelope(3, 4, 7, 6));
+    EXPECT_TRUE(Envelope(0, 0, NAN, 1).isEmpty());
+}
+
+TEST(Geometry_values, editing_a_flat_line_keeps_it_flat) {
+    Polyline line = corner_line();
+    Line segment;
+    segment.setStart(line.point(2));
+    segment.setEnd(Point(0, 0));
+    line.addSegment(segment, false);
+    line.setPoint(0, line.point(0));
+    EXPECT_FALSE(line.hasZ() || line.hasM());
+    EXPECT_EQ(line.pathCount(), 1);
+    EXPECT_EQ(line.calculateLength2D(), 12);
+
+    line.insertPoint(0, 1, Point(1, 1, 50));
+    EXPECT_EQ(line.xyz(1).z(), 50);
+}
+
+TEST(Geometry_values, a_geometry_can_be_added_to_itself) {
+    Polyline line = corner_line();
+    line.add(line, true);
+    EXPECT_EQ(line.pathCount(), 2);
+    EXPECT_EQ(line.qxy(3), QPointF(3, 0));
+
+    MultiPoint points({Point(1, 1), Point(2, 2)});
+    points.add(points, 1, -1);
+    points.add(points, 3, 2);
+    EXPECT_EQ(points.pointCount(), 3);
+}
+
+TEST(Geometry_values, bad_indices_and_views_of_another_kind_change_nothing) {
+    Polyline line = corner_line();
+    line.setPoint(-1, Point(9, 9));
+    line.setPoint(3, Point(9, 9));
+    EXPECT_ANY_THROW(line.insertPath(-1, QList<QPointF>{{1, 1}, {2, 2}}, 1, 5, true));
+    EXPECT_EQ(line, corner_line());
+    EXPECT_TRUE(line.getXY(5).isEmpty());
+
+    Point notOne = Geometry(line);
+    notOne.setXY(1, 1);
+    EXPECT_TRUE(std::isnan(notOne.x()));
+    EXPECT_EQ(notOne, line);
+}
+
+TEST(Spatial_references, a_system_without_an_id_survives_JSON) {
+    const SpatialReference custom(
+        SpatialReference(32632).text().replace("9.0]", "9.5]").replace("UTM_Zone_32N", "Site"));
+    ASSERT_EQ(custom.wkid(), 0);
+    SpatialReference read;
+    read.fromJson(custom.toJson());
+    EXPECT_EQ(read, custom);
+    EXPECT_TRUE(read.gcs().isWGS84());
+    EXPECT_EQ(read.unit()->wkid(), Unit::meter);
+
+    for (const char* json : {"{}", "nonsense", R"({"wkid":12})", R"({"wkt":"PROJCS["})"}) {
+        read.fromJson(json);
+        EXPECT_TRUE(read.isEmpty()) << json;
+    }
+}
+
+TEST(Units, convert_within_their_kind_only) {
+    const std::unique_ptr<Unit> foot(Unit::create(9002));
+    const LinearUnit meter(Unit::meter);
+    const AngularUnit degree(Unit::degree);
+    EXPECT_DOUBLE_EQ(Unit::convertUnits(10, foot.get(), &meter), 3.048);
+    EXPECT_EQ(Unit::convertUnits(10, &meter, &degree), 0);
+    EXPECT_EQ(Unit::create(9004), nullptr);
+}
+
+TEST(Units, every_published_id_is_known) {
+    QObject owner;
+    for (const int first : {9000, 109000}) {
+        for (int wkid = first; wkid < first + 500; ++wkid)
+            EXPECT_NO_THROW(Unit::create(wkid, &owner)) << wkid;
+    }
+}
+
+TEST(Units, parameters_outlive_the_unit_they_were_given) {
+    GeodesicEllipseParameters ellipse;
+    {
+        LinearUnit foot(9002);
+        ellipse.setUnit(&foot);
+        EXPECT_EQ(ellipse.unit(), &foot);
+    }
+    EXPECT_EQ(ellipse.unit()->wkid(), 9002);
+}
+
+} // namespace
+
+} // namespace VorlRuntimeQt
