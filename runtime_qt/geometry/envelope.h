@@ -53,7 +53,9 @@ public:
 
     void centerAt(const Point& center) { offset(center.x() - centerX(), center.y() - centerY()); }
     void centerAt(const Point& center, double width, double height);
-    void offset(double dx, double dy) { setCoords(xMin() + dx, yMin() + dy, xMax() + dx, yMax() + dy); }
+    void offset(double dx, double dy) {
+        setCoords(xMin() + dx, yMin() + dy, xMax() + dx, yMax() + dy);
+    }
 
     // Negative amounts shrink, possibly to nothing.
     void inflate(double dx, double dy) { setBox(box().get_inflated(dx, dy)); }

@@ -75,14 +75,20 @@ void Geometry::replaceSpatialReference(const SpatialReference& reference) {
 }
 
 GeometryType Geometry::geometryType() const {
-    return isNull() ? GeometryType::Geometry
-                    : Geometry_impl::convert_from_core_geometry_type(
-                          impl_->core()->get_geometry_type());
+    return isNull()
+               ? GeometryType::Geometry
+               : Geometry_impl::convert_from_core_geometry_type(impl_->core()->get_geometry_type());
 }
 
-bool Geometry::isEmpty() const { return isNull() || impl_->core()->is_empty(); }
-int Geometry::dimension() const { return dimensionFromType(geometryType()); }
-double Geometry::calculateArea2D() const { return isNull() ? 0 : impl_->core()->calculate_area_2D(); }
+bool Geometry::isEmpty() const {
+    return isNull() || impl_->core()->is_empty();
+}
+int Geometry::dimension() const {
+    return dimensionFromType(geometryType());
+}
+double Geometry::calculateArea2D() const {
+    return isNull() ? 0 : impl_->core()->calculate_area_2D();
+}
 
 double Geometry::calculateLength2D() const {
     return isNull() ? 0 : impl_->core()->calculate_length_2D();
@@ -119,11 +125,23 @@ int Geometry::dimensionFromType(GeometryType type) {
     return Any_core::get_dimension_from_type(core_type(type));
 }
 
-bool Geometry::isPoint(GeometryType type) { return Any_core::is_point(core_type(type)); }
-bool Geometry::isLinear(GeometryType type) { return Any_core::is_linear(core_type(type)); }
-bool Geometry::isArea(GeometryType type) { return Any_core::is_area(core_type(type)); }
-bool Geometry::isSegment(GeometryType type) { return Any_core::is_segment(core_type(type)); }
-bool Geometry::isMultiVertex(GeometryType type) { return Any_core::is_multi_vertex(core_type(type)); }
-bool Geometry::isMultipath(GeometryType type) { return Any_core::is_multi_path(core_type(type)); }
+bool Geometry::isPoint(GeometryType type) {
+    return Any_core::is_point(core_type(type));
+}
+bool Geometry::isLinear(GeometryType type) {
+    return Any_core::is_linear(core_type(type));
+}
+bool Geometry::isArea(GeometryType type) {
+    return Any_core::is_area(core_type(type));
+}
+bool Geometry::isSegment(GeometryType type) {
+    return Any_core::is_segment(core_type(type));
+}
+bool Geometry::isMultiVertex(GeometryType type) {
+    return Any_core::is_multi_vertex(core_type(type));
+}
+bool Geometry::isMultipath(GeometryType type) {
+    return Any_core::is_multi_path(core_type(type));
+}
 
 } // namespace VorlRuntimeQt

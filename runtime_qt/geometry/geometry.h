@@ -61,7 +61,8 @@ public:
     // Null.
     Geometry() = default;
 
-    // Null: of no kind. Empty: without coordinates. Valid: with coordinates and a spatial reference.
+    // Null: of no kind. Empty: without coordinates. Valid: with coordinates and a spatial
+    // reference.
     bool isNull() const { return !getImpl()->core(); }
     bool isEmpty() const;
     bool isValid() const { return !isEmpty() && !spatialReference().isEmpty(); }

@@ -80,7 +80,8 @@ Point MultiPath::getXY(int index) const {
 
 Point MultiPath::xyz(int index) const {
     const Point vertex = point(index);
-    return vertex.isEmpty() ? vertex : Point(vertex.x(), vertex.y(), vertex.z(), spatialReference());
+    return vertex.isEmpty() ? vertex
+                            : Point(vertex.x(), vertex.y(), vertex.z(), spatialReference());
 }
 
 QList<Point> MultiPath::points() const {
@@ -153,14 +154,16 @@ void MultiPath::insertPath(int path, const MultiPath& source, int sourcePath, bo
         paths->insert_path(path, *from, sourcePath, forward);
 }
 
-void MultiPath::insertPoints(int path, int position, const MultiPath& source, int sourcePath, int first, int count, bool forward) {
+void MultiPath::insertPoints(int path, int position, const MultiPath& source, int sourcePath,
+                             int first, int count, bool forward) {
     const auto from = hold_paths(source);
     auto* paths = editFrom<Core_paths>(source);
     if (paths && from)
         paths->insert_points(path, position, *from, sourcePath, first, count, forward);
 }
 
-void MultiPath::insertPath(int path, const QList<Point>& points, int first, int count, bool forward) {
+void MultiPath::insertPath(int path, const QList<Point>& points, int first, int count,
+                           bool forward) {
     if (points.isEmpty())
         return;
     QList<QPointF> positions;
@@ -171,7 +174,8 @@ void MultiPath::insertPath(int path, const QList<Point>& points, int first, int 
     setSpatialReference(points.first().spatialReference());
 }
 
-void MultiPath::insertPath(int path, const QList<QPointF>& points, int first, int count, bool forward) {
+void MultiPath::insertPath(int path, const QList<QPointF>& points, int first, int count,
+                           bool forward) {
     if (!points.isEmpty() && (first < 0 || count < 0 || count > points.size() - first))
         Core_geometry::throw_out_of_range_exception();
     std::vector<Core_geometry::Point_2D> positions;
@@ -179,7 +183,8 @@ void MultiPath::insertPath(int path, const QList<QPointF>& points, int first, in
     for (const QPointF& point : points)
         positions.push_back({point.x(), point.y()});
     if (auto* paths = edit<Core_paths>())
-        paths->insert_path(path, points.isEmpty() ? nullptr : positions.data(), first, count, forward);
+        paths->insert_path(path, points.isEmpty() ? nullptr : positions.data(), first, count,
+                           forward);
 }
 
 void MultiPath::insertPoint(int path, int position, const Point& point) {

@@ -61,7 +61,8 @@ public:
     void insertPoints(int path, int position, const MultiPath& source, int sourcePath, int first,
                       int count, bool forward);
 
-    // Of x and y only. An empty list of Points adds nothing, one of QPointFs vertices at the origin.
+    // Of x and y only. An empty list of Points adds nothing, one of QPointFs vertices at the
+    // origin.
     void insertPath(int path, const QList<Point>& points, int first, int count, bool forward);
     void insertPath(int path, const QList<QPointF>& points, int first, int count, bool forward);
 

@@ -5,7 +5,8 @@
 namespace VorlRuntimeQt {
 
 // A set of points. What is added brings its z and m along, and its spatial reference if the set has
-// none. Nothing throws: a bad index reads as an empty point, and it or an empty point writes nothing.
+// none. Nothing throws: a bad index reads as an empty point, and it or an empty point writes
+// nothing.
 class MultiPoint : public Geometry {
 public:
     MultiPoint() : MultiPoint(SpatialReference()) {}

@@ -29,8 +29,12 @@ const Core_point& Point::corePoint() const {
     return point ? *point : empty;
 }
 
-double Point::x() const { return corePoint().get_xy_unchecked().x; }
-double Point::y() const { return corePoint().get_xy_unchecked().y; }
+double Point::x() const {
+    return corePoint().get_xy_unchecked().x;
+}
+double Point::y() const {
+    return corePoint().get_xy_unchecked().y;
+}
 
 double Point::z() const {
     const Core_point& point = corePoint();
@@ -42,8 +46,12 @@ double Point::m() const {
     return point.is_empty() ? Core_geometry::quiet_nan : point.get_m();
 }
 
-void Point::setX(double x) { setXY(x, y()); }
-void Point::setY(double y) { setXY(x(), y); }
+void Point::setX(double x) {
+    setXY(x, y());
+}
+void Point::setY(double y) {
+    setXY(x(), y);
+}
 
 void Point::setXY(double x, double y) {
     if (auto* point = edit<Core_point>())

@@ -88,12 +88,24 @@ bool SpatialReference::operator==(const SpatialReference& other) const {
     return core() == other.core() || (impl_ && other.impl_ && core()->equals(*other.core()));
 }
 
-int SpatialReference::wkid() const { return impl_ ? core()->get_ID() : -1; }
-int SpatialReference::latestId() const { return impl_ ? core()->get_latest_ID() : -1; }
-int SpatialReference::oldId() const { return impl_ ? core()->get_old_ID() : -1; }
-bool SpatialReference::isPannable() const { return impl_ && core()->is_pannable(); }
-Unit* SpatialReference::unit() const { return impl_ ? impl_->unit() : nullptr; }
-QString SpatialReference::text() const { return extendedText(-1); }
+int SpatialReference::wkid() const {
+    return impl_ ? core()->get_ID() : -1;
+}
+int SpatialReference::latestId() const {
+    return impl_ ? core()->get_latest_ID() : -1;
+}
+int SpatialReference::oldId() const {
+    return impl_ ? core()->get_old_ID() : -1;
+}
+bool SpatialReference::isPannable() const {
+    return impl_ && core()->is_pannable();
+}
+Unit* SpatialReference::unit() const {
+    return impl_ ? impl_->unit() : nullptr;
+}
+QString SpatialReference::text() const {
+    return extendedText(-1);
+}
 
 QString SpatialReference::extendedText(int verbosity) const {
     return QString::fromStdString(impl_ ? core()->get_text_extended(verbosity) : std::string());

@@ -17,8 +17,8 @@ struct Wkid_range {
 
 constexpr Wkid_range angular_wkids[] = {{9101, 9106}, {9109, 9109}, {9112, 9114}};
 constexpr Wkid_range linear_wkids[] = {
-    {9001, 9003}, {9005, 9005},     {9014, 9014},     {9030, 9031},     {9033, 9043},
-    {9050, 9053}, {9060, 9063},     {9070, 9070},     {9080, 9087},     {9093, 9099},
+    {9001, 9003}, {9005, 9005},     {9014, 9014},     {9030, 9031},    {9033, 9043},
+    {9050, 9053}, {9060, 9063},     {9070, 9070},     {9080, 9087},    {9093, 9099},
     {9300, 9302}, {109002, 109002}, {109005, 109013}, {109030, 109031}};
 constexpr Wkid_range area_wkids[] = {{109401, 109461}};
 
@@ -46,18 +46,38 @@ Unit* Unit::create(int wkid, QObject* parent) {
     return nullptr;
 }
 
-Unit* Unit::clone(QObject* parent) const { return new Unit(wkid(), parent); }
-LinearUnit* LinearUnit::clone(QObject* parent) const { return new LinearUnit(wkid(), parent); }
-AngularUnit* AngularUnit::clone(QObject* parent) const { return new AngularUnit(wkid(), parent); }
-AreaUnit* AreaUnit::clone(QObject* parent) const { return new AreaUnit(wkid(), parent); }
+Unit* Unit::clone(QObject* parent) const {
+    return new Unit(wkid(), parent);
+}
+LinearUnit* LinearUnit::clone(QObject* parent) const {
+    return new LinearUnit(wkid(), parent);
+}
+AngularUnit* AngularUnit::clone(QObject* parent) const {
+    return new AngularUnit(wkid(), parent);
+}
+AreaUnit* AreaUnit::clone(QObject* parent) const {
+    return new AreaUnit(wkid(), parent);
+}
 
-int Unit::wkid() const { return core_->get_ID(); }
-UnitType Unit::unitType() const { return static_cast<UnitType>(core_->get_unit_type()); }
-double Unit::unitToBaseFactor() const { return core_->get_unit_to_base_factor(); }
+int Unit::wkid() const {
+    return core_->get_ID();
+}
+UnitType Unit::unitType() const {
+    return static_cast<UnitType>(core_->get_unit_type());
+}
+double Unit::unitToBaseFactor() const {
+    return core_->get_unit_to_base_factor();
+}
 
-QString Unit::name() const { return QString::fromStdString(core_->get_name()); }
-QString Unit::displayName() const { return QString::fromStdString(core_->get_display_name()); }
-QString Unit::abbreviation() const { return QString::fromStdString(core_->get_abbreviation()); }
+QString Unit::name() const {
+    return QString::fromStdString(core_->get_name());
+}
+QString Unit::displayName() const {
+    return QString::fromStdString(core_->get_display_name());
+}
+QString Unit::abbreviation() const {
+    return QString::fromStdString(core_->get_abbreviation());
+}
 
 QString Unit::pluralDisplayName() const {
     return QString::fromStdString(core_->get_plural_display_name());
