@@ -33,13 +33,30 @@ public:
             if (!shape.get_xy(vertex).is_NAN())
                 entries_.add({shape.get_xy(vertex), static_cast<Index>(vertex), -1, -1, false});
         }
-        for (Index i = size(); i-- > 0;)
+        for (Index i = size(); i-- > 0;) { // so that the buckets are in order
+            if (i >= lookahead_)
+                __builtin_prefetch(&bucket_of_(i - lookahead_));
             enter(i);
+        }
     }
 
     Index size() const { return static_cast<Index>(entries_.size()); }
     bool is_absorbed(Index i) const { return entries_[i].head != -1; }
     Point_2D position(Index i) const { return entries_[i].xy; }
+
+    // False if certainly no later entry is near, which is the rule. Reads nothing of the table.
+    bool may_have_later_neighbour(Index i) const {
+        const Point_2D point = position(i);
+        return entries_[i].next != -1 || cell_(point.x - reach_) != cell_(point.x + reach_) ||
+               cell_(point.y - reach_) != cell_(point.y + reach_);
+    }
+
+    void prefetch_ahead_of(Index i) {
+        if (i < size() - lookahead_ && may_have_later_neighbour(i + lookahead_)) {
+            __builtin_prefetch(&bucket_of_(i + lookahead_));
+            __builtin_prefetch(&entries_[std::max(entries_[i + lookahead_].next, 0)]);
+        }
+    }
 
     void enter(Index i) {
         Index& first = bucket_of_(i);
@@ -116,7 +133,8 @@ private:
     };
 
     // In tolerances: wide enough that most searches stay within one cell.
-    static constexpr double cell_size_ = 16;
+    static constexpr double cell_size_ = 32;
+    static constexpr Index lookahead_ = 24;
 
     // Adding 1.5 * 2^52 rounds to a whole number. Cells are named by that double, so that no
     // coordinate is too large.
@@ -146,10 +164,13 @@ bool Clusterer::execute_non_reciprocal(Edit_shape& shape, double tolerance) {
     Cluster_grid grid(shape, tolerance);
     Dynamic_array<Index, 16> candidates;
     for (Index head = 0; head < grid.size(); ++head) {
-        for (bool moved = !grid.is_absorbed(head); moved;) {
+        grid.prefetch_ahead_of(head);
+        if (grid.is_absorbed(head) || !grid.may_have_later_neighbour(head))
+            continue;
+        for (bool moved = true; moved;) {
             candidates.clear();
-            grid.search(grid.position(head), [&](Index found) { // finds the head too, at first
-                if (found != head)
+            grid.search(grid.position(head), [&](Index found) {
+                if (found > head) // the others have had their turn
                     candidates.add(found);
                 return true;
             });

@@ -5,6 +5,8 @@
 #include "core/geometry/relations/envelope_2d_intersector.h"
 #include "core/geometry/topology/edit_shape.h"
 
+#include <bit>
+
 namespace Vorl_runtimecore::Geometry {
 
 // Enumerates the pairs of an edit shape's segments whose boxes are at most a tolerance apart.
@@ -52,6 +54,14 @@ private:
                         std::max(a.ymin - b.ymax, b.ymin - a.ymax)) <= tolerance_;
     }
 
+    // A bit for each segment of the run that is near the box.
+    unsigned select_(const Run& run, const Envelope_2D& box) const {
+        unsigned near = 0;
+        for (int i = 0; i < run.size; ++i)
+            near |= unsigned{are_near_(box_(run.first + i), box)} << i;
+        return near;
+    }
+
     // Whether segment i and the next turn by at most a right angle and are not short: they then
     // meet in their common vertex only.
     bool leads_on_(std::int32_t i) const {
@@ -91,21 +101,26 @@ template <class Visitor>
 bool Segment_pairs::visit_between_(const Run& a, const Run& b, std::int64_t& budget,
                                    Visitor& visit) const {
     --budget;
-    std::int32_t near[run_length_];
-    int count = 0;
-    for (std::int32_t i = a.first; i < a.first + a.size; ++i) {
-        near[count] = i;
-        count += are_near_(box_(i), b.box);
-    }
-    for (std::int32_t j = b.first; count > 0 && j < b.first + b.size; ++j) {
-        const Envelope_2D box = box_(j);
-        for (const std::int32_t i : std::span(near, count)) {
-            if (!are_near_(box_(i), box) || (std::abs(i - j) == 1 && leads_on_(std::min(i, j))))
-                continue;
-            --budget;
-            if (!visit(item_(i), item_(j)))
-                return false;
+    const unsigned of_a = select_(a, b.box);
+    if (of_a == 0)
+        return true;
+    const unsigned of_b = select_(b, a.box);
+    std::uint64_t pairs = 0; // gathered as bits: a branch for each would be hard to predict
+    for (unsigned rest_of_a = of_a; rest_of_a != 0; rest_of_a &= rest_of_a - 1) {
+        for (unsigned rest_of_b = of_b; rest_of_b != 0; rest_of_b &= rest_of_b - 1) {
+            const int i = std::countr_zero(rest_of_a), j = std::countr_zero(rest_of_b);
+            pairs |= std::uint64_t{are_near_(box_(a.first + i), box_(b.first + j))}
+                     << (i * run_length_ + j);
         }
+    }
+    for (; pairs != 0; pairs &= pairs - 1) {
+        const std::int32_t i = a.first + std::countr_zero(pairs) / run_length_;
+        const std::int32_t j = b.first + std::countr_zero(pairs) % run_length_;
+        if (std::abs(i - j) == 1 && leads_on_(std::min(i, j)))
+            continue;
+        --budget;
+        if (!visit(item_(i), item_(j)))
+            return false;
     }
     return true;
 }

@@ -255,7 +255,7 @@ TEST(Clustering, MergesByWeight) {
     };
     for (const auto method : {Clusterer::execute_non_reciprocal, Clusterer::execute_reciprocal}) {
         // On both sides of a cell's border.
-        EXPECT_EQ(clustered({{7.5, 8}, {8.5, 8}}, method), Points(2, {8, 8}));
+        EXPECT_EQ(clustered({{15.5, 8}, {16.5, 8}}, method), Points(2, {16, 8}));
         EXPECT_EQ(clustered({{0, 0}, {1.0001, 0}}, method), (Points{{0, 0}, {1.0001, 0}}));
         EXPECT_EQ(clustered({{0, 0}, {0, 0}, {0, 0}, {0, 1}}, method), Points(4, {0, 0.25}));
         EXPECT_EQ(clustered({{0, 0}, {1e300, 0}, {1e300, 1}}, method)[2], (Point_2D{1e300, 0.5}));
