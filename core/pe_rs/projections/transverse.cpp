@@ -69,14 +69,25 @@ public:
         return evaluate({meridian_.offset_of(p.lam), off_pole(p.phi)}).position;
     }
 
-    std::optional<Lon_lat> inverse(Plane p) const {
-        if (std::isinf(p.x) || std::isinf(p.y))
-            return std::nullopt;
+    // The inverse in two stages. Each is one long chain of dependent steps, and the processor works
+    // on several points at once only when it gets the same stage of them in a row.
+    struct Estimate {
+        Lon_lat point;
+        bool is_near; // to the central meridian
+    };
+
+    Estimate estimate(Plane p) const {
         const auto foot = arc_.rectifying.geodetic_angle(p.y / (k0_ * arc_.radius) + mu0_);
         const double across = p.x / (spheroid_.a * k0_) * spheroid_.w(foot.sin);
-        const Lon_lat q = std::abs(across) <= 0.25 * std::abs(foot.cos)
-                              ? solve_near(p, inverse_series(across, foot))
-                              : solve_far(p, from_transverse_sphere(across, foot));
+        if (std::abs(across) <= 0.25 * std::abs(foot.cos))
+            return {inverse_series(across, foot), true};
+        return {from_transverse_sphere(across, foot), false};
+    }
+
+    std::optional<Lon_lat> refine(Plane p, Estimate start) const {
+        if (std::isinf(p.x) || std::isinf(p.y))
+            return std::nullopt;
+        const Lon_lat q = start.is_near ? solve_near(p, start.point) : solve_far(p, start.point);
         return Lon_lat{meridian_.longitude_at(q.lam), q.phi};
     }
 
@@ -276,28 +287,44 @@ private:
 
 // Closed formulas on a sphere, `Ellipsoidal` on anything else.
 template <class Spherical, class Ellipsoidal>
-class By_surface {
-public:
+struct By_surface {
     By_surface(Spheroid spheroid, const double* parm)
-        : is_sphere_(spheroid.is_sphere()), spherical_(spheroid, parm),
-          ellipsoidal_(spheroid, parm) {}
+        : is_sphere(spheroid.is_sphere()), spherical(spheroid, parm), ellipsoidal(spheroid, parm) {}
 
-    std::optional<Plane> forward(Lon_lat p) const {
-        if (is_sphere_)
-            return spherical_.forward(p);
-        return ellipsoidal_.forward(p);
-    }
-    std::optional<Lon_lat> inverse(Plane p) const {
-        if (is_sphere_)
-            return spherical_.inverse(p);
-        return ellipsoidal_.inverse(p);
-    }
-
-private:
-    bool is_sphere_;
-    Spherical spherical_;
-    Ellipsoidal ellipsoidal_;
+    bool is_sphere;
+    Spherical spherical;
+    Ellipsoidal ellipsoidal;
 };
+
+int inverse_points(const Series_transverse_mercator& projection, int n, double (*coord)[2]) {
+    constexpr int block = 16;
+    int count = 0;
+    while (n > 0) {
+        const int size = std::min(n, block);
+        Series_transverse_mercator::Estimate estimates[block];
+        for (int i = 0; i < size; ++i)
+            estimates[i] = projection.estimate({coord[i][0], coord[i][1]});
+        const auto* next = estimates;
+        count += convert_points<Plane, Lon_lat>(
+            size, coord, [&](Plane p) { return projection.refine(p, *next++); });
+        coord += size;
+        n -= size;
+    }
+    return count;
+}
+
+template <class Spherical, class Ellipsoidal>
+int forward_points(const By_surface<Spherical, Ellipsoidal>& either, int n, double (*coord)[2]) {
+    return either.is_sphere ? Pe_projections::forward_points(either.spherical, n, coord)
+                            : Pe_projections::forward_points(either.ellipsoidal, n, coord);
+}
+
+template <class Spherical, class Ellipsoidal>
+int inverse_points(const By_surface<Spherical, Ellipsoidal>& either, int n, double (*coord)[2]) {
+    using Pe_projections::inverse_points;
+    return either.is_sphere ? inverse_points(either.spherical, n, coord)
+                            : inverse_points(either.ellipsoidal, n, coord);
+}
 
 class Spherical_cassini {
 public:
