@@ -8,6 +8,7 @@
 #include "core/geometry/overlay/operator_intersection.h"
 #include "core/geometry/overlay/operator_symmetric_difference.h"
 #include "core/geometry/overlay/operator_union.h"
+#include "core/geometry/references/operator_project.h"
 #include "core/geometry/relations/relation_operators.h"
 #include "core/geometry/topology/operator_simplify.h"
 
@@ -40,6 +41,7 @@ public:
         add_<Operator_intersection_local>();
         add_<Operator_symmetric_difference_local>();
         add_<Operator_union_local>();
+        add_<Operator_project_local>();
     }
 
     bool is_operator_supported(Operator_type type) const override {
