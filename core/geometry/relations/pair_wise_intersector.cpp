@@ -44,7 +44,9 @@ template <class Visitor>
 bool any_pair_by_tree(const Multi_path_impl& indexed, const Multi_path_impl& other,
                       double tolerance, Visitor visit) {
     const Quad_tree_impl& tree = *segment_tree_of(indexed);
-    auto hits = tree.get_iterator();
+    auto hits = tree.get_iterator(other.get_envelope_2D(), tolerance);
+    if (hits.next() < 0)
+        return false;
     std::int64_t path = 0;
     return any_segment(other, [&](std::int64_t vertex, Point_2D from, Point_2D to) {
         hits.reset_iterator(from, to, tolerance);

@@ -77,16 +77,29 @@ int PointInPolygonHelper::is_point_in_polygon_internal_(const Multi_path_impl& p
 
 int PointInPolygonHelper::is_point_in_polygon_internal_with_quad_tree_(
     const Multi_path_impl& polygon, const Quad_tree_impl& tree, Point_2D point, double tolerance) {
-    PointInPolygonHelper test(polygon.get_fill_rule() == Fill_rule::alternate, tolerance);
+    const bool even_odd = polygon.get_fill_rule() == Fill_rule::alternate;
+    PointInPolygonHelper test(even_odd, tolerance);
     test.SetInputPoint(point);
-    auto hits =
-        tree.get_iterator(Envelope_2D{-positive_infinity, point.y, point.x, point.y}, tolerance);
+
+    // The ray may end where a raster knows the count; what crosses beyond that is taken off again.
+    const Rasterized_geometry_2D* raster = raster_of(polygon);
+    const Point_2D end{
+        raster ? raster->find_decided_x_left_of(point, !even_odd) : -positive_infinity, point.y};
+    PointInPolygonHelper beyond(even_odd, 0);
+    beyond.SetInputPoint(end);
+
+    auto hits = tree.get_iterator(Envelope_2D{end.x, point.y, point.x, point.y}, tolerance);
     std::int64_t path = 0;
     for (std::int64_t hit = hits.next(); hit >= 0; hit = hits.next()) {
         const std::int64_t vertex = tree.get_element(hit);
-        if (test.process_stored_(polygon, vertex, segment_end(polygon, vertex, path)))
-            break;
+        const Point_2D to = segment_end(polygon, vertex, path);
+        if (test.process_stored_(polygon, vertex, to))
+            return boundary;
+        beyond.process_stored_(polygon, vertex, to);
     }
+    test.winding_ -= beyond.winding_;
+    if (raster && raster->query_point_in_geometry(end) == Rasterized_geometry_2D::inside)
+        ++test.winding_;
     return test.get_result();
 }
 

@@ -34,7 +34,7 @@ public:
     // As if the polygon had no holes.
     static int is_point_in_any_outer_ring(const Polygon& polygon, Point_2D point, double tolerance);
 
-    // Without the raster: over all segments, or over those that a tree of them finds near the ray.
+    // The full tests: over all segments, or over those that a tree of them finds near the ray.
     static int is_point_in_polygon_internal_(const Multi_path_impl& polygon, Point_2D point,
                                              double tolerance);
     static int is_point_in_polygon_internal_with_quad_tree_(const Multi_path_impl& polygon,

@@ -268,6 +268,17 @@ Rasterized_geometry_2D::query_envelope_in_geometry(const Envelope_2D& box) const
     return extent_.contains(box) ? inside : undecided;
 }
 
+double Rasterized_geometry_2D::find_decided_x_left_of(Point_2D point, bool only_outside) const {
+    const Point_2D cell = to_cells_.transform(point) + Point_2D{0.5, 0.5};
+    if (!(cell.x >= 0 && cell.x < side_ && cell.y >= 0 && cell.y < side_))
+        return -positive_infinity;
+    for (int column = static_cast<int>(cell.x) - 1; column >= 0; --column) {
+        if (cell_(levels_[0], column, static_cast<int>(cell.y)) < (only_outside ? 1 : 2))
+            return (column - to_cells_.xd) / to_cells_.xx;
+    }
+    return -positive_infinity;
+}
+
 void Rasterized_geometry_2D::query_region_in_geometry(const Envelope_2D& region, double dx,
                                                       double dy, Byte_buffer& out) const {
     const double columns = std::floor(region.get_width() / dx + 0.5);

@@ -56,6 +56,10 @@ public:
     }
     Hit_type query_envelope_in_geometry(const Envelope_2D& box) const;
 
+    // The x of a point that is not undecided, at the same height and as near to the left as the
+    // cells tell; with `only_outside`, of one that is outside. Minus infinity if none is found.
+    double find_decided_x_left_of(Point_2D point, bool only_outside) const;
+
     // One bit for each point of a grid over the region, row by row from the top left and from the
     // high bit of a byte: set unless the point is outside. Throws Buffer_is_too_small_exception.
     void query_region_in_geometry(const Envelope_2D& region, double dx, double dy,
