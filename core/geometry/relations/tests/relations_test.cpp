@@ -292,16 +292,16 @@ TEST(Relations, CloseGapsBelowTheTolerance) {
 TEST(Relations, ScaleToManyVertices) {
     Vertices wave, shifted;
     for (int i = 0; i < 5000; ++i) {
-        wave.push_back({i * 1.0, i % 2 * 1.0});
-        shifted.push_back({i + 2.0, i % 2 * 1.0});
+        wave.push_back({i % 2 * 1.0, i * 1.0});
+        shifted.push_back({i % 2 * 1.0, i + 2.0});
     }
     const Multi_point points(wave.data(), 5000);
     EXPECT_EQ(predicates(made_of<Polyline>({wave}), made_of<Polyline>({shifted})), "o");
     EXPECT_EQ(predicates(made_of<Polyline>({wave}), points), "c");
     EXPECT_EQ(predicates(points, Multi_point(shifted.data(), 5000)), "o");
     EXPECT_EQ(predicates(points, Multi_point(shifted.data(), 4998)), "c");
-    wave.push_back({4999, -5});
-    wave.push_back({0, -5});
+    wave.push_back({-5, 4999});
+    wave.push_back({-5, 0});
     EXPECT_EQ(predicates(made_of<Polygon>({wave}), points), "t");
 }
 
