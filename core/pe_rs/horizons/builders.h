@@ -4,6 +4,7 @@
 // the `pcs` builders make the ring whose image is the projected outline. Steps are degrees.
 
 #include "core/pe_rs/horizons/parts.h"
+#include "core/pe_rs/projections/projection_functions.h"
 
 namespace Pe_horizons {
 
@@ -68,6 +69,9 @@ Part pe_hzn_mercator_horizon_gcs(const double* sph, const double* parm);
 
 // Already projected: the outline of Lambert's conformal conic.
 Part pe_hzn_lambert_conformal_conic_horizon_pcs(const double* sph, double* parm);
+
+inline constexpr pe_prj_constants_func pe_hzn_hotine_azimuth_constants =
+    pe_prj_hotine_azimuth_constants;
 
 // Extents of the world's image: from two corners, or from all four and the middles of the edges.
 int pe_horizon_world_box_pcsminmax(const pe_object_t* projcs, double* min, double* max);

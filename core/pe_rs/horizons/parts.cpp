@@ -61,13 +61,16 @@ Part ring_around_rest(const Part& hole) {
         else
             outline.push_back(points[i]);
     }
+    // A run along a pole at the hole's start has left its first point, as the closing one.
+    if (points.size() > 2 && pe_is_half_pi(points[0].y) && pe_eq(points[0].y, points[1].y) &&
+        !outline.empty())
+        outline.erase(outline.begin());
     return ring(std::move(outline));
 }
 
 Part project(Part part, const pe_prj_vector_t& projection, const double* sph, const double* parm) {
     const int size = static_cast<int>(part.points.size());
-    if (!projection.fwd ||
-        projection.fwd(sph, parm, size, as_pairs(part.points), nullptr, nullptr) <= 0)
+    if (projection.fwd(sph, parm, size, as_pairs(part.points), nullptr, nullptr) <= 0)
         return {};
     return part;
 }

@@ -41,7 +41,7 @@ std::optional<Natural_origin> natural_origin(const pe_prj_vector_t& form, const 
     enum { exponent, log_e, longitude, sin_azimuth, cos_azimuth }; // in the projection's constants
     const std::unique_ptr<pe_constants_t, decltype(&pe_constants_del)> constants(pe_constants_new(),
                                                                                  pe_constants_del);
-    if (!constants || !form.constants || form.constants(constants.get(), sph, parm) <= 0)
+    if (!constants || form.constants(constants.get(), sph, parm) <= 0)
         return {};
     const double* values = constants->dvals;
     const double chi = 2 * std::atan(std::exp(-values[log_e] / values[exponent])) - PE_HALF_PI;
@@ -151,9 +151,10 @@ void remove_folds(Points& outline, Points image, double leap) {
             std::hypot(image[next].x - image[last].x, image[next].y - image[last].y);
         const double direction = plane_direction(image[last], image[next]);
         const double turn = inwards * pe_delta(direction - heading);
-        if (!(pe_is_tiny(length) && at_pole(next) && at_pole(last))) {
-            if (next + 2 < size && (length > leap || turn < -PE_HALF_PI) && !at_pole(next) &&
-                !at_pole(next + 1)) {
+        if (at_pole(next) || length < 1e-9 * leap) {
+            image[next] = image[last]; // a detour along a pole is no part of the projected outline
+        } else {
+            if (next + 2 < size && (length > leap || turn < -PE_HALF_PI) && !at_pole(next + 1)) {
                 ++next;
                 continue;
             }

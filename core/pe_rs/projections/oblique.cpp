@@ -60,8 +60,9 @@ protected:
         centre_y_ = radius_ * std::atan2(centre_.sin, centre_.cos * alpha.cos);
     }
 
+    // The horizons read the first five doubles from the constants, in this order.
     double ratio_, shift_; // of Gauss's sphere
-    Meridian origin_{0};   // must stay the third double: the horizons read it from the constants
+    Meridian origin_{0};
     Sin_cos gamma0_{}, alpha_{};
     double centre_y_ = PE_NAN;
     Sin_cos centre_; // the centre's latitude on the sphere

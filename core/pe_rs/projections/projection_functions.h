@@ -5,9 +5,10 @@
 // state, and without constants they allocate nothing.
 //
 // A constants record serves only the projection, spheroid and parameters that it was filled for.
-// Its layout is private, except that the third double of an oblique Mercator of Hotine's kind is
-// the longitude of its natural origin. `hotine_azimuth` and `hotine_two_point` are those without
-// their grid: x runs across the central line, y along it from the natural origin.
+// Its layout is private, except that an oblique Mercator of Hotine's kind starts with B, ln E, the
+// longitude of its natural origin, and the sine and cosine of the azimuth there. `hotine_azimuth`
+// and `hotine_two_point` are those without their grid: x runs across the central line, y along it
+// from the natural origin.
 
 #include "core/pe_rs/objects/functions.h"
 
