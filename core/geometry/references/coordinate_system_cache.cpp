@@ -46,10 +46,13 @@ public:
         pe_object_code_set(anonymous->getObj(), -1, 0, nullptr, nullptr);
         anonymous->setAuth(nullptr);
         if (const int code = PE::PeFactory::getCode(anonymous.get()); code > 0) {
-            std::shared_ptr<Value> known = get(code);
+            // Not by WKID: some projected systems lie on geographic ones outside the code ranges.
+            Engine_ptr<System> known(
+                System::fromObjptr(pe_factory_create_by_type(anonymous->getType(), code, nullptr)));
             if (!known)
                 throw_invalid_argument_exception("!peCoordSysReal");
-            return known;
+            key = Projection_utils::get_WKT_for_caching(*known);
+            return intern_(std::move(key), std::move(known));
         }
         return intern_(std::move(key), clone_engine_object(system));
     }

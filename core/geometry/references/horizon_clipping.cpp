@@ -103,8 +103,10 @@ private:
         if (horizon_.is_box() && box_.contains(extent))
             return paths;
 
+        // A horizon that goes around twice would give every piece twice.
+        const bool repeats = box_.get_width() > (720 - horizon_gap) * degree_;
         const std::shared_ptr<Geometry> result = paths->create_instance();
-        double shift = box_.xmax - turn_ > extent.xmin ? turn_ : 0;
+        double shift = !repeats && box_.xmax - turn_ > extent.xmin ? turn_ : 0;
         do {
             if (locate_(extent, shift) != Horizon::Location::outside) {
                 const std::shared_ptr<Geometry> moved = shift == 0 ? paths : paths->clone();
@@ -119,7 +121,7 @@ private:
                 static_cast<Multi_path&>(*result).add(static_cast<Multi_path&>(*piece), false);
             }
             shift -= turn_;
-        } while (box_.xmin < extent.xmax + shift);
+        } while (!repeats && box_.xmin < extent.xmax + shift);
         return result;
     }
 
@@ -211,12 +213,16 @@ int get_ring_pole_bits(const Polygon& polygon, std::int64_t ring,
             return (south ? -extent.ymin : extent.ymax) >=
                    (90 - horizon_gap) * value.get_one_degree_GCS_unit();
         }
+        // The tip of a sector misses the pole by rounding errors, and can still wind around it.
+        const double tolerance = reference.get_tolerance(Semantics::POSITION);
         const Point_2D pole = value.get_pole(south);
-        if (!extent.contains(pole))
+        if (!extent.get_inflated(tolerance, tolerance).contains(pole))
             return false;
-        return (ring >= 0 ? PointInPolygonHelper::IsPointInRing(*polygon.get_impl_(), ring, pole, 0)
-                          : PointInPolygonHelper::is_point_in_any_outer_ring(polygon, pole, 0)) !=
-               PointInPolygonHelper::outside;
+        const int location =
+            ring >= 0
+                ? PointInPolygonHelper::IsPointInRing(*polygon.get_impl_(), ring, pole, tolerance)
+                : PointInPolygonHelper::is_point_in_any_outer_ring(polygon, pole, tolerance);
+        return location != PointInPolygonHelper::outside;
     };
     return (reaches(false) ? north_pole_bit : 0) | (reaches(true) ? south_pole_bit : 0);
 }

@@ -13,26 +13,31 @@ namespace {
 
 // Undoes a path's jumps, then moves it so that its westernmost point lies in the world that starts
 // at `west`. Says whether anything moved.
-bool unwrap_path(std::span<Point_2D> path, bool closed, double west, double degree) {
+bool unwrap_path(std::span<Point_2D> path, bool closed, double west, double degree,
+                 bool around_pole) {
     if (path.empty())
         return false;
     const double turn = 360 * degree;
-    double shift = 0, previous = path[0].x, westernmost = previous;
-    const auto follow = [&](double x) {
-        if (std::abs(previous - (x + shift)) > 210 * degree)
-            shift += previous > x + shift ? turn : -turn;
-        previous = x + shift;
-        westernmost = std::min(westernmost, previous);
-        return previous;
+    Point_2D previous = path[0];
+    double shift = 0, westernmost = previous.x;
+    const auto follow = [&](Point_2D point) {
+        // The outline of a world map runs from one side to the other along each pole.
+        const bool along_pole =
+            !around_pole && std::abs(previous.y + point.y) / 2 > 89.9999 * degree;
+        if (std::abs(previous.x - (point.x + shift)) > 210 * degree && !along_pole)
+            shift += previous.x > point.x + shift ? turn : -turn;
+        previous = {point.x + shift, point.y};
+        westernmost = std::min(westernmost, previous.x);
+        return previous.x;
     };
 
     bool moved = false;
     for (Point_2D& point : path.subspan(1)) {
-        point.x = follow(point.x);
+        point.x = follow(point);
         moved |= shift != 0;
     }
     if (closed)
-        follow(path[0].x);
+        follow(path[0]);
 
     const double placement = std::ceil((west - westernmost) / turn) * turn;
     if (placement == 0)
@@ -42,13 +47,13 @@ bool unwrap_path(std::span<Point_2D> path, bool closed, double west, double degr
     return true;
 }
 
-bool unwrap_paths(Multi_path& geometry, double west, double degree) {
+bool unwrap_paths(Multi_path& geometry, double west, double degree, bool around_pole) {
     bool moved = false;
     edit_positions(geometry, [&](std::span<Point_2D> points) {
         for (std::int64_t path = 0; path < geometry.get_path_count(); ++path) {
             moved |= unwrap_path(
                 points.subspan(geometry.get_path_start(path), geometry.get_path_size(path)),
-                geometry.is_closed_path(path), west, degree);
+                geometry.is_closed_path(path), west, degree, around_pole);
         }
     });
     return moved;
@@ -142,7 +147,7 @@ Projection_utils::geo_normalize(const std::shared_ptr<Multi_path>& geometry,
     };
 
     if (pole_bits == 0) {
-        if (unwrap_paths(*geometry, world.xmin, degree) && is_polygon &&
+        if (unwrap_paths(*geometry, world.xmin, degree, false) && is_polygon &&
             geometry->get_path_count() > 1)
             return_holes_to_their_rings(static_cast<Polygon&>(*geometry), 360 * degree,
                                         tolerance());
@@ -159,7 +164,7 @@ Projection_utils::geo_normalize(const std::shared_ptr<Multi_path>& geometry,
             lines->get_impl_()->open_path_and_duplicate_start_vertex(ring);
         }
     }
-    unwrap_paths(*lines, world.xmin, degree);
+    unwrap_paths(*lines, world.xmin, degree, true);
     lines = geo_normalize_pannable(lines, geographic, center, 0);
     if (!is_polygon)
         return lines;

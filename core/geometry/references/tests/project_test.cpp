@@ -104,6 +104,22 @@ TEST(Projecting, a_ring_around_the_pole_is_closed_over_it) {
     }
 }
 
+TEST(Projecting, a_view_of_the_globe_shows_each_piece_once) {
+    const auto globe = Spatial_reference::create(
+        R"(PROJCS["Globe",)" + sr(4326)->get_text() +
+        R"(,PROJECTION["Orthographic"],PARAMETER["False_Easting",0],PARAMETER["False_Northing",0],
+        PARAMETER["Longitude_Of_Center",-75],PARAMETER["Latitude_Of_Center",40],UNIT["Meter",1]])");
+    const auto visible_area = [&](const Pointer& polygon) {
+        const auto& projecting = *Operator_project::local();
+        const Pointer seen = projecting.execute(polygon, globe->get_GCS_to_SR_transform(), nullptr);
+        return geodesic_area(projecting.execute(seen, globe->get_SR_to_GCS_transform(), nullptr));
+    };
+    const Pointer sector = boxes({{70, 60, 110, 90}}, {}, 0.5);
+    EXPECT_NEAR(visible_area(sector) / geodesic_area(sector), 1, 1e-3);
+    const Pointer at_the_rim = boxes({{30, 30, 70, 60}}, {}, 0.5);
+    EXPECT_NEAR(visible_area(at_the_rim) / geodesic_area(at_the_rim), 0.7, 0.25);
+}
+
 TEST(Projecting, the_whole_world_fills_each_kind_of_map) {
     const Pointer world = std::make_shared<Envelope>(-180, -90, 180, 90);
     for (const int wkid : {3857, 3832, 32633, 3413, 3031, 3571, 5070, 2154, 27700, 2056}) {

@@ -22,6 +22,7 @@ TEST(Spatial_references, one_system_is_equal_under_all_its_names) {
     EXPECT_TRUE(latest->get_GCS()->equals(*sr(4326)));
     EXPECT_EQ(latest->get_GCS(), latest->get_GCS());
     EXPECT_FALSE(latest->equals(*sr(3395)));
+    EXPECT_EQ(sr(20047)->get_GCS()->get_ID(), 7844); // which no WKID reaches
 
     const pe_object_ptr copy(latest->get_pe_coordsys_copy());
     EXPECT_TRUE(Spatial_reference::create(copy.get(), nullptr)->equals(*latest));
