@@ -1,0 +1,157 @@
+#include "core/common/json_parser.h"
+#include "core/geometry/model/envelope.h"
+#include "core/geometry/model/polygon.h"
+#include "core/map_renderer/layers/group_layer_2d.h"
+#include "core/map_renderer/layers/tests/test_layers.h"
+#include "core/raster/path.h"
+
+#include <gmock/gmock.h>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+using Geometry::Envelope_2D;
+using Geometry::Point_2D;
+
+TEST(Map, announces_its_view_once_whatever_comes_last) {
+    struct Listener : Map::Spatial_reference_initialized_callback {
+        void spatial_reference_initialized_callback() override {
+            scales.push_back(map->get_scale());
+        }
+        Map* map = nullptr;
+        std::vector<double> scales;
+    };
+    const std::function<void(Map&)> steps[] = {
+        [](Map& map) { map.set_viewport(3, 4, 800, 600); },
+        [](Map& map) {
+            map.set_extent({-4000, -100, 4000, 100});
+        },
+        [](Map& map) { map.set_spatial_reference(Spatial_reference_factory::create(3857)); },
+    };
+    for (int first = 0; first < 3; ++first) {
+        const auto listener = std::make_shared<Listener>();
+        const auto map = bare_map(listener);
+        listener->map = map.get();
+        map->set_size(0, 0);
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_FALSE(map->pulse() || map->pan(1, 1));
+            steps[(first + i) % 3](*map);
+        }
+        EXPECT_FALSE(map->set_spatial_reference(Spatial_reference_factory::create(4326)));
+        map->set_scale(5);
+        EXPECT_THAT(listener->scales, testing::ElementsAre(testing::DoubleEq(37795.2)));
+        EXPECT_EQ(map->viewport_anchor_y(), 4);
+    }
+}
+
+TEST(Map, takes_what_is_missing_from_its_first_layer) {
+    const auto layer = Probe_layer::create();
+    layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+    layer->set_full_extent_({-180, -90, 180, 90});
+    layer->set_initial_extent({0, 0, 80, 10});
+    layer->finest = 0.002;
+    const auto group = Group_layer_2D::create();
+    group->add_layer(layer);
+    const auto map = bare_map();
+    map->add_layer(Group_layer_2D::create());
+    map->add_layer(group);
+
+    ASSERT_TRUE(map->pulse());
+    EXPECT_EQ(map->map_anchor(), (Point_2D{40, 5}));
+    EXPECT_NEAR(map->get_scale(), 0.1 * 111195 * 39.37 * 96, 1e4); // metres a degree
+    EXPECT_DOUBLE_EQ(map->minimum_units_per_pixel(), 0.001);
+    EXPECT_DOUBLE_EQ(map->maximum_units_per_pixel(), 0.45);
+    EXPECT_EQ(map->wrap_around_boundary(), 360);
+}
+
+TEST(Map, navigates_in_screen_pixels) {
+    const auto map = viewing_map();
+    const auto on_screen = [&](double x, double y) {
+        float screen_x = 0, screen_y = 0;
+        map->map_to_display(screen_x, screen_y, x, y);
+        return Point_2D{std::round(screen_x), std::round(screen_y)};
+    };
+    EXPECT_EQ(on_screen(100, 200), (Point_2D{410, 280}));
+    map->set_orientation(190);
+    EXPECT_EQ(map->orientation(), -170);
+    map->pan(10, 20);
+    EXPECT_EQ(on_screen(0, 0), (Point_2D{410, 320}));
+    map->set_display_anchor(100, 50);
+    EXPECT_EQ(on_screen(0, 0), (Point_2D{410, 320}));
+    map->zoom_to(2, 410, 320);
+    map->set_size(400, 1200);
+    EXPECT_EQ(on_screen(0, 0), (Point_2D{50, 100}));
+    EXPECT_DOUBLE_EQ(map->units_per_pixel(), 5);
+
+    Geometry::Polygon polygon;
+    Raster::Path back;
+    ASSERT_TRUE(map->display_to_map(polygon, Raster::Path::rectangle({10, 20, 30, 60})));
+    EXPECT_NEAR(std::abs(polygon.calculate_area_2D()), 100 * 200, 1e-6);
+    ASSERT_TRUE(map->map_to_display(back, polygon));
+    EXPECT_TRUE(back.contour(0).closed);
+    EXPECT_NEAR(back.bounds().top, 20, 1e-9);
+}
+
+TEST(Map, fits_a_geometry_at_any_rotation_and_scale) {
+    const Geometry::Envelope box(1000, 0, 8000, 1000);
+    for (const auto& [degrees, margin, expected] :
+         {std::tuple{0, 100, 10.0}, {90, 100, 14.0}, {0, 600, 8.75}}) {
+        const auto map = viewing_map();
+        map->set_scale(123);
+        map->set_orientation(degrees);
+        double resolution, x, y;
+        map->calculate_resolution_and_center(box, margin, resolution, x, y);
+        EXPECT_NEAR(resolution, expected, 1e-9);
+        EXPECT_NEAR(Point_2D::distance({x, y}, {4500, 500}), 0, 1e-6);
+    }
+}
+
+TEST(Map, wraps_around_once_all_layers_can) {
+    using enum Map::Wrap_around_state;
+    const auto map = bare_map();
+    map->set_spatial_reference(Spatial_reference_factory::create(4326));
+    map->set_maximum_extent({-180, -90, 180, 90});
+    map->set_extent({0, 0, 10, 10});
+    const auto layer = Probe_layer::create();
+    layer->set_initialized_(false);
+    map->add_layer(layer);
+    map->enable_wrap_around();
+    map->pulse();
+    EXPECT_EQ(map->wrap_around_state(), requested);
+    layer->set_initialized_();
+    EXPECT_TRUE(map->pulse());
+    EXPECT_EQ(map->wrap_around_state(), active);
+
+    map->set_map_anchor(370, 100);
+    EXPECT_EQ(map->map_anchor(), (Point_2D{370, 90}));
+    Envelope_2D extent{365, 0, 375, 1};
+    map->normalize_extent(extent);
+    EXPECT_EQ(extent, (Envelope_2D{5, 0, 15, 1}));
+
+    const auto flat = Probe_layer::create();
+    flat->wraps = false;
+    map->add_layer(flat);
+    map->pulse();
+    EXPECT_EQ(map->wrap_around_state(), unavailable);
+    EXPECT_EQ(map->map_anchor().x, 10);
+}
+
+TEST(Map, does_not_keep_a_snapshot_of_a_layer_that_left_during_the_pulse) {
+    const auto map = viewing_map();
+    const auto layer = Probe_layer::create();
+    layer->on_prepare = [&] { map->remove_layer(0); };
+    map->add_layer(layer);
+    EXPECT_FALSE(map->pulse());
+    EXPECT_TRUE(map->pulse());
+    EXPECT_EQ(layer->unbinds, 1);
+}
+
+TEST(Map_support, skips_to_a_field_of_the_same_object) {
+    Common::JSON_parser parser(std::string(R"({"a": {"c": 1}, "b": [{"c": 2}], "c": 3, "d": 4})"));
+    parser.next_token();
+    ASSERT_TRUE(skip_json(parser, "c"));
+    parser.next_token();
+    EXPECT_EQ(parser.current_int32_value(), 3);
+    EXPECT_FALSE(skip_json(parser, "a"));
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
