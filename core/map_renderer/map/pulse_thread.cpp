@@ -1,8 +1,6 @@
 #include "core/map_renderer/map/pulse_thread.h"
 
-#include "core/common/exception.h"
-
-#include <iostream>
+#include "core/map_renderer/map/background_task.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -26,10 +24,8 @@ void Map::Pulse_thread::execute_() {
         // There is no caller to tell, and one layer's failure must not end the process.
         try {
             map_.on_pulse_();
-        } catch (const Common::Exception& error) {
-            std::cerr << "Map pulse failed: " << error.what() << ": " << error.message() << '\n';
-        } catch (const std::exception& error) {
-            std::cerr << "Map pulse failed: " << error.what() << '\n';
+        } catch (...) {
+            report_current_exception("Map::Pulse_thread");
         }
         std::this_thread::sleep_until(next);
     }
