@@ -127,11 +127,17 @@ void Cache_tile_layer::process_tile_request_(const Tile_request_ptr& request) {
         decode_tile_(*request, bytes);
 
     if (request->bitmap) {
-        const Envelope_2D tile = request->render_properties->tile_extent(key);
-        Envelope_2D kept = tiling_scheme()->extent();
-        if (request->render_properties->wrap_around())
-            kept = {tile.xmin, kept.ymin, tile.xmax, kept.ymax};
-        clip_tile(*request->bitmap, tile, kept);
+        const auto scheme = tiling_scheme();
+        Envelope_2D kept = scheme->extent();
+        if (const auto& frame = *request->render_properties; frame.wrap_around()) {
+            // What sticks out of the world would hide its next repetition; a pixel closes the seam.
+            kept.xmax = frame.world_width() / 2 + scheme->resolution(key.level);
+            kept.xmin = -kept.xmax;
+        }
+        clip_tile(
+            *request->bitmap,
+            scheme->query_tile_extent_without_wrap_around(key.level, key.row, key.world_column),
+            kept);
     }
     Tile_layer::process_tile_request_(request);
 }

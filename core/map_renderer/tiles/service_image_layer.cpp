@@ -74,12 +74,13 @@ bool Service_image_layer::initialize(Spatial_reference_ptr spatial_reference,
 
 bool Service_image_layer::prepare(Render_properties_ptr&, const Display_properties_ptr& display) {
     const bool changed = take_dirty_();
+    const bool image_changed = drawable_dirty_.exchange(false);
     if (!display || !is_initialized() || !effective_visible() ||
         !is_in_scale_range(display->scale()))
         return changed;
     if (is_time_to_ask_(*display, changed))
         request_unless_it_fits_(request_for_(*display));
-    return drawable_dirty_.exchange(false) || changed || redraw_;
+    return image_changed || changed || redraw_;
 }
 
 void Service_image_layer::mark_request_due_() {

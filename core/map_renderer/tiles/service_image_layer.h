@@ -74,7 +74,7 @@ public:
     }
     bool prepare(Render_properties_ptr& render_properties,
                  const Display_properties_ptr& display) override;
-    bool processing_() override { return awaiting_image_; }
+    bool processing_() override { return awaiting_image_ || drawable_dirty_; }
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& render_properties,
               const Display_properties_ptr& display) override;
     void release_graphics_hardware_resources() override;

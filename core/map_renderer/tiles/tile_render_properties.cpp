@@ -20,14 +20,13 @@ Tile_render_properties::create(const std::shared_ptr<const Tiling_scheme>& schem
     const Envelope_2D view = display.visible_bounds();
     const double world_width = display.is_wrap_around() ? display.world_width() : 0;
     for (;; --level) {
+        const double width = scheme->tile_width_in_map_units(level);
+        const double height = scheme->tile_height_in_map_units(level);
         const auto frame = std::make_shared<Tile_render_properties>(
-            scheme,
-            view.get_inflated(scheme->tile_width_in_map_units(level),
-                              scheme->tile_height_in_map_units(level)),
-            level, world_width);
-        const bool too_many = (frame->column_max - frame->column_min + 1.0) *
-                                  (frame->row_max - frame->row_min + 1.0) >
-                              max_tile_count;
+            scheme, view.get_inflated(width, height), level, world_width);
+        const double columns = frame->envelope.get_width() / width + 1;
+        const double rows = frame->envelope.get_height() / height + 1;
+        const bool too_many = columns * rows > max_tile_count;
         if (too_many && level > 0)
             continue;
         frame->too_coarse =

@@ -22,6 +22,7 @@ public:
                            const Geometry::Envelope_2D& extent, int level, double world_width);
 
     bool wrap_around() const { return world_width_ > 0; }
+    double world_width() const { return world_width_; }
 
     bool contains(const Tile_key& key) const {
         return key.level == level && key.row >= row_min && key.row <= row_max &&

@@ -1,0 +1,52 @@
+#include "core/common/exception.h"
+#include "core/common/pplx_extensions.h"
+#include "core/map_renderer/map/resource_request_manager.h"
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+struct Counting_resource_host : Resource_request_callback {
+    void get(const std::string&) override { ++count; }
+    std::atomic<int> count = 0;
+};
+
+struct Logging_resource_handler : Resource_request_manager::Resource_received_handler {
+    std::string key() const override { return "key"; }
+    void on_resource_available(const std::string& name, const Resource&) override {
+        log += '+' + name;
+    }
+    void on_resource_unavailable(const std::string& name) override { log += '-' + name; }
+    std::string log;
+};
+
+TEST(Resource_request_manager, asks_the_host_until_it_has_a_resource_and_tells_all_who_wait) {
+    const auto manager = Resource_request_manager::create();
+    const auto host = std::make_shared<Counting_resource_host>();
+    const auto first = std::make_shared<Logging_resource_handler>();
+    const auto second = std::make_shared<Logging_resource_handler>();
+    EXPECT_THROW(manager->get_or_request_resource("a", first), Common::Internal_error_exception);
+    manager->initialize(host);
+    Common::pplx_extensions::initialize();
+
+    for (const auto& handler : {first, first, second})
+        EXPECT_TRUE(manager->get_or_request_resource("a", handler).is_null);
+    manager->on_resource_unavailable("a");
+    manager->get_or_request_resource("a", first);
+    manager->on_resource_available("a", {{}, true});
+    manager->get_or_request_resource("a", first);
+    manager->on_resource_available("a", {{1, 2}});
+    manager->on_resource_available("a", {{3}});
+    EXPECT_THAT(manager->get_or_request_resource("a", second).bytes, testing::ElementsAre(1, 2));
+
+    Common::pplx_extensions::release(); // waits for the tasks
+    EXPECT_EQ(host->count, 3);
+    EXPECT_EQ(first->log, "-a+a+a");
+    EXPECT_EQ(second->log, "-a");
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,320 @@
+#include "core/common/exception.h"
+#include "core/hal/image_argb_32.h"
+#include "core/map_renderer/tiles/database.h"
+#include "core/map_renderer/tiles/tests/test_tiles.h"
+#include "core/map_renderer/tiles/tile_layer_2d.h"
+
+#include <sqlite3.h>
+
+#include <set>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+struct Tile_layers : testing::Test {
+    Tile_layers() { screen.show(4326, {0, 0}, 1.40625); }
+
+    std::shared_ptr<Cache_tile_layer> add_package(const Testing::Tile_cache& cache) {
+        const auto layer = Cache_tile_layer::create(nullptr);
+        layer->initialize(folder.write(std::to_string(layer->id()) + ".tpk",
+                                       Testing::zip(cache.package_files())));
+        layer->set_fade_in(false);
+        screen->add_layer(layer);
+        return layer;
+    }
+
+    void add_service() {
+        service->set_cache_path(folder.file("store"));
+        ASSERT_TRUE(service->initialize(grid_of(world)));
+        service->set_fade_in(false);
+        screen->add_layer(service);
+    }
+
+    void serve() {
+        screen.step_until([&] {
+            host->answer(*service, world);
+            return !screen.step() && !service->processing_();
+        });
+    }
+
+    void look(const Test_view& view) {
+        view.apply_to(*screen.map);
+        screen.step(); // settles wrap-around, which lets the anchor leave the world
+        view.apply_to(*screen.map);
+    }
+
+    std::set<std::int64_t> stored_rows(int level) {
+        const auto store = Database::Connection::create(folder.file("store"),
+                                                        Database::Connection::Journal_mode::memory);
+        const auto query = store->prep_SQL("SELECT rowid FROM lod_" + std::to_string(level));
+        std::set<std::int64_t> rows;
+        while (sqlite3_step(query->handle) == SQLITE_ROW)
+            rows.insert(sqlite3_column_int64(query->handle, 0));
+        return rows;
+    }
+
+    Testing::Temporary_folder folder;
+    Testing::Offscreen_map screen{150, 100};
+    Testing::Tile_cache world = with_all_tiles(world_in_degrees());
+    std::shared_ptr<Test_tile_host> host = std::make_shared<Test_tile_host>();
+    std::shared_ptr<Service_tile_layer> service = Service_tile_layer::create(nullptr, host);
+};
+
+TEST_F(Tile_layers, put_each_tile_in_its_place) {
+    auto oblong = world_in_degrees();
+    oblong.tile_width = 64;
+    oblong.first_level = 7;
+    auto unaligned = world_in_degrees(); // the antimeridian runs through tiles
+    unaligned.origin_x = -400;
+    unaligned.origin_y = 400;
+
+    const std::pair<Test_view, int> views[] = {
+        {{{3.3, -7.1}, 1.40625}, 2},
+        {{{-101, 40}, 0.8, 33}, 3},
+        {{{170, 0}, 1.3, -120}, 2},
+        {{{178, 10}, 0.75, 0, true}, 3},
+        {{{-540.5, 0}, 1.5, 70, true}, 2},
+        {{{36000 + 181, 0}, 0.703125, 0, true}, 3},
+        {{{20, 0}, 2.39, 10, true}, 1}, // some tiles at both ends
+        {{{20, 0}, 4.5}, 0},
+    };
+    for (const auto& cache : {world, with_all_tiles(oblong), with_all_tiles(unaligned)}) {
+        add_package(cache);
+        for (const auto& [view, level] : views) {
+            look(view);
+            screen.settle();
+            EXPECT_TRUE(shows_tiles(*screen.picture(), cache, view, level))
+                << "origin " << cache.origin_x << ", width " << cache.tile_width << ", at "
+                << view.center.x;
+        }
+        screen->remove_layer(0);
+    }
+}
+
+TEST_F(Tile_layers, leave_no_gap_between_tiles_of_a_street_map_far_from_the_origin) {
+    auto cache = world_in_degrees();
+    cache.resolutions = {1e-6};
+    cache.extent = {151.2, -33.9, 151.2003, -33.8997};
+    cache = with_all_tiles(cache);
+    add_package(cache);
+    const Test_view view{{151.20015 - 720, -33.89985}, 1.23e-6, 17, true};
+    look(view);
+    screen.settle();
+    EXPECT_TRUE(shows_tiles(*screen.picture(), cache, view, 0));
+}
+
+TEST_F(Tile_layers, cut_a_cache_off_at_its_extent_and_come_to_rest_without_a_tile) {
+    world.extent = {-70, -31, 52, 60};
+    world.tiles.at({2, 1, 4}) = "no picture";
+    world.tiles.erase({2, 2, 3});
+    add_package(world);
+    screen.settle();
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world, {{0, 0}, 1.40625}, 2, [](Tile_address tile) {
+        return tile == Tile_address{2, 1, 4} || tile == Tile_address{2, 2, 3} ? -1 : 2;
+    }));
+}
+
+TEST_F(Tile_layers, follow_opacity_visibility_and_views_too_far_out) {
+    const auto layer = add_package(world);
+    const auto blue_after = [&](auto change) {
+        change();
+        screen.settle();
+        return int(screen.pixel(75, 50) & 255);
+    };
+    EXPECT_NEAR(blue_after([&] { layer->set_opacity(0.5); }), 128, 2);
+    EXPECT_EQ(blue_after([&] { layer->set_visible(false); }), 0);
+    EXPECT_NEAR(blue_after([&] { layer->set_visible(true); }), 128, 2);
+    EXPECT_EQ(blue_after([&] { layer->set_opacity(1); }), 255);
+    EXPECT_LT(blue_after([&] { layer->set_brightness(-50); }), 200);
+    EXPECT_EQ(blue_after([&] { screen->set_units_per_pixel(23); }), 0);
+}
+
+TEST_F(Tile_layers, take_a_packages_description_and_say_what_is_wrong_with_a_cache) {
+    const auto layer = Cache_tile_layer::create(nullptr);
+    const auto error_without = [&](const char* name) {
+        auto files = world.cache_files();
+        files.erase(name);
+        Testing::write_files(folder.file(name), files);
+        try {
+            layer->initialize(folder.file(name));
+        } catch (const Common::Internal_error_exception& error) {
+            return error.message();
+        }
+        return std::string();
+    };
+    EXPECT_EQ(error_without("conf.xml"), "Error reading cache configuration!");
+    EXPECT_EQ(error_without("conf.cdi"), "Error reading cache extent!");
+    EXPECT_THROW(layer->initialize(""), Common::Invalid_argument_exception);
+    EXPECT_FALSE(layer->spatial_reference());
+
+    world.thumbnail = world.tiles.at({0, 0, 0});
+    world.service_description = R"({"contents": {"minScale": 1000, "maxScale": 500000,
+        "initialExtent": {"xmin": 3, "ymin": 2, "xmax": 1, "ymax": 4}},
+        "resources": [{"name": "legend", "contents": {}}]})";
+    const std::string path = folder.write("a.tpk", Testing::zip(world.package_files()));
+    layer->initialize(path);
+    EXPECT_EQ(layer->lod_count(), 4);
+    EXPECT_EQ(layer->finest_resolution(), 0.703125);
+    EXPECT_EQ(layer->full_extent(), (Geometry::Envelope_2D{-180, -90, 180, 90}));
+    EXPECT_EQ(layer->initial_extent(), (Geometry::Envelope_2D{1, 2, 3, 4}));
+    EXPECT_EQ(layer->minimum_scale(), 500000);
+    EXPECT_EQ(layer->legend_json(), "{}");
+    EXPECT_TRUE(layer->thumbnail());
+    EXPECT_THROW(layer->initialize(path), Common::Invalid_call_exception);
+}
+
+TEST_F(Tile_layers, ask_the_host_once_for_a_tile_until_they_are_cleared) {
+    add_service();
+    const Test_view here{{-90, 45}, 0.703125}, there{{90, -45}, 0.703125};
+    look(here);
+    serve();
+    const auto first = host->take_requested();
+    EXPECT_EQ(std::set(first.begin(), first.end()).size(), first.size());
+    EXPECT_TRUE(stored_rows(3).contains((std::int64_t{3} << 32) + 5));
+
+    look(there);
+    serve();
+    host->take_requested();
+    look(here);
+    serve();
+    EXPECT_THAT(host->take_requested(), testing::IsEmpty());
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world, here, 3));
+
+    service->clear_tiles();
+    serve();
+    EXPECT_THAT(host->take_requested(), testing::UnorderedElementsAreArray(first));
+}
+
+TEST_F(Tile_layers, withdraw_their_requests_and_their_store_when_they_leave) {
+    add_service();
+    serve();
+    look({{-90, 45}, 0.703125});
+    screen.step_until([&] { return host->open().size() > 10; });
+    screen->remove_layer(0);
+    screen.step_until([&] { return !service->bound_map(); });
+    EXPECT_THAT(host->open(), testing::IsEmpty());
+    EXPECT_THAT(stored_rows(2), testing::IsEmpty());
+
+    screen->add_layer(service);
+    serve();
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world, {{-90, 45}, 0.703125}, 3));
+
+    EXPECT_TRUE(service->set_cache_path(folder.file("other")));
+    EXPECT_FALSE(service->set_cache_path(folder.file("other")));
+    EXPECT_FALSE(std::filesystem::exists(folder.file("store")));
+}
+
+TEST_F(Tile_layers, show_coarser_tiles_for_failed_ones_in_every_repetition_of_the_world) {
+    for (const Tile_address tile :
+         {Tile_address{3, 3, 0}, {3, 3, 1}, {3, 4, 15}, {3, 5, 14}, {2, 2, 7}})
+        world.tiles.at(tile) = "an error page";
+    add_service();
+    service->set_request_alternate_tiles(true);
+    for (const double x : {180, -900}) {
+        const Test_view view{{x, 0}, 0.703125, 0, true};
+        look(view);
+        serve();
+        EXPECT_TRUE(shows_tiles(*screen.picture(), world, view, 3, [&](Tile_address tile) {
+            return world.tiles.at(tile) != "an error page" ? 3 : tile[2] < 8 ? 2 : 1;
+        })) << x;
+    }
+}
+
+TEST_F(Tile_layers, keep_the_old_level_until_the_new_has_come_and_wait_for_a_drag_to_end) {
+    add_service();
+    serve();
+    host->take_requested();
+
+    const Test_view closer{{0, 0}, 0.703125};
+    screen->set_interacting(true);
+    look(closer);
+    for (int i = 0; i < 5; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+        screen.step();
+    EXPECT_THAT(host->take_requested(), testing::IsEmpty());
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world, closer, 2));
+
+    service->set_request_intervals(0, 0.01);
+    screen.step_until([&] { return !host->open().empty(); });
+
+    // Blank tiles cover nothing, yet complete the view: the old level goes.
+    service->set_fade_in(true);
+    screen->set_interacting(false);
+    screen.step_until([&] {
+        for (const auto [level, row, column] : host->take_requested())
+            service->set_tile(level, column, row, nullptr, -1);
+        return !screen.step() && !service->processing_();
+    });
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world, closer, 3, [](Tile_address) { return -1; }));
+    EXPECT_THAT(stored_rows(3), testing::IsEmpty());
+}
+
+TEST_F(Tile_layers, go_on_fetching_after_fetches_that_throw) {
+    struct Throwing_host : Service_tile_layer::Tile_request_callback {
+        void request_tile(int, int, int) override {
+            ++count;
+            throw std::runtime_error("no network");
+        }
+        void cancel_request(int, int, int) override {}
+        std::atomic<int> count = 0;
+    };
+    const auto throwing = std::make_shared<Throwing_host>();
+    service = Service_tile_layer::create(nullptr, throwing);
+    add_service();
+    testing::internal::CaptureStderr();
+    screen.settle();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("no network"));
+    EXPECT_EQ(throwing->count, 32); // all of level 2
+}
+
+class Painting_provider : public Tile_provider {
+public:
+    std::vector<Tile_ptr> deliver_tiles(const HAL::Device_ptr& device) override {
+        const std::lock_guard lock(mutex_);
+        std::vector<Tile_ptr> tiles(requests_.begin(), requests_.end());
+        requests_.clear();
+        for (const Tile_ptr& tile : tiles) {
+            tile->bitmap = tile_bitmap(world_in_degrees(),
+                                       {tile->key.level, tile->key.row, tile->key.world_column});
+            tile->status = Tile::Status::bitmap_ready;
+            tile->convert_bitmap_to_texture(device);
+        }
+        return tiles;
+    }
+
+    using Tile_provider::tile_cache_;
+};
+
+TEST_F(Tile_layers, show_a_providers_tiles_also_after_a_pause) {
+    const auto provider = std::make_shared<Painting_provider>();
+    EXPECT_THROW(Tile_layer_2D::create(nullptr), Common::Null_ptr_exception);
+    const auto scheme = Tiling_scheme::create();
+    scheme->initialize(grid_of(world));
+    provider->set_tiling_scheme(scheme);
+    const auto layer = Tile_layer_2D::create(provider);
+    screen->add_layer(layer);
+
+    const Test_view view{{190, 0}, 2.3, 20, true};
+    look(view);
+    screen->pulse();
+    screen->pause(screen.device, false); // with requests open
+    screen->un_pause(screen.device);
+    screen.step_until([&] { return !layer->processing_(); });
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world, view, 1));
+}
+
+TEST(Tile_provider, trims_its_cache_by_rank_once_the_slack_is_used_up) {
+    Painting_provider provider;
+    for (int i = 0; i < 111; ++i) {
+        provider.prepare();
+        ASSERT_EQ(std::ssize(provider.tile_cache_), i);
+        const Tile_key key{5, i, 0, 0};
+        (provider.tile_cache_[key] = Tile::create({}, key))->eviction_rank = -i;
+    }
+    provider.prepare();
+    EXPECT_EQ(provider.tile_cache_.size(), 100u);
+    for (const auto& [key, tile] : provider.tile_cache_)
+        EXPECT_LT(key.row, 100);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer
