@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstdlib>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -19,8 +20,8 @@ std::int32_t int32_at(std::span<const std::uint8_t> bytes, std::size_t offset) {
 
 // The blocks that the footer at `offset` calls present, as far as `stored` of them exist. They are
 // counted from its bits: the count beside them is trusted only where there are none.
-std::optional<std::vector<int>> read_present_blocks(const Stored_file& file, std::int64_t offset,
-                                                    std::int64_t stored) {
+std::optional<Bit_set> read_present_blocks(const Stored_file& file, std::int64_t offset,
+                                           std::int64_t stored) {
     std::array<std::uint8_t, index_footer_size> footer;
     if (!file.read(offset, footer))
         return std::nullopt;
@@ -30,23 +31,24 @@ std::optional<std::vector<int>> read_present_blocks(const Stored_file& file, std
     if (!file.holds(words_offset, 4 * word_count))
         return std::nullopt;
 
-    std::vector<int> blocks;
-    if (word_count == 0) {
-        const bool complete = int32_at(footer, 8) == bit_count;
-        for (int block = 0; complete && block < std::min(bit_count, stored); ++block)
-            blocks.push_back(block);
-        return blocks;
-    }
     constexpr std::int64_t max_blocks = (std::int64_t{1} << 31) / records_per_block;
-    const auto used_bits =
-        std::clamp<std::int64_t>(bit_count, 0, std::min(32 * word_count, max_blocks));
-    const auto bits = file.read_bytes(words_offset, (used_bits + 7) / 8);
-    if (!bits)
+    const std::int64_t described = std::min(word_count > 0 ? 32 * word_count : stored, max_blocks);
+    const int size = int(std::clamp<std::int64_t>(bit_count, 0, described));
+    if (word_count == 0)
+        return Bit_set({}, size, int32_at(footer, 8) == bit_count ? size : 0);
+
+    const auto bytes = file.read_bytes(words_offset, (size + 31) / 32 * 4);
+    if (!bytes)
         return std::nullopt;
-    for (int block = 0; block < used_bits && std::ssize(blocks) < stored; ++block) {
-        if ((*bits)[block / 8] >> (block % 8) & 1)
-            blocks.push_back(block);
-    }
+    std::vector<std::uint32_t> words;
+    for (std::size_t at = 0; at < bytes->size(); at += 4)
+        words.push_back(std::uint32_t(little_endian(*bytes, at, 4)));
+    Bit_set blocks(words, size, 0);
+    int first_not_stored = blocks.get_next_set(-1);
+    for (std::int64_t slot = 0; slot < stored && first_not_stored >= 0; ++slot)
+        first_not_stored = blocks.get_next_set(first_not_stored);
+    if (first_not_stored >= 0)
+        blocks.set_size(first_not_stored);
     return blocks;
 }
 
@@ -80,13 +82,12 @@ std::optional<Vfile_index> Vfile_index::open(std::shared_ptr<const Stored_file> 
 }
 
 std::int64_t Vfile_index::get_index_position(std::int64_t record) const {
-    if (record < 1)
+    if (record < 1 || record > INT_MAX)
         return -1;
-    const std::int64_t block = (record - 1) / records_per_block;
-    const auto found = std::ranges::lower_bound(blocks_, block);
-    if (found == blocks_.end() || *found != block)
+    const int block = int((record - 1) / records_per_block);
+    if (!blocks_.is_set(block))
         return -1;
-    const std::int64_t slot = found - blocks_.begin();
+    const std::int64_t slot = blocks_.count(block) - 1;
     return index_header_size +
            (slot * records_per_block + (record - 1) % records_per_block) * offset_size_;
 }
@@ -101,7 +102,7 @@ std::int64_t Vfile_index::get_file_position(std::int64_t record) const {
 }
 
 int Vfile_index::get_min_record_number() const {
-    for (const int block : blocks_) {
+    for (int block = blocks_.get_next_set(-1); block >= 0; block = blocks_.get_next_set(block)) {
         for (std::int64_t i = 1; i <= records_per_block; ++i) {
             if (const std::int64_t record = block * records_per_block + i; is_live_record(record))
                 return int(record);

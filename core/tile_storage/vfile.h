@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/tile_storage/bit_set.h"
 #include "core/tile_storage/stream_provider.h"
 
 // A V-file is a pair of files: numbered records, each a 32-bit length and that many bytes, and an
@@ -34,7 +35,7 @@ private:
     Vfile_index() = default;
 
     std::shared_ptr<const Stored_file> file_;
-    std::vector<int> blocks_; // the numbers of those present, ascending
+    Bit_set blocks_; // those present
     int max_record_number_ = 0;
     int offset_size_ = 0;
 };

@@ -87,6 +87,7 @@ struct Test_view {
 
     void apply_to(Map& map) const {
         wraps ? map.enable_wrap_around() : map.disable_wrap_around();
+        map.set_maximum_units_per_pixel(100); // wrap-around leaves its limit behind
         map.set_units_per_pixel(units_per_pixel);
         map.set_orientation(rotation);
         map.set_map_anchor(center.x, center.y);

@@ -1,4 +1,4 @@
-#include "core/map_renderer/values/bit_set.h"
+#include "core/tile_storage/bit_set.h"
 
 #include "core/common/exception.h"
 
