@@ -24,8 +24,7 @@ public:
     std::shared_ptr<Value> get(int wkid) {
         if (std::shared_ptr<Value> value = find_(by_wkid_, wkid))
             return value;
-        Engine_ptr<System> definition(
-            System::fromObjptr(PE::PeFactory::factoryByType(Type, wkid)->getObj()));
+        Engine_ptr<System> definition(System::fromObjptr(pe_factory_by_type(Type, wkid)));
         if (!definition)
             return nullptr;
         std::string key = Projection_utils::get_WKT_for_caching(*definition);

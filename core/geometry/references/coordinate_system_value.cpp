@@ -57,8 +57,12 @@ std::unique_ptr<Horizon> make_GCS_horizon(const PE_coord_sys_value& value) {
     }
 
     std::shared_ptr<Geometry> outline = std::make_shared<Polygon>();
-    for (const std::shared_ptr<Polygon>& ring : rings_of_parts(parts)) {
-        if (value.get_PCS_info()->isGcsHorizonMultiOverlap()) {
+    const std::vector<std::shared_ptr<Polygon>> rings = rings_of_parts(parts);
+    // Hidden regions may overlap without saying so.
+    const bool overlap =
+        value.get_PCS_info()->isGcsHorizonMultiOverlap() || (!inclusive && rings.size() > 1);
+    for (const std::shared_ptr<Polygon>& ring : rings) {
+        if (overlap) {
             outline = Operator_union::local()->execute(
                 outline, ring, Spatial_reference::create(value.get_geogcs().getObj(), nullptr),
                 nullptr);

@@ -224,6 +224,18 @@ TEST(Projecting, local_systems_only_scale) {
         Invalid_argument_exception);
 }
 
+TEST(Projecting, convergence_is_that_of_GeographicLib) {
+    int zone;
+    bool north;
+    Point_2D xy;
+    double degrees, scale;
+    GeographicLib::UTMUPS::Forward(60, 17.5, zone, north, xy.x, xy.y, degrees, scale);
+    EXPECT_NEAR(sr(32633)->convergence_angle(xy), -degrees * std::numbers::pi / 180, 1e-6);
+    EXPECT_TRUE(std::isnan(sr(32633)->convergence_angle({1e9, 0})));
+    EXPECT_EQ(sr(3995)->convergence_angle({0, 0}), 0); // the pole
+    EXPECT_NEAR(sr(3995)->convergence_angle({0.5, 0}), -std::numbers::pi / 2, 1e-6);
+}
+
 TEST(Projecting, vertices_go_one_for_one_only_inside_a_pannable_world) {
     const auto unproject = [](int wkid, const Points& points) {
         Polyline result;
