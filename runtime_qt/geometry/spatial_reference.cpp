@@ -2,6 +2,7 @@
 
 #include "core/geometry/references/spatial_reference.h"
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/geometry/envelope.h"
 
 #include <mutex>
 
@@ -99,6 +100,9 @@ int SpatialReference::oldId() const {
 }
 bool SpatialReference::isPannable() const {
     return impl_ && core()->is_pannable();
+}
+Envelope SpatialReference::pannableExtent() const {
+    return isPannable() ? Envelope(core()->get_pannable_extent(), *this) : Envelope();
 }
 Unit* SpatialReference::unit() const {
     return impl_ ? impl_->unit() : nullptr;

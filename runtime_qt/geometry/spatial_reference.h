@@ -11,6 +11,7 @@ class Spatial_reference;
 
 namespace VorlRuntimeQt {
 
+class Envelope;
 class Spatial_reference_impl;
 
 enum class SpatialReferenceType { Geographic = 0, Local = 1, Projected = 2 };
@@ -60,7 +61,11 @@ public:
     // The geographic system underneath; empty for a local one.
     SpatialReference gcs() const;
 
+    // Whether the world is a rectangle that repeats to the east and west, and that rectangle, which
+    // is empty otherwise.
     bool isPannable() const;
+    Envelope pannableExtent() const;
+
     bool isWGS84() const { return wkid() == 4326; }
     bool isAnyWebMercator() const { return latestId() == 3857 || latestId() == 3785; }
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QImage>
+
+#include <memory>
+
+namespace Vorl_runtimecore::HAL {
+class Image_ARGB_32;
+}
+
+namespace VorlRuntimeQt {
+
+struct Screen_density {
+    // The defaults where there is no screen.
+    static Screen_density of_primary_screen();
+
+    int dpi = 96;    // device pixels per inch
+    float ratio = 1; // device pixels per item pixel
+};
+
+// One of the runtime's own pictures, :/images/res/[<folder>/]<name>-<density>.<extension>, in the
+// density that suits the screen: "medium" from 155 dpi on and "large" from 330, or from twice those
+// for a picture of `high_resolution`. A medium one stands in for a missing large one; else null.
+QImage image_from_resource(const QString& name, const QString& extension, const QString& folder,
+                           bool high_resolution,
+                           Screen_density screen = Screen_density::of_primary_screen());
+
+// Copies, from any format. Null for a null image.
+std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32> to_Image_ARGB_32(const QImage& image);
+QImage to_QImage(const Vorl_runtimecore::HAL::Image_ARGB_32& image);
+
+} // namespace VorlRuntimeQt

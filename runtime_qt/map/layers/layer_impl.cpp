@@ -1,0 +1,274 @@
+#include "runtime_qt/map/layers/layer_impl.h"
+
+#include "core/hal/image_argb_32.h"
+#include "runtime_qt/map/images.h"
+#include "runtime_qt/map/map.h"
+#include "runtime_qt/network/dispatcher_thread.h"
+
+#include <cmath>
+
+namespace VorlRuntimeQt {
+
+Layer_impl::Layer_impl(QObject* parent)
+    : Object_impl(parent), credentials_(new UserCredentials(this)) {
+    // The first connection, so that whoever hears of the progress can also read it.
+    connect(
+        this, &Layer_impl::layer_progress, this, [this](int progress) { progress_ = progress; },
+        Qt::DirectConnection);
+}
+
+Layer_impl::~Layer_impl() {
+    give_up_requests_();
+}
+
+LayerType Layer_impl::layer_type() const {
+    if (layer_type_ != LayerType::NoType || !core_layer_)
+        return layer_type_;
+
+    using Kind = Core_map::Layer::Type;
+    constexpr Kind cache_tile{260};
+    constexpr Kind service_tile{516};
+    const Kind kind = core_layer_->layer_type();
+    if (kind == Kind::unknown || kind == Kind::canvas)
+        layer_type_ = LayerType::Graphics;
+    else if (kind == cache_tile)
+        layer_type_ = LayerType::KartixLocalTiled;
+    else if (kind == service_tile)
+        layer_type_ = LayerType::KartixTiledMapService;
+    return layer_type_;
+}
+
+void Layer_impl::recycle() {
+    give_up_requests_();
+    set_map(nullptr);
+    if (core_layer_ && !keeps_core_layer()) {
+        layer_type_ = layer_type();
+        stored_name_ = name();
+        stored_visibility_ = visible();
+        stored_opacity_ = opacity();
+        core_layer_.reset();
+    }
+    progress_ = 0;
+    set_status(LayerStatus::Uninitialized);
+}
+
+void Layer_impl::reinitialize(UserCredentials* credentials) {
+    if (is_ready())
+        return;
+    give_up_requests_();
+    set_status(LayerStatus::Uninitialized);
+    credentials_ = credentials;
+    initialize();
+}
+
+void Layer_impl::set_credentials(UserCredentials* credentials) {
+    if (status() == LayerStatus::Uninitialized || status() == LayerStatus::Errored)
+        credentials_ = credentials;
+}
+
+void Layer_impl::internal_init() {
+    qWarning("Layer_impl::internal_init called");
+}
+
+void Layer_impl::initialize_native_layer() {
+    qWarning("Layer_impl::initialize_native_layer called");
+}
+
+void Layer_impl::on_receive_connect_response(const Connect_message&) {
+    qWarning("Layer_impl::on_receive_connect_response called");
+}
+
+void Layer_impl::on_receive_tile_response(const Tile_request_message&) {
+    qWarning("WARNING: Layer_impl::on_receive_tile_response called");
+}
+
+void Layer_impl::create_native_layer() {
+    if (!core_layer_)
+        return;
+    if (!stored_name_.isEmpty())
+        set_name(stored_name_);
+    if (!stored_visibility_)
+        set_visible(false);
+    if (stored_opacity_ != 1)
+        set_opacity(stored_opacity_);
+    update_core_render_pixels_per_inch_();
+}
+
+void Layer_impl::update_core_render_pixels_per_inch_() {
+    const Screen_density screen = Screen_density::of_primary_screen();
+    core_layer_->set_render_pixels_per_inch(static_cast<float>(screen.dpi) / screen.ratio);
+}
+
+bool Layer_impl::begin_initialization() {
+    if (!core_layer_)
+        create_native_layer();
+    if (status() != LayerStatus::Uninitialized) {
+        emit layer_create_error(QStringLiteral("Layer already initialized"));
+        return false;
+    }
+    set_status(LayerStatus::Initializing);
+    return true;
+}
+
+void Layer_impl::complete_initialization() {
+    const QPointer<Layer_impl> alive(this);
+    set_status(LayerStatus::Initialized);
+    initialize_native_layer();
+    if (alive && is_ready())
+        emit layer_create_complete();
+}
+
+void Layer_impl::fail_initialization(const QString& error) {
+    set_status(LayerStatus::Errored);
+    emit layer_create_error(error);
+}
+
+void Layer_impl::init_dispatcher_thread() {
+    if (dispatcher_)
+        return;
+    dispatcher_ = std::make_unique<Dispatcher_thread>();
+    Dispatcher_thread* dispatcher = dispatcher_.get();
+    connect(this, &Layer_impl::signal_connect_message, dispatcher,
+            &Dispatcher_thread::receive_connect_request);
+    connect(this, &Layer_impl::signal_tile_request, dispatcher,
+            &Dispatcher_thread::receive_tile_request);
+
+    // Answers that are queued already outlive their dispatcher.
+    const unsigned number = initialization_number_;
+    connect(dispatcher, &Dispatcher_thread::signal_connect_response, this,
+            [this, number](const Connect_message& message) {
+                if (number == initialization_number_)
+                    on_receive_connect_response(message);
+            });
+    connect(dispatcher, &Dispatcher_thread::signal_tile_response, this,
+            [this, number](const Tile_request_message& message) {
+                if (number == initialization_number_)
+                    on_receive_tile_response(message);
+            });
+}
+
+void Layer_impl::give_up_requests_() {
+    ++initialization_number_;
+    dispatcher_.reset();
+}
+
+QString Layer_impl::name() const {
+    return core_layer_ ? QString::fromStdString(core_layer_->name()) : stored_name_;
+}
+
+void Layer_impl::set_name(const QString& name) {
+    if (core_layer_)
+        core_layer_->set_name(name.toUtf8().constData());
+    else
+        stored_name_ = name;
+}
+
+QImage Layer_impl::thumbnail() const {
+    const auto image = core_layer_ ? core_layer_->thumbnail() : nullptr;
+    return image ? to_QImage(*image) : QImage();
+}
+
+void Layer_impl::set_thumbnail(const QImage& image) {
+    if (core_layer_)
+        core_layer_->set_thumbnail(to_Image_ARGB_32(image));
+}
+
+bool Layer_impl::visible() const {
+    return core_layer_ ? core_layer_->visible() : stored_visibility_;
+}
+
+void Layer_impl::set_visible(bool visible) {
+    if (core_layer_)
+        core_layer_->set_visible(visible);
+    else
+        stored_visibility_ = visible;
+    refresh_labels();
+}
+
+double Layer_impl::opacity() const {
+    return core_layer_ ? core_layer_->opacity() : stored_opacity_;
+}
+
+void Layer_impl::set_opacity(double opacity) {
+    if (core_layer_)
+        core_layer_->set_opacity(static_cast<float>(opacity));
+    else
+        stored_opacity_ = opacity;
+}
+
+double Layer_impl::max_scale() const {
+    if (core_layer_ && is_ready())
+        return core_layer_->maximum_scale();
+    return std::isnan(max_scale_override_) ? 0 : max_scale_override_;
+}
+
+void Layer_impl::set_max_scale(const double& scale) {
+    if (core_layer_ && is_ready())
+        core_layer_->set_maximum_scale(scale);
+    max_scale_override_ = scale;
+}
+
+double Layer_impl::min_scale() const {
+    if (core_layer_ && is_ready())
+        return core_layer_->minimum_scale();
+    return std::isnan(min_scale_override_) ? 0 : min_scale_override_;
+}
+
+void Layer_impl::set_min_scale(const double& scale) {
+    if (core_layer_ && is_ready())
+        core_layer_->set_minimum_scale(scale);
+    min_scale_override_ = scale;
+}
+
+void Layer_impl::initialize_min_max_scales(double service_min, double service_max) {
+    if (!core_layer_)
+        return;
+    const double min = std::isnan(min_scale_override_) ? service_min : min_scale_override_;
+    const double max = std::isnan(max_scale_override_) ? service_max : max_scale_override_;
+    if (!std::isnan(min))
+        core_layer_->set_minimum_scale(min);
+    if (!std::isnan(max))
+        core_layer_->set_maximum_scale(max);
+}
+
+SpatialReference Layer_impl::spatial_reference() const {
+    if (map_ && map_->isReady())
+        return map_->spatialReference();
+    return core_layer_ ? SpatialReference(core_layer_->spatial_reference()) : SpatialReference();
+}
+
+Envelope Layer_impl::extent() const {
+    return map_ ? map_->extent() : Envelope();
+}
+
+double Layer_impl::resolution() const {
+    return map_ ? map_->resolution() : 0;
+}
+
+Envelope Layer_impl::full_extent() const {
+    if (!full_extent_.isEmpty())
+        return full_extent_;
+    if (!core_layer_)
+        return {};
+    return {core_layer_->full_extent().value_or(Envelope::Box()), spatial_reference()};
+}
+
+Envelope Layer_impl::initial_extent() const {
+    if (!core_layer_)
+        return {};
+    Envelope::Box box = core_layer_->initial_extent();
+    if (!(box.xmin < box.xmax && box.ymin < box.ymax))
+        box = core_layer_->full_extent().value_or(Envelope::Box());
+    return {box, spatial_reference()};
+}
+
+void Layer_impl::set_initial_extent(const Envelope& extent) {
+    if (core_layer_)
+        core_layer_->set_initial_extent(extent.box());
+}
+
+bool Layer_impl::is_hiding_no_data_tiles() const {
+    return map_ && map_->isHidingNoDataTiles();
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,220 @@
+#pragma once
+
+#include "core/map_renderer/layers/layer.h"
+#include "runtime_qt/map/layers/layer.h"
+#include "runtime_qt/network/messages.h"
+
+#include <atomic>
+#include <limits>
+
+namespace VorlRuntimeQt {
+
+namespace Core_map = Vorl_runtimecore::Map_renderer;
+
+class Dispatcher_thread;
+class Layer_spatial_reference_status_callback;
+class TimeExtent;
+
+// What all kinds of layer share; Layer describes the operations that it forwards. Used on the
+// thread that made it, but any thread may read the status and emit `layer_progress`.
+//
+// A kind of layer
+// - calls `create_native_layer` in its constructor, and `set_layer_type` unless the core layer's
+//   kind tells the type;
+// - in `create_native_layer` makes a core layer with a `make_status_callback()`, hands it to
+//   `set_core_layer` and ends with the base's step;
+// - starts `internal_init` with `begin_initialization()`, and then either completes at once or
+// calls
+//   `init_dispatcher_thread` and asks for its description with `signal_connect_message`;
+// - reads that in `on_receive_connect_response`, and ends with `complete_initialization` or
+//   `fail_initialization`;
+// - configures the core layer in `initialize_native_layer`, with `initialize_min_max_scales`.
+class Layer_impl : public Object_impl {
+    Q_OBJECT
+
+public:
+    using Tiled_layer_type = VorlRuntimeQt::Tiled_layer_type;
+
+    explicit Layer_impl(QObject* parent = nullptr);
+    ~Layer_impl() override;
+
+    int layer_id() const { return layer_id_; }
+    LayerType layer_type() const;
+    void set_layer_type(LayerType type) { layer_type_ = type; }
+
+    // Null before `create_native_layer` and after `recycle`.
+    const Core_map::Layer_ptr& core_layer() const { return core_layer_; }
+    template <class Kind>
+    std::shared_ptr<Kind> core_layer_as() const {
+        return std::dynamic_pointer_cast<Kind>(core_layer_);
+    }
+
+    Map* map() const { return map_; }
+    virtual void set_map(Map* map) { map_ = map; }
+    // Whether it, or a layer within it, has a map.
+    virtual bool is_on_a_map() const { return map_ != nullptr; }
+
+    // For the map that it leaves. Gives up its requests, whose answers then never arrive, and
+    // becomes Uninitialized; the core layer goes unless `keeps_core_layer`.
+    virtual void recycle();
+
+    // For the map: its time interval, on joining one that has an interval and whenever that is set
+    // afterwards, then also to null. It stays the application's.
+    virtual void on_map_time_interval(TimeExtent*) {}
+
+    LayerStatus status() const { return status_; }
+    void set_status(LayerStatus status) { status_ = status; }
+    bool is_ready() const { return status() == LayerStatus::Initialized; }
+    bool is_initialized() const { return is_ready(); }
+    int progress() const { return progress_; }
+
+    virtual void initialize() { internal_init(); }
+    // Gives up the requests of an initialisation that is under way.
+    void reinitialize(UserCredentials* credentials);
+    // Visibility, the ids of sub-layers, name and opacity at once, for the kinds that take them so.
+    virtual void init(const bool&, const QList<int>&, const QString&, const float&) {}
+    virtual void initialize_native_layer();
+
+    // Null once the application has deleted them; requests go on using `shared_credentials`.
+    UserCredentials* credentials() const { return credentials_.owner(); }
+    const Shared_credentials& shared_credentials() const { return credentials_; }
+    void set_credentials(UserCredentials* credentials);
+
+    QString url() const { return url_; }
+    void set_url(const QString& url) { url_ = url; }
+    QString name() const;
+    void set_name(const QString& name);
+    QString description() const { return description_; }
+    void set_description(const QString& text) { description_ = text; }
+    QString copyright_text() const { return copyright_text_; }
+    void set_copyright_text(const QString& text) { copyright_text_ = text; }
+    QString service_description() const { return service_description_; }
+    void set_service_description(const QString& text) { service_description_ = text; }
+
+    // It lives in the core layer: without one there is none.
+    virtual QImage thumbnail() const;
+    virtual void set_thumbnail(const QImage& image);
+
+    bool visible() const;
+    void set_visible(bool visible);
+    double opacity() const;
+    void set_opacity(double opacity);
+
+    virtual double max_scale() const;
+    virtual void set_max_scale(const double& scale);
+    virtual double min_scale() const;
+    virtual void set_min_scale(const double& scale);
+
+    // What the application has set; NaN for nothing. These leave the core layer alone.
+    double max_scale_override() const { return max_scale_override_; }
+    void set_max_scale_override(double scale) { max_scale_override_ = scale; }
+    double min_scale_override() const { return min_scale_override_; }
+    void set_min_scale_override(double scale) { min_scale_override_ = scale; }
+
+    // Gives the core layer the overrides, else these limits unless they are NaN.
+    void initialize_min_max_scales(double service_min, double service_max);
+
+    virtual SpatialReference default_spatial_reference() const { return default_reference_; }
+    void set_default_spatial_reference(const SpatialReference& reference) {
+        default_reference_ = reference;
+    }
+    SpatialReference spatial_reference() const;
+
+    Envelope extent() const;
+    virtual double resolution() const;
+
+    // The core layer's unless one has been set.
+    Envelope full_extent() const;
+    void set_full_extent(const Envelope& extent) { full_extent_ = extent; }
+
+    // It lives in the core layer, whose full extent stands in for one without area.
+    Envelope initial_extent() const;
+    void set_initial_extent(const Envelope& extent);
+
+    QList<double> resolution_list() const { return resolution_list_; }
+    void set_resolution_list(const QList<double>& list) { resolution_list_ = list; }
+
+    // The map's setting; false without a map.
+    bool is_hiding_no_data_tiles() const;
+
+signals:
+    void layer_progress(int progress);
+    void layer_create_complete();
+    void layer_create_error(const QString& error);
+
+    // To the dispatcher; without one they go nowhere.
+    void signal_connect_message(const VorlRuntimeQt::Connect_message& message);
+    void signal_tile_request(const VorlRuntimeQt::Tile_request_message& message);
+
+    void map_service_info_ready();
+
+protected slots:
+    virtual void
+    on_spatial_reference_status(Vorl_runtimecore::Map_renderer::Layer::Spatial_reference_status) {}
+
+    // Only answers to requests of the present initialisation arrive.
+    virtual void on_receive_connect_response(const VorlRuntimeQt::Connect_message& message);
+    virtual void on_receive_tile_response(const VorlRuntimeQt::Tile_request_message& message);
+
+protected:
+    virtual void internal_init();
+
+    // Applies to a new core layer what was set while there was none.
+    virtual void create_native_layer();
+    void set_core_layer(Core_map::Layer_ptr layer) { core_layer_ = std::move(layer); }
+
+    // True for a kind whose content, such as graphics, lives in the core layer.
+    virtual bool keeps_core_layer() const { return false; }
+
+    // After the visibility has been set, for a kind whose labels have to follow it.
+    virtual void refresh_labels() {}
+
+    // One that reports to `on_spatial_reference_status`.
+    std::shared_ptr<Layer_spatial_reference_status_callback> make_status_callback();
+
+    // Makes the core layer if it is missing. Then either becomes Initializing and returns true, or
+    // reports "Layer already initialized".
+    bool begin_initialization();
+    // Initialized, `initialize_native_layer` and, unless that fails it, `layer_create_complete`.
+    void complete_initialization();
+    void fail_initialization(const QString& error);
+
+    // Starts the thread that serves the two request signals, unless it runs. `recycle` and
+    // `reinitialize` end it.
+    void init_dispatcher_thread();
+
+private:
+    static constexpr double unset_ = std::numeric_limits<double>::quiet_NaN();
+    static inline std::atomic<int> m_next_layer_id = 0;
+
+    void give_up_requests_();
+    void update_core_render_pixels_per_inch_();
+
+    const int layer_id_ = m_next_layer_id++;
+    mutable LayerType layer_type_ = LayerType::NoType;
+    std::atomic<LayerStatus> status_ = LayerStatus::Uninitialized;
+    std::atomic<int> progress_ = 0;
+    Map* map_ = nullptr;
+    Core_map::Layer_ptr core_layer_;
+
+    Shared_credentials credentials_;
+    std::unique_ptr<Dispatcher_thread> dispatcher_;
+    unsigned initialization_number_ = 0;
+
+    QString url_;
+    QString description_;
+    QString copyright_text_;
+    QString service_description_;
+    SpatialReference default_reference_;
+    Envelope full_extent_;
+    QList<double> resolution_list_;
+    double min_scale_override_ = unset_;
+    double max_scale_override_ = unset_;
+
+    // These count while there is no core layer.
+    QString stored_name_;
+    bool stored_visibility_ = true;
+    double stored_opacity_ = 1;
+};
+
+} // namespace VorlRuntimeQt
