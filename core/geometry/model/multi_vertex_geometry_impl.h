@@ -61,6 +61,14 @@ public:
     // a multipath also sets its paths.
     void resize_impl_(std::int64_t point_count);
 
+    // The same for an empty geometry whose positions the caller is about to write: it leaves them
+    // uninitialised, and keeps no spare room.
+    void resize_for_overwrite(std::int64_t point_count) {
+        reserve(point_count);
+        point_count_ = point_count;
+        mark_changed_();
+    }
+
     std::span<const Point_2D> get_points() const {
         return {positions_ ? positions_->points().data() : nullptr,
                 static_cast<std::size_t>(point_count_)};

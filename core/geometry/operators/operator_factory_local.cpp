@@ -1,5 +1,6 @@
 #include "core/geometry/operators/operator.h"
 
+#include "core/geometry/formats/operator_json.h"
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
 #include "core/geometry/operators/operator_densify.h"
@@ -24,6 +25,8 @@ public:
         add_<Operator_append_cursors_local>();
         add_<Operator_boundary_local>();
         add_<Operator_clip_local>();
+        add_<Operator_import_from_JSON_local>();
+        add_<Operator_export_to_JSON_local>();
         add_<Operator_densify_local>();
         add_<Operator_densify_by_length_local>();
         add_<Operator_relate_local>();
