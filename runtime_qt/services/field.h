@@ -1,0 +1,80 @@
+#pragma once
+
+#include "runtime_qt/services/domain.h"
+#include "runtime_qt/services/lent_objects.h"
+
+namespace VorlRuntimeQt {
+
+enum FieldType : int {
+    FieldTypeNoType = 0,
+    FieldTypeInteger = 1,
+    FieldTypeSmallInteger = 2,
+    FieldTypeDouble = 3,
+    FieldTypeSingle = 4,
+    FieldTypeDate = 5,
+    FieldTypeString = 6,
+    FieldTypeGeometry = 7,
+    FieldTypeObjectId = 8,
+    FieldTypeBlob = 9,
+    FieldTypeGlobalId = 10,
+    FieldTypeGuid = 11,
+    FieldTypeRaster = 12,
+    FieldTypeXML = 13,
+};
+
+// One attribute column of a layer or table. A value: a copy has a domain of its own.
+class Field {
+public:
+    Field() = default;
+
+    // `type` as services name it. The domain, which may be null, is cloned.
+    Field(const QString& name, const QString& alias, const QString& type, const Domain* domain);
+
+    // These two concern the name, the alias, the type's text and the domain only.
+    bool isEmpty() const;
+    void clear();
+
+    QString name() const { return name_; }
+    QString alias() const { return alias_; }
+    FieldType fieldType() const { return type_; }
+    int length() const { return length_; }
+    bool isEditable() const { return editable_; }
+
+    // Null without one. Lives until this value is destroyed or assigned to.
+    Domain* domain() const { return domain_.get(); }
+
+    // The domain stays where the JSON has no usable one. An unknown type is written as it was read.
+    void fromJson(const QString& json);
+    void fromVariantMap(const QVariantMap& json);
+    QString toJson() const;
+    QString toString() const;
+
+    // "vorlFieldTypeString" and its like; a null text for no type.
+    static QString toVorlFieldType(FieldType type);
+    static FieldType toFieldType(const QString& literal);
+
+    // What the values of such a field are held as.
+    static QVariant::Type toVariantType(FieldType type);
+    static QMetaType::Type toMetaType(FieldType type);
+
+    // The codes 10, 20, ... 130; -1 for no type.
+    static int FieldTypeToInt(FieldType type);
+    static FieldType intToFieldType(int code);
+
+    // Converts a value to what the field holds, and says whether that worked. A date comes from
+    // milliseconds since the epoch; a null date stays null.
+    static bool convertValueType(QVariant& value, FieldType type);
+
+private:
+    QString name_;
+    QString alias_;
+    QString typeText_;
+    FieldType type_ = FieldTypeNoType;
+    bool editable_ = false;
+    int length_ = 0;
+    Lent_objects<Domain> domain_;
+};
+
+} // namespace VorlRuntimeQt
+
+Q_DECLARE_METATYPE(VorlRuntimeQt::Field)

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <QList>
+#include <QPointer>
+
+#include <utility>
+
+namespace VorlRuntimeQt {
+
+// The QObjects that a value owns and lends to its callers. A copy gets clones. Objects that were
+// replaced live as long as the holder, so that lent pointers stay good; one that a caller has given
+// a Qt parent is left to that parent.
+template <class T>
+class Lent_objects {
+public:
+    Lent_objects() = default;
+    Lent_objects(const Lent_objects& other) {
+        for (const T* object : other.all())
+            add(object->clone(nullptr));
+    }
+    Lent_objects(Lent_objects&& other) noexcept { swap(other); }
+    Lent_objects& operator=(const Lent_objects& other) {
+        return this == &other ? *this : *this = Lent_objects(other);
+    }
+    Lent_objects& operator=(Lent_objects&& other) noexcept {
+        Lent_objects(std::move(other)).swap(*this);
+        return *this;
+    }
+    ~Lent_objects() {
+        for (const QPointer<T>& object : current_ + retired_) {
+            if (object && !object->parent())
+                delete object;
+        }
+    }
+
+    QList<T*> all() const {
+        QList<T*> objects;
+        for (const QPointer<T>& object : current_) {
+            if (object)
+                objects.append(object);
+        }
+        return objects;
+    }
+
+    // For holders of a single object; null without one.
+    T* get() const { return current_.value(0); }
+
+    void add(T* object) { current_.append(object); }
+    void retire() { retired_ += std::exchange(current_, {}); }
+    void replace(T* object) {
+        retire();
+        add(object);
+    }
+
+private:
+    void swap(Lent_objects& other) noexcept {
+        current_.swap(other.current_);
+        retired_.swap(other.retired_);
+    }
+
+    QList<QPointer<T>> current_;
+    QList<QPointer<T>> retired_;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "runtime_qt/geometry/envelope.h"
+
+#include <QVariantMap>
+
+// What the readers and writers of service descriptions have in common. They all are lenient: a
+// member that is missing or does not convert reads as 0, false or empty, and nothing is reported.
+namespace VorlRuntimeQt::Service_json {
+
+// The members of the text's root object, as far as they can be read.
+QVariantMap parse(const QString& json);
+
+// Empty unless all of the coordinates are numbers.
+Point read_point(const QVariantMap& json);
+Envelope read_envelope(const QVariantMap& json);
+
+// A text that is written as a string even when it is null.
+inline QVariant text(const QString& value) {
+    return value.isNull() ? QString("") : value;
+}
+
+// A flag as the dumps show it.
+inline QString flag(bool value) {
+    return value ? QStringLiteral("true") : QStringLiteral("false");
+}
+
+// A value with `fromVariantMap` for each element of an array.
+template <class T>
+QList<T> read_list(const QVariant& array) {
+    QList<T> values;
+    for (const QVariant& element : array.toList()) {
+        values.append(T());
+        values.last().fromVariantMap(element.toMap());
+    }
+    return values;
+}
+
+// The dumps of the values, each in braces.
+template <class T>
+QString dump_list(const QList<T>& values) {
+    QString dump;
+    for (const T& value : values)
+        dump += '{' + value.toString() + '}';
+    return dump;
+}
+
+QString dump(const SpatialReference& reference);
+
+} // namespace VorlRuntimeQt::Service_json

@@ -1,0 +1,60 @@
+#include "runtime_qt/services/tile_info.h"
+
+#include "runtime_qt/services/service_json.h"
+
+namespace VorlRuntimeQt {
+
+void LOD::fromJson(const QString& json) {
+    fromVariantMap(Service_json::parse(json));
+}
+
+void LOD::fromVariantMap(const QVariantMap& json) {
+    level_ = json["level"].toInt();
+    resolution_ = json["resolution"].toDouble();
+    scale_ = json["scale"].toDouble();
+}
+
+QString LOD::toString() const {
+    return QString("LOD [level=%1, resolution=%2, scale=%3]")
+        .arg(level_)
+        .arg(resolution_)
+        .arg(scale_);
+}
+
+bool TileInfo::operator==(const TileInfo& other) const {
+    return toString().compare(other.toString(), Qt::CaseInsensitive) == 0;
+}
+
+bool TileInfo::isEmpty() const {
+    return rows_ == 0 && cols_ == 0 && dpi_ == 0 && format_.isEmpty() && compressionQuality_ == 0 &&
+           origin_.isEmpty() && spatialReference_.isEmpty() && lods_.isEmpty();
+}
+
+void TileInfo::fromJson(const QString& json) {
+    fromVariantMap(Service_json::parse(json));
+}
+
+void TileInfo::fromVariantMap(const QVariantMap& json) {
+    rows_ = json["rows"].toInt();
+    cols_ = json["cols"].toInt();
+    dpi_ = json["dpi"].toInt();
+    format_ = json["format"].toString();
+    compressionQuality_ = json["compressionQuality"].toDouble();
+    if (const QVariantMap origin = json["origin"].toMap(); !origin.isEmpty())
+        origin_ = Service_json::read_point(origin);
+    if (json["lods"].type() == QVariant::List)
+        lods_ = Service_json::read_list<LOD>(json["lods"]);
+    if (const QVariantMap reference = json["spatialReference"].toMap(); !reference.isEmpty())
+        spatialReference_ = SpatialReference::fromVariantMap(reference);
+}
+
+QString TileInfo::toString() const {
+    return QString("TileInfo [rows=%1, cols=%2, compressionQuality=%3, dpi=%4, format=%5, lods=%6, "
+                   "origin={%7,%8}, spatialReference=%9]")
+        .arg(QString::number(rows_), QString::number(cols_), QString::number(compressionQuality_),
+             QString::number(dpi_), format_, Service_json::dump_list(lods_),
+             QString::number(origin_.x()), QString::number(origin_.y()),
+             Service_json::dump(spatialReference_));
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "runtime_qt/core/object.h"
+
+#include <QVariantMap>
+
+namespace VorlRuntimeQt {
+
+enum TimeOptionsUnits : int {
+    TimeOptionsUnitsUnknown = 0,
+    TimeOptionsUnitsCenturies = 1,
+    TimeOptionsUnitsDecades = 2,
+    TimeOptionsUnitsYears = 3,
+    TimeOptionsUnitsMonths = 4,
+    TimeOptionsUnitsWeeks = 5,
+    TimeOptionsUnitsDays = 6,
+    TimeOptionsUnitsHours = 7,
+    TimeOptionsUnitsMinutes = 8,
+    TimeOptionsUnitsSeconds = 9,
+    TimeOptionsUnitsMilliseconds = 10,
+};
+
+// How a request treats the time of one layer.
+class TimeOptions : public Object {
+    Q_OBJECT
+
+public:
+    explicit TimeOptions(QObject* parent = nullptr) : Object(parent) {}
+
+    TimeOptions* clone(QObject* parent = nullptr) const;
+    bool operator==(const TimeOptions& other) const { return values_ == other.values_; }
+
+    bool isUseTime() const { return values_.useTime; }
+    void setUseTime(bool use) { values_.useTime = use; }
+    bool isTimeDataCumulative() const { return values_.cumulative; }
+    void setTimeDataCumulative(bool cumulative) { values_.cumulative = cumulative; }
+    int timeOffset() const { return values_.offset; }
+    void setTimeOffset(int offset) { values_.offset = offset; }
+    TimeOptionsUnits timeOffsetUnits() const { return values_.units; }
+    void setTimeOffsetUnits(TimeOptionsUnits units) { values_.units = units; }
+
+    // The units stay where the JSON names none.
+    void fromJson(const QString& json);
+    void fromVariantMap(const QVariantMap& json);
+    QString toJson() const;
+    QString toString() const { return toJson(); }
+
+    // "vorlTimeUnitsDays" and its like; empty for a number that is no unit.
+    static QString unitsToString(TimeOptionsUnits units);
+    // `current` for an empty text.
+    static TimeOptionsUnits unitsFromString(const QString& text, TimeOptionsUnits current);
+
+private:
+    struct Values {
+        bool useTime = true;
+        bool cumulative = false;
+        int offset = 0;
+        TimeOptionsUnits units = TimeOptionsUnitsUnknown;
+
+        bool operator==(const Values&) const = default;
+    } values_;
+};
+
+} // namespace VorlRuntimeQt
