@@ -18,6 +18,10 @@ kartix_service_address(SYSTEM_PROXY_QUERY_URL "https://www.kartix.example"
     "The address for which the system is asked to name a proxy; never contacted")
 kartix_service_address(RUNTIME_REFERER "razovivaridi" "The referer to which the runtime has its tokens bound")
 kartix_service_address(SYSLOG_SD_ID "" "The SD-ID (name@enterprise number) of syslog messages")
+kartix_service_address(TILE_SERVICES_URL "https://tiles.kartix.example"
+    "The server of the Qt Location provider's built-in tile services")
+kartix_service_address(GEOCODER_URL "https://geocode.kartix.example" "The server that the provider asks for addresses")
+kartix_service_address(ROUTER_URL "https://route.kartix.example" "The server that the provider asks for routes")
 
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/service_addresses.h @ONLY
     CONTENT "#pragma once\n\nnamespace ServiceAddresses {\n@service_addresses@}\n")

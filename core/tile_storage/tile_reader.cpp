@@ -11,6 +11,11 @@ namespace Vorl_runtimecore::Map_renderer {
 struct Tile_reader::Bundle {
     Vfile_reader file;
     std::int64_t first_row, last_row, first_column, last_column;
+
+    // Records run down the rows of one column after the other.
+    std::int64_t record_of(int row, int column) const {
+        return row - first_row + 1 + (last_column - first_column + 1) * (column - first_column);
+    }
 };
 
 Tile_reader::Tile_reader(std::shared_ptr<const Stream_provider> provider, int packet_size)
@@ -24,16 +29,23 @@ Tile_reader::Tile_reader(std::shared_ptr<const Stream_provider> provider, int pa
 Tile_reader::~Tile_reader() = default;
 
 bool Tile_reader::get_tile(Bytes& bytes, int level, int row, int column) {
+    const auto bundle = bundle_with_(level, row, column);
+    return bundle && bundle->file.read_record(bytes, bundle->record_of(row, column));
+}
+
+bool Tile_reader::is_left_out(int level, int row, int column) {
+    const auto bundle = bundle_with_(level, row, column);
+    return bundle && bundle->file.get_record_length(bundle->record_of(row, column)) == 0;
+}
+
+std::shared_ptr<const Tile_reader::Bundle> Tile_reader::bundle_with_(int level, int row, int column) {
     if (level < 0 || row < 0 || column < 0)
-        return false;
-    const auto bundle = bundle_({level, row - row % packet_size_, column - column % packet_size_});
+        return nullptr;
+    auto bundle = bundle_({level, row - row % packet_size_, column - column % packet_size_});
     if (!bundle || row < bundle->first_row || row > bundle->last_row ||
         column < bundle->first_column || column > bundle->last_column)
-        return false;
-    // Records run down the rows of one column after the other.
-    const std::int64_t side = bundle->last_column - bundle->first_column + 1;
-    return bundle->file.read_record(bytes, row - bundle->first_row + 1 +
-                                               side * (column - bundle->first_column));
+        return nullptr;
+    return bundle;
 }
 
 void Tile_reader::close_vfile() {

@@ -20,6 +20,9 @@ public:
     // False when the cache has no such tile, or the bundle or the record is damaged.
     bool get_tile(Bytes& bytes, int level, int row, int column);
 
+    // Whether the tile's bundle is sound and says that there is no picture.
+    bool is_left_out(int level, int row, int column);
+
     // Closes every bundle; the next `get_tile` opens its own anew.
     void close_vfile();
 
@@ -35,6 +38,7 @@ private:
         std::shared_ptr<const Bundle> bundle;
     };
 
+    std::shared_ptr<const Bundle> bundle_with_(int level, int row, int column);
     std::shared_ptr<const Bundle> bundle_(const Bundle_id& id);
     std::shared_ptr<const Bundle> open_vfile_(const Bundle_id& id) const;
 

@@ -1,0 +1,134 @@
+#include "geoservices/online/geocoding.h"
+
+#include "geoservices/online/pending_request.h"
+
+#include <QGeoAddress>
+#include <QGeoLocation>
+#include <QGeoRectangle>
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace GeoServices {
+
+namespace {
+
+using OperationType = KartixGeoCodingManagerEngine::OperationType;
+
+QGeoCoordinate coordinateOf(const QJsonValue& object, const char* x, const char* y) {
+    return {object[y].toDouble(), object[x].toDouble()};
+}
+
+QGeoAddress regionOf(const QJsonValue& fields) {
+    QGeoAddress address;
+    address.setState(fields["Region"].toString());
+    address.setCity(fields["City"].toString());
+    address.setDistrict(fields["Subregion"].toString());
+    address.setPostalCode(fields["Postal"].toString());
+    return address;
+}
+
+QGeoLocation parseCandidate(const QJsonObject& candidate) {
+    QGeoAddress address = regionOf(candidate["attributes"]);
+    address.setText(candidate["address"].toString());
+    address.setCountry(candidate["attributes"]["Country"].toString());
+    address.setCountryCode(address.country());
+
+    QGeoLocation location;
+    location.setAddress(address);
+    location.setCoordinate(coordinateOf(candidate["location"], "x", "y"));
+    if (const QJsonValue extent = candidate["extent"]; extent.isObject())
+        location.setBoundingBox({coordinateOf(extent, "xmin", "ymax"), coordinateOf(extent, "xmax", "ymin")});
+    return location;
+}
+
+QGeoLocation parseAddress(const QJsonObject& answer) {
+    QGeoAddress address = regionOf(answer["address"]);
+    address.setCountryCode(answer["address"]["CountryCode"].toString());
+    address.setStreet(answer["address"]["Address"].toString());
+
+    QGeoLocation location;
+    location.setAddress(address);
+    location.setCoordinate(coordinateOf(answer["location"], "x", "y"));
+    return location;
+}
+
+class KartixGeoCodeReply : public QGeoCodeReply {
+public:
+    KartixGeoCodeReply(QNetworkReply* reply, OperationType operation, QObject* parent)
+        : QGeoCodeReply(parent),
+          m_request(reply, [=, this](const QByteArray& bytes) { accept(bytes, operation); },
+                    [this](const QString& text) { setError(CommunicationError, text); }) {
+        setLimit(1);
+        setOffset(0);
+    }
+
+    void abort() override {
+        m_request.abort();
+        QGeoCodeReply::abort();
+    }
+
+private:
+    void accept(const QByteArray& bytes, OperationType operation) {
+        const QJsonDocument document = QJsonDocument::fromJson(bytes);
+        qDebug() << Q_FUNC_INFO << document;
+        if (!document.isObject()) {
+            qCritical() << Q_FUNC_INFO << "Unknown document" << document;
+            setError(ParseError, "Unknown document");
+            return;
+        }
+        const QJsonObject answer = document.object();
+        if (const auto message = Service::failure(answer)) {
+            setError(UnknownError, *message);
+            return;
+        }
+        if (operation == OperationType::ReverseGeocode) {
+            addLocation(parseAddress(answer));
+        } else {
+            for (const QJsonValue candidate : answer["candidates"].toArray()) {
+                if (candidate.isObject())
+                    addLocation(parseCandidate(candidate.toObject()));
+            }
+        }
+        setFinished(true);
+    }
+
+    PendingRequest m_request;
+};
+
+} // namespace
+
+KartixGeoCodingManagerEngine::KartixGeoCodingManagerEngine(const QVariantMap& parameters, const QString& server)
+    : QGeoCodingManagerEngine(parameters), m_userAgent(Service::userAgent(parameters)),
+      m_service(server + "/kartix/rest/services/World/GeocodeServer") {}
+
+QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QGeoAddress& address, const QGeoShape& bounds) {
+    const QStringList parts = {address.street(), address.district(), address.city(), address.state(), address.country()};
+    return geocode(parts.join(", "), 1, -1, bounds);
+}
+
+QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QString& text, int limit, int, const QGeoShape& bounds) {
+    QList<QPair<QString, QString>> query = {{"singleLine", text}, {"f", "json"}, {"outFields", "*"}};
+    if (bounds.type() == QGeoShape::RectangleType && bounds.isValid()) {
+        const QGeoRectangle box = bounds;
+        query.append({"searchExtent", Service::text(box.bottomLeft()) + ',' + Service::text(box.topRight())});
+    }
+    if (limit != -1)
+        query.append({"maxLocations", QString::number(limit)});
+    return send(Service::url(m_service + "/findAddressCandidates", query), OperationType::Geocode);
+}
+
+QGeoCodeReply* KartixGeoCodingManagerEngine::reverseGeocode(const QGeoCoordinate& coordinate, const QGeoShape&) {
+    return send(Service::url(m_service + "/reverseGeocode", {{"f", "json"}, {"langCode", locale().name().left(2)}, {"location", Service::text(coordinate)}}),
+                OperationType::ReverseGeocode);
+}
+
+QGeoCodeReply* KartixGeoCodingManagerEngine::send(const QUrl& url, OperationType operation) {
+    qDebug() << Q_FUNC_INFO << url;
+    auto* reply = new KartixGeoCodeReply(PendingRequest::get(m_networkManager, url, m_userAgent), operation, this);
+    connect(reply, &QGeoCodeReply::finished, this, [=, this] { emit finished(reply); });
+    connect(reply, qOverload<QGeoCodeReply::Error, const QString&>(&QGeoCodeReply::error), this,
+            [=, this](QGeoCodeReply::Error code, const QString& text) { emit error(reply, code, text); });
+    return reply;
+}
+
+} // namespace GeoServices

@@ -1,0 +1,65 @@
+#include "geoservices/online/pending_request.h"
+
+#include "utility_qt/secret_utility.h"
+
+#include <QLocale>
+
+namespace GeoServices {
+
+QNetworkReply* PendingRequest::get(QNetworkAccessManager& network, const QUrl& url, const QByteArray& userAgent) {
+    constexpr int silenceMs = 120'000;
+    QNetworkRequest request(url);
+    request.setRawHeader("User-Agent", userAgent);
+    request.setTransferTimeout(silenceMs);
+    return network.get(request);
+}
+
+PendingRequest::PendingRequest(QNetworkReply* reply, std::function<void(const QByteArray&)> succeeded,
+                               std::function<void(const QString&)> failed)
+    : m_reply(reply) {
+    m_finished = QObject::connect(reply, &QNetworkReply::finished, [=, this] {
+        QObject::disconnect(m_finished);
+        m_reply = nullptr;
+        reply->deleteLater();
+        if (reply->error() == QNetworkReply::NoError) {
+            succeeded(reply->readAll());
+            return;
+        }
+        // A template may put the token anywhere behind the host, under any name.
+        const QUrl url = reply->url();
+        const auto hidden = QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery;
+        failed(SecretUtility::masked(reply->errorString().replace(url.toString(), url.toString(hidden))));
+    });
+}
+
+void PendingRequest::abort() {
+    QObject::disconnect(m_finished);
+    if (QNetworkReply* reply = std::exchange(m_reply, nullptr)) {
+        reply->abort();
+        reply->deleteLater();
+    }
+}
+
+QByteArray Service::userAgent(const QVariantMap& parameters) {
+    return parameters.value("useragent", "Qt Location based application").toString().toLatin1();
+}
+
+QUrl Service::url(const QString& endpoint, const QList<QPair<QString, QString>>& query) {
+    QStringList items;
+    for (const auto& [name, value] : query)
+        items.append(name + '=' + QUrl::toPercentEncoding(value, ",*"));
+    return QUrl(endpoint + '?' + items.join('&'));
+}
+
+QString Service::text(const QGeoCoordinate& coordinate) {
+    return QString::number(coordinate.longitude(), 'f', QLocale::FloatingPointShortest) + ',' +
+           QString::number(coordinate.latitude(), 'f', QLocale::FloatingPointShortest);
+}
+
+std::optional<QString> Service::failure(const QJsonObject& answer) {
+    if (!answer["error"].isObject())
+        return std::nullopt;
+    return answer["error"]["message"].toString("Error");
+}
+
+} // namespace GeoServices

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "service_addresses.h"
+
+#include <QGeoRoutingManagerEngine>
+#include <QNetworkAccessManager>
+
+namespace GeoServices {
+
+// Sends the waypoints of a request to the world routing service. A reply tells whether the service
+// accepted them; its list of routes is always empty.
+class KartixGeoRoutingManagerEngine : public QGeoRoutingManagerEngine {
+public:
+    explicit KartixGeoRoutingManagerEngine(const QVariantMap& parameters,
+                                           const QString& server = ServiceAddresses::router_url);
+
+    QGeoRouteReply* calculateRoute(const QGeoRouteRequest& request) override;
+
+private:
+    QNetworkAccessManager m_networkManager;
+    QByteArray m_userAgent;
+    QString m_token;
+    QString m_endpoint;
+};
+
+} // namespace GeoServices

@@ -1,0 +1,159 @@
+#include "testing/qt/scripted_server.h"
+#include "testing/temporary_folder.h"
+#include "testing/tiles/tile_cache_writer.h"
+
+#include <QBuffer>
+#include <QGeoCircle>
+#include <QQmlComponent>
+#include <QQmlContext>
+#include <QQuickWindow>
+#include <QtTest>
+
+namespace {
+
+QByteArray plainTile(QColor colour) {
+    QImage image(256, 256, QImage::Format_RGB32);
+    image.fill(colour);
+    QBuffer buffer;
+    image.save(&buffer, "PNG");
+    return buffer.data();
+}
+
+// A standard Map that shows the four tiles of level 1, each in a quarter of its window.
+class MapWindow {
+public:
+    explicit MapWindow(const QVariantMap& parameters) {
+        QByteArray declared;
+        for (const QString& name : parameters.keys())
+            declared += QString("PluginParameter { name: '%1'; value: given['%1'] }\n").arg(name).toUtf8();
+        m_engine.rootContext()->setContextProperty("given", parameters);
+        QQmlComponent component(&m_engine);
+        component.setData("import QtQuick 2.15; import QtQuick.Window 2.15; import QtLocation 5.15\n"
+                          "Window { width: 512; height: 512; visible: true\n"
+                          "property alias map: map; property string copyright\n"
+                          "Map { id: map; anchors.fill: parent; zoomLevel: 1\n"
+                          "center { latitude: 0; longitude: 0 }\n"
+                          "onCopyrightsChanged: copyright = arguments[0]\n"
+                          "plugin: Plugin { name: 'Ozmira'\n" + declared + "} } }", {});
+        m_window.reset(qobject_cast<QQuickWindow*>(component.create()));
+        if (!m_window)
+            qFatal("%s", qPrintable(component.errorString()));
+    }
+
+    QVariant evaluate(const QString& script) {
+        return QQmlExpression(qmlContext(m_window.get()), m_window.get(), script).evaluate();
+    }
+    QStringList typeNames() {
+        return evaluate("Array.from(map.supportedMapTypes).map(type => type.name).join('|')").toString().split('|');
+    }
+    QColor colourAt(int x, int y) { return m_window->grabWindow().pixelColor(x, y); }
+
+private:
+    QQmlEngine m_engine;
+    std::unique_ptr<QQuickWindow> m_window;
+};
+
+} // namespace
+
+class ProviderMapsTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<Testing::Temporary_folder> m_folder;
+
+    QString path(const QString& name) const { return QString::fromStdString(m_folder->path()) + '/' + name; }
+
+    QVariantMap showing(const QVariantList& sources) const {
+        return {{"Kartix.mapping.cache.path", path("cache")},
+                {"Kartix.mapping.mapTypes.append", false},
+                {"Kartix.mapping.mapTypes.mapSources", sources}};
+    }
+    QVariantMap showing(const QString& url) const { return showing(QVariantList{QVariantMap{{"url", url}}}); }
+
+    static Testing::Tile_cache packageOf(QColor colour) {
+        Testing::Tile_cache cache;
+        cache.tiles[{1, 0, 1}] = plainTile(colour).toStdString();
+        cache.tiles[{1, 1, 0}] = "no picture";
+        cache.service_description = R"({"contents": {"copyrightText": "The surveyors"}})";
+        return cache;
+    }
+
+private slots:
+    void init() { m_folder = std::make_unique<Testing::Temporary_folder>(); }
+
+    void showsAPackage_data() {
+        QTest::addColumn<QString>("form");
+        for (const char* form : {"stored", "deflated", "unpacked"})
+            QTest::newRow(form) << form;
+    }
+    void showsAPackage() {
+        QFETCH(QString, form);
+        for (const QColor colour : {Qt::green, Qt::blue}) { // replaced between two runs
+            const Testing::Files files = packageOf(colour).package_files();
+            if (form == "unpacked")
+                Testing::write_files(m_folder->path() / "site.tpk", files);
+            else
+                m_folder->write("site.tpk", Testing::zip(files, {.deflate = form == "deflated"}));
+
+            MapWindow window(showing(path("site.tpk")));
+            QTRY_COMPARE(window.colourAt(384, 128), colour);
+            QTRY_COMPARE(window.colourAt(128, 128), QColor("#808080"));
+            QTRY_COMPARE(window.colourAt(128, 256 + 194), QColor("#d7191c"));
+            QCOMPARE(window.evaluate("map.maximumZoomLevel").toDouble(), 2.0);
+            QCOMPARE(window.evaluate("copyright").toString(), "The surveyors");
+        }
+    }
+
+    void keepsOnlineTilesForTheirOwnSource() {
+        Testing::ScriptedServer server;
+        server.answer("/a,b/1/1/0.png?key=secret", {.body = plainTile(Qt::red)});
+        server.answer("/other/tile/1/0/1", {.body = plainTile(Qt::yellow)});
+        QVariantMap first = showing(server.url().toString() + "/a%2Cb/${z}/${x}/${y}.png?key=${token}");
+        first["Kartix.token"] = "secret";
+        for (int run = 0; run < 2; ++run) {
+            MapWindow window(first);
+            QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::red));
+        }
+        QCOMPARE(server.requestCount("/a,b/1/1/0.png"), 1);
+
+        m_folder->write("cache/cacheinfo.json", R"({"mapIds": {"ht)");
+        MapWindow window(showing(server.url("/other").toString()));
+        QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::yellow));
+    }
+
+    void admitsWhatPassesItsFilters() {
+        Testing::Tile_cache near, far, degrees;
+        near.extent_in_degrees = {20.8, 9, 22, 11}; // within the circle, near its edge
+        far.extent_in_degrees = {30, 9, 31, 11};
+        degrees.wkid = 4326;
+        m_folder->write("maps/deep/b.TPK", Testing::zip(near.package_files()));
+        m_folder->write("maps/deep/b.maptype", R"({"name": "Near"})");
+        m_folder->write("maps/far.tpk", Testing::zip(far.package_files()));
+        m_folder->write("maps/degrees.tpk", Testing::zip(degrees.package_files()));
+        m_folder->write("maps/broken.tpk", "PK");
+        std::filesystem::create_directory_symlink(m_folder->path() / "maps", m_folder->path() / "maps/deep/up");
+
+        QVariantMap parameters = showing(
+            {QVariantMap{{"url", QUrl::fromLocalFile(path("maps"))}, {"recursive", true}},
+             QVariantMap{{"url", "http://a.example"}, {"name", "aerial"}, {"mapId", 7}},
+             QVariantMap{{"url", "http://A.example"}, {"name", "twice"}},
+             QVariantMap{{"url", "http://z.example"}, {"name", "zones"}, {"mapId", 7}}});
+        parameters["Kartix.mapping.mapTypes.filter.extent"] = QVariant::fromValue(QGeoCircle({10, 20}, 111120));
+        parameters["Kartix.mapping.mapTypes.sort"] = true;
+        QCOMPARE(MapWindow(parameters).typeNames(), QStringList({"aerial", "Near", "zones"}));
+
+        parameters["Kartix.mapping.mapTypes.filter.mode"] = "OFFLINE";
+        QCOMPARE(MapWindow(parameters).typeNames(), QStringList{"Near"});
+    }
+
+    void offersTheBuiltInSourcesAndClearsOnlyItsOwnCaches() {
+        const QString caches = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+        Testing::write_files(caches.toStdString(), {{"theirs", ""}, {"QtLocation/old.png", ""}});
+        MapWindow window({{"Kartix.mapping.cache.clearAll", true}});
+        QCOMPARE(window.typeNames().size(), 15);
+        QVERIFY(QFile::exists(caches + "/theirs"));
+        QVERIFY(!QFile::exists(caches + "/QtLocation/old.png"));
+    }
+};
+
+QTEST_MAIN(ProviderMapsTest)
+#include "tst_provider_maps.moc"
