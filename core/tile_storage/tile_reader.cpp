@@ -38,7 +38,8 @@ bool Tile_reader::is_left_out(int level, int row, int column) {
     return bundle && bundle->file.get_record_length(bundle->record_of(row, column)) == 0;
 }
 
-std::shared_ptr<const Tile_reader::Bundle> Tile_reader::bundle_with_(int level, int row, int column) {
+std::shared_ptr<const Tile_reader::Bundle> Tile_reader::bundle_with_(int level, int row,
+                                                                     int column) {
     if (level < 0 || row < 0 || column < 0)
         return nullptr;
     auto bundle = bundle_({level, row - row % packet_size_, column - column % packet_size_});

@@ -10,7 +10,9 @@ namespace GeoServices {
 
 namespace {
 
-bool hasArea(const QGeoRectangle& extent) { return extent.isValid() && !extent.isEmpty(); }
+bool hasArea(const QGeoRectangle& extent) {
+    return extent.isValid() && !extent.isEmpty();
+}
 
 // Makes an empty text the first of the fallbacks that is not.
 void fillFrom(QString& text, const QStringList& fallbacks) {
@@ -109,7 +111,8 @@ bool TilePackageMapSource::isTilePackage(const QString& url) {
 
 TilePackageMapSource::TilePackageMapSource(MapSourceEntry entry)
     : MapSource(std::move(entry)), m_path(QDir::cleanPath(toLocalFile(QUrl(m_entry.url)))) {
-    qDebug() << Q_FUNC_INFO << "source:" << m_entry.url << "path:" << m_path << "url:" << QUrl(m_entry.url);
+    qDebug() << Q_FUNC_INFO << "source:" << m_entry.url << "path:" << m_path
+             << "url:" << QUrl(m_entry.url);
     const QFileInfo file(m_path);
     const auto side = MapSourceEntry::fromMap(TilePackage::readSideFile(file, ".maptype"));
 

@@ -104,12 +104,15 @@ void MapSourceList::addLocalMaps(QGeoMapType::MapStyle style, const QString& pat
         qWarning() << Q_FUNC_INFO << "Non existent dir:" << path;
         return;
     }
-    for (const QString& name : folder.entryList({"*.tpk"}, QDir::Files | QDir::Readable, QDir::Name))
+    for (const QString& name :
+         folder.entryList({"*.tpk"}, QDir::Files | QDir::Readable, QDir::Name))
         addLocalMap(style, folder.filePath(name));
     if (!recursive)
         return;
-    for (const QFileInfo& inner : folder.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
-        const bool leadsBack = (folder.canonicalPath() + '/').startsWith(inner.canonicalFilePath() + '/');
+    for (const QFileInfo& inner :
+         folder.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
+        const bool leadsBack =
+            (folder.canonicalPath() + '/').startsWith(inner.canonicalFilePath() + '/');
         if (!leadsBack)
             addLocalMaps(style, inner.filePath(), true);
     }

@@ -24,7 +24,8 @@ public:
     void insert(const QGeoTileSpec& tile, const QByteArray& bytes, const QString& format,
                 CacheAreas areas) override {
         const MapSource* source = m_sources.mapSource(tile.mapId());
-        QGeoFileTileCache::insert(tile, bytes, format, source && source->isLocal() ? MemoryCache : areas);
+        QGeoFileTileCache::insert(tile, bytes, format,
+                                  source && source->isLocal() ? MemoryCache : areas);
     }
 
 private:
@@ -34,7 +35,8 @@ private:
 // Announces the copyright of the source on the screen, whenever that becomes another one.
 class KartixGeoTiledMap : public QGeoTiledMap {
 public:
-    KartixGeoTiledMap(QGeoTiledMappingManagerEngine* engine, const MapSourceList& sources, bool copyrightVisible)
+    KartixGeoTiledMap(QGeoTiledMappingManagerEngine* engine, const MapSourceList& sources,
+                      bool copyrightVisible)
         : QGeoTiledMap(engine, nullptr), m_engine(engine), m_sources(sources),
           m_copyrightVisible(copyrightVisible) {}
 
@@ -76,7 +78,8 @@ void clearFolder(const QString& path, const char* announcement) {
 
 } // namespace
 
-KartixGeoTiledMappingManagerEngine::KartixGeoTiledMappingManagerEngine(const QVariantMap& parameters)
+KartixGeoTiledMappingManagerEngine::KartixGeoTiledMappingManagerEngine(
+    const QVariantMap& parameters)
     : m_debug(parameters.value("Kartix.debug").toBool()),
       m_copyrightVisible(parameters.value("Kartix.mapping.copyrightVisible", true).toBool()),
       m_mapSources(parameters) {
@@ -118,10 +121,11 @@ void KartixGeoTiledMappingManagerEngine::initializeTileCache(const QVariantMap& 
 
     // The limits come first: installing a cache trims it to them.
     auto* cache = new TileCache(path, m_mapSources);
-    for (const auto& [name, setLimit] : {std::pair{"maxDiskUsage", &QAbstractGeoTileCache::setMaxDiskUsage},
-                                         {"maxMemoryUsage", &QAbstractGeoTileCache::setMaxMemoryUsage},
-                                         {"minTextureUsage", &QAbstractGeoTileCache::setMinTextureUsage},
-                                         {"maxTextureUsage", &QAbstractGeoTileCache::setExtraTextureUsage}}) {
+    for (const auto& [name, setLimit] :
+         {std::pair{"maxDiskUsage", &QAbstractGeoTileCache::setMaxDiskUsage},
+          {"maxMemoryUsage", &QAbstractGeoTileCache::setMaxMemoryUsage},
+          {"minTextureUsage", &QAbstractGeoTileCache::setMinTextureUsage},
+          {"maxTextureUsage", &QAbstractGeoTileCache::setExtraTextureUsage}}) {
         if (const int bytes = parameter(name).toInt(); bytes > 0)
             (cache->*setLimit)(bytes);
     }
@@ -144,11 +148,12 @@ void KartixGeoTiledMappingManagerEngine::assignMapIds(const QString& cachePath) 
     for (MapSource* source : sources) { // those that ask for an id choose first
         source->setMapId(ids.assign(source->entry().url, source->mapId()));
         if (m_debug)
-            qDebug() << Q_FUNC_INFO << source->mapId() << SecretUtility::masked(source->entry().url);
+            qDebug() << Q_FUNC_INFO << source->mapId()
+                     << SecretUtility::masked(source->entry().url);
     }
 
-    // Tiles under an id that was lost, or has passed to another source, would show in the wrong map.
-    // They go before the new ids are written, so that a crash in between changes nothing.
+    // Tiles under an id that was lost, or has passed to another source, would show in the wrong
+    // map. They go before the new ids are written, so that a crash in between changes nothing.
     const QDir folder(cachePath);
     const QRegularExpression tileFile(R"(^Ozmira\w*-(\d+)-\d+-\d+-\d+)");
     QStringList stale;
@@ -162,7 +167,8 @@ void KartixGeoTiledMappingManagerEngine::assignMapIds(const QString& cachePath) 
         qWarning() << Q_FUNC_INFO << "Cannot keep the map ids in" << cachePath;
 }
 
-QGeoCameraCapabilities KartixGeoTiledMappingManagerEngine::initializeCameraCapabilities(const QVariantMap& parameters) {
+QGeoCameraCapabilities
+KartixGeoTiledMappingManagerEngine::initializeCameraCapabilities(const QVariantMap& parameters) {
     double minimum = qInf();
     double maximum = -1;
     for (const auto& source : m_mapSources) {
@@ -176,8 +182,10 @@ QGeoCameraCapabilities KartixGeoTiledMappingManagerEngine::initializeCameraCapab
         maximum = 19;
     }
     constexpr double deepest = 30; // Qt Location counts a level's tiles in an int
-    minimum = qBound(0.0, parameters.value("Kartix.mapping.minimumZoomLevel", minimum).toDouble(), deepest);
-    maximum = qBound(minimum, parameters.value("Kartix.mapping.maximumZoomLevel", maximum).toDouble(), deepest);
+    minimum = qBound(0.0, parameters.value("Kartix.mapping.minimumZoomLevel", minimum).toDouble(),
+                     deepest);
+    maximum = qBound(
+        minimum, parameters.value("Kartix.mapping.maximumZoomLevel", maximum).toDouble(), deepest);
 
     QGeoCameraCapabilities camera;
     camera.setMinimumZoomLevel(minimum);
@@ -196,7 +204,8 @@ QGeoCameraCapabilities KartixGeoTiledMappingManagerEngine::initializeCameraCapab
 }
 
 // All types get the same camera: Qt Location looks a type's up by its position, not by its id.
-void KartixGeoTiledMappingManagerEngine::initializeMapTypes(const QVariantMap& parameters, const QGeoCameraCapabilities& camera) {
+void KartixGeoTiledMappingManagerEngine::initializeMapTypes(const QVariantMap& parameters,
+                                                            const QGeoCameraCapabilities& camera) {
     QList<QGeoMapType> types;
     for (const auto& source : m_mapSources) {
         const MapSourceEntry& entry = source->entry();

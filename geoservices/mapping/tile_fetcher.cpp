@@ -13,8 +13,9 @@ class NetworkGeoTiledMapReply : public QGeoTiledMapReply {
 public:
     NetworkGeoTiledMapReply(QNetworkReply* reply, const QGeoTileSpec& tile)
         : QGeoTiledMapReply(tile),
-          m_request(reply, [this](const QByteArray& bytes) { accept(bytes); },
-                    [this](const QString& text) { setError(CommunicationError, text); }) {}
+          m_request(
+              reply, [this](const QByteArray& bytes) { accept(bytes); },
+              [this](const QString& text) { setError(CommunicationError, text); }) {}
 
     void abort() override {
         m_request.abort();
@@ -58,8 +59,9 @@ private:
             qWarning() << Q_FUNC_INFO << "Empty tile:" << tile;
             bytes = TilePackage::nullTile();
         } else if (MapSource::imageFormat(bytes).isEmpty()) {
-            qWarning() << Q_FUNC_INFO << "Unrecognized tile format:"
-                       << QString::fromLocal8Bit(bytes.left(4)) << bytes.size();
+            qWarning() << Q_FUNC_INFO
+                       << "Unrecognized tile format:" << QString::fromLocal8Bit(bytes.left(4))
+                       << bytes.size();
             bytes = TilePackage::errorTile();
         }
         setMapImageFormat(MapSource::imageFormat(bytes));

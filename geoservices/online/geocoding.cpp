@@ -37,7 +37,8 @@ QGeoLocation parseCandidate(const QJsonObject& candidate) {
     location.setAddress(address);
     location.setCoordinate(coordinateOf(candidate["location"], "x", "y"));
     if (const QJsonValue extent = candidate["extent"]; extent.isObject())
-        location.setBoundingBox({coordinateOf(extent, "xmin", "ymax"), coordinateOf(extent, "xmax", "ymin")});
+        location.setBoundingBox(
+            {coordinateOf(extent, "xmin", "ymax"), coordinateOf(extent, "xmax", "ymin")});
     return location;
 }
 
@@ -56,8 +57,9 @@ class KartixGeoCodeReply : public QGeoCodeReply {
 public:
     KartixGeoCodeReply(QNetworkReply* reply, OperationType operation, QObject* parent)
         : QGeoCodeReply(parent),
-          m_request(reply, [=, this](const QByteArray& bytes) { accept(bytes, operation); },
-                    [this](const QString& text) { setError(CommunicationError, text); }) {
+          m_request(
+              reply, [=, this](const QByteArray& bytes) { accept(bytes, operation); },
+              [this](const QString& text) { setError(CommunicationError, text); }) {
         setLimit(1);
         setOffset(0);
     }
@@ -97,37 +99,50 @@ private:
 
 } // namespace
 
-KartixGeoCodingManagerEngine::KartixGeoCodingManagerEngine(const QVariantMap& parameters, const QString& server)
+KartixGeoCodingManagerEngine::KartixGeoCodingManagerEngine(const QVariantMap& parameters,
+                                                           const QString& server)
     : QGeoCodingManagerEngine(parameters), m_userAgent(Service::userAgent(parameters)),
       m_service(server + "/kartix/rest/services/World/GeocodeServer") {}
 
-QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QGeoAddress& address, const QGeoShape& bounds) {
-    const QStringList parts = {address.street(), address.district(), address.city(), address.state(), address.country()};
+QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QGeoAddress& address,
+                                                     const QGeoShape& bounds) {
+    const QStringList parts = {address.street(), address.district(), address.city(),
+                               address.state(), address.country()};
     return geocode(parts.join(", "), 1, -1, bounds);
 }
 
-QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QString& text, int limit, int, const QGeoShape& bounds) {
-    QList<QPair<QString, QString>> query = {{"singleLine", text}, {"f", "json"}, {"outFields", "*"}};
+QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QString& text, int limit, int,
+                                                     const QGeoShape& bounds) {
+    QList<QPair<QString, QString>> query = {
+        {"singleLine", text}, {"f", "json"}, {"outFields", "*"}};
     if (bounds.type() == QGeoShape::RectangleType && bounds.isValid()) {
         const QGeoRectangle box = bounds;
-        query.append({"searchExtent", Service::text(box.bottomLeft()) + ',' + Service::text(box.topRight())});
+        query.append({"searchExtent",
+                      Service::text(box.bottomLeft()) + ',' + Service::text(box.topRight())});
     }
     if (limit != -1)
         query.append({"maxLocations", QString::number(limit)});
     return send(Service::url(m_service + "/findAddressCandidates", query), OperationType::Geocode);
 }
 
-QGeoCodeReply* KartixGeoCodingManagerEngine::reverseGeocode(const QGeoCoordinate& coordinate, const QGeoShape&) {
-    return send(Service::url(m_service + "/reverseGeocode", {{"f", "json"}, {"langCode", locale().name().left(2)}, {"location", Service::text(coordinate)}}),
-                OperationType::ReverseGeocode);
+QGeoCodeReply* KartixGeoCodingManagerEngine::reverseGeocode(const QGeoCoordinate& coordinate,
+                                                            const QGeoShape&) {
+    return send(
+        Service::url(m_service + "/reverseGeocode", {{"f", "json"},
+                                                     {"langCode", locale().name().left(2)},
+                                                     {"location", Service::text(coordinate)}}),
+        OperationType::ReverseGeocode);
 }
 
 QGeoCodeReply* KartixGeoCodingManagerEngine::send(const QUrl& url, OperationType operation) {
     qDebug() << Q_FUNC_INFO << url;
-    auto* reply = new KartixGeoCodeReply(PendingRequest::get(m_networkManager, url, m_userAgent), operation, this);
+    auto* reply = new KartixGeoCodeReply(PendingRequest::get(m_networkManager, url, m_userAgent),
+                                         operation, this);
     connect(reply, &QGeoCodeReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoCodeReply::Error, const QString&>(&QGeoCodeReply::error), this,
-            [=, this](QGeoCodeReply::Error code, const QString& text) { emit error(reply, code, text); });
+            [=, this](QGeoCodeReply::Error code, const QString& text) {
+                emit error(reply, code, text);
+            });
     return reply;
 }
 

@@ -15,8 +15,10 @@ public:
 
     // Of all bounds, only a rectangle narrows the search. The offset is not sent.
     QGeoCodeReply* geocode(const QGeoAddress& address, const QGeoShape& bounds) override;
-    QGeoCodeReply* geocode(const QString& text, int limit, int offset, const QGeoShape& bounds) override;
-    QGeoCodeReply* reverseGeocode(const QGeoCoordinate& coordinate, const QGeoShape& bounds) override;
+    QGeoCodeReply* geocode(const QString& text, int limit, int offset,
+                           const QGeoShape& bounds) override;
+    QGeoCodeReply* reverseGeocode(const QGeoCoordinate& coordinate,
+                                  const QGeoShape& bounds) override;
 
     enum class OperationType { Geocode, ReverseGeocode };
 

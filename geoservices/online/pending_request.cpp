@@ -6,7 +6,8 @@
 
 namespace GeoServices {
 
-QNetworkReply* PendingRequest::get(QNetworkAccessManager& network, const QUrl& url, const QByteArray& userAgent) {
+QNetworkReply* PendingRequest::get(QNetworkAccessManager& network, const QUrl& url,
+                                   const QByteArray& userAgent) {
     constexpr int silenceMs = 120'000;
     QNetworkRequest request(url);
     request.setRawHeader("User-Agent", userAgent);
@@ -14,7 +15,8 @@ QNetworkReply* PendingRequest::get(QNetworkAccessManager& network, const QUrl& u
     return network.get(request);
 }
 
-PendingRequest::PendingRequest(QNetworkReply* reply, std::function<void(const QByteArray&)> succeeded,
+PendingRequest::PendingRequest(QNetworkReply* reply,
+                               std::function<void(const QByteArray&)> succeeded,
                                std::function<void(const QString&)> failed)
     : m_reply(reply) {
     m_finished = QObject::connect(reply, &QNetworkReply::finished, [=, this] {
@@ -28,7 +30,8 @@ PendingRequest::PendingRequest(QNetworkReply* reply, std::function<void(const QB
         // A template may put the token anywhere behind the host, under any name.
         const QUrl url = reply->url();
         const auto hidden = QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery;
-        failed(SecretUtility::masked(reply->errorString().replace(url.toString(), url.toString(hidden))));
+        failed(SecretUtility::masked(
+            reply->errorString().replace(url.toString(), url.toString(hidden))));
     });
 }
 

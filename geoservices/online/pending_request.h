@@ -13,7 +13,8 @@ namespace GeoServices {
 // destroyed. The text of a failure holds no token.
 class PendingRequest {
 public:
-    static QNetworkReply* get(QNetworkAccessManager& network, const QUrl& url, const QByteArray& userAgent);
+    static QNetworkReply* get(QNetworkAccessManager& network, const QUrl& url,
+                              const QByteArray& userAgent);
 
     PendingRequest(QNetworkReply* reply, std::function<void(const QByteArray&)> succeeded,
                    std::function<void(const QString&)> failed);

@@ -12,8 +12,9 @@ class KartixGeoRouteReply : public QGeoRouteReply {
 public:
     KartixGeoRouteReply(QNetworkReply* reply, const QGeoRouteRequest& request, QObject* parent)
         : QGeoRouteReply(request, parent),
-          m_request(reply, [this](const QByteArray& bytes) { accept(bytes); },
-                    [this](const QString& text) { setError(CommunicationError, text); }) {}
+          m_request(
+              reply, [this](const QByteArray& bytes) { accept(bytes); },
+              [this](const QString& text) { setError(CommunicationError, text); }) {}
 
     void abort() override {
         m_request.abort();
@@ -36,7 +37,8 @@ private:
 
 } // namespace
 
-KartixGeoRoutingManagerEngine::KartixGeoRoutingManagerEngine(const QVariantMap& parameters, const QString& server)
+KartixGeoRoutingManagerEngine::KartixGeoRoutingManagerEngine(const QVariantMap& parameters,
+                                                             const QString& server)
     : QGeoRoutingManagerEngine(parameters), m_userAgent(Service::userAgent(parameters)),
       m_token(parameters.value("token").toString()),
       m_endpoint(server + "/kartix/rest/services/World/Route/DKServer/Route_World/solve") {}
@@ -45,11 +47,15 @@ QGeoRouteReply* KartixGeoRoutingManagerEngine::calculateRoute(const QGeoRouteReq
     QStringList stops;
     for (const QGeoCoordinate& waypoint : request.waypoints())
         stops.append(Service::text(waypoint));
-    const QUrl url = Service::url(m_endpoint, {{"stops", stops.join("; ")}, {"token", m_token}, {"f", "json"}});
-    auto* reply = new KartixGeoRouteReply(PendingRequest::get(m_networkManager, url, m_userAgent), request, this);
+    const QUrl url =
+        Service::url(m_endpoint, {{"stops", stops.join("; ")}, {"token", m_token}, {"f", "json"}});
+    auto* reply = new KartixGeoRouteReply(PendingRequest::get(m_networkManager, url, m_userAgent),
+                                          request, this);
     connect(reply, &QGeoRouteReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoRouteReply::Error, const QString&>(&QGeoRouteReply::error), this,
-            [=, this](QGeoRouteReply::Error code, const QString& text) { emit error(reply, code, text); });
+            [=, this](QGeoRouteReply::Error code, const QString& text) {
+                emit error(reply, code, text);
+            });
     return reply;
 }
 

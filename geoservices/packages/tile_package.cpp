@@ -79,7 +79,8 @@ bool TilePackage::open(const QString& path) {
         return false;
     }
     m_tiles = std::make_unique<Storage::Tile_reader>(
-        std::make_shared<Subfolder>(m_files, cacheFolder + "_alllayers/"), m_description.packetSize);
+        std::make_shared<Subfolder>(m_files, cacheFolder + "_alllayers/"),
+        m_description.packetSize);
     readMetaData();
     qDebug() << Q_FUNC_INFO << "storageFormat:" << m_description.storageFormat
              << "tileFormat:" << m_description.tileFormat
@@ -163,7 +164,8 @@ QByteArray TilePackage::readTile(int level, int row, int column) {
         return toByteArray(bytes);
     if (m_tiles && m_tiles->is_left_out(level, row, column))
         return nullTile();
-    qCritical() << Q_FUNC_INFO << "Error getting length: Level" << level << "Row" << row << "Col" << column;
+    qCritical() << Q_FUNC_INFO << "Error getting length: Level" << level << "Row" << row << "Col"
+                << column;
     return {};
 }
 

@@ -6,12 +6,19 @@
 class KartixGeoServices : public QObject, public QGeoServiceProviderFactory {
     Q_OBJECT
     Q_INTERFACES(QGeoServiceProviderFactory)
-    Q_PLUGIN_METADATA(IID "org.qt-project.qt.geoservice.serviceproviderfactory/5.0" FILE "metadata.json")
+    Q_PLUGIN_METADATA(IID "org.qt-project.qt.geoservice.serviceproviderfactory/5.0" FILE
+                          "metadata.json")
 
 public:
     using Error = QGeoServiceProvider::Error;
 
-    QGeoCodingManagerEngine* createGeocodingManagerEngine(const QVariantMap& parameters, Error* error, QString* errorText) const override;
-    QGeoMappingManagerEngine* createMappingManagerEngine(const QVariantMap& parameters, Error* error, QString* errorText) const override;
-    QGeoRoutingManagerEngine* createRoutingManagerEngine(const QVariantMap& parameters, Error* error, QString* errorText) const override;
+    QGeoCodingManagerEngine* createGeocodingManagerEngine(const QVariantMap& parameters,
+                                                          Error* error,
+                                                          QString* errorText) const override;
+    QGeoMappingManagerEngine* createMappingManagerEngine(const QVariantMap& parameters,
+                                                         Error* error,
+                                                         QString* errorText) const override;
+    QGeoRoutingManagerEngine* createRoutingManagerEngine(const QVariantMap& parameters,
+                                                         Error* error,
+                                                         QString* errorText) const override;
 };

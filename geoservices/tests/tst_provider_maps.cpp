@@ -6,6 +6,7 @@
 #include <QGeoCircle>
 #include <QQmlComponent>
 #include <QQmlContext>
+#include <QQmlExpression>
 #include <QQuickWindow>
 #include <QtTest>
 
@@ -25,18 +26,22 @@ public:
     explicit MapWindow(const QVariantMap& parameters) {
         QByteArray declared;
         for (const QString& name : parameters.keys())
-            declared += QString("PluginParameter { name: '%1'; value: given['%1'] }\n").arg(name).toUtf8();
+            declared +=
+                QString("PluginParameter { name: '%1'; value: given['%1'] }\n").arg(name).toUtf8();
         m_engine.rootContext()->setContextProperty("given", parameters);
         QQmlComponent component(&m_engine);
-        component.setData("import QtQuick 2.15; import QtQuick.Window 2.15; import QtLocation 5.15\n"
-                          "Window { width: 512; height: 512; visible: true\n"
-                          "property alias map: map; property string copyright\n"
-                          "Map { id: map; anchors.fill: parent; zoomLevel: 1\n"
-                          "center { latitude: 0; longitude: 0 }\n"
-                          "onCopyrightsChanged: copyright = arguments[0]\n"
-                          "plugin: Plugin { name: 'Ozmira'\n" + declared + "} } }", {});
+        component.setData(
+            "import QtQuick 2.15; import QtQuick.Window 2.15; import QtLocation 5.15\n"
+            "Window { width: 512; height: 512; visible: true\n"
+            "property alias map: map; property string copyright\n"
+            "Map { id: map; anchors.fill: parent; zoomLevel: 1\n"
+            "center { latitude: 0; longitude: 0 }\n"
+            "onCopyrightsChanged: copyright = arguments[0]\n"
+            "plugin: Plugin { name: 'Ozmira'\n" +
+                declared + "} } }",
+            {});
         m_window.reset(qobject_cast<QQuickWindow*>(component.create()));
-        if (!m_window)
+        if (!m_window || !QTest::qWaitForWindowExposed(m_window.get()))
             qFatal("%s", qPrintable(component.errorString()));
     }
 
@@ -44,7 +49,9 @@ public:
         return QQmlExpression(qmlContext(m_window.get()), m_window.get(), script).evaluate();
     }
     QStringList typeNames() {
-        return evaluate("Array.from(map.supportedMapTypes).map(type => type.name).join('|')").toString().split('|');
+        return evaluate("Array.from(map.supportedMapTypes).map(type => type.name).join('|')")
+            .toString()
+            .split('|');
     }
     QColor colourAt(int x, int y) { return m_window->grabWindow().pixelColor(x, y); }
 
@@ -60,14 +67,18 @@ class ProviderMapsTest : public QObject {
 
     std::unique_ptr<Testing::Temporary_folder> m_folder;
 
-    QString path(const QString& name) const { return QString::fromStdString(m_folder->path()) + '/' + name; }
+    QString path(const QString& name) const {
+        return QString::fromStdString(m_folder->path()) + '/' + name;
+    }
 
     QVariantMap showing(const QVariantList& sources) const {
         return {{"Kartix.mapping.cache.path", path("cache")},
                 {"Kartix.mapping.mapTypes.append", false},
                 {"Kartix.mapping.mapTypes.mapSources", sources}};
     }
-    QVariantMap showing(const QString& url) const { return showing(QVariantList{QVariantMap{{"url", url}}}); }
+    QVariantMap showing(const QString& url) const {
+        return showing(QVariantList{QVariantMap{{"url", url}}});
+    }
 
     static Testing::Tile_cache packageOf(QColor colour) {
         Testing::Tile_cache cache;
@@ -107,7 +118,8 @@ private slots:
         Testing::ScriptedServer server;
         server.answer("/a,b/1/1/0.png?key=secret", {.body = plainTile(Qt::red)});
         server.answer("/other/tile/1/0/1", {.body = plainTile(Qt::yellow)});
-        QVariantMap first = showing(server.url().toString() + "/a%2Cb/${z}/${x}/${y}.png?key=${token}");
+        QVariantMap first =
+            showing(server.url().toString() + "/a%2Cb/${z}/${x}/${y}.png?key=${token}");
         first["Kartix.token"] = "secret";
         for (int run = 0; run < 2; ++run) {
             MapWindow window(first);
@@ -115,7 +127,7 @@ private slots:
         }
         QCOMPARE(server.requestCount("/a,b/1/1/0.png"), 1);
 
-        m_folder->write("cache/cacheinfo.json", R"({"mapIds": {"ht)");
+        m_folder->write("cache/cacheinfo.json", R"({"mapIds": {)");
         MapWindow window(showing(server.url("/other").toString()));
         QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::yellow));
     }
@@ -130,14 +142,16 @@ private slots:
         m_folder->write("maps/far.tpk", Testing::zip(far.package_files()));
         m_folder->write("maps/degrees.tpk", Testing::zip(degrees.package_files()));
         m_folder->write("maps/broken.tpk", "PK");
-        std::filesystem::create_directory_symlink(m_folder->path() / "maps", m_folder->path() / "maps/deep/up");
+        std::filesystem::create_directory_symlink(m_folder->path() / "maps",
+                                                  m_folder->path() / "maps/deep/up");
 
-        QVariantMap parameters = showing(
-            {QVariantMap{{"url", QUrl::fromLocalFile(path("maps"))}, {"recursive", true}},
-             QVariantMap{{"url", "http://a.example"}, {"name", "aerial"}, {"mapId", 7}},
-             QVariantMap{{"url", "http://A.example"}, {"name", "twice"}},
-             QVariantMap{{"url", "http://z.example"}, {"name", "zones"}, {"mapId", 7}}});
-        parameters["Kartix.mapping.mapTypes.filter.extent"] = QVariant::fromValue(QGeoCircle({10, 20}, 111120));
+        QVariantMap parameters =
+            showing({QVariantMap{{"url", QUrl::fromLocalFile(path("maps"))}, {"recursive", true}},
+                     QVariantMap{{"url", "http://a.example"}, {"name", "aerial"}, {"mapId", 7}},
+                     QVariantMap{{"url", "http://A.example"}, {"name", "twice"}},
+                     QVariantMap{{"url", "http://z.example"}, {"name", "zones"}, {"mapId", 7}}});
+        parameters["Kartix.mapping.mapTypes.filter.extent"] =
+            QVariant::fromValue(QGeoCircle({10, 20}, 111120));
         parameters["Kartix.mapping.mapTypes.sort"] = true;
         QCOMPARE(MapWindow(parameters).typeNames(), QStringList({"aerial", "Near", "zones"}));
 
@@ -146,7 +160,8 @@ private slots:
     }
 
     void offersTheBuiltInSourcesAndClearsOnlyItsOwnCaches() {
-        const QString caches = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+        const QString caches =
+            QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
         Testing::write_files(caches.toStdString(), {{"theirs", ""}, {"QtLocation/old.png", ""}});
         MapWindow window({{"Kartix.mapping.cache.clearAll", true}});
         QCOMPARE(window.typeNames().size(), 15);

@@ -20,10 +20,14 @@ private slots:
     void init() { m_server.reset(); }
 
     void findsAddresses() {
-        m_server.answer("*/findAddressCandidates?singleLine=A+B 100%41&searchExtent=13.1234567,52.3,13.8,52.6&maxLocations=5",
-                        jsonReply(R"({"candidates": [3, {"address": "Mill", "location": {"x": 13.5, "y": 52.5},
+        m_server.answer(
+            "*/findAddressCandidates?singleLine=A+B "
+            "100%41&searchExtent=13.1234567,52.3,13.8,52.6&maxLocations=5",
+            jsonReply(R"({"candidates": [3, {"address": "Mill", "location": {"x": 13.5, "y": 52.5},
                             "extent": {"xmin": 13, "ymin": 52, "xmax": 14, "ymax": 53}, "attributes": {"City": "Berlin"}}]})"));
-        auto* reply = m_geocoder.geocode("A+B 100%41", 5, 0, QGeoRectangle(QGeoCoordinate(52.6, 13.1234567), QGeoCoordinate(52.3, 13.8)));
+        auto* reply = m_geocoder.geocode(
+            "A+B 100%41", 5, 0,
+            QGeoRectangle(QGeoCoordinate(52.6, 13.1234567), QGeoCoordinate(52.3, 13.8)));
         QTRY_VERIFY(reply->isFinished());
         QCOMPARE(reply->locations().size(), 1);
         const QGeoLocation found = reply->locations().first();
@@ -31,7 +35,9 @@ private slots:
         QCOMPARE(found.boundingBox().topLeft(), QGeoCoordinate(53, 13));
         QCOMPARE(found.address().city(), "Berlin");
 
-        m_server.answer("*/reverseGeocode?location=13.404954,52.520008", jsonReply(R"({"address": {"Address": "Mill Lane 1"}, "location": {"x": 1, "y": 2}})"));
+        m_server.answer(
+            "*/reverseGeocode?location=13.404954,52.520008",
+            jsonReply(R"({"address": {"Address": "Mill Lane 1"}, "location": {"x": 1, "y": 2}})"));
         reply = m_geocoder.reverseGeocode({52.520008, 13.404954}, {});
         QTRY_VERIFY(reply->isFinished());
         QCOMPARE(reply->locations().value(0).address().street(), "Mill Lane 1");
@@ -41,7 +47,8 @@ private slots:
         QTest::addColumn<int>("status");
         QTest::addColumn<QByteArray>("body");
         QTest::addColumn<QString>("text");
-        QTest::newRow("service") << 200 << QByteArray(R"({"error": {"message": "No way"}})") << "No way";
+        QTest::newRow("service") << 200 << QByteArray(R"({"error": {"message": "No way"}})")
+                                 << "No way";
         QTest::newRow("page") << 200 << QByteArray("<html>") << "";
         QTest::newRow("status") << 404 << QByteArray() << "127.0.0.1";
     }

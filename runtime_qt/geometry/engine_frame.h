@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/geometry/model/point_2d.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+
+// What the functions of GeometryEngine share.
+namespace VorlRuntimeQt::Engine_frame {
+
+inline constexpr char no_spatial_reference[] = "Spatial Reference cannot be empty";
+inline constexpr char empty_geometries[] = "Input geometries cannot be empty.";
+inline constexpr char empty_geometry[] = "The input geometry cannot be empty.";
+inline constexpr char bad_segment_length[] = "maxSegmentLength cannot be negative.";
+
+// Makes `message` the engine's last error.
+void record(const QString& message);
+
+// The same, for `return fail<Geometry>("...")`.
+template <class Result>
+Result fail(const QString& message, Result result = {}) {
+    record(message);
+    return result;
+}
+
+// Whether none is empty and their spatial references agree; records why not.
+bool are_usable(const QList<Geometry>& geometries, const char* operation);
+
+inline const Geometry_impl::Core& core_of(const Geometry& geometry) {
+    return geometry.getImpl()->core();
+}
+inline const SpatialReference::Core& reference_of(const Geometry& geometry) {
+    return geometry.spatialReference().core();
+}
+inline Core_geometry::Point_2D xy_of(const Point& point) {
+    return {point.x(), point.y()};
+}
+
+// A result in the spatial reference of `input`.
+inline Geometry wrap(Geometry_impl::Core result, const Geometry& input) {
+    return Geometry_impl::create(std::move(result), input.spatialReference());
+}
+
+} // namespace VorlRuntimeQt::Engine_frame

@@ -1,0 +1,188 @@
+#include "runtime_qt/geometry/geometry_engine.h"
+
+#include "core/geometry/formats/map_geometry.h"
+#include "core/geometry/formats/operator_json.h"
+#include "core/geometry/references/operator_project.h"
+#include "core/geometry/references/projection_transformation.h"
+#include "runtime_qt/core/error_message.h"
+#include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/geometry/engine_frame.h"
+
+#include <array>
+
+namespace VorlRuntimeQt {
+
+using Engine_frame::core_of;
+using Engine_frame::fail;
+using Engine_frame::reference_of;
+
+namespace {
+
+Error_message s_geometry_engine_error_msg;
+
+// By GeometryType.
+constexpr std::array<const char*, 7> geometry_type_names = {nullptr,
+                                                            "vorlGeometryPoint",
+                                                            "vorlGeometryLine",
+                                                            "vorlGeometryEnvelope",
+                                                            "vorlGeometryMultipoint",
+                                                            "vorlGeometryPolyline",
+                                                            "vorlGeometryPolygon"};
+
+Geometry from_map_geometry(const std::shared_ptr<Core_geometry::Map_geometry>& read) {
+    if (!read)
+        return {};
+    return Geometry_impl::create(read->get_geometry(),
+                                 SpatialReference(read->get_spatial_reference()));
+}
+
+// The members of a point or an envelope.
+class Coordinate_members {
+public:
+    explicit Coordinate_members(const QString& json)
+        : readable_(JSON_helper::load_JSON(members_, json)) {}
+
+    // Null is how an empty geometry is written.
+    double operator[](const char* name) const {
+        const QVariant value = members_.value(name, 0.0);
+        return readable_ && value.isValid() ? value.toDouble() : NAN;
+    }
+
+    SpatialReference reference() const {
+        return SpatialReference::fromVariantMap(members_.value("spatialReference").toMap());
+    }
+
+private:
+    QVariantMap members_;
+    bool readable_;
+};
+
+} // namespace
+
+void Engine_frame::record(const QString& message) {
+    s_geometry_engine_error_msg.set_message(message);
+}
+
+bool Engine_frame::are_usable(const QList<Geometry>& geometries, const char* operation) {
+    if (std::any_of(geometries.begin(), geometries.end(), std::mem_fn(&Geometry::isEmpty)))
+        return fail<bool>(empty_geometries);
+    return GeometryEngine::checkSpatialReference(geometries, operation);
+}
+
+QString GeometryEngine::error(bool clear) {
+    return s_geometry_engine_error_msg.message(clear);
+}
+void GeometryEngine::clearError() {
+    s_geometry_engine_error_msg.clear_message();
+}
+
+bool GeometryEngine::checkSpatialReference(const QList<Geometry>& geometries,
+                                           const QString& operation) {
+    if (geometries.isEmpty())
+        return fail<bool>(operation + ':' + Engine_frame::empty_geometries);
+    const SpatialReference& first = geometries.first().spatialReference();
+    if (first.isEmpty())
+        return fail<bool>(operation + ':' + Engine_frame::no_spatial_reference);
+    for (const Geometry& geometry : geometries) {
+        if (!geometry.spatialReference().isEmpty() && geometry.spatialReference() != first)
+            return fail<bool>(operation +
+                              ":Input geometries contain a different spatial reference.");
+    }
+    return true;
+}
+
+Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReference& target) {
+    const auto is_on_earth = [](const SpatialReference& reference) {
+        return reference.coordinateSystemType() != SpatialReferenceType::Local;
+    };
+    if (!is_on_earth(geometry.spatialReference()) || !is_on_earth(target))
+        return fail<Geometry>(Engine_frame::no_spatial_reference);
+    if (geometry.isNull())
+        return {};
+    const auto transformation =
+        Core_geometry::Projection_transformation::create(reference_of(geometry), target.core());
+    if (!transformation)
+        return fail<Envelope>("Failed to create the ProjectionTransformation.");
+    return Geometry_impl::create(Core_geometry::Operator_project::local()->execute(
+                                     core_of(geometry), transformation, nullptr),
+                                 target);
+}
+
+Geometry GeometryEngine::projectGeometry(const Geometry& geometry, const QString& wellKnownText) {
+    return project(geometry, SpatialReference(wellKnownText));
+}
+
+Point GeometryEngine::project(double longitude, double latitude, const SpatialReference& target) {
+    return project(Point(longitude, latitude, SpatialReference(4326)), target);
+}
+
+Geometry GeometryEngine::normalizeCentralMeridianOfGeometry(const Geometry& geometry) {
+    if (!geometry.isValid())
+        return {};
+    if (!geometry.spatialReference().isPannable())
+        return geometry;
+    try {
+        return Engine_frame::wrap(Core_geometry::Operator_project::local()->fold_into_360_range(
+                                      core_of(geometry), reference_of(geometry)),
+                                  geometry);
+    } catch (const std::exception& exception) {
+        return fail<Geometry>(exception.what());
+    }
+}
+
+Geometry GeometryEngine::fromJsonToGeometry(const QString& json) {
+    try {
+        const QByteArray text = json.toUtf8();
+        return from_map_geometry(Core_geometry::Operator_import_from_JSON::local()->execute(
+            0, Core_geometry::Geometry::GEOMETRY_UNKNOWN,
+            std::string_view(text.data(), text.size()), nullptr));
+    } catch (const std::exception&) {
+        return fail<Geometry>("The Geometry JSON is invalid.");
+    }
+}
+
+Geometry GeometryEngine::readGeometry(Vorl_runtimecore::Common::JSON_iterator& json) {
+    return from_map_geometry(Core_geometry::Operator_import_from_JSON::local()->execute(
+        0, Core_geometry::Geometry::GEOMETRY_UNKNOWN, json, nullptr));
+}
+
+Point GeometryEngine::fromJsonToPoint(const QString& json) {
+    const Coordinate_members read(json);
+    const Point point(read["x"], read["y"], read.reference());
+    return point.isEmpty() ? Point() : point;
+}
+
+Envelope GeometryEngine::fromJsonToEnvelope(const QString& json) {
+    const Coordinate_members read(json);
+    const Envelope envelope(read["xmin"], read["ymin"], read["xmax"], read["ymax"],
+                            read.reference());
+    return envelope.isEmpty() ? Envelope() : envelope;
+}
+
+QString GeometryEngine::geometryToJson(const Geometry& geometry) {
+    if (geometry.isNull())
+        return {};
+    Geometry written = geometry;
+    if (geometry.geometryType() == GeometryType::Line) { // which has no JSON of its own
+        Polyline path;
+        path.addSegment(geometry, true);
+        written = path;
+    }
+    return QString::fromStdString(Core_geometry::Operator_export_to_JSON::local()->execute(
+        0, core_of(written), reference_of(written), nullptr));
+}
+
+QString GeometryEngine::toStringfromGeometryType(GeometryType type) {
+    const auto index = static_cast<std::size_t>(type);
+    return index < geometry_type_names.size() ? geometry_type_names[index] : nullptr;
+}
+
+GeometryType GeometryEngine::toGeometryTypefromString(const QString& name) {
+    for (std::size_t i = 1; i < geometry_type_names.size(); ++i) {
+        if (name == QLatin1String(geometry_type_names[i]))
+            return static_cast<GeometryType>(i);
+    }
+    return GeometryType::Geometry;
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,70 @@
+#include "runtime_qt/geometry/geometry_engine.h"
+
+#include <gtest/gtest.h>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+using Engine = GeometryEngine;
+
+Polygon square_at(double x, double y, int wkid = 32632) {
+    Polygon square;
+    square.addEnvelope(Envelope(x, y, x + 10, y + 10, SpatialReference(wkid)), false);
+    return square;
+}
+
+TEST(Geometry_engine, projects_and_keeps_the_id_that_was_asked_for) {
+    const Point mercator = Engine::project(90, 0, SpatialReference(102100));
+    EXPECT_NEAR(mercator.x(), 10018754.171, 1e-3);
+    EXPECT_EQ(mercator.spatialReference().wkid(), 102100);
+    EXPECT_NEAR(Point(Engine::projectGeometry(mercator, SpatialReference(4326).text())).x(), 90,
+                1e-9);
+    EXPECT_EQ(
+        Point(Engine::normalizeCentralMeridianOfGeometry(Point(190, 5, SpatialReference(4326))))
+            .x(),
+        -170);
+
+    EXPECT_TRUE(Engine::project(Point(1, 2), SpatialReference(4326)).isEmpty());
+    EXPECT_EQ(Engine::error(true), "Spatial Reference cannot be empty");
+    EXPECT_TRUE(Engine::error().isEmpty());
+}
+
+TEST(Geometry_engine, JSON_keeps_attributes_and_a_system_without_an_id) {
+    const SpatialReference custom(SpatialReference(32632).text().replace("9.0]", "9.5]"));
+    Polyline line(custom);
+    line.startPath(Point(0.1, 2, 3));
+    line.lineTo(Point(4, 5, 6));
+    EXPECT_EQ(Engine::fromJsonToGeometry(Engine::geometryToJson(line)), line);
+
+    const Envelope box(1, 2, 3, 4, custom);
+    EXPECT_EQ(Engine::fromJsonToEnvelope(Engine::geometryToJson(box)), box);
+}
+
+TEST(Geometry_engine, JSON_without_a_position_is_not_the_origin) {
+    EXPECT_TRUE(Engine::fromJsonToPoint(Engine::geometryToJson(Point())).isEmpty());
+    EXPECT_TRUE(Engine::fromJsonToEnvelope("<html>").isEmpty());
+    EXPECT_EQ(Engine::fromJsonToPoint(R"({"x": 3})"), Point(3, 0));
+    EXPECT_TRUE(Engine::fromJsonToGeometry(R"({"rings": [[[)").isNull());
+    EXPECT_EQ(Engine::error(true), "The Geometry JSON is invalid.");
+}
+
+TEST(Geometry_engine, relates_and_overlays) {
+    const Polygon a = square_at(0, 0);
+    const Polygon b = square_at(5, 5);
+    EXPECT_TRUE(Engine::contains(a, Point(1, 1)));
+    EXPECT_FALSE(Engine::within(a, Point(1, 1)));
+    EXPECT_TRUE(Engine::touches(a, square_at(10, 0)));
+    EXPECT_EQ(Engine::intersect(a, b).calculateArea2D(), 25);
+    EXPECT_EQ(Engine::difference(a, b).calculateArea2D(), 75);
+    EXPECT_EQ(Engine::join({a, Geometry(), b}).calculateArea2D(), 175);
+    EXPECT_EQ(Engine::clip(a, Envelope(2, 2, -9, -9)).calculateArea2D(), 4);
+
+    EXPECT_FALSE(Engine::disjoint(a, square_at(50, 50, 3857)));
+    EXPECT_EQ(Engine::error(true),
+              "disjoint:Input geometries contain a different spatial reference.");
+}
+
+} // namespace
+
+} // namespace VorlRuntimeQt
