@@ -3,6 +3,7 @@
 #include "runtime_qt/geometry/unit.h"
 
 #include <QMetaType>
+#include <QStringList>
 #include <QVariantMap>
 
 namespace Vorl_runtimecore::Geometry {
@@ -12,6 +13,7 @@ class Spatial_reference;
 namespace VorlRuntimeQt {
 
 class Envelope;
+class Point;
 class Spatial_reference_impl;
 
 enum class SpatialReferenceType { Geographic = 0, Local = 1, Projected = 2 };
@@ -65,6 +67,18 @@ public:
     // is empty otherwise.
     bool isPannable() const;
     Envelope pannableExtent() const;
+
+    // Military grid references to and from coordinates of this system, whatever the points' own
+    // references say; nothing when this one is empty. Unlike CoordinateConversion these throw the
+    // core's exceptions: for a local system, a text or a point that cannot be converted, and a
+    // negative `numOfDigits`.
+    QList<Point> fromMilitaryGrid(const QStringList& texts, MgrsConversionMode mode) const;
+    QStringList toMilitaryGrid(MgrsConversionMode mode, int numOfDigits, bool rounding,
+                               bool addSpaces, const QList<Point>& points) const;
+
+    // The core's number for a mode, -1 for what is none; and back, with Automatic for the unknown.
+    static int mgrsConversionModeToInt(MgrsConversionMode mode);
+    static MgrsConversionMode intToMgrsConversionMode(int value);
 
     bool isWGS84() const { return wkid() == 4326; }
     bool isAnyWebMercator() const { return latestId() == 3857 || latestId() == 3785; }
