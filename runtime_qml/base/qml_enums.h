@@ -1,0 +1,620 @@
+#pragma once
+
+#include "runtime_qt/core/portal_item_types.h"
+
+#include <QObject>
+
+// Every enumeration of the module; QML reads them as `Enums.MapStatusReady`.
+//
+// The numbers are part of the interface: apps store them, and wrappers cast between these and the
+// runtime's own enumerations.
+class QmlEnums {
+    Q_GADGET
+
+public:
+    // Lets all of them be arguments and results of invokables, and travel in queued signals.
+    static void registerMetaTypes();
+
+    // clang-format off
+    enum ActionType { ActionTypeCreation, ActionTypeEdit };
+    Q_ENUM(ActionType)
+    enum AngularUnitCode {
+        AngularUnitCodeRadian = 9101, AngularUnitCodeDegree = 9102, AngularUnitCodeMinute = 9103,
+        AngularUnitCodeSecond = 9104, AngularUnitCodeGrad = 9105, AngularUnitCodeGon = 9106,
+        AngularUnitCodeMicroradian = 9109, AngularUnitCodeMinuteCentesimal = 9112,
+        AngularUnitCodeSecondCentesimal = 9113, AngularUnitCodeMil6400 = 9114
+    };
+    Q_ENUM(AngularUnitCode)
+    enum AnimationMode { AnimationModeNoAnimation, AnimationModeAnimate };
+    Q_ENUM(AnimationMode)
+    enum AreaUnitCode {
+        AreaUnitCodeHectare = 109401, AreaUnitCodeAcre = 109402, AreaUnitCodeAcreUS = 109403,
+        AreaUnitCodeSquareMeter = 109404, AreaUnitCodeSquareFoot = 109405,
+        AreaUnitCodeSquareFootUS = 109406, AreaUnitCodeSquareFootClarke = 109407,
+        AreaUnitCodeSquareFathom = 109408, AreaUnitCodeSquareNauticalMile = 109409,
+        AreaUnitCodeSquareMeterGerman = 109410, AreaUnitCodeSquareChain_US = 109411,
+        AreaUnitCodeSquareLinkUS = 109412, AreaUnitCodeSquareMileUS = 109413,
+        AreaUnitCodeSquareKilometer = 109414, AreaUnitCodeSquareYardClarke = 109415,
+        AreaUnitCodeSquareChainClarke = 109416, AreaUnitCodeSquareLinkClarke = 109417,
+        AreaUnitCodeSquareYardSears = 109418, AreaUnitCodeSquareFootSears = 109419,
+        AreaUnitCodeSquareChainSears = 109420, AreaUnitCodeSquareLinkSears = 109421,
+        AreaUnitCodeSquareYardBenoitA = 109422, AreaUnitCodeSquareFootBenoitA = 109423,
+        AreaUnitCodeSquareChainBenoitA = 109424, AreaUnitCodeSquareLinkBenoitA = 109425,
+        AreaUnitCodeSquareYardBenoitB = 109426, AreaUnitCodeSquareFootBenoitB = 109427,
+        AreaUnitCodeSquareChainBenoitB = 109428, AreaUnitCodeSquareLinkBenoitB = 109429,
+        AreaUnitCodeSquareFoot1865 = 109430, AreaUnitCodeSquareFootIndian = 109431,
+        AreaUnitCodeSquareFootIndian1937 = 109432, AreaUnitCodeSquareFootIndian1962 = 109433,
+        AreaUnitCodeSquareFootIndian1975 = 109434, AreaUnitCodeSquareYardIndian = 109435,
+        AreaUnitCodeSquareYardIndian1937 = 109436, AreaUnitCodeSquareYardIndian1962 = 109437,
+        AreaUnitCodeSquareYardIndian1975 = 109438, AreaUnitCodeSquareMileStatute = 109439,
+        AreaUnitCodeSquareFootGoldCoast = 109440, AreaUnitCodeSquareFootBritish1936 = 109441,
+        AreaUnitCodeSquareYard = 109442, AreaUnitCodeSquareYardUS = 109443,
+        AreaUnitCodeSquareChain = 109444, AreaUnitCodeSquareLink = 109445,
+        AreaUnitCodeSquareYardSears1922Trunc = 109446,
+        AreaUnitCodeSquareFootSears1922Trunc = 109447,
+        AreaUnitCodeSquareChainSears1922Trunc = 109448,
+        AreaUnitCodeSquareLinkSears1922Trunc = 109449, AreaUnitCodeSquareDecimeter = 109450,
+        AreaUnitCodeSquareCentimeter = 109451, AreaUnitCodeSquareMillimeter = 109452,
+        AreaUnitCodeSquareInch = 109453, AreaUnitCodeSquareInchUS = 109454,
+        AreaUnitCodeSquareRod = 109455, AreaUnitCodeSquareRodUS = 109456,
+        AreaUnitCodeSquareNauticalMileUS = 109457, AreaUnitCodeSquareNauticalMileUK = 109458,
+        AreaUnitCodeSquareSmoot = 109459, AreaUnitCodeSquareKm50 = 109460,
+        AreaUnitCodeSquareKm150 = 109461
+    };
+    Q_ENUM(AreaUnitCode)
+    enum AttributeUnits {
+        AttributeUnitsUnknown, AttributeUnitsFeet, AttributeUnitsMiles, AttributeUnitsMeters,
+        AttributeUnitsKilometers, AttributeUnitsNauticalMiles, AttributeUnitsDecimalDegrees,
+        AttributeUnitsMinutes, AttributeUnitsHours
+    };
+    Q_ENUM(AttributeUnits)
+    enum AuthenticationType {
+        AuthenticationTypeNoType, AuthenticationTypeToken, AuthenticationTypeHTTP
+    };
+    Q_ENUM(AuthenticationType)
+    enum AutoPanMode {
+        AutoPanModeOff, AutoPanModeDefault, AutoPanModeNavigation, AutoPanModeCompass
+    };
+    Q_ENUM(AutoPanMode)
+    enum Category { CategoryUnknown, CategoryProperty, CategoryParameter };
+    Q_ENUM(Category)
+    enum DataSourceType {
+        DataSourceTypeNoType, DataSourceTypeJoinTable, DataSourceTypeQueryTable,
+        DataSourceTypeRaster, DataSourceTypeTable
+    };
+    Q_ENUM(DataSourceType)
+    enum DateDisplayPattern {
+        DateDisplayPatternFull, DateDisplayPatternHour, DateDisplayPatternHours,
+        DateDisplayPatternMinute, DateDisplayPatternMinutes, DateDisplayPatternSeconds,
+        DateDisplayPatternWeekday
+    };
+    Q_ENUM(DateDisplayPattern)
+    enum DirectionsLengthUnit {
+        DirectionsLengthUnitFeet, DirectionsLengthUnitKilometers, DirectionsLengthUnitMeters,
+        DirectionsLengthUnitMiles, DirectionsLengthUnitNauticalMiles, DirectionsLengthUnitYards,
+        DirectionsLengthUnitServerDefault
+    };
+    Q_ENUM(DirectionsLengthUnit)
+    enum DirectionsOutputType {
+        DirectionsOutputTypeComplete, DirectionsOutputTypeCompleteNoEvents,
+        DirectionsOutputTypeInstructionsOnly, DirectionsOutputTypeStandard,
+        DirectionsOutputTypeSummaryOnly
+    };
+    Q_ENUM(DirectionsOutputType)
+    enum DirectionsStringType {
+        DirectionsStringTypeGeneral, DirectionsStringTypeDepart, DirectionsStringTypeArrive,
+        DirectionsStringTypeLength, DirectionsStringTypeTime, DirectionsStringTypeSummary,
+        DirectionsStringTypeTimeWindow, DirectionsStringTypeViolationTime,
+        DirectionsStringTypeWaitTime, DirectionsStringTypeServiceTime,
+        DirectionsStringTypeEstimatedArrivalTime, DirectionsStringTypeCumulativeLength,
+        DirectionsStringTypeStreetName, DirectionsStringTypeAltName, DirectionsStringTypeBranch,
+        DirectionsStringTypeToward, DirectionsStringTypeCrossStreet, DirectionsStringTypeExit
+    };
+    Q_ENUM(DirectionsStringType)
+    enum DomainType {
+        DomainTypeNoType, DomainTypeRange, DomainTypeInherited, DomainTypeCodedValue
+    };
+    Q_ENUM(DomainType)
+    enum DrawingTool {
+        DrawingToolAutoCompletePolygon, DrawingToolCircle, DrawingToolDownArrow, DrawingToolEllipse,
+        DrawingToolFreehand, DrawingToolLeftArrow, DrawingToolLine, DrawingToolNoTool,
+        DrawingToolPoint, DrawingToolPolygon, DrawingToolRectangle, DrawingToolRightArrow,
+        DrawingToolText, DrawingToolTriangle, DrawingToolUpArrow
+    };
+    Q_ENUM(DrawingTool)
+    enum EditOperation {
+        EditOperationNoType, EditOperationAdd, EditOperationUpdate, EditOperationDelete
+    };
+    Q_ENUM(EditOperation)
+    enum VorlUnit {
+        VorlUnitUnknown, VorlUnitInches, VorlUnitPoints, VorlUnitFeet, VorlUnitYards, VorlUnitMiles,
+        VorlUnitNauticalMiles, VorlUnitMillimeters, VorlUnitCentimeters, VorlUnitMeters,
+        VorlUnitKilometers, VorlUnitDecimalDegrees, VorlUnitDecimeters
+    };
+    Q_ENUM(VorlUnit)
+    enum ExecutionType { ExecutionTypeAsynchronous, ExecutionTypeSynchronous };
+    Q_ENUM(ExecutionType)
+    enum FeatureIteratorType {
+        FeatureIteratorTypeNoType, FeatureIteratorTypeFeatureQuery,
+        FeatureIteratorTypeGeodatabaseFeatureTable, FeatureIteratorTypeAggregateFeature
+    };
+    Q_ENUM(FeatureIteratorType)
+    enum FeatureResultType {
+        FeatureResultTypeNoType, FeatureResultTypeFeatureQuery,
+        FeatureResultTypeGeodatabaseFeatureTableQuery, FeatureResultTypeAggregateFeatureQuery
+    };
+    Q_ENUM(FeatureResultType)
+    enum FeatureTableStatus {
+        FeatureTableStatusUninitialized, FeatureTableStatusInitialized, FeatureTableStatusErrored
+    };
+    Q_ENUM(FeatureTableStatus)
+    enum FeatureTableType {
+        FeatureTableTypeNoType, FeatureTableTypeGeodatabaseFeatureTable,
+        FeatureTableTypeGeodatabaseFeatureServiceTable
+    };
+    Q_ENUM(FeatureTableType)
+    enum FieldType {
+        FieldTypeNoType, FieldTypeInteger, FieldTypeSmallInteger, FieldTypeDouble, FieldTypeSingle,
+        FieldTypeDate, FieldTypeString, FieldTypeGeometry, FieldTypeObjectId, FieldTypeBlob,
+        FieldTypeGlobalId, FieldTypeGuid, FieldTypeRaster, FieldTypeXML
+    };
+    Q_ENUM(FieldType)
+    enum GarsConversionMode { GarsConversionModeCenter, GarsConversionModeLowerLeft };
+    Q_ENUM(GarsConversionMode)
+    enum GeodatabaseResponseType {
+        GeodatabaseResponseTypeData, GeodatabaseResponseTypeInfo, GeodatabaseResponseTypeEdits,
+        GeodatabaseResponseTypeNoEdits
+    };
+    Q_ENUM(GeodatabaseResponseType)
+    enum GeodatabaseStatus {
+        GeodatabaseStatusPending, GeodatabaseStatusInProgress, GeodatabaseStatusUploadingDelta,
+        GeodatabaseStatusCompleted, GeodatabaseStatusCancelled, GeodatabaseStatusFailed,
+        GeodatabaseStatusFailedImportChanges, GeodatabaseStatusExportChanges,
+        GeodatabaseStatusExportingData, GeodatabaseStatusExportingSnapshot,
+        GeodatabaseStatusExportAttachments, GeodatabaseStatusImportAttachments,
+        GeodatabaseStatusProvisioningReplica, GeodatabaseStatusUnregisteringReplica,
+        GeodatabaseStatusCompletedWithErrors
+    };
+    Q_ENUM(GeodatabaseStatus)
+    enum GeometryEngineJoinType {
+        GeometryEngineJoinTypeRound, GeometryEngineJoinTypeBevel, GeometryEngineJoinTypeMiter,
+        GeometryEngineJoinTypeSquare
+    };
+    Q_ENUM(GeometryEngineJoinType)
+    enum GeometryType {
+        GeometryTypeGeometry, GeometryTypePoint, GeometryTypeLine, GeometryTypeEnvelope,
+        GeometryTypeMultiPoint, GeometryTypePolyline, GeometryTypePolygon
+    };
+    Q_ENUM(GeometryType)
+    enum GridType { GridTypeNoType, GridTypeUtm, GridTypeMgrs, GridTypeUsng, GridTypeLatLon };
+    Q_ENUM(GridType)
+    enum HorizontalAlignment {
+        HorizontalAlignmentLeft, HorizontalAlignmentCenter, HorizontalAlignmentRight,
+        HorizontalAlignmentJustify
+    };
+    Q_ENUM(HorizontalAlignment)
+    enum ImageFormat {
+        ImageFormatBmp, ImageFormatGif, ImageFormatJpg, ImageFormatJpgPng, ImageFormatPng,
+        ImageFormatPng24, ImageFormatPng8, ImageFormatTiff
+    };
+    Q_ENUM(ImageFormat)
+    enum JobStatus {
+        JobStatusCancelled, JobStatusCancelling, JobStatusDeleted, JobStatusDeleting,
+        JobStatusExecuting, JobStatusFailed, JobStatusNewJob, JobStatusSubmitted,
+        JobStatusSucceeded, JobStatusTimedOut, JobStatusWaiting
+    };
+    Q_ENUM(JobStatus)
+    enum JoinTableDataSourceJoinType {
+        JoinTableDataSourceJoinTypeLeftInner, JoinTableDataSourceJoinTypeLeftOuter
+    };
+    Q_ENUM(JoinTableDataSourceJoinType)
+    enum LayerMode { LayerModeAllLayers, LayerModeVisibleLayers, LayerModeTopMostLayer };
+    Q_ENUM(LayerMode)
+    enum LabelPlacement {
+        LabelPlacementPointAboveCenter, LabelPlacementPointAboveLeft, LabelPlacementPointAboveRight,
+        LabelPlacementPointBelowCenter, LabelPlacementPointBelowLeft, LabelPlacementPointBelowRight,
+        LabelPlacementPointCenterCenter, LabelPlacementPointCenterLeft,
+        LabelPlacementPointCenterRight, LabelPlacementLineAboveAfter, LabelPlacementLineAboveAlong,
+        LabelPlacementLineAboveBefore, LabelPlacementLineAboveStart, LabelPlacementLineAboveEnd,
+        LabelPlacementLineBelowAfter, LabelPlacementLineBelowAlong, LabelPlacementLineBelowBefore,
+        LabelPlacementLineBelowStart, LabelPlacementLineBelowEnd, LabelPlacementLineCenterAfter,
+        LabelPlacementLineCenterAlong, LabelPlacementLineCenterBefore,
+        LabelPlacementLineCenterStart, LabelPlacementLineCenterEnd,
+        LabelPlacementPolygonAboveCenter, LabelPlacementUnknown
+    };
+    Q_ENUM(LabelPlacement)
+    enum LayerSourceType {
+        LayerSourceTypeNoType, LayerSourceTypeDataLayer, LayerSourceTypeMapLayer
+    };
+    Q_ENUM(LayerSourceType)
+    enum LayerStatus {
+        LayerStatusUninitialized = 3, LayerStatusInitializing = 1, LayerStatusInitialized,
+        LayerStatusErrored = 0
+    };
+    Q_ENUM(LayerStatus)
+    enum LayerType {
+        LayerTypeNoType, LayerTypeKartixLocalTiled, LayerTypeKartixTiledMapService,
+        LayerTypeKartixDynamicMapService, LayerTypeKartixFeatureService, LayerTypeFeature,
+        LayerTypeKartixImageService, LayerTypeGraphics, LayerTypeGroup,
+        LayerTypeWmsDynamicMapService = 10, LayerTypePosition = 13, LayerTypeOpenStreetMap
+    };
+    Q_ENUM(LayerType)
+    enum LinearUnitCode {
+        LinearUnitCodeMeter = 9001, LinearUnitCodeFoot = 9002, LinearUnitCodeFootUS = 9003,
+        LinearUnitCodeFootClarke = 9005, LinearUnitCodeFathom = 9014,
+        LinearUnitCodeNauticalMile = 9030, LinearUnitCodeMeterGerman = 9031,
+        LinearUnitCodeChainUS = 9033, LinearUnitCodeLinkUS = 9034, LinearUnitCodeMileUS = 9035,
+        LinearUnitCodeKilometer = 9036, LinearUnitCodeYardClarke = 9037,
+        LinearUnitCodeChainClarke = 9038, LinearUnitCodeLinkClarke = 9039,
+        LinearUnitCodeYardSears = 9040, LinearUnitCodeFootSears = 9041,
+        LinearUnitCodeChainSears = 9042, LinearUnitCodeLinkSears = 9043,
+        LinearUnitCodeYardBenoitA = 9050, LinearUnitCodeFootBenoitA = 9051,
+        LinearUnitCodeChainBenoitA = 9052, LinearUnitCodeLinkBenoitA = 9053,
+        LinearUnitCodeYardBenoitB = 9060, LinearUnitCodeFootBenoitB = 9061,
+        LinearUnitCodeChainBenoitB = 9062, LinearUnitCodeLinkBenoitB = 9063,
+        LinearUnitCodeFoot1865 = 9070, LinearUnitCodeFootIndian = 9080,
+        LinearUnitCodeFootIndian1937 = 9081, LinearUnitCodeFootIndian1962 = 9082,
+        LinearUnitCodeFootIndian1975 = 9083, LinearUnitCodeYardIndian = 9084,
+        LinearUnitCodeYardIndian1937 = 9085, LinearUnitCodeYardIndian1962 = 9086,
+        LinearUnitCodeYardIndian1975 = 9087, LinearUnitCodeMileStatute = 9093,
+        LinearUnitCodeFootGoldCoast = 9094, LinearUnitCodeFootBritish1936 = 9095,
+        LinearUnitCodeYard = 9096, LinearUnitCodeYardUS = 109002, LinearUnitCodeChain = 9097,
+        LinearUnitCodeLink = 9098, LinearUnitCodeYardSears1922Trunc = 9099,
+        LinearUnitCodeFootSears1922Trunc = 9300, LinearUnitCodeChainSears1922Trunc = 9301,
+        LinearUnitCodeLinkSears1922Trunc = 9302, LinearUnitCodeDecimeter = 109005,
+        LinearUnitCodeCentimeter = 109006, LinearUnitCodeMillimeter = 109007,
+        LinearUnitCodeInch = 109008, LinearUnitCodeInchUS = 109009, LinearUnitCodeRod = 109010,
+        LinearUnitCodeRodUS = 109011, LinearUnitCodeNauticalMileUS = 109012,
+        LinearUnitCodeNauticalMileUK = 109013, LinearUnitCodeKm50 = 109030,
+        LinearUnitCodeKm150 = 109031
+    };
+    Q_ENUM(LinearUnitCode)
+    enum MapStatus { MapStatusUninitialized, MapStatusInitializing, MapStatusReady };
+    Q_ENUM(MapStatus)
+    enum MarkerAngleAlignment { MarkerAngleAlignmentScreen, MarkerAngleAlignmentNorth };
+    Q_ENUM(MarkerAngleAlignment)
+    enum MarkerRotationMode {
+        MarkerRotationModeAroundMarkerOrigin, MarkerRotationModeAroundMarkerCenter
+    };
+    Q_ENUM(MarkerRotationMode)
+    enum MgrsConversionMode {
+        MgrsConversionModeAutomatic, MgrsConversionModeNewStyle, MgrsConversionModeOldStyle,
+        MgrsConversionModeNewWith180InZone01, MgrsConversionModeOldWith180InZone01
+    };
+    Q_ENUM(MgrsConversionMode)
+    enum MouseWheelZoomDirection {
+        MouseWheelZoomDirectionForwardZoomIn, MouseWheelZoomDirectionForwardZoomOut
+    };
+    Q_ENUM(MouseWheelZoomDirection)
+    enum MoveOperation {
+        MoveOperationUp, MoveOperationDown, MoveOperationToTop, MoveOperationToBottom
+    };
+    Q_ENUM(MoveOperation)
+    enum DKOutputLine {
+        DKOutputLineNoLine, DKOutputLineStraight, DKOutputLineTrueShape,
+        DKOutputLineTrueShapeWithMeasure, DKOutputLineServerDefault
+    };
+    Q_ENUM(DKOutputLine)
+    enum DKOutputPolygon {
+        DKOutputPolygonNoOutput, DKOutputPolygonSimplified, DKOutputPolygonDetailed,
+        DKOutputPolygonServerDefault
+    };
+    Q_ENUM(DKOutputPolygon)
+    enum DKTimeOfDayUsage {
+        DKTimeOfDayUsageStartTime, DKTimeOfDayUsageEndTime, DKTimeOfDayUsageNotUsed,
+        DKTimeOfDayUsageServerDefault
+    };
+    Q_ENUM(DKTimeOfDayUsage)
+    enum DKTravelDirection {
+        DKTravelDirectionFromFacility, DKTravelDirectionToFacility, DKTravelDirectionServerDefault
+    };
+    Q_ENUM(DKTravelDirection)
+    enum NormalizationType {
+        NormalizationTypeNoType, NormalizationTypeNormalizeByField, NormalizationTypeNormalizeByLog,
+        NormalizationTypeNormalizeByPercentOfTotal
+    };
+    Q_ENUM(NormalizationType)
+    enum OAuthMode { OAuthModeNoType, OAuthModeUser, OAuthModeApp };
+    Q_ENUM(OAuthMode)
+    enum OrderByFields { OrderByFieldsAscending, OrderByFieldsDescending };
+    Q_ENUM(OrderByFields)
+    enum ParamDirection { ParamDirectionInput, ParamDirectionOutput };
+    Q_ENUM(ParamDirection)
+    enum ParamType { ParamTypeRequired, ParamTypeOptional, ParamTypeDerived };
+    Q_ENUM(ParamType)
+    enum PortalAccess {
+        PortalAccessOrganization, PortalAccessPrivate, PortalAccessPublic, PortalAccessShared
+    };
+    Q_ENUM(PortalAccess)
+    enum PortalFileType {
+        PortalFileTypeUnknown = -1, PortalFileTypeCSV, PortalFileTypeShapefile,
+        PortalFileTypeTilePackage, PortalFileTypeFeatureService, PortalFileTypeFeatureCollection,
+        PortalFileTypeServiceDefinition
+    };
+    Q_ENUM(PortalFileType)
+#define KARTIX_ENUMERATOR(name, literal) PortalItemType##name,
+    enum PortalItemType { PortalItemTypeUnknown = -1, KARTIX_PORTAL_ITEM_TYPES(KARTIX_ENUMERATOR) };
+#undef KARTIX_ENUMERATOR
+    Q_ENUM(PortalItemType)
+    enum PortalMode { PortalModeUnknown = -1, PortalModeMultiTenant, PortalModeSingleTenant };
+    Q_ENUM(PortalMode)
+    enum PortalReadyState {
+        PortalReadyStateUninitialized, PortalReadyStateLoading, PortalReadyStateError,
+        PortalReadyStateComplete, PortalReadyStateAborting
+    };
+    Q_ENUM(PortalReadyState)
+    enum PortalRequestMethod { PortalRequestMethodGet, PortalRequestMethodPost };
+    Q_ENUM(PortalRequestMethod)
+    enum PortalSortOrder { PortalSortOrderAscending, PortalSortOrderDescending };
+    Q_ENUM(PortalSortOrder)
+    enum PortalStatus {
+        PortalStatusUnknown = -1, PortalStatusPartial, PortalStatusProcessing, PortalStatusFailed,
+        PortalStatusCompleted
+    };
+    Q_ENUM(PortalStatus)
+    enum PositionChangeType {
+        PositionChangeTypeNoChange, PositionChangeTypePosition, PositionChangeTypeAltitude,
+        PositionChangeTypeCourseOrSpeed = 4, PositionChangeTypeSatellites = 8,
+        PositionChangeTypeQuality = 16, PositionChangeTypeFixStatus = 32
+    };
+    Q_ENUM(PositionChangeType)
+    enum QueryMode { QueryModeOnDemand, QueryModeSelectionOnly, QueryModeSnapshot };
+    Q_ENUM(QueryMode)
+    enum QueryOption { QueryOptionUseFilter, QueryOptionNone, QueryOptionAll };
+    Q_ENUM(QueryOption)
+    enum RelationshipCardinality {
+        RelationshipCardinalityNoCardinality, RelationshipCardinalityOneToOne,
+        RelationshipCardinalityOneToMany, RelationshipCardinalityManyToMany
+    };
+    Q_ENUM(RelationshipCardinality)
+    enum RelationshipRole {
+        RelationshipRoleNoRole, RelationshipRoleOrigin, RelationshipRoleDestination
+    };
+    Q_ENUM(RelationshipRole)
+    enum RendererType {
+        RendererTypeNoType, RendererTypeSimple, RendererTypeUniqueValue, RendererTypeClassBreak
+    };
+    Q_ENUM(RendererType)
+    enum RenderingMode { RenderingModeStatic, RenderingModeDynamic };
+    Q_ENUM(RenderingMode)
+    enum RoutingManeuver {
+        RoutingManeuverUnknown, RoutingManeuverStop, RoutingManeuverStraight,
+        RoutingManeuverBearLeft, RoutingManeuverBearRight, RoutingManeuverTurnLeft,
+        RoutingManeuverTurnRight, RoutingManeuverSharpLeft, RoutingManeuverSharpRight,
+        RoutingManeuverUTurn, RoutingManeuverFerry, RoutingManeuverRoundabout,
+        RoutingManeuverHighwayMerge, RoutingManeuverHighwayExit, RoutingManeuverHighwayChange,
+        RoutingManeuverForkCenter, RoutingManeuverForkLeft, RoutingManeuverForkRight,
+        RoutingManeuverDepart, RoutingManeuverTripItem, RoutingManeuverEndOfFerry,
+        RoutingManeuverRampRight, RoutingManeuverRampLeft, RoutingManeuverTurnLeftRight,
+        RoutingManeuverTurnRightLeft, RoutingManeuverTurnRightRight, RoutingManeuverTurnLeftLeft,
+        RoutingManeuverPedestrianRamp, RoutingManeuverElevator, RoutingManeuverEscalator,
+        RoutingManeuverStairs, RoutingManeuverDoorPassage
+    };
+    Q_ENUM(RoutingManeuver)
+    enum SatelliteSystem { SatelliteSystemGpg, SatelliteSystemSbas, SatelliteSystemGlonass };
+    Q_ENUM(SatelliteSystem)
+    enum SelectionMethod { SelectionMethodAdd, SelectionMethodNew, SelectionMethodSubtract };
+    Q_ENUM(SelectionMethod)
+    enum SimpleFillSymbolStyle {
+        SimpleFillSymbolStyleBackwardDiagonal, SimpleFillSymbolStyleCross,
+        SimpleFillSymbolStyleDiagonalCross, SimpleFillSymbolStyleForwardDiagonal,
+        SimpleFillSymbolStyleHorizontal, SimpleFillSymbolStyleNull, SimpleFillSymbolStyleSolid,
+        SimpleFillSymbolStyleVertical
+    };
+    Q_ENUM(SimpleFillSymbolStyle)
+    enum SimpleLineSymbolStyle {
+        SimpleLineSymbolStyleDash, SimpleLineSymbolStyleDashDot, SimpleLineSymbolStyleDashDotDot,
+        SimpleLineSymbolStyleDot, SimpleLineSymbolStyleNull, SimpleLineSymbolStyleSolid
+    };
+    Q_ENUM(SimpleLineSymbolStyle)
+    enum SimpleMarkerSymbolStyle {
+        SimpleMarkerSymbolStyleCircle, SimpleMarkerSymbolStyleCross, SimpleMarkerSymbolStyleDiamond,
+        SimpleMarkerSymbolStyleSquare, SimpleMarkerSymbolStyleX, SimpleMarkerSymbolStyleTriangle
+    };
+    Q_ENUM(SimpleMarkerSymbolStyle)
+    enum SolveCode {
+        SolveCodeInsufficientNumberOfStops, SolveCodeStopUnlocated,
+        SolveCodeStopLocatedOnNonTraversableElement, SolveCodeStopLocatedOnSoftRestrictedElement,
+        SolveCodePointBarrierUnlocated, SolveCodePointBarrierInvalidAddedCostAttributeName,
+        SolveCodeLineBarrierInvalidScaledCostAttributeName,
+        SolveCodeLineBarrierDoesNotCoverAnyNetworkElements,
+        SolveCodePolygonBarrierInvalidScaledCostAttributeName,
+        SolveCodePolygonBarrierDoesNotCoverAnyNetworkElements, SolveCodeInvalidImpedanceAttribute,
+        SolveCodeInvalidRestrictionAttribute, SolveCodeInvalidAccumulateAttribute,
+        SolveCodeInvalidDirectionsTimeAttribute, SolveCodeInvalidDirectionsDistanceAttribute,
+        SolveCodeInvalidAttributeParametersAttributeName,
+        SolveCodeInvalidAttributeParametersParameterName,
+        SolveCodeInvalidAttributeParametersValueType,
+        SolveCodeInvalidAttributeParametersRestrictionUsage,
+        SolveCodeNuetralAttributeParametersRestrictionUsageValue,
+        SolveCodeTraversedSoftRestrictionElement, SolveCodeNetworkHasNoHierarchyAttributes,
+        SolveCodeNoPathFoundBetweenStops, SolveCodeUndefinedInputSpatialReference,
+        SolveCodeUndefinedOuputSpatialReference, SolveCodeInvalidDirectionsStyle,
+        SolveCodeInvalidDirectionsLanguage, SolveCodeDirectionsTimeAndImpedanceAttributeMismatch,
+        SolveCodeInvalidDirectionsRoadClassAttribute, SolveCodeLocalStartTimeInvalid,
+        SolveCodeUTCStartTimeAtStopsInvalid, SolveCodeStopsLocalTimeWindowInvalid,
+        SolveCodeStopsUTCTimeWindowInvalid, SolveCodeStopsTimeWindowInverted, SolveCodeUnknownError
+    };
+    Q_ENUM(SolveCode)
+    enum SpatialReferenceType {
+        SpatialReferenceTypeGeographic, SpatialReferenceTypeLocal, SpatialReferenceTypeProjected
+    };
+    Q_ENUM(SpatialReferenceType)
+    enum SpatialRelationship {
+        SpatialRelationshipContains, SpatialRelationshipCrosses,
+        SpatialRelationshipEnvelopeIntersects, SpatialRelationshipIndexIntersects,
+        SpatialRelationshipIntersects, SpatialRelationshipOverlaps, SpatialRelationshipTouches,
+        SpatialRelationshipWithin
+    };
+    Q_ENUM(SpatialRelationship)
+    enum StatisticsType {
+        StatisticsTypeCount, StatisticsTypeSum, StatisticsTypeMin, StatisticsTypeMax,
+        StatisticsTypeAverage, StatisticsTypeStandardDeviation, StatisticsTypeVariance,
+        StatisticsTypeNoType
+    };
+    Q_ENUM(StatisticsType)
+    enum SymbolDictionaryType { SymbolDictionaryTypeMil2525C, SymbolDictionaryTypeApp6B };
+    Q_ENUM(SymbolDictionaryType)
+    enum SymbolType {
+        SymbolTypeSymbol, SymbolTypeMarkerSymbol, SymbolTypeLineSymbol, SymbolTypeFillSymbol,
+        SymbolTypeCompositeSymbol = 6, SymbolTypeSimpleMarkerSymbol, SymbolTypePictureMarkerSymbol,
+        SymbolTypeTextureFontMarkerSymbol, SymbolTypeTextSymbol, SymbolTypeSimpleLineSymbol,
+        SymbolTypeSimpleFillSymbol, SymbolTypePictureFillSymbol
+    };
+    Q_ENUM(SymbolType)
+    enum SyncDirection { SyncDirectionDownload, SyncDirectionUpload, SyncDirectionBidirectional };
+    Q_ENUM(SyncDirection)
+    enum SyncModel { SyncModelGeodatabase, SyncModelLayer };
+    Q_ENUM(SyncModel)
+    enum TimeOptionsUnits {
+        TimeOptionsUnitsUnknown, TimeOptionsUnitsCenturies, TimeOptionsUnitsDecades,
+        TimeOptionsUnitsYears, TimeOptionsUnitsMonths, TimeOptionsUnitsWeeks, TimeOptionsUnitsDays,
+        TimeOptionsUnitsHours, TimeOptionsUnitsMinutes, TimeOptionsUnitsSeconds,
+        TimeOptionsUnitsMilliseconds
+    };
+    Q_ENUM(TimeOptionsUnits)
+    enum UnitType { UnitTypeLinear, UnitTypeAngular, UnitTypeArea, UnitTypeNoType };
+    Q_ENUM(UnitType)
+    enum UtmConversionMode {
+        UtmConversionModeNoMode, UtmConversionModeUseNorthSouthLatitudeIndicators
+    };
+    Q_ENUM(UtmConversionMode)
+    enum UTurnRestriction {
+        UTurnRestrictionAllowBacktrack, UTurnRestrictionAtDeadEndsOnly, UTurnRestrictionNoBackTrack,
+        UTurnRestrictionAtDeadEndsAndIntersections, UTurnRestrictionServerDefault
+    };
+    Q_ENUM(UTurnRestriction)
+    enum VerticalAlignment {
+        VerticalAlignmentBottom, VerticalAlignmentMiddle, VerticalAlignmentTop,
+        VerticalAlignmentBaseLine
+    };
+    Q_ENUM(VerticalAlignment)
+    enum WorkspaceFactoryType {
+        WorkspaceFactoryTypeVyx, WorkspaceFactoryTypeShapeFile, WorkspaceFactoryTypeFileGeodatabase,
+        WorkspaceFactoryTypeRaster, WorkspaceFactoryTypeNoType
+    };
+    Q_ENUM(WorkspaceFactoryType)
+
+    // The state of one asynchronous operation each.
+    enum ApplyEditsStatus {
+        ApplyEditsStatusReady, ApplyEditsStatusInProgress, ApplyEditsStatusCompleted,
+        ApplyEditsStatusErrored
+    };
+    Q_ENUM(ApplyEditsStatus)
+    enum AttachmentEditStatus {
+        AttachmentEditStatusReady, AttachmentEditStatusInProgress, AttachmentEditStatusCompleted,
+        AttachmentEditStatusErrored
+    };
+    Q_ENUM(AttachmentEditStatus)
+    enum BatchGeocodeStatus {
+        BatchGeocodeStatusReady, BatchGeocodeStatusInProgress, BatchGeocodeStatusCompleted,
+        BatchGeocodeStatusErrored
+    };
+    Q_ENUM(BatchGeocodeStatus)
+    enum FeatureServiceInfoStatus {
+        FeatureServiceInfoStatusReady, FeatureServiceInfoStatusInProgress,
+        FeatureServiceInfoStatusCompleted, FeatureServiceInfoStatusErrored
+    };
+    Q_ENUM(FeatureServiceInfoStatus)
+    enum FindStatus {
+        FindStatusReady, FindStatusInProgress, FindStatusCompleted, FindStatusErrored
+    };
+    Q_ENUM(FindStatus)
+    enum FindTaskStatus {
+        FindTaskStatusReady, FindTaskStatusInProgress, FindTaskStatusCompleted,
+        FindTaskStatusErrored
+    };
+    Q_ENUM(FindTaskStatus)
+    enum GenerateStatus {
+        GenerateStatusReady, GenerateStatusInProgress, GenerateStatusCompleted,
+        GenerateStatusErrored
+    };
+    Q_ENUM(GenerateStatus)
+    enum GeocodeStatus {
+        GeocodeStatusReady, GeocodeStatusInProgress, GeocodeStatusCompleted, GeocodeStatusErrored
+    };
+    Q_ENUM(GeocodeStatus)
+    enum IdentifyTaskStatus {
+        IdentifyTaskStatusReady, IdentifyTaskStatusInProgress, IdentifyTaskStatusCompleted,
+        IdentifyTaskStatusErrored
+    };
+    Q_ENUM(IdentifyTaskStatus)
+    enum MapServiceInfoStatus {
+        MapServiceInfoStatusReady, MapServiceInfoStatusInProgress, MapServiceInfoStatusCompleted,
+        MapServiceInfoStatusErrored
+    };
+    Q_ENUM(MapServiceInfoStatus)
+    enum PortalRequestStatus {
+        PortalRequestStatusReady, PortalRequestStatusInProgress, PortalRequestStatusCompleted,
+        PortalRequestStatusErrored
+    };
+    Q_ENUM(PortalRequestStatus)
+    enum QueryAttachmentInfosStatus {
+        QueryAttachmentInfosStatusReady, QueryAttachmentInfosStatusInProgress,
+        QueryAttachmentInfosStatusCompleted, QueryAttachmentInfosStatusErrored
+    };
+    Q_ENUM(QueryAttachmentInfosStatus)
+    enum QueryFeaturesStatus {
+        QueryFeaturesStatusReady, QueryFeaturesStatusInProgress, QueryFeaturesStatusCompleted,
+        QueryFeaturesStatusErrored
+    };
+    Q_ENUM(QueryFeaturesStatus)
+    enum QueryIdsStatus {
+        QueryIdsStatusReady, QueryIdsStatusInProgress, QueryIdsStatusCompleted,
+        QueryIdsStatusErrored
+    };
+    Q_ENUM(QueryIdsStatus)
+    enum QueryRelatedRecordsStatus {
+        QueryRelatedRecordsStatusReady, QueryRelatedRecordsStatusInProgress,
+        QueryRelatedRecordsStatusCompleted, QueryRelatedRecordsStatusErrored
+    };
+    Q_ENUM(QueryRelatedRecordsStatus)
+    enum QueryRelatedStatus {
+        QueryRelatedStatusReady, QueryRelatedStatusInProgress, QueryRelatedStatusCompleted,
+        QueryRelatedStatusErrored
+    };
+    Q_ENUM(QueryRelatedStatus)
+    enum QueryTaskStatus {
+        QueryTaskStatusReady, QueryTaskStatusInProgress, QueryTaskStatusCompleted,
+        QueryTaskStatusErrored
+    };
+    Q_ENUM(QueryTaskStatus)
+    enum RelationshipQueryTaskStatus {
+        RelationshipQueryTaskStatusReady, RelationshipQueryTaskStatusInProgress,
+        RelationshipQueryTaskStatusCompleted, RelationshipQueryTaskStatusErrored
+    };
+    Q_ENUM(RelationshipQueryTaskStatus)
+    enum RetrieveAttachmentStatus {
+        RetrieveAttachmentStatusReady, RetrieveAttachmentStatusInProgress,
+        RetrieveAttachmentStatusCompleted, RetrieveAttachmentStatusErrored
+    };
+    Q_ENUM(RetrieveAttachmentStatus)
+    enum ReverseGeocodeStatus {
+        ReverseGeocodeStatusReady, ReverseGeocodeStatusInProgress, ReverseGeocodeStatusCompleted,
+        ReverseGeocodeStatusErrored
+    };
+    Q_ENUM(ReverseGeocodeStatus)
+    enum SelectFeaturesStatus {
+        SelectFeaturesStatusReady, SelectFeaturesStatusInProgress, SelectFeaturesStatusCompleted,
+        SelectFeaturesStatusErrored
+    };
+    Q_ENUM(SelectFeaturesStatus)
+    enum SolveStatus {
+        SolveStatusReady, SolveStatusInProgress, SolveStatusCompleted, SolveStatusErrored
+    };
+    Q_ENUM(SolveStatus)
+    enum SyncStatus {
+        SyncStatusReady, SyncStatusInProgress, SyncStatusCompleted, SyncStatusErrored
+    };
+    Q_ENUM(SyncStatus)
+    enum ExportStatus {
+        ExportStatusReady, ExportStatusInProgress, ExportStatusCompleted, ExportStatusErrored
+    };
+    Q_ENUM(ExportStatus)
+    enum EstimateStatus {
+        EstimateStatusReady, EstimateStatusInProgress, EstimateStatusCompleted,
+        EstimateStatusErrored
+    };
+    Q_ENUM(EstimateStatus)
+    // clang-format on
+};

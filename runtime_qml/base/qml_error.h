@@ -1,0 +1,21 @@
+#pragma once
+
+#include "runtime_qml/base/qml_enums.h"
+
+// The QML type RuntimeError: what a wrapper's `error` signal carries.
+class QmlError : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QmlEnums::Category category READ category CONSTANT)
+    Q_PROPERTY(QString description READ description CONSTANT)
+
+public:
+    QmlError(QmlEnums::Category category, const QString& description, QObject* parent = nullptr)
+        : QObject(parent), m_category(category), m_description(description) {}
+
+    QmlEnums::Category category() const { return m_category; }
+    QString description() const { return m_description; }
+
+private:
+    QmlEnums::Category m_category;
+    QString m_description;
+};

@@ -1,0 +1,191 @@
+#include "runtime_qml/base/qml_object.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_utility.h"
+#include "runtime_qml/base/utility.h"
+#include "utility_qt/json_utility.h"
+#include "utility_qt/secret_utility.h"
+
+#include <mutex>
+
+namespace {
+
+constexpr char wrapperTag[] = "_QmlObject";
+
+// Which wrapper to delete when a runtime object dies.
+std::mutex s_wrapperMutex;
+QHash<QObject*, QPointer<QObject>> s_wrapperHashTable;
+
+bool isSetting(const QMetaProperty& property) {
+    return property.isReadable() && property.isWritable() && property.isScriptable() &&
+           property.isStored();
+}
+
+} // namespace
+
+QmlObject::~QmlObject() {
+    releaseTag();
+}
+
+QString QmlObject::objectType(const QObject* object) {
+    if (!object)
+        return {};
+    QString name = object->metaObject()->className();
+    // The engine derives a numbered class for a declaration that adds properties or functions.
+    if (const int numbered = name.indexOf("_QML_"); numbered > 0)
+        name.truncate(numbered);
+    return name.startsWith("Qml") ? name.mid(3) : name;
+}
+
+QString QmlObject::toText() const {
+    return QString("Runtime Object=%1").arg(metaObject()->className());
+}
+
+void QmlObject::dump() const {
+    QmlUtility::dumpObject(this);
+}
+
+QVariantMap QmlObject::json() const {
+    const QString text = toJsonString();
+    if (!text.isEmpty())
+        return JsonUtility::toVariantMap(text);
+    qCWarning(QML_CORE) << Q_FUNC_INFO << "Conversion to JSON is not supported for" << objectType();
+    return {};
+}
+
+void QmlObject::setJson(const QVariantMap& json) {
+    qCWarning(QML_CORE) << Q_FUNC_INFO << "Assignment from JSON is not supported for"
+                        << objectType() << SecretUtility::masked("json", json).toMap();
+}
+
+QVariantMap QmlObject::properties() const {
+    QVariantMap map;
+    for (int i = 0; i < metaObject()->propertyCount(); ++i) {
+        const QMetaProperty property = metaObject()->property(i);
+        if (isSetting(property) && property.isDesignable())
+            map.insert(property.name(), ObjectUtility::read(this, property));
+    }
+    return map;
+}
+
+void QmlObject::setProperties(const QVariantMap& properties) {
+    for (auto entry = properties.begin(); entry != properties.end(); ++entry) {
+        const QMetaProperty property = metaProperty(entry.key().toUtf8());
+        if (isSetting(property))
+            property.write(this, entry.value());
+    }
+}
+
+QVariantMap QmlObject::toVariantMap() const {
+    return ObjectUtility::toVariantMap(this);
+}
+
+void QmlObject::setPropertyNullWarning(const char* propertyName) const {
+    qCWarning(QML_CORE) << "Null value" << (m_initializing ? "declaration" : "assignment")
+                        << ": objectType=" << objectType() << "propertyName=" << propertyName;
+}
+
+void QmlObject::raiseError(QmlEnums::Category category, const QString& description) {
+    qCWarning(QML_CORE) << Q_FUNC_INFO << metaObject()->className() << "Category:" << int(category)
+                        << "Description:" << SecretUtility::masked(description);
+    const QPointer<QmlError> raised = newScriptObject<QmlError>(category, description);
+    emit error(raised);
+    if (raised && !qjsEngine(raised)) // no script has seen it, so no collector will
+        raised->deleteLater();
+}
+
+QmlObject* QmlObject::qmlObject(const QObject* rtObject) {
+    return rtObject ? rtObject->property(wrapperTag).value<QmlObject*>() : nullptr;
+}
+
+void QmlObject::setQmlObject(QObject* rtObject, QmlObject* wrapper) {
+    if (!rtObject) {
+        qCWarning(QML_CORE) << "Null rtObject value";
+        return;
+    }
+    if (wrapper && wrapper->m_tagged != rtObject) {
+        wrapper->releaseTag();
+        wrapper->m_tagged = rtObject;
+    }
+    rtObject->setProperty(wrapperTag, QVariant::fromValue(wrapper));
+}
+
+void QmlObject::releaseTag() {
+    if (!m_tagged)
+        return;
+    if (qmlObject(m_tagged) == this)
+        m_tagged->setProperty(wrapperTag, QVariant());
+    disconnect(m_tagged, &QObject::destroyed, this, &QmlObject::deleteFromWrapperHash);
+    const std::lock_guard lock(s_wrapperMutex);
+    if (s_wrapperHashTable.value(m_tagged) == this)
+        s_wrapperHashTable.remove(m_tagged);
+}
+
+void QmlObject::hashWrapper(QObject* rtObject, QObject* wrapper) {
+    const std::lock_guard lock(s_wrapperMutex);
+    s_wrapperHashTable.insert(rtObject, wrapper);
+}
+
+void QmlObject::deleteFromWrapperHash(QObject* rtObject) {
+    const std::lock_guard lock(s_wrapperMutex);
+    if (QObject* wrapper = s_wrapperHashTable.take(rtObject))
+        wrapper->deleteLater();
+}
+
+void QmlObject::setupNewRtPtr(QObject* rtObject) {
+    if (!isCaching())
+        return;
+    setQmlObject(rtObject, this);
+    QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
+}
+
+void QmlObject::followRuntimeObject(QObject* rtObject) {
+    if (!isCaching()) {
+        QQmlEngine::setObjectOwnership(this, QQmlEngine::JavaScriptOwnership);
+        return;
+    }
+    setupNewRtPtr(rtObject);
+    hashWrapper(rtObject, this);
+    connect(rtObject, &QObject::destroyed, this, &QmlObject::deleteFromWrapperHash);
+}
+
+QObject* QmlObject::globalLifetimeParent() {
+    static QObject parent;
+    return &parent;
+}
+
+QMetaEnum QmlObject::enumerator(const QMetaObject& metaObject, const char* name) {
+    for (int i = 0; i < metaObject.enumeratorCount(); ++i) {
+        if (qstrcmp(metaObject.enumerator(i).name(), name) == 0)
+            return metaObject.enumerator(i);
+    }
+    return {};
+}
+
+int QmlObject::toEnumValue(const QMetaEnum& enumeration, const QString& key, int defaultValue) {
+    for (int i = 0; i < enumeration.keyCount(); ++i) {
+        if (key.compare(QLatin1String(enumeration.key(i)), Qt::CaseInsensitive) == 0)
+            return enumeration.value(i);
+    }
+    return defaultValue;
+}
+
+int QmlObject::toEnumValue(const QMetaEnum& enumeration, const QVariant& value, int defaultValue) {
+    bool isNumber = false;
+    const int number = value.toInt(&isNumber);
+    if (!isNumber)
+        return toEnumValue(enumeration, value.toString(), defaultValue);
+    return enumValueName(enumeration, number) ? number : defaultValue;
+}
+
+const char* QmlObject::enumValueName(const QMetaEnum& enumeration, int value) {
+    return enumeration.valueToKey(value);
+}
+
+QMetaProperty QmlObject::metaProperty(const char* name) const {
+    return metaObject()->property(metaObject()->indexOfProperty(name));
+}
+
+QObject* QmlObject::ancestor(const char* className) const {
+    return ObjectUtility::ancestor(this, className);
+}

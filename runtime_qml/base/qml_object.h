@@ -1,0 +1,197 @@
+#pragma once
+
+#include "runtime_qml/base/qml_error.h"
+
+#include <QMetaProperty>
+#include <QPointer>
+#include <QQmlEngine>
+#include <QQmlParserStatus>
+#include <QVariantMap>
+
+#include <exception>
+
+inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
+    "The %1 property must be set before accessing the json WRITE property for this object.";
+
+// The QML type RuntimeObject: the base of all that stands for a runtime object or value in QML.
+// For the GUI thread.
+//
+// Most wrappers are made anew for every hand-over and left to the script's collector. Those of the
+// caching kind are one for each runtime object, so that QML sees a stable identity. Such a class
+// passes WrapperCachingEnabled to the constructor and redeclares `wrapperCaching` to match.
+class QmlObject : public QObject, public QQmlParserStatus {
+    Q_OBJECT
+    Q_INTERFACES(QQmlParserStatus)
+    Q_PROPERTY(QString objectType READ objectType CONSTANT)
+
+public:
+    enum WrapperCaching : quint8 { WrapperCachingDisabled = 0, WrapperCachingEnabled = 1 };
+    static constexpr WrapperCaching wrapperCaching = WrapperCachingDisabled;
+
+    explicit QmlObject(QObject* parent = nullptr, WrapperCaching caching = WrapperCachingDisabled)
+        : QObject(parent), m_caching(caching) {}
+    ~QmlObject() override;
+
+    // The class name without "Qml"; empty for null.
+    static QString objectType(const QObject* object);
+    QString objectType() const { return objectType(this); }
+    Q_INVOKABLE virtual QString toText() const;
+    Q_INVOKABLE void dump() const;
+
+    void classBegin() override { m_initializing = true; }
+    void componentComplete() override { m_initializing = false; }
+    // Whether QML is still assigning the declared properties.
+    bool isInitializing() const { return m_initializing; }
+
+    // A class that offers JSON overrides `toJsonString`, perhaps `setJson`, and declares the
+    // property `json`. Without that, both accessors only warn.
+    virtual QString toJsonString() const { return {}; }
+    virtual QVariantMap json() const;
+    virtual void setJson(const QVariantMap& json);
+
+    // The writable properties, enumerations by their keys. Writing skips all other names.
+    virtual QVariantMap properties() const;
+    virtual void setProperties(const QVariantMap& properties);
+    // All readable properties that are not null.
+    virtual QVariantMap toVariantMap() const;
+
+    // Null for a wrapper that holds a value.
+    virtual QObject* rtObject() const { return nullptr; }
+
+    // --- Handing objects to QML
+
+    // A new object, without a parent, that the script's collector deletes.
+    template <class Wrapper, class... Arguments>
+    static Wrapper* newScriptObject(Arguments&&... arguments) {
+        auto* wrapper = new Wrapper(std::forward<Arguments>(arguments)...);
+        QQmlEngine::setObjectOwnership(wrapper, QQmlEngine::JavaScriptOwnership);
+        return wrapper;
+    }
+
+    // The wrapper that a caching class already has for the object, else `createNewWrapper`.
+    template <class Runtime, class Wrapper>
+    static Wrapper* getWrapper(QObject* rtObject, QObject* parent = nullptr) {
+        if constexpr (Wrapper::wrapperCaching == WrapperCachingEnabled) {
+            if (auto* known = qobject_cast<Wrapper*>(qmlObject(rtObject)))
+                return known;
+        }
+        return createNewWrapper<Runtime, Wrapper>(rtObject, parent);
+    }
+
+    // `Wrapper(Runtime*, parent)`; null for null. One of the caching kind is deleted after its
+    // runtime object, any other by the script's collector.
+    template <class Runtime, class Wrapper>
+    static Wrapper* createNewWrapper(QObject* rtObject, QObject* parent = nullptr) {
+        if (!rtObject)
+            return nullptr;
+        auto* wrapper = new Wrapper(static_cast<Runtime*>(rtObject), parent);
+        Q_ASSERT(wrapper->isCaching() == (Wrapper::wrapperCaching == WrapperCachingEnabled));
+        static_cast<QmlObject*>(wrapper)->followRuntimeObject(rtObject);
+        return wrapper;
+    }
+
+    bool isCaching() const { return m_caching == WrapperCachingEnabled; }
+
+    // The wrapper that a runtime object is tagged with, or null. A wrapper tags one object at a
+    // time, and takes the tag along when it goes.
+    static QmlObject* qmlObject(const QObject* rtObject);
+    static void setQmlObject(QObject* rtObject, QmlObject* wrapper);
+    // Notes which wrapper `deleteFromWrapperHash` deletes for the object.
+    static void hashWrapper(QObject* rtObject, QObject* wrapper);
+
+    // The parent of wrappers that live as long as the process.
+    static QObject* globalLifetimeParent();
+
+    // --- Reflection. Keys are matched without regard to case; what is unknown gives the default,
+    // or null.
+
+    static QMetaEnum enumerator(const QMetaObject& metaObject, const char* name);
+    static int toEnumValue(const QMetaEnum& enumeration, const QString& key, int defaultValue);
+    static int toEnumValue(const QMetaEnum& enumeration, const QVariant& value, int defaultValue);
+    static const char* enumValueName(const QMetaEnum& enumeration, int value);
+
+    template <class Value>
+    static int toEnumValue(const QMetaObject& metaObject, const char* name, const Value& value,
+                           int defaultValue) {
+        return toEnumValue(enumerator(metaObject, name), value, defaultValue);
+    }
+    static const char* enumValueName(const QMetaObject& metaObject, const char* name, int value) {
+        return enumValueName(enumerator(metaObject, name), value);
+    }
+
+    // The same for the enumerations of this object's own class.
+    QMetaEnum enumerator(const char* name) const { return enumerator(*metaObject(), name); }
+    template <class Value>
+    int toEnumValue(const char* name, const Value& value, int defaultValue) const {
+        return toEnumValue(enumerator(name), value, defaultValue);
+    }
+    const char* enumValueName(const char* name, int value) const {
+        return enumValueName(enumerator(name), value);
+    }
+    const char* enumValueName(const char* name, const QString& key, int defaultValue) const {
+        return enumValueName(name, toEnumValue(name, key, defaultValue));
+    }
+
+    // `signal` as SIGNAL() writes it.
+    bool isSignalConnected(const char* signal) const { return receivers(signal) > 0; }
+    using QObject::isSignalConnected;
+
+    bool hasProperty(const char* name) const { return metaProperty(name).isValid(); }
+    QMetaProperty metaProperty(const char* name) const;
+
+    bool isChildOf(const QObject* object) const { return object && parent() == object; }
+    bool isParentOf(const QObject* object) const { return object && object->parent() == this; }
+    QObject* ancestor(const char* className) const;
+
+    // Logs a warning and emits `error`. A script may keep the error; C++ only until it returns to
+    // the event loop.
+    void raiseError(QmlEnums::Category category, const QString& description);
+
+signals:
+    void objectChanged();
+    void error(QmlError* error);
+
+protected slots:
+    void deleteFromWrapperHash(QObject* rtObject);
+
+protected:
+    // For a setter to which QML assigned null.
+    virtual void setPropertyNullWarning(const char* propertyName) const;
+
+    // For the runtime object that this wrapper has made or taken on: if it is of the caching kind,
+    // it is found again from there, and the collector leaves it alone.
+    void setupNewRtPtr(QObject* rtObject);
+
+    // Runs `work` on behalf of QML, through which no exception may pass: one that it throws is
+    // raised as an error instead, and the result is `failed`.
+    template <class Result, class Work>
+    Result guarded(Result failed, Work work,
+                   QmlEnums::Category category = QmlEnums::CategoryParameter) {
+        try {
+            return work();
+        } catch (const std::exception& exception) {
+            raiseError(category, QString::fromUtf8(exception.what()));
+            return failed;
+        }
+    }
+
+    // The same for work without a result; says whether it came to its end.
+    template <class Work>
+    bool succeeds(Work work, QmlEnums::Category category = QmlEnums::CategoryParameter) {
+        return guarded(
+            false,
+            [&] {
+                work();
+                return true;
+            },
+            category);
+    }
+
+private:
+    void followRuntimeObject(QObject* rtObject);
+    void releaseTag();
+
+    QPointer<QObject> m_tagged;
+    bool m_initializing = false;
+    const WrapperCaching m_caching;
+};

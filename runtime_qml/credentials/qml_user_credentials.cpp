@@ -1,0 +1,84 @@
+#include "runtime_qml/credentials/qml_user_credentials.h"
+
+QmlUserCredentials::QmlUserCredentials(QObject* parent)
+    : QmlObject(parent), m_credentials(new VorlRuntimeQt::UserCredentials(this)) {}
+
+void QmlUserCredentials::setUserCredentials(const QmlUserCredentials* other) {
+    if (other->m_credentials == m_credentials)
+        return;
+    if (isParentOf(rtObject()))
+        rtObject()->deleteLater();
+    m_credentials = other->m_credentials;
+}
+
+bool QmlUserCredentials::equals(QmlUserCredentials* credentials) const {
+    return credentials && credentials->m_credentials == m_credentials;
+}
+
+void QmlUserCredentials::setUserName(const QString& userName) {
+    m_credentials->set_user_account(userName, password());
+    emit userNameChanged();
+}
+
+void QmlUserCredentials::setPassword(const QString& password) {
+    m_credentials->set_user_account(userName(), password);
+    emit passwordChanged();
+}
+
+QmlEnums::AuthenticationType QmlUserCredentials::type() const {
+    return QmlEnums::AuthenticationType(m_credentials->authentication_type());
+}
+
+void QmlUserCredentials::setReferer(const QString& referer) {
+    setUserToken(token(), referer, {});
+    emit refererChanged();
+}
+
+void QmlUserCredentials::setToken(const QString& token) {
+    setUserToken(token, referer(), {});
+    emit tokenChanged();
+}
+
+void QmlUserCredentials::setTokenExpiry(const QDateTime& expiry) {
+    setUserToken(token(), referer(), expiry);
+    emit tokenExpiryChanged();
+}
+
+// The runtime takes a token only with a referer, while QML writes one property at a time. A missing
+// referer gets a placeholder; a missing token must not, for any token blocks the account.
+void QmlUserCredentials::setUserToken(const QString& token, const QString& referer,
+                                      const QDateTime& expiry) {
+    if (!token.isEmpty()) {
+        m_credentials->set_user_token(token, referer.isEmpty() ? "none" : referer, expiry);
+        return;
+    }
+    m_credentials->update([&](VorlRuntimeQt::Credential_values& values) {
+        values.token.clear();
+        values.portal_token.clear();
+        values.referer = referer;
+        values.token_expiry = expiry.toUTC();
+    });
+}
+
+void QmlUserCredentials::setTokenServiceUrl(const QString& url) {
+    if (url == tokenServiceUrl())
+        return;
+    m_credentials->set_token_service_url(url);
+    emit tokenServiceUrlChanged();
+}
+
+QmlOAuthClientInfo* QmlUserCredentials::oAuthClientInfo() const {
+    return newScriptObject<QmlOAuthClientInfo>(m_credentials->oauth_client_info());
+}
+
+void QmlUserCredentials::setOAuthClientInfo(QmlOAuthClientInfo* info) {
+    if (info) {
+        m_credentials->set_oauth_client_info(info->rtOAuthClientInfo());
+    } else {
+        setPropertyNullWarning("oAuthClientInfo");
+        // The runtime's setter ignores an empty value.
+        m_credentials->update(
+            [](VorlRuntimeQt::Credential_values& values) { values.oauth_client_info.clear(); });
+    }
+    emit oAuthClientInfoChanged();
+}

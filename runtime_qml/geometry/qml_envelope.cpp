@@ -1,0 +1,147 @@
+#include "runtime_qml/geometry/qml_envelope.h"
+
+#include "runtime_qml/geometry/qml_multi_path.h"
+
+#include <cmath>
+
+using VorlRuntimeQt::Envelope;
+
+// A null envelope would ignore every write.
+QmlEnvelope::QmlEnvelope(const Envelope& envelope, QObject* parent)
+    : QmlGeometry(parent),
+      m_envelope(envelope.isNull() ? Envelope(envelope.spatialReference()) : envelope),
+      m_written(m_envelope.box()) {}
+
+QString QmlEnvelope::toText() const {
+    return QString("Envelope(%1, %2, %3, %4) WKID:%5")
+        .arg(xMin())
+        .arg(yMin())
+        .arg(xMax())
+        .arg(yMax())
+        .arg(m_envelope.spatialReference().wkid());
+}
+
+void QmlEnvelope::setBound(double Box::*bound, double value) {
+    if (value == m_written.*bound)
+        return;
+    const Box before = m_envelope.box();
+    m_written.*bound = value;
+    m_envelope.setCoords(m_written.xmin, m_written.ymin, m_written.xmax, m_written.ymax);
+
+    // The others read differently too when this one completes, empties or reverses the envelope.
+    const Box after = m_envelope.box();
+    const auto changed = [&](double Box::*other) {
+        const bool bothUnset = std::isnan(before.*other) && std::isnan(after.*other);
+        return other == bound || (before.*other != after.*other && !bothUnset);
+    };
+    if (changed(&Box::xmin))
+        emit xMinChanged();
+    if (changed(&Box::xmax))
+        emit xMaxChanged();
+    if (changed(&Box::ymin))
+        emit yMinChanged();
+    if (changed(&Box::ymax))
+        emit yMaxChanged();
+    emit geometryChanged();
+}
+
+void QmlEnvelope::emitBoundsChanged() {
+    emit xMinChanged();
+    emit xMaxChanged();
+    emit yMinChanged();
+    emit yMaxChanged();
+}
+
+void QmlEnvelope::emitAllChanged() {
+    m_written = m_envelope.box();
+    QmlGeometry::emitAllChanged();
+    emitBoundsChanged();
+}
+
+QmlEnvelope* QmlEnvelope::edited() {
+    m_written = m_envelope.box();
+    emitBoundsChanged();
+    emit geometryChanged();
+    return this;
+}
+
+void QmlEnvelope::setRect(const QRectF& rect) {
+    if (rect != this->rect())
+        setCoords(rect.x(), rect.y() - rect.height(), rect.x() + rect.width(), rect.y());
+}
+
+bool QmlEnvelope::isIntersecting(QmlEnvelope* envelope) const {
+    return envelope && m_envelope.isIntersecting(envelope->m_envelope);
+}
+
+QmlPoint* QmlEnvelope::queryCornerByVal(int index) {
+    return guarded<QmlPoint*>(
+        nullptr, [&] { return newScriptObject<QmlPoint>(m_envelope.queryCornerByVal(index)); });
+}
+
+QmlPolygon* QmlEnvelope::toPolygon(bool reverse) const {
+    VorlRuntimeQt::Polygon polygon;
+    polygon.addEnvelope(m_envelope, reverse);
+    return newScriptObject<QmlPolygon>(polygon);
+}
+
+QmlEnvelope* QmlEnvelope::setCoords(double xMin, double yMin, double xMax, double yMax) {
+    m_envelope.setCoords(xMin, yMin, xMax, yMax);
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::normalize() {
+    m_envelope.normalize();
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::inflate(double dx, double dy) {
+    m_envelope.inflate(dx, dy);
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::offset(double dx, double dy) {
+    m_envelope.offset(dx, dy);
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::mergeEnvelope(QmlEnvelope* envelope) {
+    if (!envelope)
+        return this;
+    m_envelope.merge(envelope->m_envelope);
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::mergePoint(QmlPoint* point) {
+    if (!point)
+        return this;
+    m_envelope.merge(point->rtPoint());
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::centerAt(QmlPoint* center) {
+    if (!center)
+        return this;
+    m_envelope.centerAt(center->rtPoint());
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::centerAt(QmlPoint* center, double width, double height) {
+    if (!center)
+        return this;
+    m_envelope.centerAt(center->rtPoint(), width, height);
+    return edited();
+}
+
+QmlEnvelope* QmlEnvelope::scale(double scaleFactor) {
+    m_envelope.centerAt(m_envelope.center(), width() * scaleFactor, height() * scaleFactor);
+    return edited();
+}
+
+bool QmlEnvelope::intersect(QmlEnvelope* envelope) {
+    if (!envelope)
+        return false;
+    const bool overlaps = m_envelope.intersect(envelope->m_envelope);
+    edited();
+    return overlaps;
+}

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "runtime_qml/geometry/qml_point.h"
+#include "runtime_qt/geometry/envelope.h"
+
+#include <QRectF>
+
+// The QML type Envelope. Empty, with all measures NaN, until it has all four bounds.
+class QmlEnvelope : public QmlGeometry {
+    Q_OBJECT
+    Q_PROPERTY(double xMin READ xMin WRITE setXMin NOTIFY xMinChanged)
+    Q_PROPERTY(double xMax READ xMax WRITE setXMax NOTIFY xMaxChanged)
+    Q_PROPERTY(double yMin READ yMin WRITE setYMin NOTIFY yMinChanged)
+    Q_PROPERTY(double yMax READ yMax WRITE setYMax NOTIFY yMaxChanged)
+    Q_PROPERTY(double width READ width NOTIFY geometryChanged)
+    Q_PROPERTY(double height READ height NOTIFY geometryChanged)
+    Q_PROPERTY(QmlPoint* center READ center NOTIFY geometryChanged)
+    Q_PROPERTY(double centerX READ centerX NOTIFY geometryChanged)
+    Q_PROPERTY(double centerY READ centerY NOTIFY geometryChanged)
+    Q_PROPERTY(QmlPoint* lowerLeft READ lowerLeft NOTIFY geometryChanged)
+    Q_PROPERTY(QmlPoint* upperLeft READ upperLeft NOTIFY geometryChanged)
+    Q_PROPERTY(QmlPoint* lowerRight READ lowerRight NOTIFY geometryChanged)
+    Q_PROPERTY(QmlPoint* upperRight READ upperRight NOTIFY geometryChanged)
+    Q_PROPERTY(QSizeF size READ size NOTIFY geometryChanged)
+    Q_PROPERTY(QRectF rect READ rect WRITE setRect NOTIFY geometryChanged)
+
+public:
+    explicit QmlEnvelope(QObject* parent = nullptr)
+        : QmlEnvelope(VorlRuntimeQt::Envelope(), parent) {}
+    explicit QmlEnvelope(const VorlRuntimeQt::Envelope& envelope, QObject* parent = nullptr);
+
+    const VorlRuntimeQt::Geometry& rtGeometry() const override { return m_envelope; }
+    VorlRuntimeQt::Geometry& rtGeometry() override { return m_envelope; }
+    const VorlRuntimeQt::Envelope& rtEnvelope() const { return m_envelope; }
+
+    QString toText() const override;
+
+    double xMin() const { return m_envelope.xMin(); }
+    void setXMin(double value) { setBound(&Box::xmin, value); }
+    double xMax() const { return m_envelope.xMax(); }
+    void setXMax(double value) { setBound(&Box::xmax, value); }
+    double yMin() const { return m_envelope.yMin(); }
+    void setYMin(double value) { setBound(&Box::ymin, value); }
+    double yMax() const { return m_envelope.yMax(); }
+    void setYMax(double value) { setBound(&Box::ymax, value); }
+
+    double width() const { return m_envelope.width(); }
+    double height() const { return m_envelope.height(); }
+    QSizeF size() const { return {width(), height()}; }
+    double centerX() const { return m_envelope.centerX(); }
+    double centerY() const { return m_envelope.centerY(); }
+    QmlPoint* center() const { return newScriptObject<QmlPoint>(m_envelope.center()); }
+    QmlPoint* lowerLeft() const { return newScriptObject<QmlPoint>(m_envelope.lowerLeft()); }
+    QmlPoint* upperLeft() const { return newScriptObject<QmlPoint>(m_envelope.upperLeft()); }
+    QmlPoint* lowerRight() const { return newScriptObject<QmlPoint>(m_envelope.lowerRight()); }
+    QmlPoint* upperRight() const { return newScriptObject<QmlPoint>(m_envelope.upperRight()); }
+
+    // Its origin is the upper left corner: y is yMax.
+    QRectF rect() const { return {xMin(), yMax(), width(), height()}; }
+    void setRect(const QRectF& rect);
+
+    Q_INVOKABLE bool isIntersecting(QmlEnvelope* envelope) const;
+    // Clockwise from the lower left.
+    Q_INVOKABLE QmlPoint* queryCornerByVal(int index);
+    Q_INVOKABLE QmlPolygon* toPolygon(bool reverse = false) const;
+
+    // These change the envelope and return it, so that calls can be chained. Null changes nothing.
+    Q_INVOKABLE QmlEnvelope* setCoords(double xMin, double yMin, double xMax, double yMax);
+    Q_INVOKABLE QmlEnvelope* normalize();
+    Q_INVOKABLE QmlEnvelope* inflate(double dx, double dy);
+    Q_INVOKABLE QmlEnvelope* offset(double dx, double dy);
+    Q_INVOKABLE QmlEnvelope* mergeEnvelope(QmlEnvelope* envelope);
+    Q_INVOKABLE QmlEnvelope* mergePoint(QmlPoint* point);
+    Q_INVOKABLE QmlEnvelope* centerAt(QmlPoint* center);
+    Q_INVOKABLE QmlEnvelope* centerAt(QmlPoint* center, double width, double height);
+    Q_INVOKABLE QmlEnvelope* scale(double scaleFactor);
+
+    // Keeps the common part, and says whether there is one.
+    bool intersect(QmlEnvelope* envelope);
+
+signals:
+    void xMinChanged();
+    void xMaxChanged();
+    void yMinChanged();
+    void yMaxChanged();
+
+protected:
+    void emitAllChanged() override;
+
+private:
+    using Box = VorlRuntimeQt::Envelope::Box;
+
+    void setBound(double Box::*bound, double value);
+    QmlEnvelope* edited();
+    void emitBoundsChanged();
+
+    VorlRuntimeQt::Envelope m_envelope;
+    // The bounds as QML wrote them. One at a time they are incomplete or reversed for a while,
+    // which the runtime's envelope cannot hold.
+    Box m_written;
+};

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "runtime_qml/geometry/qml_spatial_reference.h"
+#include "runtime_qt/geometry/geometry.h"
+
+class QmlPolygon;
+class QmlProximity2DResult;
+
+// The QML type Geometry: what all kinds of geometry share. A wrapper holds a value of its own;
+// every wrapper that a property or an operation gives is new, and the script's.
+//
+// An operation raises an error where a spatial reference is missing or differs, or where the
+// runtime fails, and then gives null, -1 or false (`disjoint`: true).
+class QmlGeometry : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryChanged)
+    Q_PROPERTY(int dimension READ dimension NOTIFY geometryChanged)
+    Q_PROPERTY(bool hasZ READ hasZ NOTIFY hasZChanged)
+    Q_PROPERTY(bool hasM READ hasM NOTIFY hasMChanged)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference WRITE setSpatialReference
+                   NOTIFY spatialReferenceChanged)
+    Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
+
+public:
+    explicit QmlGeometry(QObject* parent = nullptr);
+
+    virtual const VorlRuntimeQt::Geometry& rtGeometry() const { return m_geometry; }
+    virtual VorlRuntimeQt::Geometry& rtGeometry() { return m_geometry; }
+    VorlRuntimeQt::SpatialReference rtSpatialReference() const {
+        return rtGeometry().spatialReference();
+    }
+
+    // From a wrapper or from an object in the services' JSON form; null from anything else.
+    static VorlRuntimeQt::Geometry rtGeometry(const QVariant& value);
+    static VorlRuntimeQt::Geometry toRtGeometry(const QVariantMap& json);
+    static QVariantMap toVariantMap(const VorlRuntimeQt::Geometry& geometry);
+
+    QmlEnums::GeometryType geometryType() const {
+        return QmlEnums::GeometryType(rtGeometry().geometryType());
+    }
+    int dimension() const { return rtGeometry().dimension(); }
+    virtual bool hasZ() const { return false; }
+    virtual bool hasM() const { return false; }
+    bool valid() const { return rtGeometry().isValid(); }
+
+    QmlSpatialReference* spatialReference() const;
+    // The coordinates stay as they are. Null is ignored.
+    void setSpatialReference(QmlSpatialReference* reference);
+    void setSpatialReference(const VorlRuntimeQt::SpatialReference& reference);
+
+    Q_INVOKABLE QmlGeometry* clone() const;
+    Q_INVOKABLE QmlEnvelope* queryEnvelope() const;
+    Q_INVOKABLE double calculateArea2D() const { return rtGeometry().calculateArea2D(); }
+    Q_INVOKABLE double calculateLength2D() const { return rtGeometry().calculateLength2D(); }
+
+signals:
+    void geometryChanged();
+    void hasZChanged();
+    void hasMChanged();
+    void spatialReferenceChanged();
+    void validChanged(); // only on becoming valid
+
+protected:
+    // After the value has been replaced as a whole.
+    virtual void emitAllChanged();
+
+    // Runs a change of the value, and signals it unless it threw.
+    template <class Change>
+    void edit(Change change) {
+        if (succeeds(change))
+            emit geometryChanged();
+    }
+
+private:
+    VorlRuntimeQt::Geometry m_geometry; // unused by the concrete kinds
+};
+
+class QmlGeometryFactory {
+public:
+    // Whether it is the QML name of a concrete kind.
+    static bool isGeometry(const QString& typeName);
+
+    // A new wrapper of the geometry's kind, which is the script's; null for a null geometry.
+    static QmlGeometry* create(const VorlRuntimeQt::Geometry& geometry, QObject* parent = nullptr);
+    static QmlGeometry* create(const QVariantMap& json, QObject* parent = nullptr);
+    // Null unless `isGeometry`; it is still the JSON that decides the kind.
+    static QmlGeometry* create(const QString& typeName, const QVariantMap& json,
+                               QObject* parent = nullptr);
+};

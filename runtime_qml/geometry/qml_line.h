@@ -1,0 +1,73 @@
+#pragma once
+
+#include "runtime_qml/geometry/qml_point.h"
+#include "runtime_qt/geometry/line.h"
+
+// The QML type Segment: the way from one vertex to another.
+class QmlSegment : public QmlGeometry {
+    Q_OBJECT
+    Q_PROPERTY(QmlPoint* startXY READ startXY WRITE setStartXY NOTIFY startXYChanged)
+    Q_PROPERTY(QmlPoint* startXYZ READ startXYZ WRITE setStartXYZ NOTIFY startXYZChanged)
+    Q_PROPERTY(double startX READ startX NOTIFY startXYChanged)
+    Q_PROPERTY(double startY READ startY NOTIFY startXYChanged)
+    Q_PROPERTY(QmlPoint* endXY READ endXY WRITE setEndXY NOTIFY endXYChanged)
+    Q_PROPERTY(double endX READ endX NOTIFY endXYChanged)
+    Q_PROPERTY(double endY READ endY NOTIFY endXYChanged)
+
+public:
+    virtual const VorlRuntimeQt::Segment& rtSegment() const = 0;
+    virtual VorlRuntimeQt::Segment& rtSegment() = 0;
+    const VorlRuntimeQt::Geometry& rtGeometry() const override { return rtSegment(); }
+    VorlRuntimeQt::Geometry& rtGeometry() override { return rtSegment(); }
+    bool hasZ() const override { return rtSegment().hasZ(); }
+    bool hasM() const override { return rtSegment().hasM(); }
+
+    // Null is written as an empty point.
+    QmlPoint* startXY() const { return newScriptObject<QmlPoint>(rtSegment().startXY()); }
+    void setStartXY(QmlPoint* point);
+    QmlPoint* startXYZ() const { return newScriptObject<QmlPoint>(rtSegment().startXYZ()); }
+    void setStartXYZ(QmlPoint* point);
+    QmlPoint* endXY() const { return newScriptObject<QmlPoint>(rtSegment().endXY()); }
+    void setEndXY(QmlPoint* point);
+
+    double startX() const { return rtSegment().startX(); }
+    double startY() const { return rtSegment().startY(); }
+    double endX() const { return rtSegment().endX(); }
+    double endY() const { return rtSegment().endY(); }
+
+    // With z and m.
+    Q_INVOKABLE QmlPoint* queryStart() const {
+        return newScriptObject<QmlPoint>(rtSegment().queryStart());
+    }
+    Q_INVOKABLE QmlPoint* queryEnd() const {
+        return newScriptObject<QmlPoint>(rtSegment().queryEnd());
+    }
+
+signals:
+    void startXYChanged();
+    void startXYZChanged();
+    void endXYChanged();
+
+protected:
+    explicit QmlSegment(QObject* parent) : QmlGeometry(parent) {}
+
+private:
+    VorlRuntimeQt::Point assigned(const QmlPoint* point, const char* propertyName) const;
+};
+
+class QmlLine : public QmlSegment {
+    Q_OBJECT
+    Q_PROPERTY(bool isCurve READ isCurve)
+
+public:
+    explicit QmlLine(QObject* parent = nullptr) : QmlSegment(parent) {}
+    explicit QmlLine(const VorlRuntimeQt::Line& line, QObject* parent = nullptr)
+        : QmlSegment(parent), m_line(line) {}
+
+    const VorlRuntimeQt::Segment& rtSegment() const override { return m_line; }
+    VorlRuntimeQt::Segment& rtSegment() override { return m_line; }
+    bool isCurve() const { return m_line.isCurve(); }
+
+private:
+    VorlRuntimeQt::Line m_line;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "runtime_qml/geometry/qml_point.h"
+#include "runtime_qt/geometry/measurement_results.h"
+
+// The place on a geometry that is nearest to a point.
+class QmlProximity2DResult : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QmlPoint* coordinate READ coordinate CONSTANT)
+    Q_PROPERTY(int vertexIndex READ vertexIndex CONSTANT)
+    Q_PROPERTY(double distance READ distance CONSTANT)
+
+public:
+    explicit QmlProximity2DResult(QObject* parent = nullptr) : QmlObject(parent) {}
+    explicit QmlProximity2DResult(const VorlRuntimeQt::Proximity2DResult& result,
+                                  QObject* parent = nullptr)
+        : QmlObject(parent), m_result(result) {}
+
+    QmlPoint* coordinate() const { return newScriptObject<QmlPoint>(m_result.coordinate()); }
+    int vertexIndex() const { return m_result.vertexIndex(); }
+    double distance() const { return m_result.distance(); }
+
+private:
+    VorlRuntimeQt::Proximity2DResult m_result;
+};
+
+// The way between two points on the ellipsoid. Azimuths are degrees clockwise from north.
+class QmlGeodesicDistanceResult : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(double distance READ distance CONSTANT)
+    Q_PROPERTY(QmlUnit* unit READ unit CONSTANT)
+    Q_PROPERTY(double azimuthFrom1To2 READ azimuthFrom1To2 CONSTANT)
+    Q_PROPERTY(double azimuthFrom2To1 READ azimuthFrom2To1 CONSTANT)
+
+public:
+    explicit QmlGeodesicDistanceResult(QObject* parent = nullptr) : QmlObject(parent) {}
+    explicit QmlGeodesicDistanceResult(const VorlRuntimeQt::GeodesicDistanceResult& result,
+                                       QObject* parent = nullptr)
+        : QmlObject(parent), m_result(result) {}
+
+    double distance() const { return m_result.distance(); }
+    QmlUnit* unit() const { return QmlUnitFactory::create(m_result.unit()); }
+    double azimuthFrom1To2() const { return m_result.azimuthFrom1To2(); }
+    double azimuthFrom2To1() const { return m_result.azimuthFrom2To1(); }
+
+private:
+    VorlRuntimeQt::GeodesicDistanceResult m_result;
+};

@@ -1,0 +1,98 @@
+#include "runtime_qml/geometry/qml_point.h"
+
+#include "runtime_qml/geometry/qml_measurement_results.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+#include "utility_qt/json_utility.h"
+
+using VorlRuntimeQt::GeometryEngine;
+using VorlRuntimeQt::Point;
+
+// A null point, which a failed operation gives, would ignore every write.
+QmlPoint::QmlPoint(const Point& point, QObject* parent)
+    : QmlGeometry(parent), m_point(point.isNull() ? Point(point.spatialReference()) : point) {}
+
+QString QmlPoint::toText() const {
+    const int wkid = m_point.spatialReference().wkid();
+    if (hasZ() && hasM())
+        return QString("Point(%1, %2, %3, %4) WKID:%5")
+            .arg(x())
+            .arg(y())
+            .arg(z())
+            .arg(m())
+            .arg(wkid);
+    if (hasZ())
+        return QString("PointZ(%1, %2, %3) WKID:%4").arg(x()).arg(y()).arg(z()).arg(wkid);
+    if (hasM())
+        return QString("PointM(%1, %2, %3) WKID:%4").arg(x()).arg(y()).arg(m()).arg(wkid);
+    return QString("Point(%1, %2) WKID:%3").arg(x()).arg(y()).arg(wkid);
+}
+
+void QmlPoint::setX(double x) {
+    if (x == m_point.x())
+        return;
+    m_point.setX(x);
+    emit xChanged();
+    emit geometryChanged();
+}
+
+void QmlPoint::setY(double y) {
+    if (y == m_point.y())
+        return;
+    m_point.setY(y);
+    emit yChanged();
+    emit geometryChanged();
+}
+
+void QmlPoint::setZ(double z) {
+    if (z == m_point.z())
+        return;
+    m_point.setZ(z);
+    emit zChanged();
+    emit hasZChanged();
+    emit geometryChanged();
+}
+
+void QmlPoint::setM(double m) {
+    if (m == m_point.m())
+        return;
+    m_point.setM(m);
+    emit mChanged();
+    emit hasMChanged();
+    emit geometryChanged();
+}
+
+void QmlPoint::setXY(double x, double y) {
+    m_point.setXY(x, y);
+    emit xChanged();
+    emit yChanged();
+    emit geometryChanged();
+}
+
+void QmlPoint::setXYZ(double x, double y, double z) {
+    m_point.setXYZ(x, y, z);
+    emit xChanged();
+    emit yChanged();
+    emit zChanged();
+    emit hasZChanged();
+    emit geometryChanged();
+}
+
+void QmlPoint::setXYZM(double x, double y, double z, double m) {
+    m_point.setXYZ(x, y, z);
+    m_point.setM(m);
+    emit xChanged();
+    emit yChanged();
+    emit zChanged();
+    emit mChanged();
+    emit hasZChanged();
+    emit hasMChanged();
+    emit geometryChanged();
+}
+
+void QmlPoint::emitAllChanged() {
+    QmlGeometry::emitAllChanged();
+    emit xChanged();
+    emit yChanged();
+    emit zChanged();
+    emit mChanged();
+}

@@ -1,0 +1,39 @@
+#include "runtime_qml/geometry/qml_spatial_reference.h"
+
+#include "runtime_qml/geometry/qml_envelope.h"
+
+using VorlRuntimeQt::SpatialReference;
+
+QmlSpatialReference::QmlSpatialReference(const SpatialReference& reference, QObject* parent)
+    : QmlObject(parent), m_reference(reference) {
+    connect(this, &QmlSpatialReference::spatialReferenceChanged, this, &QmlObject::objectChanged);
+}
+
+const SpatialReference& QmlSpatialReference::wgs84() {
+    static const SpatialReference reference(4326);
+    return reference;
+}
+
+void QmlSpatialReference::assign(const SpatialReference& reference) {
+    m_reference = reference;
+    emit spatialReferenceChanged();
+}
+
+void QmlSpatialReference::setJson(const QVariantMap& json) {
+    assign(SpatialReference::fromVariantMap(json));
+}
+
+void QmlSpatialReference::setWkid(int wkid) {
+    if (wkid != m_reference.wkid())
+        assign(SpatialReference(wkid));
+}
+
+void QmlSpatialReference::setWkt(const QString& wkt) {
+    if (wkt != m_reference.text())
+        assign(SpatialReference(wkt));
+}
+
+void QmlSpatialReference::setUnit(QmlUnit* unit) {
+    succeeds([&] { assign(unit ? SpatialReference(unit->rtUnit()) : SpatialReference()); },
+             QmlEnums::CategoryProperty);
+}

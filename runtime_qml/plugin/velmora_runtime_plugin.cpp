@@ -1,0 +1,26 @@
+#include "runtime_qml/plugin/velmora_runtime_plugin.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/module/qml_utils.h"
+#include "utility_qt/plugin_utility.h"
+
+void VelmoraRuntimePlugin::registerTypes(const char* uri) {
+    qCDebug(QML_PLUGIN) << Q_FUNC_INFO << uri;
+    QmlUtils::registerTypes(uri);
+}
+
+void VelmoraRuntimePlugin::initializeEngine(QQmlEngine* engine, const char* uri) {
+    QmlUtils::initializeRuntimeLogging();
+    qCDebug(QML_PLUGIN) << Q_FUNC_INFO << uri;
+
+    const QStringList paths = engine->importPathList();
+    if (!paths.contains(":/imports") &&
+        !paths.contains("qrc:/imports")) { // as the engine spells it
+        engine->addImportPath(":/imports");
+        qCDebug(QML_PLUGIN) << Q_FUNC_INFO << "Added embedded resource import path"
+                            << engine->importPathList();
+    }
+    PluginUtility::installTranslator(engine, "VelmoraRuntimePlugin", QML_PLUGIN());
+    QmlUtils::initializeImageProvider(engine);
+    QQmlExtensionPlugin::initializeEngine(engine, uri);
+}
