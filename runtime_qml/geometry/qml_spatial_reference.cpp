@@ -37,3 +37,7 @@ void QmlSpatialReference::setUnit(QmlUnit* unit) {
     succeeds([&] { assign(unit ? SpatialReference(unit->rtUnit()) : SpatialReference()); },
              QmlEnums::CategoryProperty);
 }
+
+QmlEnvelope* QmlSpatialReference::pannableExtent() const {
+    return newScriptObject<QmlEnvelope>(m_reference.pannableExtent());
+}

@@ -20,6 +20,7 @@ class QmlSpatialReference : public QmlObject {
     Q_PROPERTY(int latestWkid READ latestWkid NOTIFY spatialReferenceChanged)
     Q_PROPERTY(int oldWkid READ oldWkid NOTIFY spatialReferenceChanged)
     Q_PROPERTY(double tolerance READ tolerance NOTIFY spatialReferenceChanged)
+    Q_PROPERTY(QmlEnvelope* pannableExtent READ pannableExtent NOTIFY spatialReferenceChanged)
     Q_PROPERTY(bool isPannable READ isPannable NOTIFY spatialReferenceChanged)
     Q_PROPERTY(bool isWgs84 READ isWgs84 NOTIFY spatialReferenceChanged)
     Q_PROPERTY(bool isAnyWebMercator READ isAnyWebMercator NOTIFY spatialReferenceChanged)
@@ -55,6 +56,7 @@ public:
     int latestWkid() const { return m_reference.latestId(); }
     int oldWkid() const { return m_reference.oldId(); }
     double tolerance() const { return m_reference.tolerance(); }
+    QmlEnvelope* pannableExtent() const;
     bool isPannable() const { return m_reference.isPannable(); }
     bool isWgs84() const { return m_reference.isWGS84(); }
     bool isAnyWebMercator() const { return m_reference.isAnyWebMercator(); }
