@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/geometry/envelope.h"
+#include "runtime_qt/map/layers/layer.h"
 #include "runtime_qt/map/resolution_list.h"
 
 #include <QKeyEvent>
@@ -9,7 +10,6 @@
 
 namespace VorlRuntimeQt {
 
-class Layer;
 class Map_impl;
 class TimeExtent;
 
@@ -18,9 +18,9 @@ enum class MouseWheelZoomDirection { ForwardZoomIn = 0, ForwardZoomOut = 1 };
 
 // A map: its layers, what it shows of them, and how it answers the user. For the GUI thread.
 //
-// It is initialized once a MapQuickItem shows it; before that it takes no layers, does not move,
-// and its measures are NaN. It is ready once it has a spatial reference, usually its first layer's,
-// a size and a place to show.
+// It is initialized once a MapQuickItem shows it; before that it takes no layers. It is ready once
+// it has a spatial reference, usually its first layer's, a size and a place to show. Until then
+// nothing is animated, and a measure that has not been set is NaN.
 //
 // Screen points are the item's pixels from its top left corner; a resolution is map units per such
 // pixel, a scale a denominator, an angle in degrees.

@@ -14,6 +14,7 @@ Layer::Layer(Layer_impl* impl, QObject* parent) : Object(parent), impl_(impl) {
 }
 
 Layer::~Layer() {
+    emit aboutToBeDestroyed();
     if (Map* owner = map())
         owner->removeLayer(this);
 }
@@ -119,6 +120,10 @@ QImage Layer::thumbnail() const {
 void Layer::setThumbnail(const QImage& image) {
     if (impl_)
         impl_->set_thumbnail(image);
+}
+
+LayerLegendInfoCollection Layer::legend() {
+    return impl_ ? impl_->legend() : LayerLegendInfoCollection();
 }
 
 bool Layer::visible() const {

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/geometry/envelope.h"
+#include "runtime_qt/services/legend_info.h"
 
 #include <QImage>
 
@@ -79,6 +80,10 @@ public:
     virtual QImage thumbnail() const;
     virtual void setThumbnail(const QImage& image);
 
+    // May wait for the service in a local event loop, during which the layer can be deleted. Empty
+    // if there is none or the request has failed.
+    virtual LayerLegendInfoCollection legend();
+
     bool visible() const;
     void setVisible(bool visible);
     double opacity() const;
@@ -114,6 +119,9 @@ signals:
     void layerProgress(int progress);
     void layerCreateComplete();
     void layerCreateError(const QString& error);
+
+    // Unlike `destroyed`, while the operations declared here still work.
+    void aboutToBeDestroyed();
 
 protected:
     void initConnections();

@@ -1,9 +1,14 @@
 #include "runtime_qt/map/layers/layer_impl.h"
 
 #include "core/hal/image_argb_32.h"
+#include "runtime_qt/core/service_error.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/dispatcher_thread.h"
+#include "runtime_qt/network/network_manager.h"
+#include "runtime_qt/services/core_callbacks.h"
+
+#include <QPointer>
 
 #include <cmath>
 
@@ -99,6 +104,14 @@ void Layer_impl::update_core_render_pixels_per_inch_() {
     core_layer_->set_render_pixels_per_inch(static_cast<float>(screen.dpi) / screen.ratio);
 }
 
+std::shared_ptr<Layer_spatial_reference_status_callback> Layer_impl::make_status_callback() {
+    auto callback = std::make_shared<Layer_spatial_reference_status_callback>();
+    // Never at once: the core asks in the middle of a pulse.
+    connect(callback.get(), &Layer_spatial_reference_status_callback::spatial_reference_status,
+            this, &Layer_impl::on_spatial_reference_status, Qt::QueuedConnection);
+    return callback;
+}
+
 bool Layer_impl::begin_initialization() {
     if (!core_layer_)
         create_native_layer();
@@ -150,6 +163,38 @@ void Layer_impl::init_dispatcher_thread() {
 void Layer_impl::give_up_requests_() {
     ++initialization_number_;
     dispatcher_.reset();
+}
+
+bool Layer_impl::create_map_service_info(const QString& json) {
+    service_info_ = MapServiceInfo();
+    ServiceError error;
+    error.fromJson(json);
+    if (!error.isEmpty()) {
+        fail_initialization(error.message());
+        return false;
+    }
+    service_info_.fromJson(json, url_);
+    copyright_text_ = service_info_.copyrightText();
+    description_ = service_info_.description();
+    service_description_ = service_info_.serviceDescription();
+    if (name().isEmpty())
+        set_name(service_info_.mapName());
+    return true;
+}
+
+LayerLegendInfoCollection Layer_impl::internal_layer_legend_infos(const QString& url) {
+    if (!legend_.isEmpty())
+        return legend_;
+    const QPointer<Layer_impl> alive(this);
+    const QString service_url = url; // that may be a member
+    const QByteArray reply = Network_manager().get_reply_bytes(
+        {layer_id_, with_path_appended(QUrl(url), QStringLiteral("/legend")), credentials_});
+
+    LayerLegendInfoCollection legend;
+    legend.fromJson(QString::fromUtf8(reply), service_url);
+    if (alive)
+        legend_ = legend;
+    return legend;
 }
 
 QString Layer_impl::name() const {

@@ -3,6 +3,8 @@
 #include "core/map_renderer/layers/layer.h"
 #include "runtime_qt/map/layers/layer.h"
 #include "runtime_qt/network/messages.h"
+#include "runtime_qt/services/future_synchronizer.h"
+#include "runtime_qt/services/map_service_info.h"
 
 #include <atomic>
 #include <limits>
@@ -90,6 +92,12 @@ public:
     void set_copyright_text(const QString& text) { copyright_text_ = text; }
     QString service_description() const { return service_description_; }
     void set_service_description(const QString& text) { service_description_ = text; }
+
+    // The description that was read last.
+    const MapServiceInfo& service_info() const { return service_info_; }
+
+    virtual LayerLegendInfoCollection legend() { return legend_; }
+    void set_legend(const LayerLegendInfoCollection& legend) { legend_ = legend; }
 
     // It lives in the core layer: without one there is none.
     virtual QImage thumbnail() const;
@@ -183,6 +191,19 @@ protected:
     // `reinitialize` end it.
     void init_dispatcher_thread();
 
+    // Reads a map service's description and takes its texts, and its name if the layer has none.
+    // For a service's error: clears the description, fails the initialisation and returns false.
+    bool create_map_service_info(const QString& json);
+    void set_service_info(MapServiceInfo info) { service_info_ = std::move(info); }
+
+    // The stored legend; while that is empty, that of the map service at `url`, asked for in a
+    // local event loop. The layer may have been deleted when it returns.
+    LayerLegendInfoCollection internal_layer_legend_infos(const QString& url);
+
+    // The layer's jobs on a thread pool. The base waits for them when it is destroyed; a kind whose
+    // jobs use its own members has to wait itself.
+    FutureSynchronizer<void>& futures() { return futures_; }
+
 private:
     static constexpr double unset_ = std::numeric_limits<double>::quiet_NaN();
     static inline std::atomic<int> m_next_layer_id = 0;
@@ -205,6 +226,8 @@ private:
     QString description_;
     QString copyright_text_;
     QString service_description_;
+    MapServiceInfo service_info_;
+    LayerLegendInfoCollection legend_;
     SpatialReference default_reference_;
     Envelope full_extent_;
     QList<double> resolution_list_;
@@ -215,6 +238,8 @@ private:
     QString stored_name_;
     bool stored_visibility_ = true;
     double stored_opacity_ = 1;
+
+    FutureSynchronizer<void> futures_; // the first to go
 };
 
 } // namespace VorlRuntimeQt

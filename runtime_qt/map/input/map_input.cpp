@@ -1,0 +1,182 @@
+#include "runtime_qt/map/input/map_input.h"
+
+#include "core/map_renderer/layers/group_layer.h"
+#include "core/map_renderer/map/map.h"
+#include "runtime_qt/map/map_impl.h"
+
+#include <utility>
+
+namespace VorlRuntimeQt {
+
+Map_input::Map_input(Map_impl& map)
+    : map_(map), hold_(map), click_(map), touch_(map, hold_, click_) {}
+
+// Shows the event to the application, and says whether it is left to the map.
+template <class Event>
+bool Map_input::offer_(void (Map_impl::*signal)(Event&), Event& event, bool taken) {
+    event.ignore();
+    emit(map_.*signal)(event);
+    return !taken && !event.isAccepted();
+}
+
+bool Map_input::is_within_tolerance_(const QPoint& offset) const {
+    const Navigation_settings& settings = map_.settings();
+    if (!settings.pan_tolerance_enabled)
+        return offset.isNull();
+    return std::max(qAbs(offset.x()), qAbs(offset.y())) < settings.pan_tolerance;
+}
+
+void Map_input::mouse_press_event(QMouseEvent event, bool taken) {
+    const Map_impl::Busy_scope busy(map_);
+    if (touch_.is_active() || !offer_(&Map_impl::mouse_press, event, taken))
+        return;
+    cancel_mouse();
+    press_point_ = event.pos();
+    if (event.button() == Qt::LeftButton) {
+        last_pan_point_ = event.pos();
+        hold_.begin(event.pos());
+    }
+}
+
+void Map_input::mouse_move_event(QMouseEvent event, bool taken) {
+    const Map_impl::Busy_scope busy(map_);
+    if (touch_.is_active() || !offer_(&Map_impl::mouse_move, event, taken))
+        return;
+    const QPoint position = event.pos();
+    const QSize view = map_.view_size();
+    if (!QRect(0, 0, view.width() + 1, view.height() + 1).contains(position))
+        return;
+
+    hold_.update(position);
+    if (hold_.is_active() || !last_pan_point_)
+        return;
+    const QPoint offset = position - *last_pan_point_;
+    if (is_within_tolerance_(offset))
+        return;
+    last_pan_point_ = position;
+    dragging_ = true;
+    map_.pan_by(offset);
+}
+
+void Map_input::mouse_release_event(QMouseEvent event, bool taken) {
+    const Map_impl::Busy_scope busy(map_);
+    if (touch_.is_active())
+        return;
+    const bool left_to_map = offer_(&Map_impl::mouse_release, event, taken);
+
+    const bool hold_clicks =
+        left_to_map && hold_.is_active() && map_.settings().magnifier_on_press_and_hold;
+    if (press_point_ && !hold_clicks && is_within_tolerance_(event.pos() - *press_point_))
+        click_.hold_back(event);
+    if (left_to_map)
+        hold_.end(event);
+
+    const bool dragged = dragging_;
+    cancel_mouse();
+    if (dragged)
+        map_.report_extent();
+}
+
+void Map_input::mouse_double_click_event(QMouseEvent event, bool taken) {
+    const Map_impl::Busy_scope busy(map_);
+    if (touch_.is_active())
+        return;
+    click_.cancel();
+    press_point_.reset(); // the release that follows is no click either
+    if (!offer_(&Map_impl::mouse_double_click, event, taken) || hold_.is_active())
+        return;
+    if (event.x() > 0 && event.y() > 0 &&
+        (event.button() == Qt::LeftButton || event.button() == Qt::RightButton))
+        map_.zoom_step(event.pos(), event.button() == Qt::LeftButton);
+}
+
+void Map_input::wheel_event(QWheelEvent event, bool taken) {
+    constexpr int notch = 15;      // degrees
+    static int turned_degrees = 0; // by a wheel with finer steps, since the last zoom
+
+    const Map_impl::Busy_scope busy(map_);
+    if (touch_.is_active() || !offer_(&Map_impl::mouse_wheel, event, taken))
+        return;
+    const int degrees = qRound(event.angleDelta().y() / 8.0);
+    turned_degrees += qAbs(degrees);
+    if (turned_degrees < notch)
+        return;
+    turned_degrees = 0;
+
+    const QPoint position = event.position().toPoint();
+    const bool forward_zooms_in =
+        map_.settings().wheel_zoom_direction == MouseWheelZoomDirection::ForwardZoomIn;
+    if (position.x() > 0 && position.y() > 0)
+        map_.zoom_step(position, (degrees > 0) == forward_zooms_in);
+}
+
+void Map_input::key_press_event(QKeyEvent event, bool taken) {
+    static bool escape_seen = false;
+
+    const Map_impl::Busy_scope busy(map_);
+    if (!offer_(&Map_impl::key_press, event, taken))
+        return;
+    if (event.key() == Qt::Key_Escape && !std::exchange(escape_seen, true))
+        rebuild_bottom_group_();
+    if (!map_.settings().keyboard)
+        return;
+
+    const int across = map_.view_size().width() / 4;
+    const int down = map_.view_size().height() / 4;
+    switch (event.key()) {
+    case Qt::Key_Plus:
+        return map_.zoom_step(map_.view_center(), true);
+    case Qt::Key_Minus:
+        return map_.zoom_step(map_.view_center(), false);
+    case Qt::Key_Left:
+        return map_.pan_by(QPoint(across, 0));
+    case Qt::Key_Right:
+        return map_.pan_by(QPoint(-across, 0));
+    case Qt::Key_Up:
+        return map_.pan_by(QPoint(0, down));
+    case Qt::Key_Down:
+        return map_.pan_by(QPoint(0, -down));
+    }
+}
+
+void Map_input::key_release_event(QKeyEvent event, bool taken) {
+    offer_(&Map_impl::key_release, event, taken);
+}
+
+void Map_input::touch_event(QTouchEvent& event, bool taken) {
+    const Map_impl::Busy_scope busy(map_);
+    if (offer_(&Map_impl::touch, event, taken))
+        touch_.handle(event);
+    else if (event.type() == QEvent::TouchEnd || event.type() == QEvent::TouchCancel)
+        touch_.cancel();
+    else
+        hold_.reset();
+}
+
+void Map_input::cancel_mouse() {
+    if (!touch_.is_active())
+        hold_.reset();
+    press_point_.reset();
+    last_pan_point_.reset();
+    dragging_ = false;
+}
+
+void Map_input::cancel_gestures() {
+    cancel_touch();
+    cancel_mouse();
+    click_.cancel();
+}
+
+// Its children are bound anew, and take over the group's present scale range.
+void Map_input::rebuild_bottom_group_() {
+    const auto layers = map_.get_core_map()->layers();
+    auto* group = layers.empty() ? nullptr : dynamic_cast<Core_map::Group_layer*>(layers[0].get());
+    if (!group)
+        return;
+    const auto children = group->layers();
+    group->clear();
+    for (const auto& child : children)
+        group->add_layer(child);
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "runtime_qt/map/input/touch_gestures.h"
+
+namespace VorlRuntimeQt {
+
+// Turns a view's events into navigation. The application sees each event first, through a signal of
+// the map, and keeps the map from acting on it by accepting it; so does a view that says `taken`.
+//
+// Mouse and wheel events are dropped while a finger is down: the platform makes them up.
+class Map_input {
+public:
+    explicit Map_input(Map_impl& map);
+
+    void mouse_press_event(QMouseEvent event, bool taken);
+    void mouse_move_event(QMouseEvent event, bool taken);
+    void mouse_release_event(QMouseEvent event, bool taken);
+    void mouse_double_click_event(QMouseEvent event, bool taken);
+    void wheel_event(QWheelEvent event, bool taken);
+    void key_press_event(QKeyEvent event, bool taken);
+    void key_release_event(QKeyEvent event, bool taken);
+    void touch_event(QTouchEvent& event, bool taken);
+
+    // For a view that loses the pointer and will see no release.
+    void cancel_mouse();
+    void cancel_touch() { touch_.cancel(); }
+    void cancel_gestures();
+
+    // Whether the mouse has moved the map and still holds it.
+    bool is_dragging() const { return dragging_; }
+    bool is_interacting() const { return dragging_ || touch_.is_moving_map(); }
+
+private:
+    template <class Event>
+    bool offer_(void (Map_impl::*signal)(Event&), Event& event, bool taken);
+
+    bool is_within_tolerance_(const QPoint& offset) const;
+    void rebuild_bottom_group_();
+
+    Map_impl& map_;
+    Press_and_hold hold_;
+    Pending_click click_;
+    Touch_gestures touch_;
+
+    std::optional<QPoint> press_point_;    // of any button, until it is released
+    std::optional<QPoint> last_pan_point_; // while the left one is down
+    bool dragging_ = false;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,357 @@
+#include "runtime_qt/map/map.h"
+
+#include "core/map_renderer/map/map.h"
+#include "runtime_qt/map/map_impl.h"
+
+namespace VorlRuntimeQt {
+
+Map::Map(QObject* parent) : Object(parent), impl_(std::make_unique<Map_impl>(this)) {
+    initConnections();
+}
+
+Map::~Map() {
+    impl_->remove_all();
+}
+
+void Map::initConnections() {
+    const auto relay = [this](auto from, auto to) {
+        connect(impl_.get(), from, this, to, Qt::UniqueConnection);
+    };
+    relay(&Map_impl::extent_changed, &Map::extentChanged);
+    relay(&Map_impl::map_ready, &Map::mapReady);
+    relay(&Map_impl::layer_progress, &Map::layerProgress);
+    relay(&Map_impl::layer_add_error, &Map::layerAddError);
+    relay(&Map_impl::rect_changed, &Map::rectChanged);
+    relay(&Map_impl::mouse_press, &Map::mousePress);
+    relay(&Map_impl::mouse_move, &Map::mouseMove);
+    relay(&Map_impl::mouse_release, &Map::mouseRelease);
+    relay(&Map_impl::mouse_press_release, &Map::mousePressRelease);
+    relay(&Map_impl::mouse_press_and_hold, &Map::mousePressAndHold);
+    relay(&Map_impl::mouse_double_click, &Map::mouseDoubleClick);
+    relay(&Map_impl::mouse_wheel, &Map::mouseWheel);
+    relay(&Map_impl::key_press, &Map::keyPress);
+    relay(&Map_impl::key_release, &Map::keyRelease);
+    relay(&Map_impl::touch, &Map::touch);
+}
+
+bool Map::isInitialized() const {
+    return impl_->is_initialized();
+}
+
+bool Map::isReady() const {
+    return impl_->is_ready();
+}
+
+int Map::width() const {
+    return impl_->get_core_map()->width();
+}
+
+int Map::height() const {
+    return impl_->get_core_map()->height();
+}
+
+void Map::refresh() {
+    impl_->refresh();
+}
+
+bool Map::addLayer(Layer* layer) {
+    return impl_->add_layer(layer);
+}
+
+bool Map::insertLayer(Layer* layer, int index) {
+    return impl_->insert_layer(layer, index);
+}
+
+bool Map::setLayers(const QList<Layer*>& layers) {
+    return impl_->set_layers(layers);
+}
+
+bool Map::moveLayer(int from, int to) {
+    return impl_->move_layer(from, to);
+}
+
+void Map::removeLayer(Layer* layer) {
+    impl_->remove_layer(layer);
+}
+
+void Map::removeLayer(int index) {
+    impl_->remove_layer(index);
+}
+
+void Map::removeLayer(const QString& name) {
+    impl_->remove_layer(name);
+}
+
+void Map::removeAll() {
+    impl_->remove_all();
+}
+
+Layer* Map::layer(int index) const {
+    return impl_->layers().value(index);
+}
+
+Layer* Map::layer(const QString& name) const {
+    return impl_->layer(name);
+}
+
+QList<Layer*> Map::layers() const {
+    return impl_->layers();
+}
+
+QStringList Map::layerNames() const {
+    return impl_->layer_names();
+}
+
+int Map::layerCount() const {
+    return impl_->layers().size();
+}
+
+bool Map::containsLayer(Layer* layer) const {
+    return impl_->layers().contains(layer);
+}
+
+void Map::setSpatialReference(const SpatialReference& reference) {
+    impl_->set_spatial_reference(reference);
+}
+
+SpatialReference Map::spatialReference() const {
+    return impl_->spatial_reference();
+}
+
+QString Map::mapUnits() const {
+    return impl_->map_units();
+}
+
+void Map::setHidingNoDataTiles(bool hiding) {
+    impl_->set_hiding_no_data_tiles(hiding);
+}
+
+bool Map::isHidingNoDataTiles() const {
+    return impl_->is_hiding_no_data_tiles();
+}
+
+void Map::setTimeInterval(TimeExtent* interval) {
+    impl_->set_time_interval(interval);
+}
+
+TimeExtent* Map::timeInterval() const {
+    return impl_->time_interval();
+}
+
+Envelope Map::extent() const {
+    return impl_->extent();
+}
+
+void Map::setExtent(const Geometry& geometry) {
+    impl_->set_extent(geometry);
+}
+
+Envelope Map::fullExtent() const {
+    return impl_->full_extent();
+}
+
+void Map::setFullExtent(const Envelope& extent) {
+    impl_->set_full_extent(extent);
+}
+
+double Map::scale() const {
+    return impl_->get_core_map()->get_scale();
+}
+
+void Map::setScale(double scale) {
+    impl_->set_scale(scale);
+}
+
+void Map::setScale(double scale, float x, float y) {
+    impl_->set_scale(scale, {x, y});
+}
+
+double Map::minScale() const {
+    return impl_->get_core_map()->minimum_scale();
+}
+
+void Map::setMinScale(double scale) {
+    impl_->get_core_map()->set_minimum_scale(scale);
+}
+
+double Map::maxScale() const {
+    return impl_->get_core_map()->maximum_scale();
+}
+
+void Map::setMaxScale(double scale) {
+    impl_->get_core_map()->set_maximum_scale(scale);
+}
+
+double Map::resolution() const {
+    return impl_->resolution();
+}
+
+double Map::rotation() const {
+    return impl_->rotation();
+}
+
+void Map::setRotation(double angle) {
+    impl_->set_rotation(angle, std::nullopt);
+}
+
+void Map::setRotation(double angle, float x, float y) {
+    impl_->set_rotation(angle, QPointF(x, y));
+}
+
+void Map::zoom(double factor) {
+    impl_->zoom(factor, std::nullopt);
+}
+
+void Map::zoom(double factor, const Point& point) {
+    impl_->zoom(factor, point);
+}
+
+void Map::zoomToResolution(double resolution) {
+    impl_->zoom_to_resolution(resolution, extent().center());
+}
+
+void Map::zoomToResolution(double resolution, const Point& center) {
+    impl_->zoom_to_resolution(resolution, center);
+}
+
+void Map::zoomToScale(double scale) {
+    impl_->zoom_to_scale(scale, extent().center());
+}
+
+void Map::zoomToScale(double scale, const Point& center) {
+    impl_->zoom_to_scale(scale, center);
+}
+
+void Map::zoomTo(const Geometry& geometry) {
+    impl_->zoom_to(geometry);
+}
+
+void Map::panTo(const Geometry& geometry) {
+    impl_->pan_to(geometry);
+}
+
+Point Map::toMapPoint(int x, int y) const {
+    return impl_->to_map_point(x, y);
+}
+
+Point Map::toScreenPoint(const Point& point) const {
+    return impl_->to_screen_point(point);
+}
+
+bool Map::isWrapAroundEnabled() const {
+    return impl_->is_wrap_around_enabled();
+}
+
+void Map::setWrapAroundEnabled(bool enabled) {
+    impl_->set_wrap_around_enabled(enabled);
+}
+
+ResolutionList* Map::resolutionList() const {
+    return impl_->resolution_list();
+}
+
+bool Map::isVorlLogoVisible() const {
+    return impl_->is_vorl_logo_visible();
+}
+
+void Map::setVorlLogoVisible(bool visible) {
+    impl_->set_vorl_logo_visible(visible);
+}
+
+AnimationMode Map::animationMode() const {
+    return impl_->settings().animation_mode;
+}
+
+void Map::setAnimationMode(AnimationMode mode) {
+    impl_->settings().animation_mode = mode;
+}
+
+double Map::animationDuration() const {
+    return impl_->settings().animation_duration;
+}
+
+void Map::setAnimationDuration(double duration) {
+    impl_->settings().animation_duration = duration;
+}
+
+bool Map::isPanAnimationEnabled() const {
+    return impl_->settings().pan_animation;
+}
+
+void Map::setPanAnimationEnabled(bool enabled) {
+    impl_->settings().pan_animation = enabled;
+}
+
+bool Map::isZoomSnapEnabled() const {
+    return impl_->settings().zoom_snap;
+}
+
+void Map::setZoomSnapEnabled(bool enabled) {
+    impl_->settings().zoom_snap = enabled;
+}
+
+MouseWheelZoomDirection Map::mouseWheelZoomDirection() const {
+    return impl_->settings().wheel_zoom_direction;
+}
+
+void Map::setMouseWheelZoomDirection(MouseWheelZoomDirection direction) {
+    impl_->settings().wheel_zoom_direction = direction;
+}
+
+int Map::panTolerance() const {
+    return impl_->settings().pan_tolerance;
+}
+
+void Map::setPanTolerance(int tolerance) {
+    impl_->settings().pan_tolerance = tolerance;
+}
+
+bool Map::isPanToleranceEnabled() const {
+    return impl_->settings().pan_tolerance_enabled;
+}
+
+void Map::setPanToleranceEnabled(bool enabled) {
+    impl_->settings().pan_tolerance_enabled = enabled;
+}
+
+bool Map::isKeyboardEnabled() const {
+    return impl_->settings().keyboard;
+}
+
+void Map::setKeyboardEnabled(bool enabled) {
+    impl_->settings().keyboard = enabled;
+}
+
+bool Map::magnifierOnPressAndHoldEnabled() const {
+    return impl_->settings().magnifier_on_press_and_hold;
+}
+
+void Map::enableMagnifierOnPressAndHold(bool enabled) {
+    impl_->settings().magnifier_on_press_and_hold = enabled;
+}
+
+bool Map::mapPanningByMagnifierEnabled() const {
+    return impl_->settings().map_panning_by_magnifier;
+}
+
+void Map::enableMapPanningByMagnifier(bool enabled) {
+    impl_->settings().map_panning_by_magnifier = enabled;
+}
+
+bool Map::zoomByPinchingEnabled() const {
+    return impl_->settings().zoom_by_pinching;
+}
+
+void Map::enableZoomByPinching(bool enabled) {
+    impl_->settings().zoom_by_pinching = enabled;
+}
+
+bool Map::isRotationByPinchingEnabled() const {
+    return impl_->settings().rotation_by_pinching;
+}
+
+void Map::setRotationByPinchingEnabled(bool enabled) {
+    impl_->settings().rotation_by_pinching = enabled;
+}
+
+} // namespace VorlRuntimeQt

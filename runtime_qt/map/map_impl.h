@@ -1,0 +1,230 @@
+#pragma once
+
+#include "runtime_qt/map/images.h"
+#include "runtime_qt/map/logo_info.h"
+#include "runtime_qt/map/map.h"
+
+#include <QPointer>
+
+namespace Vorl_runtimecore::Map_renderer {
+class Map;
+}
+
+namespace VorlRuntimeQt {
+
+namespace Core_map = Vorl_runtimecore::Map_renderer;
+
+class Layer_impl;
+class Map_input;
+class MapView;
+class Resource_downloader;
+
+// The switches of a map that are only read when it moves; Map describes them.
+struct Navigation_settings {
+    AnimationMode animation_mode = AnimationMode::Animate;
+    double animation_duration = 0.5;
+    bool pan_animation = true;
+    bool zoom_snap = false;
+    MouseWheelZoomDirection wheel_zoom_direction = MouseWheelZoomDirection::ForwardZoomIn;
+    int pan_tolerance = 5;
+    bool pan_tolerance_enabled = false;
+    bool keyboard = true;
+    bool magnifier_on_press_and_hold = false;
+    bool map_panning_by_magnifier = true;
+    bool zoom_by_pinching = true;
+    bool rotation_by_pinching = false;
+};
+
+// What can make a map follow a position. The map lets go of it when somebody else moves the map.
+class Auto_pan {
+public:
+    // Whether it keeps the map's centre, and whether it also keeps its rotation.
+    virtual bool is_anchored() const = 0;
+    virtual bool is_navigating() const = 0;
+    virtual void release() = 0;
+
+protected:
+    ~Auto_pan() = default;
+};
+
+// The state behind Map, which describes the operations that it forwards, and what the view and the
+// gestures need beyond those. For the GUI thread.
+class Map_impl : public Object_impl {
+    Q_OBJECT
+
+public:
+    // Marks a stretch of code that calls the application and goes on using the map afterwards.
+    class Busy_scope {
+    public:
+        explicit Busy_scope(Map_impl& map) : map_(map) { ++map_.busy_depth_; }
+        Busy_scope(const Busy_scope&) = delete;
+        Busy_scope& operator=(const Busy_scope&) = delete;
+        ~Busy_scope() { --map_.busy_depth_; }
+
+    private:
+        Map_impl& map_;
+    };
+
+    explicit Map_impl(Map* map);
+    ~Map_impl() override;
+
+    // The view.
+
+    // `view` must call `detach_view` before it goes. Throws Exception while there is another.
+    void initialize(MapView* view);
+    void detach_view();
+    MapView* map_view() const { return view_; }
+    bool is_initialized() const { return view_ != nullptr; }
+    bool is_ready() const { return ready_; }
+
+    // While true the map must not be deleted at once.
+    bool is_busy() const { return busy_depth_ > 0; }
+
+    // In item pixels; empty without a view.
+    QSize view_size() const;
+    QPointF view_center() const;
+    // Device pixels per item pixel.
+    float device_pixel_ratio() const { return screen_.ratio; }
+
+    // Never null; paused while there is no view.
+    const std::shared_ptr<Core_map::Map>& get_core_map() const { return core_; }
+
+    // Some sixty times a second: advances animations, lets the layers prepare and reports what has
+    // changed. Throws what the core map's pulse does.
+    void pulse();
+    void refresh();
+    void resize_event(const QRectF& geometry) { emit rect_changed(geometry); }
+    Map_input& input() { return *input_; }
+
+    // The view draws them.
+    const QList<Logo_info>& logos() const { return logos_; }
+    // A logo that is shown already stays.
+    void set_vorl_logo(const Logo_info& logo);
+    bool is_vorl_logo_visible() const { return logo_index_() >= 0; }
+    void set_vorl_logo_visible(bool visible);
+
+    // Layers.
+
+    bool add_layer(Layer* layer) { return layer_check_(layer) && internal_add_layer_(layer, -1); }
+    bool insert_layer(Layer* layer, int index);
+    bool set_layers(const QList<Layer*>& layers);
+    bool move_layer(int from, int to);
+    void remove_layer(int index);
+    void remove_layer(Layer* layer) { remove_layer(layers_.indexOf(layer)); }
+    void remove_layer(const QString& name);
+    void remove_all();
+    const QList<Layer*>& layers() const { return layers_; }
+    Layer* layer(const QString& name) const;
+    QStringList layer_names() const;
+
+    SpatialReference spatial_reference() const;
+    void set_spatial_reference(const SpatialReference& reference);
+    QString map_units() const;
+    bool is_hiding_no_data_tiles() const { return hiding_no_data_tiles_; }
+    void set_hiding_no_data_tiles(bool hiding);
+    TimeExtent* time_interval() const;
+    void set_time_interval(TimeExtent* interval);
+
+    // Navigation.
+
+    Navigation_settings& settings() { return settings_; }
+    ResolutionList* resolution_list() { return &resolution_list_; }
+    bool is_wrap_around_enabled() const;
+    void set_wrap_around_enabled(bool enabled);
+
+    Envelope extent() const;
+    void set_extent(const Geometry& geometry);
+    Envelope full_extent() const;
+    void set_full_extent(const Envelope& extent);
+    void set_scale(double scale);
+    void set_scale(double scale, const QPointF& pivot);
+    double resolution() const;
+    double rotation() const;
+    void set_rotation(double angle, const std::optional<QPointF>& pivot);
+    void zoom(double factor, const std::optional<Point>& pivot);
+    void zoom_to(const Geometry& geometry);
+    void zoom_to_resolution(double resolution, const Point& center);
+    void zoom_to_scale(double scale, const Point& center);
+    void pan_to(const Geometry& geometry);
+    Point to_map_point(int x, int y) const;
+    Point to_screen_point(const Point& point) const;
+
+    // By a factor of two or to the next level, about a screen point.
+    void zoom_step(const QPointF& pivot, bool zoom_in);
+    // At once, by item pixels to the right and down.
+    void pan_by(const QPointF& offset);
+
+    // It must be taken back, with null, before it goes.
+    void set_auto_pan(Auto_pan* auto_pan) { auto_pan_ = auto_pan; }
+    bool is_anchored_on_position_display() const { return auto_pan_ && auto_pan_->is_anchored(); }
+    bool is_navigating() const { return auto_pan_ && auto_pan_->is_navigating(); }
+
+    // Emits `extent_changed`, and takes the present view as the one that the application knows.
+    void report_extent();
+
+signals:
+    void extent_changed();
+    void map_ready();
+    void layer_progress(int progress);
+    void layer_add_error(VorlRuntimeQt::Layer* layer, const QString& error);
+    void rect_changed(const QRectF& rect);
+    void mouse_press(QMouseEvent& event);
+    void mouse_move(QMouseEvent& event);
+    void mouse_release(QMouseEvent& event);
+    void mouse_press_release(QMouseEvent& event);
+    void mouse_press_and_hold(QMouseEvent& event);
+    void mouse_double_click(QMouseEvent& event);
+    void mouse_wheel(QWheelEvent& event);
+    void key_press(QKeyEvent& event);
+    void key_release(QKeyEvent& event);
+    void touch(QTouchEvent& event);
+
+private:
+    void create_core_map_();
+    void on_spatial_reference_initialized();
+    void on_get_resource(const QString& url);
+    void report_changes_to_user();
+    void update_last_extent();
+    int logo_index_() const;
+
+    bool layer_check_(const Layer* layer) const;
+    // On top for an index of -1.
+    bool internal_add_layer_(Layer* layer, int index);
+    bool insert_core_layer_(const Layer_impl& layer, int index);
+    void on_layer_initialize_complete(Layer* layer);
+    void on_layer_stream_progress();
+
+    bool animates_() const;
+    float duration_() const { return static_cast<float>(settings_.animation_duration); }
+    void release_auto_pan_();
+    Envelope envelope_in_map_(const Geometry& geometry) const;
+    void center_at_(const Point& point);
+    double snapped_(double resolution) const;
+    double within_limits_(double resolution) const;
+    void zoom_map_to_resolution_(double resolution, const QPointF& pivot);
+
+    Map* const map_;
+    const Screen_density screen_ = Screen_density::of_primary_screen();
+    std::shared_ptr<Core_map::Map> core_;
+    MapView* view_ = nullptr;
+    bool ready_ = false;
+    int busy_depth_ = 0;
+
+    QList<Layer*> layers_; // in step with the core map's
+    ResolutionList resolution_list_;
+    bool hiding_no_data_tiles_ = true;
+    QPointer<QObject> time_interval_;
+
+    Navigation_settings settings_;
+    Auto_pan* auto_pan_ = nullptr;
+    Envelope::Box last_extent_; // as last reported
+    double last_rotation_ = 0;
+
+    Logo_info logo_;
+    QList<Logo_info> logos_;
+
+    std::unique_ptr<Map_input> input_;
+    std::unique_ptr<Resource_downloader> downloader_; // from the first download on
+};
+
+} // namespace VorlRuntimeQt

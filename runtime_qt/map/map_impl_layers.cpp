@@ -1,0 +1,162 @@
+#include "core/common/exception.h"
+#include "core/map_renderer/map/map.h"
+#include "runtime_qt/map/layers/layer_impl.h"
+#include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/services/time_extent.h"
+
+namespace VorlRuntimeQt {
+
+// The application's slots run in the middle of these operations, and may add, remove or delete
+// layers: hence the guarded pointers, and the lists that are read anew after each such call.
+
+namespace {
+
+QList<QPointer<Layer>> guarded_layers(const QList<Layer*>& layers) {
+    return {layers.begin(), layers.end()};
+}
+
+bool has_layer_name(const Layer& layer, const QString& name) {
+    return layer.name().compare(name, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+bool Map_impl::layer_check_(const Layer* layer) const {
+    return is_initialized() && layer && layer->layerType() != LayerType::NoType &&
+           !layer->getImpl()->is_on_a_map();
+}
+
+bool Map_impl::insert_layer(Layer* layer, int index) {
+    return index >= 0 && index <= layers_.size() && layer_check_(layer) &&
+           internal_add_layer_(layer, index);
+}
+
+bool Map_impl::internal_add_layer_(Layer* layer, int index) {
+    const Busy_scope busy(*this);
+    const QPointer<Layer> alive(layer);
+    Layer_impl* impl = layer->getImpl();
+    impl->set_map(map_);
+    if (!layer->isReady() && layer->status() != LayerStatus::Errored &&
+        layer->status() != LayerStatus::Initializing)
+        layer->initialize();
+    if (!alive)
+        return false;
+    if (TimeExtent* interval = time_interval())
+        impl->on_map_time_interval(interval);
+
+    if (index < 0 || index > layers_.size())
+        index = layers_.size();
+    if (!is_initialized() || !insert_core_layer_(*impl, index)) {
+        impl->set_map(nullptr);
+        return false;
+    }
+    layers_.insert(index, layer);
+
+    connect(impl, &Layer_impl::layer_progress, this, &Map_impl::on_layer_stream_progress);
+    if (layer->isReady())
+        on_layer_initialize_complete(layer);
+    else
+        connect(impl, &Layer_impl::layer_create_complete, this, [this, alive] {
+            if (alive)
+                on_layer_initialize_complete(alive);
+        });
+    return true;
+}
+
+bool Map_impl::insert_core_layer_(const Layer_impl& layer, int index) {
+    try {
+        return core_->insert_layer(layer.core_layer(), index);
+    } catch (const Vorl_runtimecore::Common::Exception& refusal) {
+        qWarning("The map cannot take the layer: %s", refusal.what());
+        return false;
+    }
+}
+
+bool Map_impl::set_layers(const QList<Layer*>& layers) {
+    const Busy_scope busy(*this);
+    const auto wanted = guarded_layers(layers);
+    remove_all();
+    bool all_added = true;
+    for (Layer* layer : wanted)
+        all_added &= add_layer(layer);
+    return all_added;
+}
+
+bool Map_impl::move_layer(int from, int to) {
+    if (!core_->move_layer(from, to))
+        return false;
+    if (from != to)
+        layers_.move(from, to);
+    return true;
+}
+
+void Map_impl::remove_layer(int index) {
+    if (index < 0 || index >= layers_.size())
+        return;
+    Layer_impl* impl = layers_.takeAt(index)->getImpl();
+    core_->remove_layer(index);
+    disconnect(impl, nullptr, this, nullptr);
+    if (layers_.isEmpty())
+        resolution_list_.clear();
+    impl->recycle();
+}
+
+void Map_impl::remove_layer(const QString& name) {
+    while (Layer* found = layer(name))
+        remove_layer(found);
+}
+
+void Map_impl::remove_all() {
+    while (!layers_.isEmpty())
+        remove_layer(layers_.size() - 1);
+}
+
+Layer* Map_impl::layer(const QString& name) const {
+    const auto found = std::ranges::find_if(
+        layers_, [&](const Layer* layer) { return has_layer_name(*layer, name); });
+    return found == layers_.end() ? nullptr : *found;
+}
+
+QStringList Map_impl::layer_names() const {
+    QStringList names;
+    for (const Layer* layer : layers_)
+        if (const QString name = layer->name(); !name.isEmpty())
+            names.append(name);
+    return names;
+}
+
+void Map_impl::on_layer_initialize_complete(Layer* layer) {
+    const Busy_scope busy(*this);
+    disconnect(layer->getImpl(), &Layer_impl::layer_create_complete, this, nullptr);
+    resolution_list_.addFromLayer(layer);
+
+    const SpatialReference own = spatial_reference();
+    if (layer->layerType() == LayerType::KartixTiledMapService && !own.isEmpty() &&
+        layer->getImpl()->default_spatial_reference() != own)
+        emit layer_add_error(
+            layer, QStringLiteral("Tiled layer has different spatial reference from the map."));
+    on_spatial_reference_initialized();
+}
+
+void Map_impl::on_layer_stream_progress() {
+    if (layers_.isEmpty())
+        return;
+    int sum = 0;
+    for (const Layer* layer : qAsConst(layers_))
+        sum += layer->progress();
+    emit layer_progress(sum / layers_.size());
+}
+
+TimeExtent* Map_impl::time_interval() const {
+    return qobject_cast<TimeExtent*>(time_interval_);
+}
+
+void Map_impl::set_time_interval(TimeExtent* interval) {
+    time_interval_ = interval;
+    core_->set_time_extent(interval ? interval->core() : Core_map::Time_extent());
+    for (const Layer* layer : guarded_layers(layers_))
+        if (layer)
+            layer->getImpl()->on_map_time_interval(interval);
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,242 @@
+#include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/map/map.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/map/map_impl.h"
+
+#include <cmath>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+constexpr auto navigation_curve = Core_map::Map_animator::Curve::ease_out_quad;
+
+bool is_usable_measure(double value) {
+    return value > 0 && std::isfinite(value);
+}
+
+} // namespace
+
+bool Map_impl::animates_() const {
+    return ready_ && settings_.animation_mode == AnimationMode::Animate &&
+           !std::isnan(settings_.animation_duration);
+}
+
+void Map_impl::release_auto_pan_() {
+    if (is_anchored_on_position_display())
+        auto_pan_->release();
+}
+
+bool Map_impl::is_wrap_around_enabled() const {
+    return core_->wrap_around_state() != Core_map::Map::Wrap_around_state::off;
+}
+
+void Map_impl::set_wrap_around_enabled(bool enabled) {
+    if (enabled)
+        core_->enable_wrap_around();
+    else
+        core_->disable_wrap_around();
+}
+
+Envelope Map_impl::extent() const {
+    Envelope::Box box;
+    return ready_ && core_->query_extent(box) ? Envelope(box, spatial_reference()) : Envelope();
+}
+
+void Map_impl::set_extent(const Geometry& geometry) {
+    if (!geometry.isEmpty())
+        core_->set_extent(geometry.queryEnvelope().box());
+}
+
+Envelope Map_impl::full_extent() const {
+    const Envelope::Box box = core_->maximum_extent();
+    return ready_ && box.get_width() > 0 ? Envelope(box, spatial_reference()) : Envelope();
+}
+
+void Map_impl::set_full_extent(const Envelope& extent) {
+    const Busy_scope busy(*this);
+
+    // The former limits would keep the map from showing a larger or a distant extent.
+    core_->set_maximum_extent(extent.box());
+    if (extent.isEmpty())
+        return;
+    core_->set_extent(extent.box());
+    if (const double fitted = core_->units_per_pixel(); ready_ && is_usable_measure(fitted))
+        core_->set_maximum_units_per_pixel(fitted);
+}
+
+void Map_impl::set_scale(double scale) {
+    if (is_usable_measure(scale))
+        core_->set_scale(scale);
+}
+
+void Map_impl::set_scale(double scale, const QPointF& pivot) {
+    const QPointF pixel = pivot * screen_.ratio;
+    if (is_usable_measure(scale))
+        core_->set_scale(scale, pixel.x(), pixel.y());
+}
+
+double Map_impl::resolution() const {
+    return core_->units_per_pixel() * screen_.ratio;
+}
+
+double Map_impl::rotation() const {
+    const double angle = core_->orientation();
+    return angle < 0 ? std::fmod(angle + 360, 360) : angle;
+}
+
+void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
+    if (!std::isfinite(angle))
+        return;
+    if (is_navigating())
+        auto_pan_->release();
+    Core_map::Map_animator& animator = *core_->map_animator();
+    animator.stop_rotation_animations();
+
+    const QPointF pixel = pivot.value_or(QPointF()) * screen_.ratio;
+    if (!animates_()) {
+        if (pivot)
+            core_->set_orientation(angle, pixel.x(), pixel.y());
+        else
+            core_->set_orientation(angle);
+    } else if (angle != rotation()) {
+        const auto target = static_cast<float>(std::remainder(angle, 360));
+        if (pivot)
+            animator.rotate_to(target, pixel.x(), pixel.y(), duration_(), navigation_curve);
+        else
+            animator.rotate_to(target, duration_(), navigation_curve);
+    }
+}
+
+void Map_impl::zoom(double factor, const std::optional<Point>& pivot) {
+    release_auto_pan_();
+    if (pivot && (!ready_ || pivot->isEmpty()))
+        return;
+    zoom_map_to_resolution_(snapped_(resolution() * factor),
+                            pivot ? to_screen_point(*pivot).toQPointF() : view_center());
+}
+
+Envelope Map_impl::envelope_in_map_(const Geometry& geometry) const {
+    const SpatialReference own = spatial_reference();
+    const SpatialReference& given = geometry.spatialReference();
+    if (own.isEmpty() || given.isEmpty() || given == own)
+        return geometry.queryEnvelope();
+    return GeometryEngine::project(geometry, own).queryEnvelope();
+}
+
+void Map_impl::zoom_to(const Geometry& geometry) {
+    release_auto_pan_();
+    const Envelope target = envelope_in_map_(geometry);
+    if (target.isEmpty())
+        return;
+    if (target.width() == 0)
+        return center_at_(target.center());
+    if (!ready_)
+        return core_->set_extent(target.box());
+
+    const double fitted = snapped_(resolution() * target.width() / extent().width());
+    if (animates_() && settings_.pan_animation)
+        return zoom_to_resolution(within_limits_(fitted), target.center());
+    center_at_(target.center());
+    zoom_map_to_resolution_(fitted, view_center());
+}
+
+void Map_impl::zoom_to_resolution(double resolution, const Point& center) {
+    const Busy_scope busy(*this);
+    release_auto_pan_();
+    if (!is_usable_measure(resolution))
+        return;
+    const double units_per_pixel = resolution / screen_.ratio;
+    if (animates_() && !center.isEmpty())
+        return core_->map_animator()->zoom_to(units_per_pixel, {center.x(), center.y()},
+                                              duration_(), navigation_curve);
+    if (!center.isEmpty())
+        core_->set_map_anchor(center.x(), center.y());
+    core_->set_units_per_pixel(units_per_pixel);
+}
+
+void Map_impl::zoom_to_scale(double scale, const Point& center) {
+    release_auto_pan_();
+    if (animates_() && !center.isEmpty() && is_usable_measure(scale))
+        core_->map_animator()->zoom_to_scale(scale, {center.x(), center.y()}, duration_(),
+                                             navigation_curve);
+    else
+        set_scale(scale);
+}
+
+void Map_impl::pan_to(const Geometry& geometry) {
+    release_auto_pan_();
+    if (const Envelope target = envelope_in_map_(geometry); !target.isEmpty())
+        center_at_(target.center());
+}
+
+void Map_impl::center_at_(const Point& point) {
+    if (animates_() && settings_.pan_animation)
+        core_->map_animator()->pan_to({point.x(), point.y()}, duration_(), navigation_curve);
+    else
+        core_->set_map_anchor(point.x(), point.y());
+}
+
+void Map_impl::pan_by(const QPointF& offset) {
+    core_->pan(offset.x() * screen_.ratio, offset.y() * screen_.ratio);
+    release_auto_pan_();
+}
+
+void Map_impl::zoom_step(const QPointF& pivot, bool zoom_in) {
+    const double current = resolution();
+    if (!settings_.zoom_snap || resolution_list_.isEmpty())
+        return zoom_map_to_resolution_(zoom_in ? current / 2 : current * 2, pivot);
+
+    // NaN at the end of the list and beyond it, where a step would go the wrong way.
+    zoom_map_to_resolution_(
+        zoom_in ? resolution_list_.higher(current) : resolution_list_.lower(current), pivot);
+}
+
+// The nearest level; of two that are as near, the finer.
+double Map_impl::snapped_(double resolution) const {
+    if (!settings_.zoom_snap || resolution_list_.isEmpty() || !is_usable_measure(resolution))
+        return resolution;
+    double nearest = resolution_list_.lowest();
+    for (const double level : resolution_list_)
+        if (std::abs(level - resolution) <= std::abs(nearest - resolution))
+            nearest = level;
+    return nearest;
+}
+
+double Map_impl::within_limits_(double resolution) const {
+    if (const double finest = core_->minimum_units_per_pixel(); finest > 0)
+        resolution = std::max(resolution, finest * screen_.ratio);
+    if (const double coarsest = core_->maximum_units_per_pixel(); coarsest > 0)
+        resolution = std::min(resolution, coarsest * screen_.ratio);
+    return resolution;
+}
+
+void Map_impl::zoom_map_to_resolution_(double target, const QPointF& pivot) {
+    if (!ready_ || !is_usable_measure(target))
+        return;
+    const double factor = resolution() / within_limits_(target);
+    const QPointF pixel = pivot * screen_.ratio;
+    if (animates_() && settings_.animation_duration > 0)
+        core_->map_animator()->zoom(static_cast<float>(factor), pixel.x(), pixel.y(), duration_(),
+                                    navigation_curve);
+    else
+        core_->zoom(factor, pixel.x(), pixel.y());
+}
+
+Point Map_impl::to_map_point(int x, int y) const {
+    double map_x = 0;
+    double map_y = 0;
+    if (!core_->display_to_map(map_x, map_y, x * screen_.ratio, y * screen_.ratio))
+        return {};
+    return {map_x, map_y, spatial_reference()};
+}
+
+Point Map_impl::to_screen_point(const Point& point) const {
+    float x = 0;
+    float y = 0;
+    if (!core_->map_to_display(x, y, point.x(), point.y()))
+        return {};
+    return {x / screen_.ratio, y / screen_.ratio};
+}
+
+} // namespace VorlRuntimeQt

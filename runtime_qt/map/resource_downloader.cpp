@@ -1,0 +1,54 @@
+#include "runtime_qt/map/resource_downloader.h"
+
+#include "core/map_renderer/map/resource_request_manager.h"
+#include "runtime_qt/core/service_error.h"
+#include "runtime_qt/network/dispatcher_thread.h"
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+// Services send their errors as JSON, also with a status that says success.
+bool carries_resource(const Connect_message& reply) {
+    if (reply.status != Message_status::completed || reply.response.isEmpty())
+        return false;
+    ServiceError error;
+    if (reply.response.left(64).trimmed().startsWith('{'))
+        error.fromJson(QString::fromUtf8(reply.response));
+    return error.isEmpty();
+}
+
+} // namespace
+
+Resource_downloader::Resource_downloader(std::shared_ptr<Resources> resources)
+    : resources_(std::move(resources)), dispatcher_(std::make_unique<Dispatcher_thread>()) {
+    connect(this, &Resource_downloader::request, dispatcher_.get(),
+            &Dispatcher_thread::receive_connect_request);
+    connect(dispatcher_.get(), &Dispatcher_thread::signal_connect_response, this,
+            &Resource_downloader::deliver_, Qt::DirectConnection);
+}
+
+Resource_downloader::~Resource_downloader() = default;
+
+void Resource_downloader::download(const QString& url) {
+    Connect_message message(next_id_++, QUrl(url), &credentials_);
+    message.wants_json = false;
+    {
+        const std::lock_guard lock(mutex_);
+        names_.insert(message.id, url);
+    }
+    emit request(message);
+}
+
+void Resource_downloader::deliver_(const Connect_message& reply) {
+    std::unique_lock lock(mutex_);
+    const std::string name = names_.take(reply.id).toStdString();
+    lock.unlock();
+
+    if (carries_resource(reply))
+        resources_->on_resource_available(name, {{reply.response.begin(), reply.response.end()}});
+    else
+        resources_->on_resource_unavailable(name);
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "runtime_qt/network/messages.h"
+
+#include <mutex>
+
+namespace Vorl_runtimecore::Map_renderer {
+class Resource_request_manager;
+}
+
+namespace VorlRuntimeQt {
+
+class Dispatcher_thread;
+
+// Fetches what a core map asks for by URL, such as the pictures of symbols, and answers it on a
+// thread of its own. Deleting it gives up what is under way.
+class Resource_downloader : public QObject {
+    Q_OBJECT
+
+public:
+    using Resources = Vorl_runtimecore::Map_renderer::Resource_request_manager;
+
+    explicit Resource_downloader(std::shared_ptr<Resources> resources);
+    ~Resource_downloader() override;
+
+    void download(const QString& url);
+
+signals:
+    void request(const VorlRuntimeQt::Connect_message& message);
+
+private:
+    void deliver_(const Connect_message& reply);
+
+    const std::shared_ptr<Resources> resources_;
+    UserCredentials credentials_;
+    int next_id_ = 0;
+
+    std::mutex mutex_;
+    QHash<int, QString> names_; // of the requests under way: a request may change its URL
+
+    std::unique_ptr<Dispatcher_thread> dispatcher_; // the first to go
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,241 @@
+#include "runtime_qt/map/view/map_quick_item_impl.h"
+
+#include "core/hal/device.h"
+#include "core/map_renderer/map/map.h"
+#include "runtime_qt/map/input/map_input.h"
+#include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/map/view/texture_node.h"
+
+#include <QOpenGLContext>
+#include <QQuickWindow>
+#include <QSGRendererInterface>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+Vorl_runtimecore::HAL::Device_ptr create_opengl_device() {
+    return Vorl_runtimecore::HAL::Device::create(Vorl_runtimecore::Common::Graphics_API::opengl,
+                                                 nullptr);
+}
+
+} // namespace
+
+MapQuickItem* MapQuickItem::create(Map* map, QQuickItem* parent) {
+    try {
+        return new Map_quick_item_impl(map, parent);
+    } catch (const std::exception& failure) {
+        qWarning("The map cannot be shown: %s", failure.what());
+        return nullptr;
+    }
+}
+
+Map_quick_item_impl::Map_quick_item_impl(Map* map, QQuickItem* parent)
+    : MapQuickItem(parent), map_(map) {
+    constexpr int pulse_ms = 15;
+
+    setFlag(ItemHasContents);
+    setAcceptedMouseButtons(Qt::AllButtons);
+    setAcceptHoverEvents(true);
+    setAcceptTouchEvents(true);
+
+    pulse_timer_.setInterval(pulse_ms);
+    pulse_timer_.setTimerType(Qt::PreciseTimer);
+    connect(this, &Map_quick_item_impl::start_timer, &pulse_timer_, qOverload<>(&QTimer::start));
+    connect(&pulse_timer_, &QTimer::timeout, this, &Map_quick_item_impl::run_);
+
+    if (!map)
+        return;
+    connect(map, &QObject::destroyed, this, &QQuickItem::update);
+    device_ = create_opengl_device();
+    map->getImpl()->initialize(this);
+}
+
+Map_quick_item_impl::~Map_quick_item_impl() {
+    disconnect(context_teardown_);
+    release_map_();
+}
+
+Map* Map_quick_item_impl::map() const {
+    return map_;
+}
+
+Map_impl* Map_quick_item_impl::map_impl_() const {
+    return map_ ? map_->getImpl() : nullptr;
+}
+
+void Map_quick_item_impl::release_map_() {
+    Map* map = std::exchange(map_, nullptr);
+    if (!map)
+        return;
+    map->getImpl()->detach_view();
+    if (map->parent())
+        return;
+    map->removeAll(); // another map may want the layers at once
+    if (map->getImpl()->is_busy())
+        map->deleteLater();
+    else
+        delete map;
+}
+
+// On the render thread, while the GUI thread waits; the node has gone before.
+void Map_quick_item_impl::cleanup_() {
+    device_.reset();
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            if (map_ && !map_->parent())
+                release_map_();
+        },
+        Qt::QueuedConnection);
+}
+
+// A fault that lasts would otherwise be told with every frame.
+void Map_quick_item_impl::warn_(const char* reason) {
+    if (std::exchange(last_warning_, reason) != reason)
+        qWarning("The map cannot be drawn: %s", reason);
+}
+
+void Map_quick_item_impl::run_() {
+    Map_impl* impl = map_impl_();
+    if (!impl)
+        return;
+    const QPointer<QObject> alive(this);
+    try {
+        impl->pulse();
+    } catch (const std::exception& failure) {
+        if (alive)
+            warn_(failure.what());
+    }
+}
+
+QSize Map_quick_item_impl::texture_size_() const {
+    const float ratio = map_impl_()->device_pixel_ratio();
+    return {qRound(qRound(width()) * ratio), qRound(qRound(height()) * ratio)};
+}
+
+std::unique_ptr<Texture_node> Map_quick_item_impl::create_node_() {
+    disconnect(context_teardown_);
+    context_teardown_ = connect(window()->openglContext(), &QOpenGLContext::aboutToBeDestroyed,
+                                this, &Map_quick_item_impl::cleanup_, Qt::DirectConnection);
+    if (std::exchange(device_used_, true))
+        device_ = create_opengl_device();
+    return std::make_unique<Texture_node>(*window(), map_impl_()->get_core_map(), device_);
+}
+
+QSGNode* Map_quick_item_impl::updatePaintNode(QSGNode* old_node, UpdatePaintNodeData*) {
+    if (!std::exchange(timer_started_, true))
+        emit start_timer();
+
+    std::unique_ptr<Texture_node> node(static_cast<Texture_node*>(old_node));
+    const Map_impl* impl = map_impl_();
+    if (!impl || texture_size_().isEmpty())
+        return nullptr;
+    if (window()->rendererInterface()->graphicsApi() != QSGRendererInterface::OpenGL) {
+        warn_("it needs the OpenGL scene graph of Qt Quick; unset QT_QUICK_BACKEND and QSG_RHI");
+        return nullptr;
+    }
+    if (!impl->is_ready())
+        return node.release();
+
+    try {
+        if (!node)
+            node = create_node_();
+        node->draw(texture_size_(), boundingRect());
+        node->show_logos(impl->logos(), impl->view_size());
+        return node.release();
+    } catch (const std::exception& failure) {
+        warn_(failure.what());
+        return nullptr;
+    }
+}
+
+void Map_quick_item_impl::geometryChanged(const QRectF& geometry, const QRectF& old_geometry) {
+    QQuickItem::geometryChanged(geometry, old_geometry);
+    Map_impl* impl = map_impl_();
+    if (!impl)
+        return;
+    const Map_impl::Busy_scope busy(*impl);
+    if (geometry.size() != old_geometry.size()) {
+        polish();
+        update();
+        if (const QSize size = texture_size_(); !size.isEmpty())
+            impl->get_core_map()->set_size(size.width(), size.height());
+    }
+    impl->resize_event(geometry);
+}
+
+// A frame is drawn as the last pulse left the map: the one after a resize cannot wait for the
+// timer.
+void Map_quick_item_impl::updatePolish() {
+    run_();
+}
+
+// The base handlers ignore every event. A slot of the map may delete this item, so nothing of it is
+// used once an event has been handed on.
+
+void Map_quick_item_impl::keyPressEvent(QKeyEvent* event) {
+    QQuickItem::keyPressEvent(event);
+    if (Map_impl* impl = map_impl_())
+        impl->input().key_press_event(*event, event->isAccepted());
+}
+
+void Map_quick_item_impl::keyReleaseEvent(QKeyEvent* event) {
+    QQuickItem::keyReleaseEvent(event);
+    if (Map_impl* impl = map_impl_())
+        impl->input().key_release_event(*event, event->isAccepted());
+}
+
+void Map_quick_item_impl::mousePressEvent(QMouseEvent* event) {
+    QQuickItem::mousePressEvent(event);
+    if (Map_impl* impl = map_impl_()) {
+        impl->input().mouse_press_event(*event, event->isAccepted());
+        event->accept();
+    }
+}
+
+void Map_quick_item_impl::mouseMoveEvent(QMouseEvent* event) {
+    QQuickItem::mouseMoveEvent(event);
+    if (Map_impl* impl = map_impl_())
+        impl->input().mouse_move_event(*event, event->isAccepted());
+}
+
+void Map_quick_item_impl::mouseReleaseEvent(QMouseEvent* event) {
+    QQuickItem::mouseReleaseEvent(event);
+    if (Map_impl* impl = map_impl_())
+        impl->input().mouse_release_event(*event, event->isAccepted());
+}
+
+void Map_quick_item_impl::mouseDoubleClickEvent(QMouseEvent* event) {
+    event->ignore();
+    if (Map_impl* impl = map_impl_())
+        impl->input().mouse_double_click_event(*event, false);
+}
+
+void Map_quick_item_impl::mouseUngrabEvent() {
+    if (Map_impl* impl = map_impl_())
+        impl->input().cancel_mouse();
+}
+
+void Map_quick_item_impl::wheelEvent(QWheelEvent* event) {
+    QQuickItem::wheelEvent(event);
+    if (Map_impl* impl = map_impl_()) {
+        impl->input().wheel_event(*event, event->isAccepted());
+        event->accept();
+    }
+}
+
+void Map_quick_item_impl::touchEvent(QTouchEvent* event) {
+    QQuickItem::touchEvent(event);
+    if (Map_impl* impl = map_impl_()) {
+        impl->input().touch_event(*event, event->isAccepted());
+        event->accept(); // or Qt Quick sends no more of the sequence
+    }
+}
+
+void Map_quick_item_impl::touchUngrabEvent() {
+    if (Map_impl* impl = map_impl_())
+        impl->input().cancel_touch();
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "runtime_qt/map/view/map_quick_item.h"
+#include "runtime_qt/map/view/map_view.h"
+
+#include <QPointer>
+#include <QTimer>
+
+class QOpenGLContext;
+
+namespace VorlRuntimeQt {
+
+class Map_impl;
+class Texture_node;
+
+// Pulses its map from a timer on the GUI thread, draws it on the render thread while the GUI thread
+// waits, and forwards size and input.
+class Map_quick_item_impl final : public MapQuickItem, public MapView {
+    Q_OBJECT
+
+public:
+    Map_quick_item_impl(Map* map, QQuickItem* parent);
+    ~Map_quick_item_impl() override;
+
+    Map* map() const override;
+
+    int getWidth() override { return static_cast<int>(width()); }
+    int getHeight() override { return static_cast<int>(height()); }
+    void draw_requested() override { update(); }
+    int mapview_type() const override { return quick_item_type; }
+    std::shared_ptr<Vorl_runtimecore::HAL::Device> device() override { return device_; }
+    void ungrab_mouse() override { ungrabMouse(); }
+    QObject* getParent() const override { return parent(); }
+
+signals:
+    void start_timer();
+
+protected:
+    QSGNode* updatePaintNode(QSGNode* old_node, UpdatePaintNodeData*) override;
+    void updatePolish() override;
+    void geometryChanged(const QRectF& geometry, const QRectF& old_geometry) override;
+
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseUngrabEvent() override;
+    void wheelEvent(QWheelEvent* event) override;
+    void touchEvent(QTouchEvent* event) override;
+    void touchUngrabEvent() override;
+
+private:
+    // Null without a map.
+    Map_impl* map_impl_() const;
+    QSize texture_size_() const;
+
+    void run_();
+    std::unique_ptr<Texture_node> create_node_();
+    void cleanup_();
+    void release_map_();
+    void warn_(const char* reason);
+
+    QPointer<Map> map_;
+    std::shared_ptr<Vorl_runtimecore::HAL::Device> device_;
+    bool device_used_ = false;
+    QTimer pulse_timer_;
+    bool timer_started_ = false;
+    QMetaObject::Connection context_teardown_;
+    QByteArray last_warning_;
+};
+
+} // namespace VorlRuntimeQt
