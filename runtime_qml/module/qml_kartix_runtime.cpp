@@ -11,11 +11,6 @@
 
 using VorlRuntimeQt::KartixRuntime;
 
-void QmlKartixRuntime::addEngine(QQmlEngine* engine) {
-    if (!m_engines.contains(engine))
-        m_engines += engine;
-}
-
 bool QmlKartixRuntime::isInstallOK() const {
     return KartixRuntime::isInstallOK();
 }
@@ -64,14 +59,22 @@ void QmlKartixRuntime::clearError() {
     KartixRuntime::clearError();
 }
 
-QObject* QmlKartixRuntime::createObject(const QString& typeName, const QVariant& parameters,
-                                        QObject* parent) {
+// The object must be made in the engine that asks, or another's collector would free it. Only a
+// script's value tells which one that is.
+QObject* QmlKartixRuntime::createObject(const QJSValue& typeName, const QVariant& parameters) {
+    QT_WARNING_PUSH
+    QT_WARNING_DISABLE_DEPRECATED
+    auto* engine = qobject_cast<QQmlEngine*>(typeName.engine());
+    QT_WARNING_POP
+    return createObject(engine, typeName.toString(), parameters);
+}
+
+QObject* QmlKartixRuntime::createObject(QQmlEngine* engine, const QString& typeName,
+                                        const QVariant& parameters, QObject* parent) {
     static const QStringList kImportsList{"QtQuick 2.2", "Kartix.Velmora.Runtime 1.0"};
     if (QObject* made = QmlObjectFactory::create(typeName, parameters, parent))
         return made;
-    m_engines.removeAll(nullptr);
-    QObject* object =
-        QmlUtility::createObject(m_engines.value(0), kImportsList, typeName, parameters, parent);
+    QObject* object = QmlUtility::createObject(engine, kImportsList, typeName, parameters, parent);
     if (const auto* wrapper = qobject_cast<QmlObject*>(object); wrapper && wrapper->isCaching())
         QQmlEngine::setObjectOwnership(object, QQmlEngine::CppOwnership);
     return object;

@@ -19,9 +19,6 @@ class QmlKartixRuntime : public QmlObject {
 public:
     explicit QmlKartixRuntime(QObject* parent = nullptr) : QmlObject(parent) {}
 
-    // Objects are created in the oldest of these engines that is still alive.
-    void addEngine(QQmlEngine* engine);
-
     bool isInstallOK() const;
     bool doPost() const;
     void setDoPost(bool post);
@@ -39,10 +36,9 @@ public:
 
     // An object of a type of this module or of Qt Quick, with the properties in `parameters`. Null
     // if there is no such type, or a property cannot be written.
-    Q_INVOKABLE QObject* createObject(const QString& typeName, const QVariant& parameters = {}) {
-        return createObject(typeName, parameters, nullptr);
-    }
-    QObject* createObject(const QString& typeName, const QVariant& parameters, QObject* parent);
+    Q_INVOKABLE QObject* createObject(const QJSValue& typeName, const QVariant& parameters = {});
+    static QObject* createObject(QQmlEngine* engine, const QString& typeName,
+                                 const QVariant& parameters = {}, QObject* parent = nullptr);
 
     Q_INVOKABLE void setLoggingFilterRules(const QString& rules);
     Q_INVOKABLE void setupProxy(const QUrl& proxyUrl);
@@ -53,7 +49,6 @@ signals:
     void loggingEnabledChanged();
 
 private:
-    QList<QPointer<QQmlEngine>> m_engines;
     QmlIdentityManager m_identityManager;
     bool m_loggingEnabled = false;
 };

@@ -58,13 +58,12 @@ void QmlUtils::initializeImageProvider(QQmlEngine* engine) {
     provider->makeGlobal();
 }
 
-QObject* QmlUtils::kartixRuntimeProvider(QQmlEngine* engine, QJSEngine*) {
+QObject* QmlUtils::kartixRuntimeProvider(QQmlEngine*, QJSEngine*) {
     qCDebug(QML_CORE) << Q_FUNC_INFO << runtimeSingleton.data();
     if (!runtimeSingleton) {
         runtimeSingleton = new QmlKartixRuntime(qApp);
         // Or each engine deletes it.
         QQmlEngine::setObjectOwnership(runtimeSingleton, QQmlEngine::CppOwnership);
     }
-    runtimeSingleton->addEngine(engine);
     return runtimeSingleton;
 }
