@@ -136,7 +136,10 @@ void QmlObject::setupNewRtPtr(QObject* rtObject) {
     if (!isCaching())
         return;
     setQmlObject(rtObject, this);
-    QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
+    // Otherwise the engine may be constructing this wrapper, and would overwrite and leak the
+    // record that holds the ownership.
+    if (parent() || qjsEngine(this))
+        QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
 }
 
 void QmlObject::followRuntimeObject(QObject* rtObject) {
@@ -144,7 +147,8 @@ void QmlObject::followRuntimeObject(QObject* rtObject) {
         QQmlEngine::setObjectOwnership(this, QQmlEngine::JavaScriptOwnership);
         return;
     }
-    setupNewRtPtr(rtObject);
+    setQmlObject(rtObject, this);
+    QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
     hashWrapper(rtObject, this);
     connect(rtObject, &QObject::destroyed, this, &QmlObject::deleteFromWrapperHash);
 }

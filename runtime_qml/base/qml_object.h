@@ -159,7 +159,8 @@ protected:
     virtual void setPropertyNullWarning(const char* propertyName) const;
 
     // For the runtime object that this wrapper has made or taken on: if it is of the caching kind,
-    // it is found again from there, and the collector leaves it alone.
+    // it is found again from there, and the collector leaves it alone. Only code that constructs
+    // one without a parent, and returns it from an invokable, has to set CppOwnership itself.
     void setupNewRtPtr(QObject* rtObject);
 
     // Runs `work` on behalf of QML, through which no exception may pass: one that it throws is

@@ -2,6 +2,7 @@
 
 #include "runtime_qml/geometry/qml_envelope.h"
 #include "runtime_qml/geometry/qml_geodesic_parameters.h"
+#include "runtime_qml/geometry/qml_geometry_engine.h"
 #include "runtime_qml/geometry/qml_line.h"
 #include "runtime_qml/geometry/qml_measurement_results.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
@@ -10,6 +11,7 @@
 
 void registerGeometryTypes(const char* uri) {
     using namespace PluginUtility;
+    registerUncreatableType<QmlGeometryEngine>(uri, "GeometryEngine");
     registerUncreatableType<QmlUnit>(uri, "Unit");
     registerType<QmlAngularUnit>(uri, "AngularUnit");
     registerType<QmlAreaUnit>(uri, "AreaUnit");

@@ -145,3 +145,10 @@ bool QmlEnvelope::intersect(QmlEnvelope* envelope) {
     edited();
     return overlaps;
 }
+
+QVariant QmlEnvelope::intersect(QmlGeometry* geometry) {
+    auto* envelope = qobject_cast<QmlEnvelope*>(geometry);
+    if (envelope || !geometry)
+        return intersect(envelope);
+    return QVariant::fromValue(QmlGeometry::intersect(geometry));
+}

@@ -78,6 +78,14 @@ public:
     // Keeps the common part, and says whether there is one.
     bool intersect(QmlEnvelope* envelope);
 
+    // QML sees overloads only within one class, so those of the base are repeated. It cannot tell
+    // objects apart by class, and of forms that fit equally it takes the last.
+    Q_INVOKABLE QmlGeometry* offset(double distance, QmlUnit* unit = nullptr) {
+        return QmlGeometry::offset(distance, unit);
+    }
+    // The form above for an envelope or null, the base's for any other geometry.
+    Q_INVOKABLE QVariant intersect(QmlGeometry* geometry);
+
 signals:
     void xMinChanged();
     void xMaxChanged();

@@ -15,6 +15,64 @@ QmlGeometry::QmlGeometry(QObject* parent) : QmlObject(parent) {
     connect(this, &QmlGeometry::geometryChanged, this, &QmlObject::objectChanged);
 }
 
+QmlGeometry::QmlGeometry(const QVariantMap& json, QObject* parent) : QmlGeometry(parent) {
+    m_geometry = toRtGeometry(json);
+}
+
+Geometry QmlGeometry::rtGeometry(const QVariant& value) {
+    const QVariant plain = JsonUtility::unwrapped(value);
+    if (const auto* wrapper = qobject_cast<const QmlGeometry*>(plain.value<QObject*>()))
+        return wrapper->rtGeometry();
+    return plain.canConvert<QVariantMap>() ? toRtGeometry(plain.value<QVariantMap>()) : Geometry();
+}
+
+Geometry QmlGeometry::toRtGeometry(const QVariantMap& json) {
+    return GeometryEngine::fromJsonToGeometry(JsonUtility::toString(json));
+}
+
+QVariantMap QmlGeometry::toVariantMap(const Geometry& geometry) {
+    return geometry.isNull() ? QVariantMap()
+                             : JsonUtility::toVariantMap(GeometryEngine::geometryToJson(geometry));
+}
+
+QString QmlGeometry::toText() const {
+    const VorlRuntimeQt::Envelope box = rtGeometry().queryEnvelope();
+    return QString("Geometry=%1 Envelope(%2, %3, %4, %5) WKID:%6")
+        .arg(geometryTypeString())
+        .arg(box.xMin())
+        .arg(box.yMin())
+        .arg(box.xMax())
+        .arg(box.yMax())
+        .arg(box.spatialReference().wkid());
+}
+
+QString QmlGeometry::toJsonString() const {
+    return GeometryEngine::geometryToJson(rtGeometry());
+}
+
+void QmlGeometry::setJson(const QVariantMap& json) {
+    const Geometry read = toRtGeometry(json);
+    if (!rtGeometry().isNull() && read.geometryType() != rtGeometry().geometryType()) {
+        qCWarning(QML_GEOMETRY) << Q_FUNC_INFO << "Incompatible geometry for" << objectType()
+                                << "type" << geometryTypeString() << "from type"
+                                << GeometryEngine::toStringfromGeometryType(read.geometryType())
+                                << json;
+        return;
+    }
+    const bool becomesValid = !valid() && read.isValid();
+    const bool moves = read.spatialReference() != rtSpatialReference();
+    rtGeometry() = read;
+    emitAllChanged();
+    if (moves)
+        emit spatialReferenceChanged();
+    if (becomesValid)
+        emit validChanged();
+}
+
+QString QmlGeometry::geometryTypeString() const {
+    return GeometryEngine::toStringfromGeometryType(rtGeometry().geometryType());
+}
+
 void QmlGeometry::emitAllChanged() {
     emit geometryChanged();
     emit hasZChanged();
@@ -71,4 +129,13 @@ QmlGeometry* QmlGeometryFactory::create(const Geometry& geometry, QObject* paren
                                  << "Unhandled geometry type:" << int(geometry.geometryType());
         return nullptr;
     }
+}
+
+QmlGeometry* QmlGeometryFactory::create(const QVariantMap& json, QObject* parent) {
+    return create(QmlGeometry::toRtGeometry(json), parent);
+}
+
+QmlGeometry* QmlGeometryFactory::create(const QString& typeName, const QVariantMap& json,
+                                        QObject* parent) {
+    return isGeometry(typeName) ? create(json, parent) : nullptr;
 }

@@ -13,7 +13,9 @@ class QmlProximity2DResult;
 // runtime fails, and then gives null, -1 or false (`disjoint`: true).
 class QmlGeometry : public QmlObject {
     Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryChanged)
+    Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryChanged)
     Q_PROPERTY(int dimension READ dimension NOTIFY geometryChanged)
     Q_PROPERTY(bool hasZ READ hasZ NOTIFY hasZChanged)
     Q_PROPERTY(bool hasM READ hasM NOTIFY hasMChanged)
@@ -23,6 +25,7 @@ class QmlGeometry : public QmlObject {
 
 public:
     explicit QmlGeometry(QObject* parent = nullptr);
+    explicit QmlGeometry(const QVariantMap& json, QObject* parent = nullptr);
 
     virtual const VorlRuntimeQt::Geometry& rtGeometry() const { return m_geometry; }
     virtual VorlRuntimeQt::Geometry& rtGeometry() { return m_geometry; }
@@ -35,9 +38,16 @@ public:
     static VorlRuntimeQt::Geometry toRtGeometry(const QVariantMap& json);
     static QVariantMap toVariantMap(const VorlRuntimeQt::Geometry& geometry);
 
+    QString toText() const override;
+    QString toJsonString() const override;
+    QVariantMap toVariantMap() const override { return toVariantMap(rtGeometry()); }
+    // JSON of another kind of geometry changes nothing.
+    void setJson(const QVariantMap& json) override;
+
     QmlEnums::GeometryType geometryType() const {
         return QmlEnums::GeometryType(rtGeometry().geometryType());
     }
+    QString geometryTypeString() const;
     int dimension() const { return rtGeometry().dimension(); }
     virtual bool hasZ() const { return false; }
     virtual bool hasM() const { return false; }
@@ -52,6 +62,35 @@ public:
     Q_INVOKABLE QmlEnvelope* queryEnvelope() const;
     Q_INVOKABLE double calculateArea2D() const { return rtGeometry().calculateArea2D(); }
     Q_INVOKABLE double calculateLength2D() const { return rtGeometry().calculateLength2D(); }
+
+    Q_INVOKABLE QmlGeometry* project(QmlSpatialReference* spatialReference);
+    Q_INVOKABLE QmlGeometry* normalizeCentralMeridianOfGeometry();
+
+    // Without a unit, that of the spatial reference.
+    Q_INVOKABLE QmlPolygon* buffer(double distance, QmlUnit* unit = nullptr);
+    Q_INVOKABLE QmlGeometry* offset(double distance, QmlUnit* unit = nullptr);
+    Q_INVOKABLE QmlGeometry* simplify();
+    Q_INVOKABLE QmlGeometry* densify(double maxSegmentLength);
+
+    // For null, the first three give a copy of this geometry.
+    Q_INVOKABLE QmlGeometry* clip(QmlEnvelope* envelope);
+    Q_INVOKABLE QmlGeometry* join(QmlGeometry* geometry);
+    Q_INVOKABLE QmlGeometry* difference(QmlGeometry* subtractor);
+    Q_INVOKABLE QmlGeometry* intersect(QmlGeometry* intersector);
+
+    Q_INVOKABLE bool disjoint(QmlGeometry* geometry);
+    Q_INVOKABLE bool contains(QmlGeometry* geometry);
+    Q_INVOKABLE bool crosses(QmlGeometry* geometry);
+    Q_INVOKABLE bool equals(QmlGeometry* geometry);
+    Q_INVOKABLE bool touches(QmlGeometry* geometry);
+    Q_INVOKABLE bool within(QmlGeometry* geometry);
+    Q_INVOKABLE double distance(QmlGeometry* geometry);
+
+    Q_INVOKABLE QmlProximity2DResult* nearestCoordinate(QmlPoint* inputPoint,
+                                                        bool testPolygonInterior);
+    Q_INVOKABLE QmlProximity2DResult* nearestVertex(QmlPoint* inputPoint);
+    Q_INVOKABLE QVariantList nearestVertices(QmlPoint* inputPoint, double searchRadius,
+                                             int maxVertexCountToReturn);
 
 signals:
     void geometryChanged();
@@ -71,7 +110,17 @@ protected:
             emit geometryChanged();
     }
 
+    // These raise an error that names the operation when they are false.
+    bool isCompatible(const QmlGeometry& other, const char* operation);
+    bool hasSpatialReference(const QmlGeometry& geometry, const char* operation);
+
 private:
+    // What `work` gives once the spatial references have been checked, else `failed`.
+    template <class Result, class Work>
+    Result alone(const char* operation, Result failed, Work work);
+    template <class Result, class Work>
+    Result with(const QmlGeometry* other, const char* operation, Result failed, Work work);
+
     VorlRuntimeQt::Geometry m_geometry; // unused by the concrete kinds
 };
 

@@ -11,6 +11,18 @@ using VorlRuntimeQt::Point;
 QmlPoint::QmlPoint(const Point& point, QObject* parent)
     : QmlGeometry(parent), m_point(point.isNull() ? Point(point.spatialReference()) : point) {}
 
+Point QmlPoint::rtPoint(const QVariant& value) {
+    const VorlRuntimeQt::Geometry geometry = QmlGeometry::rtGeometry(value);
+    return geometry.geometryType() == VorlRuntimeQt::GeometryType::Point ? Point(geometry)
+                                                                         : Point();
+}
+
+Point QmlPoint::toWgs84() const {
+    if (m_point.spatialReference().isWGS84())
+        return m_point;
+    return GeometryEngine::project(m_point, QmlSpatialReference::wgs84());
+}
+
 QString QmlPoint::toText() const {
     const int wkid = m_point.spatialReference().wkid();
     if (hasZ() && hasM())
@@ -95,4 +107,15 @@ void QmlPoint::emitAllChanged() {
     emit yChanged();
     emit zChanged();
     emit mChanged();
+}
+
+QmlPoint* QmlPoint::project(QmlSpatialReference* spatialReference) {
+    if (!spatialReference || rtSpatialReference().isEmpty()) {
+        raiseError(QmlEnums::CategoryParameter, "Spatial reference cannot be empty");
+        return nullptr;
+    }
+    return guarded<QmlPoint*>(nullptr, [&] {
+        return newScriptObject<QmlPoint>(
+            GeometryEngine::project(m_point, spatialReference->rtSpatialReference()));
+    });
 }

@@ -59,6 +59,8 @@ public:
     Q_INVOKABLE void setXYZ(double x, double y, double z);
     Q_INVOKABLE void setXYZM(double x, double y, double z, double m);
 
+    Q_INVOKABLE QmlPoint* project(QmlSpatialReference* spatialReference);
+
 signals:
     void xChanged();
     void yChanged();

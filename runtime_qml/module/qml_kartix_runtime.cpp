@@ -72,9 +72,9 @@ QObject* QmlKartixRuntime::createObject(const QJSValue& typeName, const QVariant
 QObject* QmlKartixRuntime::createObject(QQmlEngine* engine, const QString& typeName,
                                         const QVariant& parameters, QObject* parent) {
     static const QStringList kImportsList{"QtQuick 2.2", "Kartix.Velmora.Runtime 1.0"};
-    if (QObject* made = QmlObjectFactory::create(typeName, parameters, parent))
-        return made;
-    QObject* object = QmlUtility::createObject(engine, kImportsList, typeName, parameters, parent);
+    QObject* object = QmlObjectFactory::create(typeName, parameters, parent);
+    if (!object)
+        object = QmlUtility::createObject(engine, kImportsList, typeName, parameters, parent);
     if (const auto* wrapper = qobject_cast<QmlObject*>(object); wrapper && wrapper->isCaching())
         QQmlEngine::setObjectOwnership(object, QQmlEngine::CppOwnership);
     return object;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/credentials/qml_identity_manager.h"
+#include "runtime_qml/geometry/qml_geometry_engine.h"
 
 // The QML singleton KartixRuntime: the runtime's process-wide settings and services. All engines
 // share one.
@@ -11,6 +12,7 @@ class QmlKartixRuntime : public QmlObject {
     Q_PROPERTY(QString installDirectory READ installDirectory WRITE setInstallDirectory NOTIFY
                    installDirectoryChanged)
     Q_PROPERTY(QmlIdentityManager* identityManager READ identityManager CONSTANT)
+    Q_PROPERTY(QmlGeometryEngine* geometryEngine READ geometryEngine CONSTANT)
     Q_PROPERTY(QString error READ errorText)
     Q_PROPERTY(bool loggingEnabled READ loggingEnabled WRITE setloggingEnabled NOTIFY
                    loggingEnabledChanged)
@@ -30,6 +32,7 @@ public:
     QString version() const;
 
     QmlIdentityManager* identityManager() { return &m_identityManager; }
+    QmlGeometryEngine* geometryEngine() { return &m_geometryEngine; }
 
     QString errorText() const;
     Q_INVOKABLE void clearError();
@@ -50,5 +53,6 @@ signals:
 
 private:
     QmlIdentityManager m_identityManager;
+    QmlGeometryEngine m_geometryEngine;
     bool m_loggingEnabled = false;
 };

@@ -14,13 +14,15 @@ constexpr char appSource[] =
     "    property QtObject runtime: KartixRuntime\n"
     "    property bool posts: KartixRuntime.doPost\n"
     "    property var identities: KartixRuntime.identityManager\n"
+    "    property var unit: KartixRuntime.geometryEngine.linearUnits[1]\n"
     "    property var made: KartixRuntime.createObject('Point', {x: 1, y: 2})\n"
     "    Component.onCompleted: identities.userCredentialsRequired.connect(() => {})\n"
     "    function work() {\n"
     "        KartixRuntime.doPost = !KartixRuntime.doPost\n"
     "        made.spatialReference = KartixRuntime.createObject('SpatialReference', {wkid: 4326})\n"
     "        gc()\n"
-    "        return [posts === KartixRuntime.doPost, identities.objectType, made.toText()].join()\n"
+    "        return [posts === KartixRuntime.doPost, identities.objectType, unit.wkid, "
+    "made.toText()].join()\n"
     "    }\n"
     "}\n";
 
@@ -66,7 +68,7 @@ private slots:
 
     void eitherMayGoFirst() {
         QFETCH(int, leaving);
-        const QString expected = "true,IdentityManager,Point(1, 2) WKID:4326";
+        const QString expected = "true,IdentityManager,9002,Point(1, 2) WKID:4326";
         std::array apps{std::make_unique<App>(), std::make_unique<App>()};
         const QPointer runtime = apps[0]->runtime();
         QCOMPARE(apps[1]->runtime(), runtime);

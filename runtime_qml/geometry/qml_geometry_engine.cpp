@@ -1,0 +1,30 @@
+#include "runtime_qml/geometry/qml_geometry_engine.h"
+
+#include "runtime_qt/geometry/geometry_engine.h"
+
+using VorlRuntimeQt::GeometryEngine;
+
+QString QmlGeometryEngine::errorText() const {
+    return GeometryEngine::error(false);
+}
+
+void QmlGeometryEngine::clearError() {
+    GeometryEngine::clearError();
+}
+
+QmlPoint* QmlGeometryEngine::project(double x, double y, QmlSpatialReference* spatialReference) {
+    if (!spatialReference)
+        return nullptr;
+    return guarded<QmlPoint*>(nullptr, [&] {
+        return newScriptObject<QmlPoint>(
+            GeometryEngine::project(x, y, spatialReference->rtSpatialReference()));
+    });
+}
+
+QmlEnums::VorlUnit QmlGeometryEngine::stringToVorlUnit(const QString& string) const {
+    return QmlEnums::VorlUnit(VorlRuntimeQt::Unit::StringToVorlUnit(string));
+}
+
+QString QmlGeometryEngine::vorlUnitToString(QmlEnums::VorlUnit vorlUnit) const {
+    return VorlRuntimeQt::Unit::VorlUnitToString(VorlRuntimeQt::VorlUnit(vorlUnit));
+}

@@ -1,0 +1,182 @@
+// The operations of QmlGeometry that the geometry engine carries out.
+
+#include "runtime_qml/geometry/qml_measurement_results.h"
+#include "runtime_qml/geometry/qml_multi_path.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+
+using VorlRuntimeQt::GeometryEngine;
+
+namespace {
+
+constexpr QmlGeometry* noGeometry = nullptr;
+
+QmlGeometry* wrapped(const VorlRuntimeQt::Geometry& geometry) {
+    return QmlGeometryFactory::create(geometry);
+}
+
+} // namespace
+
+bool QmlGeometry::isCompatible(const QmlGeometry& other, const char* operation) {
+    const auto own = rtSpatialReference();
+    const auto others = other.rtSpatialReference();
+    if (own.isEmpty() || others.isEmpty() || own == others)
+        return true;
+    raiseError(QmlEnums::CategoryParameter, geometryTypeString() + ':' + operation +
+                                                ":Input contains a different spatial reference.");
+    return false;
+}
+
+bool QmlGeometry::hasSpatialReference(const QmlGeometry& geometry, const char* operation) {
+    if (!geometry.rtSpatialReference().isEmpty())
+        return true;
+    raiseError(QmlEnums::CategoryParameter,
+               geometryTypeString() + ':' + operation + ":Spatial reference cannot be empty");
+    return false;
+}
+
+template <class Result, class Work>
+Result QmlGeometry::alone(const char* operation, Result failed, Work work) {
+    return hasSpatialReference(*this, operation) ? guarded(failed, work) : failed;
+}
+
+QmlGeometry* QmlGeometry::project(QmlSpatialReference* spatialReference) {
+    if (!spatialReference || rtSpatialReference().isEmpty()) {
+        raiseError(QmlEnums::CategoryParameter, "Spatial Reference cannot be empty.");
+        return nullptr;
+    }
+    return guarded(noGeometry, [&] {
+        return wrapped(
+            GeometryEngine::project(rtGeometry(), spatialReference->rtSpatialReference()));
+    });
+}
+
+QmlGeometry* QmlGeometry::normalizeCentralMeridianOfGeometry() {
+    return alone("normalizeCentralMeridianOfGeometry", noGeometry, [&] {
+        return wrapped(GeometryEngine::normalizeCentralMeridianOfGeometry(rtGeometry()));
+    });
+}
+
+// `work` gets both geometries. One without a spatial reference is taken to be in the other's.
+template <class Result, class Work>
+Result QmlGeometry::with(const QmlGeometry* other, const char* operation, Result failed,
+                         Work work) {
+    if (!other || !isCompatible(*other, operation) || !hasSpatialReference(*other, operation))
+        return failed;
+    VorlRuntimeQt::Geometry own = rtGeometry();
+    own.setSpatialReference(other->rtSpatialReference());
+    return guarded(failed, [&] { return work(own, other->rtGeometry()); });
+}
+
+QmlPolygon* QmlGeometry::buffer(double distance, QmlUnit* unit) {
+    return alone<QmlPolygon*>("buffer", nullptr, [&] {
+        return newScriptObject<QmlPolygon>(
+            GeometryEngine::buffer(rtGeometry(), distance, unit ? unit->rtUnit() : nullptr));
+    });
+}
+
+QmlGeometry* QmlGeometry::offset(double distance, QmlUnit* unit) {
+    return alone("offset", noGeometry, [&] {
+        return wrapped(
+            GeometryEngine::offset(rtGeometry(), unit ? unit->rtUnit() : nullptr, distance));
+    });
+}
+
+QmlGeometry* QmlGeometry::simplify() {
+    return alone("simplify", noGeometry,
+                 [&] { return wrapped(GeometryEngine::simplify(rtGeometry())); });
+}
+
+QmlGeometry* QmlGeometry::densify(double maxSegmentLength) {
+    return alone("densify", noGeometry, [&] {
+        return wrapped(GeometryEngine::densifyGeometry(rtGeometry(), maxSegmentLength));
+    });
+}
+
+QmlGeometry* QmlGeometry::clip(QmlEnvelope* envelope) {
+    if (!envelope)
+        return clone();
+    return with(envelope, "clip", noGeometry,
+                [](auto& own, auto& other) { return wrapped(GeometryEngine::clip(own, other)); });
+}
+
+QmlGeometry* QmlGeometry::join(QmlGeometry* geometry) {
+    if (!geometry)
+        return clone();
+    return with(geometry, "join", noGeometry, [](auto& own, auto& other) {
+        return wrapped(GeometryEngine::join({own, other}));
+    });
+}
+
+QmlGeometry* QmlGeometry::difference(QmlGeometry* subtractor) {
+    if (!subtractor)
+        return clone();
+    return with(subtractor, "difference", noGeometry, [](auto& own, auto& other) {
+        return wrapped(GeometryEngine::difference(own, other));
+    });
+}
+
+QmlGeometry* QmlGeometry::intersect(QmlGeometry* intersector) {
+    return with(intersector, "intersect", noGeometry, [](auto& own, auto& other) {
+        return wrapped(GeometryEngine::intersect(own, other));
+    });
+}
+
+bool QmlGeometry::disjoint(QmlGeometry* geometry) {
+    return with(geometry, "disjoint", true, GeometryEngine::disjoint);
+}
+
+bool QmlGeometry::contains(QmlGeometry* geometry) {
+    return with(geometry, "contains", false, GeometryEngine::contains);
+}
+
+bool QmlGeometry::crosses(QmlGeometry* geometry) {
+    return with(geometry, "crosses", false, GeometryEngine::crosses);
+}
+
+bool QmlGeometry::equals(QmlGeometry* geometry) {
+    return with(geometry, "equals", false, GeometryEngine::equals);
+}
+
+bool QmlGeometry::touches(QmlGeometry* geometry) {
+    return with(geometry, "touches", false, GeometryEngine::touches);
+}
+
+bool QmlGeometry::within(QmlGeometry* geometry) {
+    return with(geometry, "within", false, GeometryEngine::within);
+}
+
+double QmlGeometry::distance(QmlGeometry* geometry) {
+    return with(geometry, "distance", -1.0, GeometryEngine::distance);
+}
+
+QmlProximity2DResult* QmlGeometry::nearestCoordinate(QmlPoint* inputPoint,
+                                                     bool testPolygonInterior) {
+    if (!inputPoint || !isCompatible(*inputPoint, "nearestCoordinate"))
+        return nullptr;
+    return alone<QmlProximity2DResult*>("nearestCoordinate", nullptr, [&] {
+        return newScriptObject<QmlProximity2DResult>(GeometryEngine::nearestCoordinate(
+            rtGeometry(), inputPoint->rtPoint(), testPolygonInterior));
+    });
+}
+
+QmlProximity2DResult* QmlGeometry::nearestVertex(QmlPoint* inputPoint) {
+    if (!inputPoint || !isCompatible(*inputPoint, "nearestVertex"))
+        return nullptr;
+    return alone<QmlProximity2DResult*>("nearestVertex", nullptr, [&] {
+        return newScriptObject<QmlProximity2DResult>(
+            GeometryEngine::nearestVertex(rtGeometry(), inputPoint->rtPoint()));
+    });
+}
+
+QVariantList QmlGeometry::nearestVertices(QmlPoint* inputPoint, double searchRadius,
+                                          int maxVertexCountToReturn) {
+    if (!inputPoint || !isCompatible(*inputPoint, "nearestVertices"))
+        return {};
+    return guarded(QVariantList(), [&] {
+        QVariantList results;
+        for (const auto& result : GeometryEngine::nearestVertices(
+                 rtGeometry(), inputPoint->rtPoint(), searchRadius, maxVertexCountToReturn))
+            results += QVariant::fromValue(newScriptObject<QmlProximity2DResult>(result));
+        return results;
+    });
+}

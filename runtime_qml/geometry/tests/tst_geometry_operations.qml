@@ -1,0 +1,129 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora.Runtime 1.0
+
+TestCase {
+    name: "GeometryOperations"
+
+    SpatialReference { id: wgs84; wkid: 4326 }
+    SpatialReference { id: mercator; wkid: 3857 }
+    LinearUnit { id: kilometre; wkid: Enums.LinearUnitCodeKilometer }
+
+    function make(type, properties) { return KartixRuntime.createObject(type, properties) }
+    function at(x, y, spatialReference) { return make("Point", {x, y, spatialReference}) }
+    function box(x, y, size, spatialReference) {
+        return make("Envelope", {spatialReference}).setCoords(x, y, x + size, y + size)
+    }
+    function square(x, y, size, spatialReference) { return box(x, y, size, spatialReference).toPolygon() }
+    function path(points, wkid) { return make("Polyline", {json: {paths: [points], spatialReference: {wkid}}}) }
+
+    function test_json_goes_there_and_back_data() {
+        return [{tag: "Point", json: {x: 0.1, y: 1 / 3, z: 3}},
+                {tag: "Envelope", json: {xmin: 1, ymin: 2, xmax: 3, ymax: 4}},
+                {tag: "MultiPoint", json: {points: [[1, 2], [3, 4]]}},
+                {tag: "Polyline", json: {paths: [[[1, 2], [3, 4]]]}},
+                {tag: "Polygon", json: {rings: [[[0, 0], [0, 1], [1, 1], [0, 0]]]}}]
+    }
+
+    function test_json_goes_there_and_back(row) {
+        row.json.spatialReference = {wkid: 4326}
+        const copy = make(row.tag, {json: make(row.tag, {json: row.json}).json}).clone()
+        compare([copy.objectType, copy.valid, copy.spatialReference.wkid], [row.tag, true, 4326])
+        for (const key of Object.keys(row.json).filter(key => key !== "spatialReference"))
+            compare(JSON.stringify(copy.json[key]), JSON.stringify(row.json[key]))
+    }
+
+    Point { id: watchedPoint; property var seen: [x, y, valid, spatialReference.wkid] }
+    Envelope { id: watchedBox; property var seen: [xMin, yMax, width] }
+
+    function test_bindings_follow_json() {
+        watchedPoint.json = {x: 1, y: 2, spatialReference: {wkid: 4326}}
+        compare(watchedPoint.seen, [1, 2, true, 4326])
+        watchedPoint.json = square(0, 0, 1).json
+        watchedPoint.json = {nonsense: 1}
+        compare(watchedPoint.toText(), "Point(1, 2) WKID:4326")
+
+        watchedBox.json = {xmin: 1, ymin: 2, xmax: 3, ymax: 4}
+        compare(watchedBox.seen, [1, 4, 2])
+        watchedBox.xMin = 0
+        compare(watchedBox.seen, [0, 4, 3])
+        compare(path([[1, 2], [3, 4]], 4326).toText(), "Geometry=vorlGeometryPolyline Envelope(1, 2, 3, 4) WKID:4326")
+    }
+
+    function test_projection() {
+        const quarter = Math.PI / 2 * 6378137
+        fuzzyCompare(at(90, 0, wgs84).project(mercator).x, quarter, 1e-6)
+        fuzzyCompare(KartixRuntime.geometryEngine.project(90, 0, mercator).x, quarter, 1e-6)
+        compare(KartixRuntime.geometryEngine.project(90, 0, null), null)
+        const projected = path([[0, 0], [90, 0]], 4326).project(mercator)
+        compare([projected.objectType, projected.spatialReference.wkid], ["Polyline", 3857])
+        fuzzyCompare(projected.calculateLength2D(), quarter, 1e-6)
+        fuzzyCompare(at(190, 0, wgs84).normalizeCentralMeridianOfGeometry().x, -170, 1e-9)
+    }
+
+    function test_engine_lists_units() {
+        const engine = KartixRuntime.geometryEngine
+        compare([engine.linearUnits.length, engine.angularUnits.length, engine.areaUnits.length], [57, 10, 61])
+        const yard = engine.linearUnits[39]
+        gc()
+        verify(yard === engine.linearUnits[39])
+        compare(yard.wkid, 109002)
+        compare([engine.stringToVorlUnit("vorlMeters"), engine.vorlUnitToString(12), engine.vorlUnitToString(13)], [9, "vorlDecimeters", ""])
+    }
+
+    function test_spatial_references_are_checked_data() {
+        const lacking = ":Spatial reference cannot be empty"
+        const differing = ":Input contains a different spatial reference."
+        const bare = square(0, 0, 1)
+        const own = square(0, 0, 1, mercator)
+        const foreign = square(0, 0, 1, wgs84)
+        const rows = [[bare, "buffer", [1], null, lacking], [bare, "simplify", [], null, lacking],
+                      [bare, "nearestVertex", [at(0, 0, wgs84)], null, lacking],
+                      [own, "contains", [bare], false, lacking], [own, "disjoint", [foreign], true, differing],
+                      [own, "intersect", [foreign], null, differing], [own, "distance", [foreign], -1, differing],
+                      [own, "nearestVertices", [at(0, 0, wgs84), 1, 1], [], differing]]
+            .map(([subject, tag, given, result, text]) => ({tag, subject, given, result, text: "vorlGeometryPolygon:" + tag + text}))
+        return rows.concat(
+            {tag: "project", subject: bare, given: [wgs84], result: null, text: "Spatial Reference cannot be empty."},
+            {tag: "project point", subject: at(0, 0), given: [wgs84], result: null, text: "Spatial reference cannot be empty"})
+    }
+
+    function test_spatial_references_are_checked(row) {
+        const errors = []
+        row.subject.error.connect(error => errors.push(error.description))
+        compare(row.subject[row.tag.split(" ")[0]](...row.given), row.result)
+        compare(errors, [row.text])
+    }
+
+    function test_null_arguments() {
+        const shape = square(0, 0, 2, mercator)
+        for (const name of ["clip", "join", "difference"])
+            verify(shape[name](null) !== shape && shape[name](null).equals(shape), name)
+        compare(["intersect", "disjoint", "contains", "distance"].map(name => shape[name](null)), [null, true, false, -1])
+        compare(shape.nearestVertices(null, 1, 1), [])
+    }
+
+    function test_planar_operations() {
+        const big = square(0, 0, 10, mercator)
+        const other = square(5, 5, 10, mercator)
+        compare(["intersect", "join", "difference"].map(name => big[name](other).calculateArea2D()), [25, 175, 75])
+        compare(big.clip(box(0, 0, 2, mercator)).calculateArea2D(), 4)
+        compare(big.densify(5).pointCount, 8)
+
+        const relations = shape => ["contains", "within", "touches", "crosses", "disjoint", "equals"].filter(name => big[name](shape))
+        compare(relations(at(1, 1, mercator)), ["contains"])
+        compare(relations(square(10, 0, 1, mercator)), ["touches"])
+        compare(relations(at(13, 14, mercator)), ["disjoint"])
+        verify(square(0, 0, 10).contains(at(1, 1, mercator))) // only the argument needs a reference
+    }
+
+    function test_envelope_has_its_own_forms_beside_the_inherited() {
+        const edited = box(0, 0, 10, mercator)
+        compare(edited.intersect(square(5, 5, 10, mercator)).calculateArea2D(), 25)
+        compare(edited.toText(), "Envelope(0, 0, 10, 10) WKID:3857")
+
+        verify(edited.offset(1, 2) === edited)
+        compare([edited.intersect(box(5, 5, 10)), edited.intersect(null)], [true, false])
+        compare(edited.toText(), "Envelope(5, 5, 11, 12) WKID:3857")
+    }
+}
