@@ -20,7 +20,9 @@ void appendUnwrapped(QPolygonF& line, QPointF point) {
 }
 
 std::vector<QPolygonF> readArcs(const QJsonObject& topology) {
-    const auto pair = [](const QJsonValue& value) { return QPointF(value[0].toDouble(), value[1].toDouble()); };
+    const auto pair = [](const QJsonValue& value) {
+        return QPointF(value[0].toDouble(), value[1].toDouble());
+    };
     const QPointF scale = pair(topology["transform"]["scale"]);
     const QPointF origin = pair(topology["transform"]["translate"]);
     std::vector<QPolygonF> arcs;
@@ -29,14 +31,17 @@ std::vector<QPolygonF> readArcs(const QJsonObject& topology) {
         QPointF cell;
         for (const QJsonValue step : steps.toArray()) {
             cell += pair(step);
-            appendUnwrapped(arc, toUnitSquare(origin + QPointF(cell.x() * scale.x(), cell.y() * scale.y())));
+            appendUnwrapped(
+                arc, toUnitSquare(origin + QPointF(cell.x() * scale.x(), cell.y() * scale.y())));
         }
     }
     return arcs;
 }
 
 // A negative number stands for its complement, backwards.
-std::size_t arcIndex(int number) { return number < 0 ? ~number : number; }
+std::size_t arcIndex(int number) {
+    return number < 0 ? ~number : number;
+}
 
 QPolygonF joinRing(const QJsonArray& numbers, const std::vector<QPolygonF>& arcs) {
     QPolygonF ring;
@@ -47,7 +52,8 @@ QPolygonF joinRing(const QJsonArray& numbers, const std::vector<QPolygonF>& arcs
         for (const QPointF point : arc)
             appendUnwrapped(ring, point);
     }
-    const bool circlesThePole = !ring.isEmpty() && std::abs(ring.last().x() - ring.first().x()) > 0.5;
+    const bool circlesThePole =
+        !ring.isEmpty() && std::abs(ring.last().x() - ring.first().x()) > 0.5;
     if (circlesThePole)
         ring << QPointF(ring.last().x(), 2) << QPointF(ring.first().x(), 2);
     return ring;

@@ -20,7 +20,8 @@ constexpr int tileSize = 256;
 
 using TileId = std::array<int, 3>; // level, row, column
 
-void drawLines(QPainter& painter, const std::vector<QPolygonF>& lines, const QRectF& view, QRgb colour, double width) {
+void drawLines(QPainter& painter, const std::vector<QPolygonF>& lines, const QRectF& view,
+               QRgb colour, double width) {
     QPen pen(QColor(colour), width);
     pen.setCosmetic(true);
     painter.setPen(pen);
@@ -33,14 +34,17 @@ void drawLines(QPainter& painter, const std::vector<QPolygonF>& lines, const QRe
 std::vector<QPolygonF> graticule() {
     std::vector<QPolygonF> lines;
     for (int longitude = -180; longitude < 180; longitude += 15)
-        lines.push_back(QVector<QPointF>({toUnitSquare(QPointF(longitude, -89)), toUnitSquare(QPointF(longitude, 89))}));
+        lines.push_back(QVector<QPointF>(
+            {toUnitSquare(QPointF(longitude, -89)), toUnitSquare(QPointF(longitude, 89))}));
     for (int latitude = -75; latitude <= 75; latitude += 15)
-        lines.push_back(QVector<QPointF>({toUnitSquare(QPointF(-180, latitude)), toUnitSquare(QPointF(180, latitude))}));
+        lines.push_back(QVector<QPointF>(
+            {toUnitSquare(QPointF(-180, latitude)), toUnitSquare(QPointF(180, latitude))}));
     return lines;
 }
 
 std::string drawTile(const Countries& world, TileId id) {
-    static constexpr std::array<QRgb, 6> land = {0xf2eddb, 0xdfe8cd, 0xf3dfcb, 0xe6dde6, 0xeee8b9, 0xd3e4d9};
+    static constexpr std::array<QRgb, 6> land = {0xf2eddb, 0xdfe8cd, 0xf3dfcb,
+                                                 0xe6dde6, 0xeee8b9, 0xd3e4d9};
     static const std::vector<QPolygonF> grid = graticule();
     const auto [level, row, column] = id;
     const double side = 1.0 / (1 << level);
@@ -53,7 +57,8 @@ std::string drawTile(const Countries& world, TileId id) {
     const auto forEachWorld = [&](auto draw) {
         for (const int turn : {-1, 0, 1}) {
             const QRectF tile(column * side + turn, row * side, side, side);
-            painter.setTransform(QTransform::fromScale(tileSize / side, tileSize / side).translate(-tile.x(), -tile.y()));
+            painter.setTransform(QTransform::fromScale(tileSize / side, tileSize / side)
+                                     .translate(-tile.x(), -tile.y()));
             draw(tile.adjusted(-margin, -margin, margin, margin));
         }
     };
@@ -91,7 +96,8 @@ Testing::Tile_cache drawWorld(const Countries& world) {
         for (int tile = 0; tile < count * count; ++tile)
             cache.tiles[{level, tile / count, tile % count}];
     }
-    QtConcurrent::blockingMap(cache.tiles, [&](auto& tile) { tile.second = drawTile(world, tile.first); });
+    QtConcurrent::blockingMap(cache.tiles,
+                              [&](auto& tile) { tile.second = drawTile(world, tile.first); });
     cache.thumbnail = cache.tiles.begin()->second;
     cache.service_description =
         R"({"contents": {"documentInfo": {"Title": "World"}, "copyrightText": "Made with Natural Earth"}})";

@@ -1,5 +1,9 @@
 #include "core/geometry/operators/operator.h"
 
+#include "core/geometry/editing/operator_auto_complete.h"
+#include "core/geometry/editing/operator_cut.h"
+#include "core/geometry/editing/operator_extend.h"
+#include "core/geometry/editing/operator_reshape.h"
 #include "core/geometry/formats/operator_json.h"
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
@@ -40,6 +44,10 @@ public:
         add_<Operator_overlaps_local>();
         add_<Operator_simplify_local>();
         add_<Operator_simplify_OGC_local>();
+        add_<Operator_auto_complete_local>();
+        add_<Operator_cut_local>();
+        add_<Operator_extend_local>();
+        add_<Operator_reshape_local>();
         add_<Operator_difference_local>();
         add_<Operator_intersection_local>();
         add_<Operator_symmetric_difference_local>();
