@@ -1,0 +1,236 @@
+#include "runtime_qt/map/tests/map_window.h"
+#include "runtime_qt/map/tests/quadrant_layer.h"
+
+#include <QStyleHints>
+#include <QTest>
+
+using namespace Testing;
+using namespace VorlRuntimeQt;
+
+// The map starts with the origin in the middle of its 400 by 300 pixels, at 4 m a pixel.
+class MapInputTest : public QObject {
+    Q_OBJECT
+
+    static constexpr int doubleClickMs = 150;
+
+    auto touch() { return QTest::touchEvent(window.get(), screen); }
+
+    void wheel(const QPoint& position, int eighths) {
+        QWheelEvent event(position, window->mapToGlobal(position), {}, {0, eighths}, {}, {},
+                          Qt::NoScrollPhase, false);
+        QGuiApplication::sendEvent(window.get(), &event);
+    }
+
+    void drag(const QPoint& from, const QPoint& to) {
+        QTest::mousePress(window.get(), Qt::LeftButton, {}, from);
+        QTest::mouseMove(window.get(), to);
+        QTest::mouseRelease(window.get(), Qt::LeftButton, {}, to);
+    }
+
+    // Two fingers on either side of (200, 150).
+    void spread(double radius, double degrees = 0) {
+        const QPoint arm = QLineF::fromPolar(radius, degrees).p2().toPoint();
+        touch().move(0, QPoint(200, 150) - arm).move(1, QPoint(200, 150) + arm);
+    }
+
+    QTouchDevice* screen = QTest::createTouchDevice();
+    std::unique_ptr<QuadrantLayer> layer;
+    std::unique_ptr<MapWindow> window;
+    Map* map = nullptr;
+    QList<QPoint> clicks;
+
+private slots:
+    // Qt Quick would merge the moves of fingers that come within one frame.
+    void initTestCase() { qputenv("QML_NO_TOUCH_COMPRESSION", "1"); }
+
+    void init() {
+        QGuiApplication::styleHints()->setMouseDoubleClickInterval(doubleClickMs);
+        layer = std::make_unique<QuadrantLayer>();
+        window = std::make_unique<MapWindow>();
+        QVERIFY(window->open(layer.get()));
+        QTRY_COMPARE(window->colorAt(100, 100), QColor(Qt::red));
+        map = window->map;
+        clicks.clear();
+        connect(map, &Map::mousePressRelease,
+                [this](QMouseEvent& click) { clicks << click.pos(); });
+    }
+
+    void cleanup() { window.reset(); }
+
+    void dragPansAndIsReportedOnRelease() {
+        int changes = 0;
+        connect(map, &Map::extentChanged, [&] { ++changes; });
+        QTest::mousePress(window.get(), Qt::LeftButton, {}, {200, 150});
+        QTest::mouseMove(window.get(), {170, 140});
+        QTest::mouseMove(window.get(), {90, 80});
+        QTRY_COMPARE(window->colorAt(100, 100), QColor(Qt::yellow));
+        QCOMPARE(changes, 0);
+        QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {90, 80});
+        QTest::qWait(2 * doubleClickMs);
+        QCOMPARE(changes, 1);
+        QVERIFY(isNear(window->center(), {440, -280}));
+        QVERIFY(clicks.isEmpty());
+
+        connect(map, &Map::mousePress, [](QMouseEvent& press) { press.accept(); });
+        drag({100, 100}, {200, 200});
+        QVERIFY(isNear(window->center(), {440, -280}));
+    }
+
+    void toleranceTellsClicksFromDrags() {
+        map->setPanToleranceEnabled(true);
+        drag({100, 100}, {104, 104});
+        QVERIFY(clicks.isEmpty());
+        QTRY_COMPARE(clicks, (QList<QPoint>{{104, 104}}));
+        QVERIFY(isNear(window->center(), {0, 0}));
+        drag({100, 100}, {105, 100});
+        QVERIFY(isNear(window->center(), {-20, 0}));
+    }
+
+    void doubleClickZoomsAndIsNoClick() {
+        QTest::mouseDClick(window.get(), Qt::LeftButton, {}, {300, 150});
+        QCOMPARE(map->resolution(), 2.0);
+        QVERIFY(isNear(window->center(), {200, 0}));
+        QTest::mouseDClick(window.get(), Qt::RightButton, {}, {300, 150});
+        QCOMPARE(map->resolution(), 4.0);
+        QTest::qWait(2 * doubleClickMs);
+        QVERIFY(clicks.isEmpty());
+    }
+
+    void wheelZoomsByNotches() {
+        wheel({300, 150}, 60);
+        QCOMPARE(map->resolution(), 4.0);
+        wheel({300, 150}, 60);
+        QCOMPARE(map->resolution(), 2.0);
+        QVERIFY(isNear(window->center(), {200, 0}));
+        map->setMouseWheelZoomDirection(MouseWheelZoomDirection::ForwardZoomOut);
+        wheel({300, 150}, 120);
+        QCOMPARE(map->resolution(), 4.0);
+
+        map->setZoomSnapEnabled(true);
+        map->zoomToResolution(3);
+        for (const double level : {2, 1, 1}) {
+            wheel({200, 150}, -120);
+            QCOMPARE(map->resolution(), level);
+        }
+    }
+
+    void keysPanAndZoom() {
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        QTest::keyClick(window.get(), Qt::Key_Left);
+        QTest::keyClick(window.get(), Qt::Key_Up);
+        QTest::keyClick(window.get(), Qt::Key_Plus);
+        QVERIFY(isNear(window->center(), {-400, 300}));
+        QCOMPARE(map->resolution(), 2.0);
+        map->setKeyboardEnabled(false);
+        QTest::keyClick(window.get(), Qt::Key_Minus);
+        QCOMPARE(map->resolution(), 2.0);
+    }
+
+    void holdShowsTheMagnifierAndEndsInOneClick() {
+        map->enableMagnifierOnPressAndHold(true);
+        QTest::mousePress(window.get(), Qt::LeftButton, {}, {240, 190});
+
+        // It lies above the pointer, over the green quadrant, and shows the yellow one.
+        QTRY_COMPARE(window->colorAt(250, 110), QColor(Qt::yellow));
+        QTest::mouseMove(window.get(), {150, 190});
+        QTRY_COMPARE(window->colorAt(160, 110), QColor(Qt::blue));
+        QTest::mouseMove(window.get(), {240, 190});
+        QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {240, 190});
+        QTest::qWait(2 * doubleClickMs);
+        QTRY_COMPARE(window->colorAt(250, 110), QColor(Qt::green));
+        QCOMPARE(clicks.size(), 1);
+        QVERIFY(isNear(window->center(), {0, 0}));
+    }
+
+    void fingerPansAndASecondOneCausesNoJump() {
+        touch().press(0, {100, 100});
+        for (const int x : {110, 120, 150}) // the first two only get the pan going
+            touch().move(0, {x, 100});
+        QVERIFY(isNear(window->center(), {-120, 0}));
+        touch().move(0, {150, 100}).press(1, {250, 200});
+        QVERIFY(isNear(window->center(), {-120, 0}));
+        touch().move(0, {150, 110}).move(1, {250, 210});
+        QVERIFY(isNear(window->center(), {-120, 40}));
+        QCOMPARE(map->resolution(), 4.0);
+
+        QTest::qWait(150); // fingers that have come to rest fling nothing
+        touch().release(0, {150, 110}).release(1, {250, 210});
+        QTest::qWait(100);
+        QVERIFY(isNear(window->center(), {-120, 40}));
+        drag({100, 100}, {70, 90});
+        QVERIFY(isNear(window->center(), {0, 0}));
+    }
+
+    void flickFlings() {
+        touch().press(0, {20, 100});
+        for (const int x : {40, 60, 200, 380}) {
+            QTest::qSleep(6);
+            touch().move(0, {x, 100});
+        }
+        touch().release(0, {380, 100});
+        QTRY_VERIFY(window->center().x() < -4 * (380 - 60) - 100);
+    }
+
+    void pinchZoomsAndTwistTurns() {
+        map->setRotationByPinchingEnabled(true);
+        touch().press(0, {150, 150}).press(1, {250, 150});
+        for (const int radius : {51, 52, 60})
+            spread(radius);
+        QCOMPARE(map->resolution(), 4.0);
+        spread(100);
+        QCOMPARE(map->resolution(), 2.0);
+
+        spread(100, 17);
+        QCOMPARE(map->rotation(), 0.0);
+        spread(100, 28.5);
+        QCOMPARE(qRound(map->rotation()), 10);
+        QVERIFY(isNear(window->center(), {0, 0}));
+
+        map->setAnimationDuration(0.05);
+        touch().release(0, {112, 198}).release(1, {288, 102});
+        QTRY_COMPARE(map->rotation(), 0.0);
+    }
+
+    void tapsZoomOrClick() {
+        touch().press(0, {150, 150}).press(1, {250, 150});
+        touch().release(0, {150, 150}).release(1, {250, 150});
+        QTRY_VERIFY(qAbs(map->resolution() - 8) < 1e-5);
+
+        touch().press(0, {30, 40});
+        touch().release(0, {30, 40});
+        QTRY_COMPARE(clicks, (QList<QPoint>{{30, 40}}));
+
+        map->setAnimationDuration(0.05);
+        for (const int x : {180, 200}) {
+            touch().press(0, {x, 150});
+            touch().release(0, {x, 150});
+        }
+        QTRY_VERIFY(qAbs(map->resolution() - 4) < 1e-5);
+    }
+
+    void applicationCanTakeATouchSequence() {
+        const auto swipe = [this] {
+            touch().press(0, {100, 100});
+            for (const int x : {110, 120, 150})
+                touch().move(0, {x, 100});
+            QTest::qWait(120);
+            touch().release(0, {150, 100});
+        };
+        const auto veto =
+            connect(map, &Map::mousePress, [](QMouseEvent& press) { press.accept(); });
+        swipe();
+        QVERIFY(isNear(window->center(), {0, 0}));
+        disconnect(veto);
+
+        // Taking only its end must not leave the map deaf to the mouse.
+        connect(map, &Map::touch,
+                [](QTouchEvent& event) { event.setAccepted(event.type() == QEvent::TouchEnd); });
+        swipe();
+        QVERIFY(isNear(window->center(), {-120, 0}));
+        drag({100, 100}, {70, 100});
+        QVERIFY(isNear(window->center(), {0, 0}));
+    }
+};
+
+QTEST_MAIN(MapInputTest)
+#include "tst_map_input.moc"

@@ -1,0 +1,257 @@
+#include "core/map_renderer/map/map.h"
+#include "runtime_qt/core/exception.h"
+#include "runtime_qt/geometry/multi_path.h"
+#include "runtime_qt/map/layers/group_layer.h"
+#include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/map/tests/map_window.h"
+#include "runtime_qt/map/tests/quadrant_layer.h"
+#include "testing/qt/scripted_server.h"
+
+#include <QOpenGLContext>
+#include <QSignalSpy>
+#include <QTest>
+
+using namespace Testing;
+using namespace VorlRuntimeQt;
+
+namespace {
+
+const QColor background(0xEE, 0xEE, 0xEE);
+
+struct Resource_answers : Core_map::Resource_request_manager::Resource_received_handler {
+    std::string key() const override { return "answers"; }
+    void on_resource_available(const std::string&, const Core_map::Resource&) override {
+        ++available;
+    }
+    void on_resource_unavailable(const std::string&) override { ++unavailable; }
+
+    std::atomic<int> available = 0;
+    std::atomic<int> unavailable = 0;
+};
+
+} // namespace
+
+class MapViewTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void drawsUprightAndFollowsItsSize() {
+        QuadrantLayer layer;
+        MapWindow window;
+        QVERIFY(window.open(&layer));
+        QTRY_COMPARE(window.colorAt(198, 148), QColor(Qt::red));
+        QTRY_COMPARE(window.colorAt(202, 148), QColor(Qt::green));
+        QTRY_COMPARE(window.colorAt(198, 152), QColor(Qt::blue));
+        QTRY_COMPARE(window.colorAt(202, 152), QColor(Qt::yellow));
+        QCOMPARE(window.map->spatialReference().latestId(), 3857);
+
+        QVERIFY(window.colorAt(395, 288) != Qt::yellow);
+        window.map->setVorlLogoVisible(false);
+        QTRY_COMPARE(window.colorAt(395, 288), QColor(Qt::yellow));
+
+        QSignalSpy changes(window.map, &Map::extentChanged);
+        window.item->setSize({200, 100});
+        QTRY_COMPARE(window.colorAt(102, 52), QColor(Qt::yellow));
+        QCOMPARE(window.colorAt(98, 48), QColor(Qt::red));
+        QCOMPARE(changes.count(), 1);
+        QCOMPARE(qRound(window.map->extent().width()), 800);
+
+        // Without a size all GPU objects go; they come back with it.
+        window.item->setWidth(0);
+        QTRY_COMPARE(window.colorAt(98, 48), QColor(Qt::white));
+        window.item->setWidth(200);
+        QTRY_COMPARE(window.colorAt(98, 48), QColor(Qt::red));
+
+        window.map->setRotation(90);
+        QTRY_COMPARE(window.colorAt(95, 45), QColor(Qt::green));
+        layer.setOpacity(0.5);
+        QTRY_VERIFY(qAbs(window.colorAt(95, 45).red() - 0xEE / 2) <= 2);
+        window.map->removeAll();
+        QTRY_COMPARE(window.colorAt(95, 45), background);
+    }
+
+    void groupStillDrawsAfterTheListIsReplaced() {
+        QuadrantLayer layer;
+        GroupLayer group;
+        group.add(&layer);
+        MapWindow window;
+        QVERIFY(window.open(&group));
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
+        window.map->removeAll();
+        QTRY_COMPARE(window.colorAt(100, 100), background);
+        QVERIFY(window.map->setLayers({&group}));
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
+    }
+
+    void navigates_data() {
+        QTest::addColumn<bool>("animated");
+        QTest::newRow("at once") << false;
+        QTest::newRow("animated") << true;
+    }
+
+    void navigates() {
+        QFETCH(bool, animated);
+        QuadrantLayer layer;
+        MapWindow window;
+        QVERIFY(window.open(&layer));
+        Map& map = *window.map;
+        map.setAnimationMode(animated ? AnimationMode::Animate : AnimationMode::NoAnimation);
+        map.setAnimationDuration(0.05);
+        QTest::qWait(50);
+
+        // Each move is reported once, when it is over.
+        QSignalSpy changes(&map, &Map::extentChanged);
+        const auto arrives = [&](const QPointF& center, double resolution) {
+            changes.clear();
+            const bool reported = changes.wait() && changes.count() == 1;
+            const bool there = isNear(window.center(), center, 0.1) &&
+                               qAbs(map.resolution() / resolution - 1) < 1e-5;
+            if (!there)
+                qWarning() << window.center() << map.resolution();
+            return reported && there;
+        };
+
+        map.zoom(0.5, Point(400, 0));
+        QVERIFY(arrives({200, 0}, 2));
+        map.zoomTo(Envelope(100, 100, 500, 200));
+        QVERIFY(arrives({300, 150}, 1));
+        map.zoomTo(Polyline({{{-50, 0}, {-50, 100}}}, SpatialReference()));
+        QVERIFY(arrives({-50, 50}, 1));
+        map.panTo(Point(0.001, 0, SpatialReference(4326)));
+        QVERIFY(arrives({111.3195, 0}, 1));
+        map.zoomToResolution(3, Point(0, 0));
+        QVERIFY(arrives({0, 0}, 3));
+        map.zoomToScale(map.scale() * 2);
+        QVERIFY(arrives({0, 0}, 6));
+        map.zoom(1e-6); // the limit is half the finest level
+        QVERIFY(arrives({0, 0}, 0.5));
+
+        map.setZoomSnapEnabled(true);
+        map.zoom(11);
+        QVERIFY(arrives({0, 0}, 4));
+
+        // Half a turn leaves the extent as it was.
+        map.setRotation(180);
+        QVERIFY(arrives({0, 0}, 4));
+        map.setRotation(-10);
+        QVERIFY(arrives({0, 0}, 4));
+        QCOMPARE(qRound(map.rotation()), 350);
+        QVERIFY(isNear(map.toScreenPoint(map.toMapPoint(30, 40)).toQPointF(), {30, 40}));
+
+        map.setRotation(0);
+        QVERIFY(arrives({0, 0}, 4));
+        map.setFullExtent(Envelope(9000, 0, 25000, 12000));
+        QVERIFY(arrives({17000, 6000}, 40));
+        map.setScale(map.scale() * 2);
+        QCOMPARE(qRound(map.resolution()), 40);
+    }
+
+    void becomesReadyWithoutLayers() {
+        MapWindow window;
+        Map& map = *window.map;
+        QSignalSpy ready(&map, &Map::mapReady);
+        map.setExtent(Envelope(0, 0, 40, 30));
+        QVERIFY(map.extent().isEmpty() && map.toMapPoint(1, 1).isEmpty());
+        map.setSpatialReference(SpatialReference(4326));
+        QCOMPARE(ready.count(), 1);
+        QVERIFY(isNear(map.toMapPoint(100, 100).toQPointF(), {10, 20}));
+        QVERIFY_EXCEPTION_THROWN(map.setHidingNoDataTiles(false), Exception);
+
+        QSignalSpy errors(&map, &Map::layerAddError);
+        QuadrantLayer layer;
+        QVERIFY(map.addLayer(&layer));
+        QCOMPARE(errors.count(), 1);
+        QVERIFY_EXCEPTION_THROWN(map.setSpatialReference(SpatialReference(3857)), Exception);
+    }
+
+    void failedDownloadsAreNoResources() {
+        ScriptedServer server;
+        server.answer("/picture", {.body = "pixels"});
+        server.answer("/refused", jsonReply(R"({"error":{"code":400,"message":"No"}})"));
+        server.answer("/slow", {.stall = true});
+        Map map;
+        auto& resources = *map.getImpl()->get_core_map()->resource_request_manager();
+        const auto answers = std::make_shared<Resource_answers>();
+        const auto ask = [&](const char* path) {
+            return resources.get_or_request_resource(server.url(path).toString().toStdString(),
+                                                     answers);
+        };
+        for (const char* path : {"/slow", "/picture", "/refused", "/missing"})
+            ask(path);
+        QTRY_COMPARE(answers->available + answers->unavailable, 3);
+        QCOMPARE(answers->available.load(), 1);
+        QCOMPARE(ask("/picture").bytes.size(), 6u);
+        QCOMPARE(server.requestCount("/picture?f=json"), 0);
+    }
+
+    void closesWhileLayersLoad() {
+        ScriptedServer server;
+        server.answer("*", {.stall = true});
+        QuadrantLayer drawn;
+        QuadrantLayer waiting(server.url("/service"));
+        for (int round = 0; round < 8; ++round) {
+            auto window = std::make_unique<MapWindow>();
+            QVERIFY(window->open(&drawn));
+            QVERIFY(window->map->addLayer(&waiting));
+            QTest::qWait(round * 15);
+
+            const QPointer<Map> map = window->map;
+            if (round % 2) {
+                delete window->item;
+                QTest::qWait(round * 5);
+            }
+            window.reset();
+            QVERIFY(!map && !drawn.map() && !waiting.map());
+        }
+        QTRY_COMPARE(server.openConnections(), 0);
+    }
+
+    void aSlotMayDeleteTheItem() {
+        QuadrantLayer layer;
+        MapWindow window;
+        connect(window.map, &Map::mapReady, [&] { delete window.item; });
+        window.show();
+        QVERIFY(window.map->addLayer(&layer));
+        QTRY_VERIFY(!window.map);
+        QVERIFY(!layer.map());
+    }
+
+    void lostContextTakesOnlyAMapWithoutParent_data() {
+        QTest::addColumn<bool>("hasParent");
+        QTest::newRow("the item's") << false;
+        QTest::newRow("somebody else's") << true;
+    }
+
+    void lostContextTakesOnlyAMapWithoutParent() {
+        QFETCH(bool, hasParent);
+        QObject owner;
+        QuadrantLayer layer;
+        MapWindow window;
+        window.map->setParent(hasParent ? &owner : nullptr);
+        window.setPersistentOpenGLContext(false);
+        window.setPersistentSceneGraph(false);
+        QVERIFY(window.open(&layer));
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
+        if (window.openglContext()->thread() == thread())
+            QSKIP("Only the threaded render loop gives up a window's context");
+
+        QThread* deletedOn = nullptr;
+        connect(
+            window.map, &QObject::destroyed, &window, [&] { deletedOn = QThread::currentThread(); },
+            Qt::DirectConnection);
+        window.hide();
+        window.releaseResources();
+        QTRY_VERIFY(!window.openglContext());
+        if (hasParent) {
+            window.show();
+            QVERIFY(QTest::qWaitForWindowExposed(&window));
+            QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
+        } else {
+            QTRY_COMPARE(deletedOn, thread());
+            QVERIFY(!window.item->map());
+        }
+    }
+};
+
+QTEST_MAIN(MapViewTest)
+#include "tst_map_view.moc"
