@@ -39,6 +39,19 @@ std::optional<QString> writeProperties(QObject* object, const QVariantMap& prope
     return {};
 }
 
+// Compiling takes ten times as long as creating, so components that worked wait among the engine's
+// children, named by their source. One in use is taken out: it makes one object at a time.
+std::unique_ptr<QQmlComponent> takeComponent(QQmlEngine* engine, const QString& source) {
+    if (auto* kept = engine->findChild<QQmlComponent*>(source, Qt::FindDirectChildrenOnly)) {
+        kept->setParent(nullptr);
+        return std::unique_ptr<QQmlComponent>(kept);
+    }
+    auto component = std::make_unique<QQmlComponent>(engine);
+    component->setObjectName(source);
+    component->setData(source.toUtf8(), engine->baseUrl());
+    return component;
+}
+
 } // namespace
 
 QString QmlUtility::toQmlString(const QVariant& value) {
@@ -120,26 +133,25 @@ QObject* QmlUtility::createObject(QQmlEngine* engine, const QStringList& imports
         source += "import " + import + "\r\n";
     source += "\r\n" + typeName + ' ' + toQmlString(QVariantMap());
 
-    QQmlComponent component(engine);
-    component.setData(source.toUtf8(), engine->baseUrl());
-    if (!component.isError() && !component.isReady())
+    std::unique_ptr<QQmlComponent> component = takeComponent(engine, source);
+    if (!component->isError() && !component->isReady())
         qCCritical(CATEGORY_UTILITY) << Q_FUNC_INFO << "Component not ready";
 
     const QVariantMap properties = JsonUtility::unwrapped(parameters).toMap();
     std::unique_ptr<QObject> object;
     std::optional<QString> refused;
-    if (component.isReady())
-        object.reset(component.beginCreate(engine->rootContext()));
+    if (component->isReady())
+        object.reset(component->beginCreate(engine->rootContext()));
     if (object) {
         refused = writeProperties(object.get(), properties, engine->rootContext());
-        component.completeCreate();
+        component->completeCreate();
     }
-    if (!object || refused || component.isError()) {
+    if (!object || refused || component->isError()) {
         qCDebug(CATEGORY_UTILITY) << Q_FUNC_INFO << imports << typeName
                                   << SecretUtility::masked("parameters", properties);
         qCDebug(CATEGORY_UTILITY) << Q_FUNC_INFO << "baseUrl:" << engine->baseUrl();
         qCDebug(CATEGORY_UTILITY) << Q_FUNC_INFO << source;
-        for (const QQmlError& error : component.errors())
+        for (const QQmlError& error : component->errors())
             qCCritical(CATEGORY_UTILITY)
                 << Q_FUNC_INFO << "Col:" << error.column() << "Line:" << error.line()
                 << "Desc:" << error.description();
@@ -148,6 +160,7 @@ QObject* QmlUtility::createObject(QQmlEngine* engine, const QStringList& imports
                 << Q_FUNC_INFO << "Cannot assign to property" << *refused << "of" << typeName;
         return nullptr;
     }
+    component.release()->setParent(engine);
     if (parent)
         object->setParent(parent);
     else
