@@ -17,6 +17,9 @@ kartix_service_address(PORTAL_DOMAIN "" "What the host names of that portal and 
 kartix_service_address(SYSTEM_PROXY_QUERY_URL "https://www.kartix.example"
     "The address for which the system is asked to name a proxy; never contacted")
 kartix_service_address(RUNTIME_REFERER "razovivaridi" "The referer to which the runtime has its tokens bound")
+kartix_service_address(OPEN_STREET_MAP_SERVERS
+    "https://a.tile.openstreetmap.org https://b.tile.openstreetmap.org https://c.tile.openstreetmap.org"
+    "The tile servers of an OpenStreetMap layer that names none, with blanks between them")
 kartix_service_address(SYSLOG_SD_ID "" "The SD-ID (name@enterprise number) of syslog messages")
 kartix_service_address(TILE_SERVICES_URL "https://tiles.kartix.example"
     "The server of the Qt Location provider's built-in tile services")

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "core/map_renderer/tiles/service_tile_layer.h"
+#include "runtime_qt/network/transport/http_client.h"
+
+#include <QObject>
+
+#include <compare>
+#include <map>
+
+namespace VorlRuntimeQt {
+
+// The level is the position in the tiling scheme's list.
+struct Tile_address {
+    int level;
+    int col;
+    int row;
+
+    auto operator<=>(const Tile_address&) const = default;
+};
+
+// Lets a job tell that it is over without knowing whether anybody is left to hear it.
+class Hand_over_notifier : public QObject {
+    Q_OBJECT
+
+signals:
+    void handed_over(int request_count);
+};
+
+// The tiles that one core layer has asked for, from its request to the answer or the cancellation,
+// one of which ends each request. Answers are decoded on worker threads.
+//
+// Deleting it waits for nothing, and drops whatever the core layer has still to say.
+class Tile_exchange : public QObject {
+    Q_OBJECT
+
+public:
+    using Core_layer = Vorl_runtimecore::Map_renderer::Service_tile_layer;
+
+    explicit Tile_exchange(std::shared_ptr<Core_layer::Spatial_reference_status_callback> callback);
+    ~Tile_exchange() override;
+
+    const std::shared_ptr<Core_layer>& core_layer() const { return core_; }
+
+    // An encoded image. Without one the tile has failed, and a coarser one fills in.
+    void deliver(const Tile_address& tile, const QByteArray& image);
+    // Nothing is drawn there.
+    void deliver_blank(const Tile_address& tile);
+    // Delivers what an HTTP server gives, unless the tile is cancelled first.
+    void download(const Tile_address& tile, const QUrl& url);
+
+signals:
+    // Once, also where the view shows a tile in several repetitions of the world.
+    void requested(VorlRuntimeQt::Tile_address tile);
+    void cancelled(VorlRuntimeQt::Tile_address tile);
+    // The percentage of requests that have ended, since all last had.
+    void progress(int percent);
+
+private:
+    void on_request_(int level, int col, int row);
+    void on_cancel_(int level, int col, int row);
+    void hand_over_(const Tile_address& tile, const QByteArray& image, int byte_count);
+    void count_ended_(int request_count);
+
+    std::shared_ptr<Core_layer> core_;
+    const std::shared_ptr<Hand_over_notifier> notifier_ = std::make_shared<Hand_over_notifier>();
+    std::map<Tile_address, int> open_requests_; // how many for each tile
+    qint64 requested_count_ = 0;
+    qint64 ended_count_ = 0;
+
+    std::unique_ptr<Http_client> client_; // from the first download on
+    std::map<Tile_address, std::unique_ptr<Http_transfer>> downloads_;
+};
+
+} // namespace VorlRuntimeQt
