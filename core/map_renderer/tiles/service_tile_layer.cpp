@@ -4,13 +4,21 @@
 #include "core/common/stream.h"
 #include "core/map_renderer/tiles/database.h"
 
+#include <fcntl.h>
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <algorithm>
 
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
+
+// Tiles may be protected, and the store usually lies in a folder that all users share.
+bool create_private_file(const std::string& path) {
+    const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    return file >= 0 && ::close(file) == 0;
+}
 
 std::string store_table(int level) {
     return "lod_" + std::to_string(level);
@@ -75,6 +83,8 @@ bool Service_tile_layer::initialize_cache_() {
     if (store_path_.empty() || store_level_count_ == 0)
         return false;
     Common::File_stream::file_delete(store_path_);
+    if (!create_private_file(store_path_))
+        return false;
     const auto store =
         Database::Connection::create(store_path_, Database::Connection::Journal_mode::memory);
     if (!store)

@@ -102,8 +102,11 @@ TEST(ImageServiceInfo, KeepsWhatALaterDescriptionLacks) {
                              "fields": [{"name": "Id", "type": "vorlFieldTypeOID"}])";
     service.fromJson(R"({"pixelType": "U8", "pixelSizeX": 30, "pixelSizeY": 30,
                          "extent": {"xmin": 0, "ymin": 0, "xmax": 2, "ymax": 1},
-                         "fullExtent": {"xmin": 0, "ymin": 0, "xmax": 2, "ymax": 1},)" + lists + '}', "u");
-    service.fromJson(R"({"pixelSizeY": "?", "extent": {"a": 1}, "fullExtent": {"a": 1},)" + lists + '}', "u");
+                         "fullExtent": {"xmin": 0, "ymin": 0, "xmax": 2, "ymax": 1},)" +
+                         lists + '}',
+                     "u");
+    service.fromJson(
+        R"({"pixelSizeY": "?", "extent": {"a": 1}, "fullExtent": {"a": 1},)" + lists + '}', "u");
     EXPECT_EQ(service.pixelType(), PixelTypeU8);
     EXPECT_EQ(service.pixelSizeX(), 30);
     EXPECT_EQ(service.pixelSizeY(), 0);
@@ -117,13 +120,15 @@ TEST(ImageServiceInfo, KeepsWhatALaterDescriptionLacks) {
 }
 
 TEST(Field, ReadsAllThatItWrites) {
-    for (const QString domain :
-         {R"({"codedValues":[{"code":0.2,"name":"a"},{"code":0.4,"name":""},{"code":"7","name":"c"},)"
-          R"({"code":7,"name":"d"},{"code":5000000000,"name":"e"}],"name":"D","type":"codedValue"})",
-          R"({"name":"D","range":{"maxValue":"NaN","minValue":-1.5},"type":"range"})",
-          R"({"name":"D","type":"inherited"})"}) {
-        const QString json = R"({"alias":"","domain":)" + domain +
-                             R"(,"editable":true,"length":8,"name":"f","type":"vorlFieldTypeDouble"})";
+    for (
+        const QString domain :
+        {R"({"codedValues":[{"code":0.2,"name":"a"},{"code":0.4,"name":""},{"code":"7","name":"c"},)"
+         R"({"code":7,"name":"d"},{"code":5000000000,"name":"e"}],"name":"D","type":"codedValue"})",
+         R"({"name":"D","range":{"maxValue":"NaN","minValue":-1.5},"type":"range"})",
+         R"({"name":"D","type":"inherited"})"}) {
+        const QString json =
+            R"({"alias":"","domain":)" + domain +
+            R"(,"editable":true,"length":8,"name":"f","type":"vorlFieldTypeDouble"})";
         Field field;
         field.fromJson(json);
         const Field copy = field;
@@ -133,7 +138,8 @@ TEST(Field, ReadsAllThatItWrites) {
     }
 
     Field field;
-    field.fromJson(R"({"domain": {"name": "R", "codedValues": [{"code": 1}], "range": [2, 1234567]}})");
+    field.fromJson(
+        R"({"domain": {"name": "R", "codedValues": [{"code": 1}], "range": [2, 1234567]}})");
     EXPECT_EQ(qobject_cast<RangeDomain*>(field.domain())->toString(),
               "RangeDomain: [ domainName:R, minValue:2, maxValue:1.23457e+06 ]");
 }
@@ -158,8 +164,11 @@ TEST(Field, TypesValues) {
 
 TEST(TimeExtent, IntersectsWithItsEndsIncluded) {
     const TimeExtent extent(at(10), at(20));
-    for (const auto& [start, end, intersects] :
-         {std::tuple{20, 30, true}, {0, 10, true}, {12, 13, true}, {0, 30, true}, {21, 30, false}}) {
+    for (const auto& [start, end, intersects] : {std::tuple{20, 30, true},
+                                                 {0, 10, true},
+                                                 {12, 13, true},
+                                                 {0, 30, true},
+                                                 {21, 30, false}}) {
         const TimeExtent other(at(start), at(end));
         EXPECT_EQ(extent.intersects(&other), intersects) << start << ' ' << end;
     }
@@ -186,7 +195,8 @@ TEST(Legend, SurvivesWritingAndDropsEmptyItems) {
     LayerLegendInfoCollection legends;
     legends.fromJson(R"({"layers": [{"layerId": 4, "layerName": "Roads", "legend": [{"width": 2},
                          {"label": "A", "values": [1, null, ""], "imageData": ")" +
-                         bitmap.data().toBase64() + R"("}, {"label": "B"}]}]})", "u");
+                         bitmap.data().toBase64() + R"("}, {"label": "B"}]}]})",
+                     "u");
     EXPECT_TRUE(legends.layerLegendInfo(7).isEmpty());
 
     LayerLegendInfo legend;

@@ -109,7 +109,8 @@ void Kartix_tiled_map_service_layer_impl::on_receive_tile_response(
 
 std::optional<Tile_request_message>
 Kartix_tiled_map_service_layer_impl::tile_request(const Tile_address& tile) {
-    return service_tile_request_({level_numbers_.value(tile.level, tile.level), tile.col, tile.row});
+    return service_tile_request_(
+        {level_numbers_.value(tile.level, tile.level), tile.col, tile.row});
 }
 
 Tile_request_message
@@ -128,7 +129,8 @@ KartixTiledMapServiceLayer::KartixTiledMapServiceLayer(const QString& url, QObje
     : KartixTiledMapServiceLayer(url, nullptr, parent) {}
 
 KartixTiledMapServiceLayer::KartixTiledMapServiceLayer(const QString& url,
-                                                       UserCredentials* credentials, QObject* parent)
+                                                       UserCredentials* credentials,
+                                                       QObject* parent)
     : TiledMapServiceLayer(new Kartix_tiled_map_service_layer_impl(url, credentials), parent) {}
 
 } // namespace VorlRuntimeQt

@@ -24,7 +24,8 @@ class TiledMapServiceLayer : public Layer {
 public:
     explicit TiledMapServiceLayer(QObject* parent = nullptr);
     explicit TiledMapServiceLayer(const QString& url, QObject* parent = nullptr);
-    TiledMapServiceLayer(const QString& url, UserCredentials* credentials, QObject* parent = nullptr);
+    TiledMapServiceLayer(const QString& url, UserCredentials* credentials,
+                         QObject* parent = nullptr);
     // Owns `impl`.
     TiledMapServiceLayer(Tiled_map_service_layer_impl* impl, QObject* parent);
 

@@ -80,9 +80,9 @@ Core_map::Tile_grid Tiled_map_service_layer_impl::tile_grid() const {
     return make_tile_grid(tile_info(), full_extent(), default_spatial_reference());
 }
 
-Core_map::Tile_grid Tiled_map_service_layer_impl::make_tile_grid(const TileInfo& info,
-                                                                 const Envelope& extent,
-                                                                 const SpatialReference& reference) {
+Core_map::Tile_grid
+Tiled_map_service_layer_impl::make_tile_grid(const TileInfo& info, const Envelope& extent,
+                                             const SpatialReference& reference) {
     Core_map::Tile_grid grid;
     grid.spatial_reference = reference.core();
     grid.origin = {info.origin().x(), info.origin().y()};
@@ -117,8 +117,9 @@ void Tiled_map_service_layer_impl::clear_tiles() {
         exchange_->core_layer()->clear_tiles();
 }
 
-Tile_request_message Tiled_map_service_layer_impl::make_tile_request(
-    Tiled_layer_type kind, const QString& url, const Tile_address& tile) const {
+Tile_request_message
+Tiled_map_service_layer_impl::make_tile_request(Tiled_layer_type kind, const QString& url,
+                                                const Tile_address& tile) const {
     Tile_request_message message({layer_id(), tile.level, tile.row, tile.col});
     message.url = url;
     message.layer_kind = kind;
@@ -157,7 +158,8 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
     pending_requests_.erase(pending);
 }
 
-void Tiled_map_service_layer_impl::on_set_tile(int level, int col, int row, const QByteArray& data) {
+void Tiled_map_service_layer_impl::on_set_tile(int level, int col, int row,
+                                               const QByteArray& data) {
     if (!exchange_)
         return;
     if (data.isEmpty())

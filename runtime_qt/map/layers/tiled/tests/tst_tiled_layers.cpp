@@ -36,14 +36,19 @@ QByteArray png(QRgb color) {
 // The world in one tile and in four, which the service keeps as its levels 4 and 5.
 QJsonObject description() {
     const auto level = [](int number, double resolution) {
-        return QJsonObject{{"level", number}, {"resolution", resolution}, {"scale", resolution * 96 / 0.0254}};
+        return QJsonObject{
+            {"level", number}, {"resolution", resolution}, {"scale", resolution * 96 / 0.0254}};
     };
     return {{"mapName", "Zürich"},
             {"spatialReference", QJsonObject{{"wkid", 102100}}},
-            {"fullExtent", QJsonObject{{"xmin", -edge}, {"ymin", -edge}, {"xmax", edge}, {"ymax", edge}}},
-            {"tileInfo", QJsonObject{{"rows", 256}, {"cols", 256}, {"dpi", 96},
-                                     {"origin", QJsonObject{{"x", -edge}, {"y", edge}}},
-                                     {"lods", QJsonArray{level(4, edge / 128), level(5, edge / 256)}}}}};
+            {"fullExtent",
+             QJsonObject{{"xmin", -edge}, {"ymin", -edge}, {"xmax", edge}, {"ymax", edge}}},
+            {"tileInfo",
+             QJsonObject{{"rows", 256},
+                         {"cols", 256},
+                         {"dpi", 96},
+                         {"origin", QJsonObject{{"x", -edge}, {"y", edge}}},
+                         {"lods", QJsonArray{level(4, edge / 128), level(5, edge / 256)}}}}};
 }
 
 Testing::HttpReply reply(const QJsonObject& json) {
@@ -76,7 +81,8 @@ public:
     QList<QRgb> quarters() {
         step();
         const auto picture = map_.picture();
-        return {picture->pixel(16, 16), picture->pixel(48, 16), picture->pixel(16, 48), picture->pixel(48, 48)};
+        return {picture->pixel(16, 16), picture->pixel(48, 16), picture->pixel(16, 48),
+                picture->pixel(48, 48)};
     }
 
     bool waitFor(const std::function<bool()>& done) {
@@ -108,12 +114,14 @@ class TestTiledLayers : public QObject {
 private slots:
     void packageArrivesAsPixels() {
         Testing::Tile_cache cache;
-        cache.tiles = {{{1, 0, 0}, png(red).toStdString()}, {{1, 0, 1}, png(green).toStdString()},
+        cache.tiles = {{{1, 0, 0}, png(red).toStdString()},
+                       {{1, 0, 1}, png(green).toStdString()},
                        {{1, 1, 0}, png(blue).toStdString()}};
-        cache.service_description =
-            "{\"resources\":[{\"name\":\"legend\",\"contents\":{\"layers\":[{\"layerId\":2,\"layerName\":\"Zürich\"}]}}]}";
+        cache.service_description = "{\"resources\":[{\"name\":\"legend\",\"contents\":{\"layers\":"
+                                    "[{\"layerId\":2,\"layerName\":\"Zürich\"}]}}]}";
         const QTemporaryDir folder;
-        Testing::write_files(folder.path().toStdString(), {{"wörld.tpk", Testing::zip(cache.package_files())}});
+        Testing::write_files(folder.path().toStdString(),
+                             {{"wörld.tpk", Testing::zip(cache.package_files())}});
 
         KartixLocalTiledLayer layer(folder.filePath("wörld.tpk"));
         layer.setMaxScale(5000);
@@ -149,8 +157,9 @@ private slots:
         layer.initialize();
         layer.setPath(folder.filePath("damaged.tpk"));
         layer.reinitialize(layer.credentials());
-        QCOMPARE(errorsOf(errors), QStringList({folder.filePath("conf.cdi") + " does not exist.",
-                                                "KartixLocalTiledLayer could not be initialized!"}));
+        QCOMPARE(errorsOf(errors),
+                 QStringList({folder.filePath("conf.cdi") + " does not exist.",
+                              "KartixLocalTiledLayer could not be initialized!"}));
         QCOMPARE(layer.status(), LayerStatus::Errored);
         QCOMPARE(completions.size(), 0);
     }
@@ -169,16 +178,18 @@ private slots:
         server.answer("/map/tile/*", noData);
         server.answer("/map/tile/4/0/0?token=t", {.body = png(blue)});
         server.answer("/map/tile/5/0/0?token=t", {.body = png(red)});
-        server.answer("/map/tile/5/0/1?token=t", {.headers = {{"ETag", "other"}}, .body = png(green)});
+        server.answer("/map/tile/5/0/1?token=t",
+                      {.headers = {{"ETag", "other"}}, .body = png(green)});
         server.answer("/map/tile/5/1/0", {.status = 404});
 
         const QTemporaryDir temporary;
-        const auto restore = qScopeGuard([old = QDir::tempPath()] { qputenv("TMPDIR", old.toUtf8()); });
+        const auto restore =
+            qScopeGuard([old = QDir::tempPath()] { qputenv("TMPDIR", old.toUtf8()); });
         qputenv("TMPDIR", temporary.path().toUtf8());
         Map map;
         map.setHidingNoDataTiles(hiding);
         UserCredentials credentials;
-        credentials.setUserToken("t", "");
+        credentials.setUserToken("t", "app");
         KartixTiledMapServiceLayer layer(server.url("/map").toString(), &credentials);
         layer.setMap(&map);
         layer.initialize();
@@ -230,8 +241,11 @@ private slots:
 
     void legendIsAskedForUntilItHasCome() {
         ScriptedServer server;
-        server.answerInTurn("/map/legend", {{.status = 500},
-            reply({{"layers", QJsonArray{QJsonObject{{"layerId", 1}, {"layerName", "Zürich"}}}}})});
+        server.answerInTurn(
+            "/map/legend",
+            {{.status = 500},
+             reply(
+                 {{"layers", QJsonArray{QJsonObject{{"layerId", 1}, {"layerName", "Zürich"}}}}})});
         auto layer = std::make_unique<KartixTiledMapServiceLayer>(server.url("/map").toString());
         QVERIFY(layer->legend().isEmpty());
         QCOMPARE(layer->legend().layerLegendInfo(1).layerName(), "Zürich");
@@ -306,8 +320,9 @@ private slots:
         layer.reinitialize(layer.credentials());
         QVERIFY(layer.isReady());
 
-        const QUrl urls[2][2] = {{QUrl::fromLocalFile(folder.filePath("red.png")), server.url("/green")},
-                                 {server.url("/missing"), QUrl()}};
+        const QUrl urls[2][2] = {
+            {QUrl::fromLocalFile(folder.filePath("red.png")), server.url("/green")},
+            {server.url("/missing"), QUrl()}};
         connect(&layer, &TiledMapServiceLayer::requestTile, this, [&](int level, int col, int row) {
             if (level == 0)
                 layer.setTile(level, col, row, png(blue));
@@ -315,7 +330,9 @@ private slots:
                 layer.setTile(level, col, row, urls[row][col]);
         });
         Screen screen(layer);
-        QVERIFY(screen.waitFor([&] { return screen.quarters().mid(0, 3) == QList{red, green, blue}; }));
+        QVERIFY(screen.waitFor([&] {
+            return screen.quarters().mid(0, 3) == QList{red, green, blue};
+        }));
         QVERIFY(screen.waitFor([&] { return layer.progress() == 100; }));
     }
 
@@ -323,7 +340,10 @@ private slots:
         struct Handler : TileHandler {
             using TileHandler::TileHandler;
             void onRequestTile(int lod, int col, int row) override {
-                emit setTile(lod, col, row, lod == 0 ? png(blue) : col > row ? QByteArray() : png(red));
+                emit setTile(lod, col, row,
+                             lod == 0    ? png(blue)
+                             : col > row ? QByteArray()
+                                         : png(red));
             }
         } handler(scheme());
         TiledMapServiceLayer layer;
@@ -340,11 +360,14 @@ private slots:
     void layerMayDieInItsOwnSignals() {
         using Signal = std::function<void(TiledMapServiceLayer*, std::function<void()>)>;
         for (const Signal& hook : std::initializer_list<Signal>{
-                 [](auto* layer, auto slot) { connect(layer, &TiledMapServiceLayer::requestTile, slot); },
-                 [](auto* layer, auto slot) { connect(layer, &Layer::layerProgress, slot); }}) {
+                 [](auto*layer, auto slot) {
+                     connect(layer, &TiledMapServiceLayer::requestTile, slot);
+                 },
+                 [](auto*layer, auto slot) { connect(layer, &Layer::layerProgress, slot); }}) {
             ScriptedServer server;
             server.answer("/*", {.body = png(red)});
-            auto layer = std::make_unique<OpenStreetMapLayer>(QStringList{server.url().toString()}, 0, 5, "");
+            auto layer = std::make_unique<OpenStreetMapLayer>(QStringList{server.url().toString()},
+                                                              0, 5, "");
             layer->initialize();
             hook(layer.get(), [&] { layer.reset(); });
             Screen screen(*layer);
