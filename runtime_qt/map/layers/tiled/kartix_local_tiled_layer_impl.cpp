@@ -1,5 +1,6 @@
 #include "runtime_qt/map/layers/tiled/kartix_local_tiled_layer_impl.h"
 
+#include "core/common/exception.h"
 #include "core/map_renderer/tiles/cache_tile_layer.h"
 #include "runtime_qt/services/core_callbacks.h"
 
@@ -34,7 +35,9 @@ void Kartix_local_tiled_layer_impl::initialize_native_layer() {
     try {
         core->initialize(path_.toStdString());
     } catch (const std::exception& error) {
-        qWarning("Cannot read the tiles of %s: %s", qUtf8Printable(path_), error.what());
+        const auto* coded = dynamic_cast<const Vorl_runtimecore::Common::Exception*>(&error);
+        qWarning("Cannot read the tiles of %s: %s", qUtf8Printable(path_),
+                 coded ? coded->message().c_str() : error.what());
         return fail_initialization("KartixLocalTiledLayer could not be initialized!");
     }
     initialize_min_max_scales(0, 0);

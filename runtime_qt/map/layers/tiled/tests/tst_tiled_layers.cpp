@@ -74,7 +74,6 @@ public:
         map_->insert_layer(layer.getImpl()->core_layer_as<Core_map::Layer_2D>(), 0);
     }
 
-    void panTo(double x, double y) { map_.show(102100, {x, y}, edge / 256); }
     void step() { map_.step(); }
 
     // Top left, top right, bottom left, bottom right.
@@ -112,6 +111,9 @@ class TestTiledLayers : public QObject {
     Q_OBJECT
 
 private slots:
+    // The first public map chooses the graphics API, which cannot be done once a Screen has drawn.
+    void initTestCase() { const Map first; }
+
     void packageArrivesAsPixels() {
         Testing::Tile_cache cache;
         cache.tiles = {{{1, 0, 0}, png(red).toStdString()},
@@ -285,24 +287,26 @@ private slots:
 
     void everyRequestEndsOnce() {
         ScriptedServer server;
-        server.answer("/*", {.body = png(red), .heldUntil = "panned"});
+        server.answer("/*", {.body = png(red), .heldUntil = "cleared"});
         OpenStreetMapLayer layer({server.url().toString()}, 1, 1, {});
         layer.initialize();
+        const QSignalSpy requests(&layer, &TiledMapServiceLayer::requestTile);
         const QSignalSpy cancellations(&layer, &TiledMapServiceLayer::cancelTile);
         QList<int> progress;
         connect(&layer, &Layer::layerProgress, this, [&](int percent) { progress += percent; });
 
         Screen screen(layer);
         QVERIFY(screen.waitFor([&] { return server.requestCount() == 4; }));
-        screen.panTo(-edge / 2, edge / 2);
-        QVERIFY(screen.waitFor([&] { return cancellations.size() == 3; }));
-        server.release("panned");
-        QVERIFY(screen.shows({red, red, red, red}));
-        QTRY_COMPARE(progress, QList({25, 50, 75, 100}));
+        layer.clearTiles();
+        QVERIFY(screen.waitFor([&] { return server.requestCount() > 4; }));
+        QCOMPARE(cancellations.size(), 4);
+        QCOMPARE(progress, QList({25, 50, 75, 100}));
 
-        screen.panTo(0, 0);
-        QVERIFY(screen.waitFor([&] { return progress.size() == 7; }));
-        QCOMPARE(progress.mid(4), QList({33, 66, 100}));
+        // Each tile is answered twice now.
+        QVERIFY(screen.waitFor([&] { return requests.size() == 8; }));
+        server.release("cleared");
+        QVERIFY(screen.shows({red, red, red, red}));
+        QTRY_COMPARE(progress.mid(4), QList({25, 50, 75, 100}));
     }
 
     void applicationAnswersInEveryForm() {
