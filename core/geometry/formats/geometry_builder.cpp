@@ -77,11 +77,6 @@ void Vertex_collector::drop_last() {
         values->resize(std::min(values->size(), size()));
 }
 
-void Vertex_collector::swap_x_and_y() {
-    for (Point_2D& point : xy_)
-        std::swap(point.x, point.y);
-}
-
 void Vertex_collector::clear() {
     xy_.clear();
     third_.clear();

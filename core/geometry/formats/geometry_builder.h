@@ -82,7 +82,6 @@ public:
     // With the `Path_flags` of the path.
     void end_path(int flags) { path_ends_.add({size(), flags}); }
 
-    void swap_x_and_y();
     void clear();
 
     // An attribute that no vertex gave a value for has its default.

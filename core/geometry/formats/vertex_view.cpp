@@ -16,9 +16,10 @@ const T* stored_values(const Multi_vertex_geometry_impl& storage, Semantics sema
 
 } // namespace
 
-Vertex_view::Vertex_view(const Multi_vertex_geometry_impl& storage, bool drop_z, bool drop_m)
-    : xy(storage.get_points()), z(drop_z ? nullptr : stored_values<double>(storage, Semantics::Z)),
-      m(drop_m ? nullptr : stored_values<double>(storage, Semantics::M)),
+Vertex_view::Vertex_view(const Multi_vertex_geometry_impl& storage, bool without_z, bool without_m)
+    : xy(storage.get_points()),
+      z(without_z ? nullptr : stored_values<double>(storage, Semantics::Z)),
+      m(without_m ? nullptr : stored_values<double>(storage, Semantics::M)),
       ids(stored_values<std::int32_t>(storage, Semantics::ID)) {}
 
 std::shared_ptr<Geometry> copy_without_curves(const Geometry& geometry,

@@ -4,7 +4,12 @@
 #include "core/geometry/editing/operator_cut.h"
 #include "core/geometry/editing/operator_extend.h"
 #include "core/geometry/editing/operator_reshape.h"
+#include "core/geometry/formats/operator_geojson.h"
 #include "core/geometry/formats/operator_json.h"
+#include "core/geometry/formats/operator_vorl_shape.h"
+#include "core/geometry/formats/operator_wkb.h"
+#include "core/geometry/formats/operator_wkt.h"
+#include "core/geometry/formats/operator_zq_shape.h"
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
 #include "core/geometry/operators/operator_densify.h"
@@ -31,6 +36,16 @@ public:
         add_<Operator_clip_local>();
         add_<Operator_import_from_JSON_local>();
         add_<Operator_export_to_JSON_local>();
+        add_<Operator_import_from_GeoJSON_local>();
+        add_<Operator_export_to_GeoJSON_local>();
+        add_<Operator_import_from_WKB_local>();
+        add_<Operator_export_to_WKB_local>();
+        add_<Operator_import_from_WKT_local>();
+        add_<Operator_export_to_WKT_local>();
+        add_<Operator_import_from_vorl_shape_local>();
+        add_<Operator_export_to_vorl_shape_local>();
+        add_<Operator_import_from_zq_shape_local>();
+        add_<Operator_export_to_zq_shape_local>();
         add_<Operator_densify_local>();
         add_<Operator_densify_by_length_local>();
         add_<Operator_relate_local>();
