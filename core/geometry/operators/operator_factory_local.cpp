@@ -12,7 +12,16 @@
 #include "core/geometry/formats/operator_zq_shape.h"
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
+#include "core/geometry/operators/operator_buffer.h"
+#include "core/geometry/operators/operator_convex_hull.h"
 #include "core/geometry/operators/operator_densify.h"
+#include "core/geometry/operators/operator_distance.h"
+#include "core/geometry/operators/operator_generalize.h"
+#include "core/geometry/operators/operator_label_point.h"
+#include "core/geometry/operators/operator_multi_part_to_single_part.h"
+#include "core/geometry/operators/operator_offset.h"
+#include "core/geometry/operators/operator_proximity_2d.h"
+#include "core/geometry/operators/operator_sub_curve.h"
 #include "core/geometry/overlay/operator_clip.h"
 #include "core/geometry/overlay/operator_difference.h"
 #include "core/geometry/overlay/operator_intersection.h"
@@ -48,6 +57,15 @@ public:
         add_<Operator_export_to_zq_shape_local>();
         add_<Operator_densify_local>();
         add_<Operator_densify_by_length_local>();
+        add_<Operator_buffer_local>();
+        add_<Operator_convex_hull_local>();
+        add_<Operator_distance_local>();
+        add_<Operator_generalize_local>();
+        add_<Operator_label_point_local>();
+        add_<Operator_multi_part_to_single_part_local>();
+        add_<Operator_offset_local>();
+        add_<Operator_proximity_2D_local>();
+        add_<Operator_sub_curve_local>();
         add_<Operator_relate_local>();
         add_<Operator_equals_local>();
         add_<Operator_disjoint_local>();
