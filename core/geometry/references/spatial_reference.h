@@ -33,6 +33,22 @@ public:
     // A well-known id (WKID); any other value is as good as those named here.
     enum Code : int { WGS_1984 = 4326, WGS_1984_web_mercator = 3857 };
 
+    // How military grid references letter their squares, and in which zone 180° lies. `automatic`
+    // goes by the datum.
+    enum class Mgrs_conversion_mode : int {
+        automatic = 0,
+        new_style = 256,
+        old_style = 512,
+        new_with_180_in_zone_01 = 4352,
+        old_with_180_in_zone_01 = 4608,
+    };
+
+    // What the letter after a UTM zone is: the latitude band, or the hemisphere.
+    enum class Utm_conversion_mode_flags : int { no_mode = 0, north_south_indicators = 1 };
+
+    // Which point stands for a GARS cell.
+    enum class Global_area_conversion_mode_flags : int { lower_left = 0, center = 1 };
+
     // All of these throw the invalid-argument error for a system that is unknown, unreadable or has
     // impossible parameters. A `vertical_wkid` below 1 stands for none.
     static std::shared_ptr<Spatial_reference> create(int wkid, int vertical_wkid = 0);
@@ -130,6 +146,43 @@ public:
     // Clones of the engine's objects, or null; the caller frees them with `pe_object_del`.
     virtual pe_object_t* get_pe_coordsys_copy() const = 0;
     virtual pe_object_t* get_pe_vertcs_copy() const = 0;
+
+    // Points in this system's coordinates as texts that name them in `get_GCS`, and back; for the
+    // forms and for `digits` see core/pe_rs/notations/notations.h. A list is converted whole or not
+    // at all. These throw the invalid-call error for a local system, the invalid-argument error for
+    // a point beyond the projection's horizon, and Notation_conversion_exception for a point that
+    // the notation cannot write or a text that it cannot read.
+    using Points = std::vector<Point_2D>;
+    using Texts = std::vector<std::string>;
+
+    // Negative `digits` are an invalid argument here.
+    Texts to_military_grid(Mgrs_conversion_mode mode, int digits, bool rounding, bool add_spaces,
+                           const Points& points) const;
+    Points from_military_grid(const Texts& texts, Mgrs_conversion_mode mode) const;
+    Texts to_united_states_national_grid(int digits, bool rounding, bool add_spaces,
+                                         const Points& points) const;
+    Points from_united_states_national_grid(const Texts& texts) const;
+    Texts to_universal_transverse_mercator(Utm_conversion_mode_flags flags, bool add_spaces,
+                                           const Points& points) const;
+    Points from_universal_transverse_mercator(Utm_conversion_mode_flags flags,
+                                              const Texts& texts) const;
+    Texts to_world_geographic_reference(const Points& points, int digits, bool rounding) const;
+    Points from_world_geographic_reference(const Texts& texts) const;
+    Texts to_global_area(const Points& points) const;
+    Points from_global_area(const Texts& texts, Global_area_conversion_mode_flags flags) const;
+    Texts to_degree_minute_second(const Points& points, int digits) const;
+    Texts to_degree_decimal_minute(const Points& points, int digits) const;
+    Texts to_decimal_degree(const Points& points, int digits) const;
+
+    // Each reads all three forms, with the degree signs, primes and typographic quotes of UTF-8.
+    // Malformed UTF-8 is an invalid argument.
+    Points from_degree_minute_second(const Texts& texts) const;
+    Points from_degree_decimal_minute(const Texts& texts) const {
+        return from_degree_minute_second(texts);
+    }
+    Points from_decimal_degree(const Texts& texts) const {
+        return from_degree_minute_second(texts);
+    }
 
     // Geohashes. Points and boxes are in the coordinates of `get_GCS`. A hash that is malformed or
     // has more than 20 characters throws the invalid-argument error.

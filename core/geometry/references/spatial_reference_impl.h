@@ -52,6 +52,11 @@ public:
     // `get_GCS` for as long as this one lives.
     const Spatial_reference_impl& get_GCS_impl() const;
 
+    // Move points to and from `get_GCS`. Those that survive come first in `destination`, which may
+    // be `source` and must be as long; their number is returned.
+    std::size_t to_GCS(const Points& source, Points& destination) const;
+    std::size_t from_GCS(const Points& source, Points& destination) const;
+
     // Metres or radians per unit.
     double get_horz_unit_factor() const { return definition_.unit->get_unit_to_base_factor(); }
 
