@@ -20,7 +20,8 @@ constexpr Notations::Mgrs_conversion_mode coreMgrsModes[] = {
 };
 
 Notations::Mgrs_conversion_mode coreMode(MgrsConversionMode mode) {
-    return Notations::Mgrs_conversion_mode(std::max(SpatialReference::mgrsConversionModeToInt(mode), 0));
+    return Notations::Mgrs_conversion_mode(
+        std::max(SpatialReference::mgrsConversionModeToInt(mode), 0));
 }
 
 Notations::Utm_conversion_mode_flags coreMode(UtmConversionMode mode) {
@@ -51,7 +52,8 @@ QList<Point> readByCore(const QStringList& texts, const SpatialReference& refere
 
 // `write(core reference, coordinates)` may throw.
 template <class Write>
-QStringList writeByCore(const QList<Point>& points, const SpatialReference& reference, Write write) {
+QStringList writeByCore(const QList<Point>& points, const SpatialReference& reference,
+                        Write write) {
     Notations::Points xy;
     xy.reserve(points.size());
     for (const Point& point : points)
@@ -69,7 +71,8 @@ Error_message& conversionError() {
 }
 
 template <class Read>
-QList<Point> stringsToPoints(const QStringList& texts, const SpatialReference& reference, Read read) {
+QList<Point> stringsToPoints(const QStringList& texts, const SpatialReference& reference,
+                             Read read) {
     if (reference.isEmpty()) {
         conversionError().set_message(emptyReferenceText);
     } else if (!texts.isEmpty()) {
@@ -111,7 +114,8 @@ MgrsConversionMode SpatialReference::intToMgrsConversionMode(int value) {
                                             : MgrsConversionMode(found - coreMgrsModes);
 }
 
-QList<Point> SpatialReference::fromMilitaryGrid(const QStringList& texts, MgrsConversionMode mode) const {
+QList<Point> SpatialReference::fromMilitaryGrid(const QStringList& texts,
+                                                MgrsConversionMode mode) const {
     if (texts.isEmpty() || isEmpty())
         return {};
     return readByCore(texts, *this, [=](auto& core, auto& utf8) {
@@ -119,7 +123,9 @@ QList<Point> SpatialReference::fromMilitaryGrid(const QStringList& texts, MgrsCo
     });
 }
 
-QStringList SpatialReference::toMilitaryGrid(MgrsConversionMode mode, int numOfDigits, bool rounding, bool addSpaces, const QList<Point>& points) const {
+QStringList SpatialReference::toMilitaryGrid(MgrsConversionMode mode, int numOfDigits,
+                                             bool rounding, bool addSpaces,
+                                             const QList<Point>& points) const {
     if (points.isEmpty() || isEmpty())
         return {};
     return writeByCore(points, *this, [=](auto& core, auto& xy) {
@@ -135,164 +141,185 @@ void CoordinateConversion::clearError() {
     conversionError().clear_message();
 }
 
-Point CoordinateConversion::DecimalDegreesToPoint(const QString& text, const SpatialReference& reference) {
-return DecimalDegreesToPoints({text}, reference).value(0);
+Point CoordinateConversion::DecimalDegreesToPoint(const QString& text,
+                                                  const SpatialReference& reference) {
+    return DecimalDegreesToPoints({text}, reference).value(0);
 }
 
-QList<Point> CoordinateConversion::DecimalDegreesToPoints(const QStringList& texts, const SpatialReference& reference) {
-return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
-return core.from_decimal_degree(utf8);
-});
+QList<Point> CoordinateConversion::DecimalDegreesToPoints(const QStringList& texts,
+                                                          const SpatialReference& reference) {
+    return stringsToPoints(texts, reference,
+                           [](auto& core, auto& utf8) { return core.from_decimal_degree(utf8); });
 }
 
-Point CoordinateConversion::DegreesDecimalMinutesToPoint(const QString& text, const SpatialReference& reference) {
-return DegreesDecimalMinutesToPoints({text}, reference).value(0);
+Point CoordinateConversion::DegreesDecimalMinutesToPoint(const QString& text,
+                                                         const SpatialReference& reference) {
+    return DegreesDecimalMinutesToPoints({text}, reference).value(0);
 }
 
-QList<Point> CoordinateConversion::DegreesDecimalMinutesToPoints(const QStringList& texts, const SpatialReference& reference) {
-return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
-return core.from_degree_decimal_minute(utf8);
-});
+QList<Point>
+CoordinateConversion::DegreesDecimalMinutesToPoints(const QStringList& texts,
+                                                    const SpatialReference& reference) {
+    return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
+        return core.from_degree_decimal_minute(utf8);
+    });
 }
 
-Point CoordinateConversion::DegreesMinutesSecondsToPoint(const QString& text, const SpatialReference& reference) {
-return DegreesMinutesSecondsToPoints({text}, reference).value(0);
+Point CoordinateConversion::DegreesMinutesSecondsToPoint(const QString& text,
+                                                         const SpatialReference& reference) {
+    return DegreesMinutesSecondsToPoints({text}, reference).value(0);
 }
 
-QList<Point> CoordinateConversion::DegreesMinutesSecondsToPoints(const QStringList& texts, const SpatialReference& reference) {
-return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
-return core.from_degree_minute_second(utf8);
-});
+QList<Point>
+CoordinateConversion::DegreesMinutesSecondsToPoints(const QStringList& texts,
+                                                    const SpatialReference& reference) {
+    return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
+        return core.from_degree_minute_second(utf8);
+    });
 }
 
-Point CoordinateConversion::GarsToPoint(const QString& text, const SpatialReference& reference, GarsConversionMode mode) {
-return GarsToPoints({text}, reference, mode).value(0);
+Point CoordinateConversion::GarsToPoint(const QString& text, const SpatialReference& reference,
+                                        GarsConversionMode mode) {
+    return GarsToPoints({text}, reference, mode).value(0);
 }
 
-QList<Point> CoordinateConversion::GarsToPoints(const QStringList& texts, const SpatialReference& reference, GarsConversionMode mode) {
-return stringsToPoints(texts, reference, [=](auto& core, auto& utf8) {
-return core.from_global_area(utf8, coreMode(mode));
-});
+QList<Point> CoordinateConversion::GarsToPoints(const QStringList& texts,
+                                                const SpatialReference& reference,
+                                                GarsConversionMode mode) {
+    return stringsToPoints(texts, reference, [=](auto& core, auto& utf8) {
+        return core.from_global_area(utf8, coreMode(mode));
+    });
 }
 
 Point CoordinateConversion::GeorefToPoint(const QString& text, const SpatialReference& reference) {
-return GeorefToPoints({text}, reference).value(0);
+    return GeorefToPoints({text}, reference).value(0);
 }
 
-QList<Point> CoordinateConversion::GeorefToPoints(const QStringList& texts, const SpatialReference& reference) {
-return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
-return core.from_world_geographic_reference(utf8);
-});
+QList<Point> CoordinateConversion::GeorefToPoints(const QStringList& texts,
+                                                  const SpatialReference& reference) {
+    return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
+        return core.from_world_geographic_reference(utf8);
+    });
 }
 
-Point CoordinateConversion::MgrsToPoint(const QString& text, const SpatialReference& reference, MgrsConversionMode mode) {
-return MgrsToPoints({text}, reference, mode).value(0);
+Point CoordinateConversion::MgrsToPoint(const QString& text, const SpatialReference& reference,
+                                        MgrsConversionMode mode) {
+    return MgrsToPoints({text}, reference, mode).value(0);
 }
 
-QList<Point> CoordinateConversion::MgrsToPoints(const QStringList& texts, const SpatialReference& reference, MgrsConversionMode mode) {
-return stringsToPoints(texts, reference, [=](auto& core, auto& utf8) {
-return core.from_military_grid(utf8, coreMode(mode));
-});
+QList<Point> CoordinateConversion::MgrsToPoints(const QStringList& texts,
+                                                const SpatialReference& reference,
+                                                MgrsConversionMode mode) {
+    return stringsToPoints(texts, reference, [=](auto& core, auto& utf8) {
+        return core.from_military_grid(utf8, coreMode(mode));
+    });
 }
 
 Point CoordinateConversion::UsngToPoint(const QString& text, const SpatialReference& reference) {
-return UsngToPoints({text}, reference).value(0);
+    return UsngToPoints({text}, reference).value(0);
 }
 
-QList<Point> CoordinateConversion::UsngToPoints(const QStringList& texts, const SpatialReference& reference) {
-return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
-return core.from_united_states_national_grid(utf8);
-});
+QList<Point> CoordinateConversion::UsngToPoints(const QStringList& texts,
+                                                const SpatialReference& reference) {
+    return stringsToPoints(texts, reference, [](auto& core, auto& utf8) {
+        return core.from_united_states_national_grid(utf8);
+    });
 }
 
-Point CoordinateConversion::UtmToPoint(const QString& text, const SpatialReference& reference, UtmConversionMode mode) {
-return UtmToPoints({text}, reference, mode).value(0);
+Point CoordinateConversion::UtmToPoint(const QString& text, const SpatialReference& reference,
+                                       UtmConversionMode mode) {
+    return UtmToPoints({text}, reference, mode).value(0);
 }
 
-QList<Point> CoordinateConversion::UtmToPoints(const QStringList& texts, const SpatialReference& reference, UtmConversionMode mode) {
-return stringsToPoints(texts, reference, [=](auto& core, auto& utf8) {
-return core.from_universal_transverse_mercator(coreMode(mode), utf8);
-});
+QList<Point> CoordinateConversion::UtmToPoints(const QStringList& texts,
+                                               const SpatialReference& reference,
+                                               UtmConversionMode mode) {
+    return stringsToPoints(texts, reference, [=](auto& core, auto& utf8) {
+        return core.from_universal_transverse_mercator(coreMode(mode), utf8);
+    });
 }
 
 QString CoordinateConversion::PointToDecimalDegrees(const Point& point, int digits) {
-return PointsToDecimalDegrees({point}, digits).value(0);
+    return PointsToDecimalDegrees({point}, digits).value(0);
 }
 
 QStringList CoordinateConversion::PointsToDecimalDegrees(const QList<Point>& points, int digits) {
-return pointsToStrings(points, [=](auto& core, auto& xy) {
-return core.to_decimal_degree(xy, digits);
-});
+    return pointsToStrings(
+        points, [=](auto& core, auto& xy) { return core.to_decimal_degree(xy, digits); });
 }
 
 QString CoordinateConversion::PointToDegreesDecimalMinutes(const Point& point, int digits) {
-return PointsToDegreesDecimalMinutes({point}, digits).value(0);
+    return PointsToDegreesDecimalMinutes({point}, digits).value(0);
 }
 
-QStringList CoordinateConversion::PointsToDegreesDecimalMinutes(const QList<Point>& points, int digits) {
-return pointsToStrings(points, [=](auto& core, auto& xy) {
-return core.to_degree_decimal_minute(xy, digits);
-});
+QStringList CoordinateConversion::PointsToDegreesDecimalMinutes(const QList<Point>& points,
+                                                                int digits) {
+    return pointsToStrings(
+        points, [=](auto& core, auto& xy) { return core.to_degree_decimal_minute(xy, digits); });
 }
 
 QString CoordinateConversion::PointToDegreesMinutesSeconds(const Point& point, int digits) {
-return PointsToDegreesMinutesSeconds({point}, digits).value(0);
+    return PointsToDegreesMinutesSeconds({point}, digits).value(0);
 }
 
-QStringList CoordinateConversion::PointsToDegreesMinutesSeconds(const QList<Point>& points, int digits) {
-return pointsToStrings(points, [=](auto& core, auto& xy) {
-return core.to_degree_minute_second(xy, digits);
-});
+QStringList CoordinateConversion::PointsToDegreesMinutesSeconds(const QList<Point>& points,
+                                                                int digits) {
+    return pointsToStrings(
+        points, [=](auto& core, auto& xy) { return core.to_degree_minute_second(xy, digits); });
 }
 
 QString CoordinateConversion::PointToGars(const Point& point) {
-return PointsToGars({point}).value(0);
+    return PointsToGars({point}).value(0);
 }
 
 QStringList CoordinateConversion::PointsToGars(const QList<Point>& points) {
-return pointsToStrings(points, [](auto& core, auto& xy) {
-return core.to_global_area(xy);
-});
+    return pointsToStrings(points, [](auto& core, auto& xy) { return core.to_global_area(xy); });
 }
 
 QString CoordinateConversion::PointToGeoref(const Point& point, int digits, bool rounding) {
-return PointsToGeoref({point}, digits, rounding).value(0);
+    return PointsToGeoref({point}, digits, rounding).value(0);
 }
 
-QStringList CoordinateConversion::PointsToGeoref(const QList<Point>& points, int digits, bool rounding) {
-return pointsToStrings(points, [=](auto& core, auto& xy) {
-return core.to_world_geographic_reference(xy, digits, rounding);
-});
+QStringList CoordinateConversion::PointsToGeoref(const QList<Point>& points, int digits,
+                                                 bool rounding) {
+    return pointsToStrings(points, [=](auto& core, auto& xy) {
+        return core.to_world_geographic_reference(xy, digits, rounding);
+    });
 }
 
-QString CoordinateConversion::PointToMgrs(const Point& point, MgrsConversionMode mode, int digits, bool rounding, bool spaces) {
-return PointsToMgrs({point}, mode, digits, rounding, spaces).value(0);
+QString CoordinateConversion::PointToMgrs(const Point& point, MgrsConversionMode mode, int digits,
+                                          bool rounding, bool spaces) {
+    return PointsToMgrs({point}, mode, digits, rounding, spaces).value(0);
 }
 
-QStringList CoordinateConversion::PointsToMgrs(const QList<Point>& points, MgrsConversionMode mode, int digits, bool rounding, bool spaces) {
-return pointsToStrings(points, [=](auto& core, auto& xy) {
-return core.to_military_grid(coreMode(mode), digits, rounding, spaces, xy);
-});
+QStringList CoordinateConversion::PointsToMgrs(const QList<Point>& points, MgrsConversionMode mode,
+                                               int digits, bool rounding, bool spaces) {
+    return pointsToStrings(points, [=](auto& core, auto& xy) {
+        return core.to_military_grid(coreMode(mode), digits, rounding, spaces, xy);
+    });
 }
 
-QString CoordinateConversion::PointToUsng(const Point& point, int digits, bool rounding, bool spaces) {
-return PointsToUsng({point}, digits, rounding, spaces).value(0);
+QString CoordinateConversion::PointToUsng(const Point& point, int digits, bool rounding,
+                                          bool spaces) {
+    return PointsToUsng({point}, digits, rounding, spaces).value(0);
 }
 
-QStringList CoordinateConversion::PointsToUsng(const QList<Point>& points, int digits, bool rounding, bool spaces) {
-return pointsToStrings(points, [=](auto& core, auto& xy) {
-return core.to_united_states_national_grid(digits, rounding, spaces, xy);
-});
+QStringList CoordinateConversion::PointsToUsng(const QList<Point>& points, int digits,
+                                               bool rounding, bool spaces) {
+    return pointsToStrings(points, [=](auto& core, auto& xy) {
+        return core.to_united_states_national_grid(digits, rounding, spaces, xy);
+    });
 }
 
 QString CoordinateConversion::PointToUtm(const Point& point, UtmConversionMode mode, bool spaces) {
-return PointsToUtm({point}, mode, spaces).value(0);
+    return PointsToUtm({point}, mode, spaces).value(0);
 }
 
-QStringList CoordinateConversion::PointsToUtm(const QList<Point>& points, UtmConversionMode mode, bool spaces) {
-return pointsToStrings(points, [=](auto& core, auto& xy) {
-return core.to_universal_transverse_mercator(coreMode(mode), spaces, xy);
-});
+QStringList CoordinateConversion::PointsToUtm(const QList<Point>& points, UtmConversionMode mode,
+                                              bool spaces) {
+    return pointsToStrings(points, [=](auto& core, auto& xy) {
+        return core.to_universal_transverse_mercator(coreMode(mode), spaces, xy);
+    });
 }
 
 } // namespace VorlRuntimeQt

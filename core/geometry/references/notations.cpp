@@ -124,7 +124,8 @@ Notation_texts Spatial_reference::to_military_grid(Mgrs_conversion_mode mode, in
 
 Notation_points Spatial_reference::from_military_grid(const Texts& texts,
                                                       Mgrs_conversion_mode mode) const {
-    return read_notation(*this, texts, PE::PeNotationMgrs::mgrs_to_geog_extended, engine_mode(mode));
+    return read_notation(*this, texts, PE::PeNotationMgrs::mgrs_to_geog_extended,
+                         engine_mode(mode));
 }
 
 Notation_texts Spatial_reference::to_united_states_national_grid(int digits, bool rounding,
@@ -145,8 +146,9 @@ Notation_texts Spatial_reference::to_universal_transverse_mercator(Utm_conversio
                           engine_mode(flags) | (add_spaces ? PE_UTM_SPACES : 0));
 }
 
-Notation_points Spatial_reference::from_universal_transverse_mercator(
-    Utm_conversion_mode_flags flags, const Texts& texts) const {
+Notation_points
+Spatial_reference::from_universal_transverse_mercator(Utm_conversion_mode_flags flags,
+                                                      const Texts& texts) const {
     return read_notation(*this, texts, PE::PeNotationUtm::utm_to_geog, engine_mode(flags));
 }
 

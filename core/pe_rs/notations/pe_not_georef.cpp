@@ -34,7 +34,8 @@ pe_not_result_t pe_not_georef_to_lat_lon(pe_not_info_t&, std::string_view text) 
 
     const std::size_t precision = (text.size() - 4) / 2;
     const double per_degree = 60.0 * powers_of_ten[precision - 2];
-    return Degrees{15 * zone - 180 + column + value_of_digits(text.substr(4, precision)) / per_degree,
+    return Degrees{15 * zone - 180 + column +
+                       value_of_digits(text.substr(4, precision)) / per_degree,
                    15 * band - 90 + row + value_of_digits(text.substr(4 + precision)) / per_degree};
 }
 

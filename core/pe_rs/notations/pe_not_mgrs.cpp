@@ -30,7 +30,8 @@ int first_column_letter(int zone) {
 
 // The letter of the row that starts at the equator.
 int first_row_letter(const pe_not_info_t& info, int zone) {
-    const bool is_old = info.mgrs_old_letters && !(info.mgrs_clarke1866 && zone >= 47 && zone <= 55);
+    const bool is_old =
+        info.mgrs_old_letters && !(info.mgrs_clarke1866 && zone >= 47 && zone <= 55);
     return (zone % 2 ? 0 : 5) + (is_old ? 10 : 0);
 }
 
@@ -126,7 +127,8 @@ pe_not_result_t from_utm_reference(pe_not_info_t& info, const Mgrs_reference& re
                           (north ? 0 : utm_south_false_northing);
     constexpr double cycle = utm_row_count * square_size;
     const double lowest = row * square_size + reference.within.northing;
-    const int cycles = static_cast<int>(std::clamp((middle - lowest) * (1 / cycle) + 0.5, 0.0, 5.0));
+    const int cycles =
+        static_cast<int>(std::clamp((middle - lowest) * (1 / cycle) + 0.5, 0.0, 5.0));
 
     const auto point =
         from_utm(info, reference.zone, north,

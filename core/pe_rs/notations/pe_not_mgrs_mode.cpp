@@ -76,7 +76,8 @@ void pe_not_info_t::set_mgrs_mode(const pe_object_t* gcs, int mode) {
     gcs_1927 = std::string_view(pe_geogcs_name(gcs, name)).find("1927") != std::string_view::npos;
     const pe_object_t* datum = pe_geogcs_datum(gcs);
     int old_letters, clarke1866;
-    pe_mgrs_mode(datum, pe_datum_spheroid(datum), pe_mgrs_mode_fix(mode), &old_letters, &clarke1866);
+    pe_mgrs_mode(datum, pe_datum_spheroid(datum), pe_mgrs_mode_fix(mode), &old_letters,
+                 &clarke1866);
     mgrs_old_letters = old_letters;
     mgrs_clarke1866 = clarke1866;
 }

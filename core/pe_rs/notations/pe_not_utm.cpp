@@ -83,8 +83,9 @@ int pe_geog_to_utm(const pe_object_t* gcs, int n, const double (*points)[2], int
         if (!utm)
             return;
         const char hemisphere = utm->band >= band_n ? 'N' : 'S';
-        text.digits(utm->zone, 2)
-            << (mode & PE_UTM_HEMISPHERE_LETTERS ? hemisphere : grid_alphabet[utm->band]) << gap;
+        text.digits(utm->zone, 2) << (mode & PE_UTM_HEMISPHERE_LETTERS ? hemisphere
+                                                                       : grid_alphabet[utm->band])
+                                  << gap;
         text.digits(static_cast<unsigned>(utm->point.easting), 6) << gap;
         text.digits(static_cast<unsigned>(utm->point.northing), 7);
     });

@@ -1,6 +1,6 @@
-// Any text goes to every reader: what is read must be a place on Earth, and what is not must be NaN.
-// The same bytes, taken as a point, go to every writer, whose texts must fit their buffers and be
-// readable.
+// Any text goes to every reader: what is read must be a place on Earth, and what is not must be
+// NaN. The same bytes, taken as a point, go to every writer, whose texts must fit their buffers and
+// be readable.
 
 #include "core/pe_rs/notations/notations.h"
 
@@ -43,7 +43,8 @@ void write_everywhere(const double (*point)[2], int precision) {
     using Points = double(*)[2];
     for (const auto writer : {pe_geog_to_dd, pe_geog_to_ddm, pe_geog_to_dms}) {
         check(
-            PE_DEGREES_BUFFER_SIZE, [&](Texts t) { return writer(nullptr, 1, point, precision, t); },
+            PE_DEGREES_BUFFER_SIZE,
+            [&](Texts t) { return writer(nullptr, 1, point, precision, t); },
             [](Texts t, Points p) { return pe_dms_to_geog(nullptr, 1, t, p); });
     }
     check(
