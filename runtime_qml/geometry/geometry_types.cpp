@@ -1,5 +1,6 @@
 #include "runtime_qml/geometry/geometry_types.h"
 
+#include "runtime_qml/geometry/qml_coordinate_conversion.h"
 #include "runtime_qml/geometry/qml_envelope.h"
 #include "runtime_qml/geometry/qml_geodesic_parameters.h"
 #include "runtime_qml/geometry/qml_geometry_engine.h"
@@ -12,6 +13,7 @@
 void registerGeometryTypes(const char* uri) {
     using namespace PluginUtility;
     registerUncreatableType<QmlGeometryEngine>(uri, "GeometryEngine");
+    registerUncreatableType<QmlCoordinateConversion>(uri, "CoordinateConversion");
     registerUncreatableType<QmlUnit>(uri, "Unit");
     registerType<QmlAngularUnit>(uri, "AngularUnit");
     registerType<QmlAreaUnit>(uri, "AreaUnit");

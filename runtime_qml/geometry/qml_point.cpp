@@ -1,9 +1,11 @@
 #include "runtime_qml/geometry/qml_point.h"
 
 #include "runtime_qml/geometry/qml_measurement_results.h"
+#include "runtime_qt/geometry/coordinate_conversion.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "utility_qt/json_utility.h"
 
+using VorlRuntimeQt::CoordinateConversion;
 using VorlRuntimeQt::GeometryEngine;
 using VorlRuntimeQt::Point;
 
@@ -118,4 +120,41 @@ QmlPoint* QmlPoint::project(QmlSpatialReference* spatialReference) {
         return newScriptObject<QmlPoint>(
             GeometryEngine::project(m_point, spatialReference->rtSpatialReference()));
     });
+}
+
+QString QmlPoint::toDecimalDegrees(int numberOfDigits) const {
+    return CoordinateConversion::PointToDecimalDegrees(m_point, numberOfDigits);
+}
+
+QString QmlPoint::toDegreesDecimalMinutes(int numberOfDigits) const {
+    return CoordinateConversion::PointToDegreesDecimalMinutes(m_point, numberOfDigits);
+}
+
+QString QmlPoint::toDegreesMinutesSeconds(int numberOfDigits) const {
+    return CoordinateConversion::PointToDegreesMinutesSeconds(m_point, numberOfDigits);
+}
+
+QString QmlPoint::toGars() const {
+    return CoordinateConversion::PointToGars(m_point);
+}
+
+QString QmlPoint::toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const {
+    return CoordinateConversion::PointToGeoref(m_point, numberOfDigits, roundToNearestWholeNumber);
+}
+
+QString QmlPoint::toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
+                         bool roundToNearestWholeNumber, bool addSpaces) const {
+    return CoordinateConversion::PointToMgrs(m_point,
+                                             VorlRuntimeQt::MgrsConversionMode(conversionMode),
+                                             numberOfDigits, roundToNearestWholeNumber, addSpaces);
+}
+
+QString QmlPoint::toUsng(int numberOfDigits, bool roundToNearestWholeNumber, bool addSpaces) const {
+    return CoordinateConversion::PointToUsng(m_point, numberOfDigits, roundToNearestWholeNumber,
+                                             addSpaces);
+}
+
+QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) const {
+    return CoordinateConversion::PointToUtm(
+        m_point, VorlRuntimeQt::UtmConversionMode(conversionMode), addSpaces);
 }

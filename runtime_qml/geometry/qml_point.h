@@ -61,6 +61,18 @@ public:
 
     Q_INVOKABLE QmlPoint* project(QmlSpatialReference* spatialReference);
 
+    // Empty for a point that the notation cannot write, or without a spatial reference.
+    Q_INVOKABLE QString toDecimalDegrees(int numberOfDigits) const;
+    Q_INVOKABLE QString toDegreesDecimalMinutes(int numberOfDigits) const;
+    Q_INVOKABLE QString toDegreesMinutesSeconds(int numberOfDigits) const;
+    Q_INVOKABLE QString toGars() const;
+    Q_INVOKABLE QString toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const;
+    Q_INVOKABLE QString toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
+                               bool roundToNearestWholeNumber, bool addSpaces) const;
+    Q_INVOKABLE QString toUsng(int numberOfDigits, bool roundToNearestWholeNumber,
+                               bool addSpaces) const;
+    Q_INVOKABLE QString toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) const;
+
 signals:
     void xChanged();
     void yChanged();

@@ -1,6 +1,7 @@
 #include "runtime_qml/geometry/qml_spatial_reference.h"
 
 #include "runtime_qml/geometry/qml_envelope.h"
+#include "runtime_qml/geometry/qml_point.h"
 
 using VorlRuntimeQt::SpatialReference;
 
@@ -40,4 +41,25 @@ void QmlSpatialReference::setUnit(QmlUnit* unit) {
 
 QmlEnvelope* QmlSpatialReference::pannableExtent() const {
     return newScriptObject<QmlEnvelope>(m_reference.pannableExtent());
+}
+
+QString QmlSpatialReference::toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsConversionMode,
+                                            int numOfDigits, bool rounding, bool addSpaces,
+                                            QmlPoint* point) {
+    if (!point)
+        return {};
+    const auto mode = VorlRuntimeQt::MgrsConversionMode(mgrsConversionMode);
+    return guarded(QString(), [&] {
+        return m_reference
+            .toMilitaryGrid(mode, numOfDigits, rounding, addSpaces, {point->rtPoint()})
+            .value(0);
+    });
+}
+
+QmlPoint* QmlSpatialReference::fromMilitaryGrid(const QString& mgrs,
+                                                QmlEnums::MgrsConversionMode mgrsConversionMode) {
+    const auto mode = VorlRuntimeQt::MgrsConversionMode(mgrsConversionMode);
+    const auto points = guarded(QList<VorlRuntimeQt::Point>(),
+                                [&] { return m_reference.fromMilitaryGrid({mgrs}, mode); });
+    return points.isEmpty() ? nullptr : newScriptObject<QmlPoint>(points.first());
 }

@@ -65,6 +65,14 @@ public:
         return m_reference.extendedText(verbosity);
     }
 
+    // The point's x and y count as coordinates of this system. What cannot be converted raises
+    // `error`, and gives an empty text or null.
+    Q_INVOKABLE QString toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsConversionMode,
+                                       int numOfDigits, bool rounding, bool addSpaces,
+                                       QmlPoint* point);
+    Q_INVOKABLE QmlPoint* fromMilitaryGrid(const QString& mgrs,
+                                           QmlEnums::MgrsConversionMode mgrsConversionMode);
+
 signals:
     void spatialReferenceChanged();
 

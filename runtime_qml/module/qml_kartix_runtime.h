@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/credentials/qml_identity_manager.h"
+#include "runtime_qml/geometry/qml_coordinate_conversion.h"
 #include "runtime_qml/geometry/qml_geometry_engine.h"
 
 // The QML singleton KartixRuntime: the runtime's process-wide settings and services. All engines
@@ -13,6 +14,7 @@ class QmlKartixRuntime : public QmlObject {
                    installDirectoryChanged)
     Q_PROPERTY(QmlIdentityManager* identityManager READ identityManager CONSTANT)
     Q_PROPERTY(QmlGeometryEngine* geometryEngine READ geometryEngine CONSTANT)
+    Q_PROPERTY(QmlCoordinateConversion* coordinateConversion READ coordinateConversion CONSTANT)
     Q_PROPERTY(QString error READ errorText)
     Q_PROPERTY(bool loggingEnabled READ loggingEnabled WRITE setloggingEnabled NOTIFY
                    loggingEnabledChanged)
@@ -33,6 +35,7 @@ public:
 
     QmlIdentityManager* identityManager() { return &m_identityManager; }
     QmlGeometryEngine* geometryEngine() { return &m_geometryEngine; }
+    QmlCoordinateConversion* coordinateConversion() { return &m_coordinateConversion; }
 
     QString errorText() const;
     Q_INVOKABLE void clearError();
@@ -54,5 +57,6 @@ signals:
 private:
     QmlIdentityManager m_identityManager;
     QmlGeometryEngine m_geometryEngine;
+    QmlCoordinateConversion m_coordinateConversion;
     bool m_loggingEnabled = false;
 };
