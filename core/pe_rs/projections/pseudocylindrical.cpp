@@ -46,7 +46,7 @@ struct Mollweide {
             return {phi, 1};
         const double target = PE_TWO_PI * square(std::sin((PE_HALF_PI - std::abs(phi)) / 2));
         double d = std::cbrt(6 * target);
-        d *= polynomial({1, 1.0 / 60, 1.0 / 1400, 1.0 / 25200}, d * d); // exact below 0.05
+        d *= polynomial({1.0, 1.0 / 60, 1.0 / 1400, 1.0 / 25200}, d * d); // exact below 0.05
         for (int pass = 0; pass < 10 && d > 0.05; ++pass) {
             const Sin_cos at = sin_cos(d);
             const double step = (d - at.sin - target) / (1 - at.cos);

@@ -112,11 +112,11 @@ private:
         const double east = k0_ * spheroid_.a * phi.cos / spheroid_.w(phi.sin);
         const double north = east * phi.sin;
         const double l = p.lam, l2 = l * l;
-        return {{east * l * polynomial({1, a3, a5, a7}, l2),
+        return {{east * l * polynomial({1.0, a3, a5, a7}, l2),
                  k0_ * arc_.radius * (arc_.rectifying.of(p.phi, phi) - mu0_) +
                      north * l2 * polynomial({0.5, b4, b6, b8}, l2)},
-                {east * polynomial({1, 3 * a3, 5 * a5, 7 * a7}, l2),
-                 north * l * polynomial({1, 4 * b4, 6 * b6, 8 * b8}, l2)},
+                {east * polynomial({1.0, 3 * a3, 5 * a5, 7 * a7}, l2),
+                 north * l * polynomial({1.0, 4 * b4, 6 * b6, 8 * b8}, l2)},
                 phi.cos * (1 + eps_ * phi.cos * phi.cos)};
     }
 
@@ -126,10 +126,10 @@ private:
         const double eta = eps_ * foot.cos * foot.cos, d2 = across * across;
         const double phi4 = 5 + 3 * t2 + eta * (1 - 4 * eta - 9 * t2);
         const double phi6 = 61 + t2 * (90 + 45 * t2) + eta * (46 - t2 * (252 + 90 * t2));
-        const double phi8 = polynomial({1385, 3633, 4095, 1575}, t2);
+        const double phi8 = polynomial({1385.0, 3633.0, 4095.0, 1575.0}, t2);
         const double lam3 = 1 + 2 * t2 + eta;
         const double lam5 = 5 + t2 * (28 + 24 * t2) + eta * (6 + 8 * t2);
-        const double lam7 = polynomial({61, 662, 1320, 720}, t2);
+        const double lam7 = polynomial({61.0, 662.0, 1320.0, 720.0}, t2);
         const double lam[] = {1, lam3 * (-1.0 / 6), lam5 * (1.0 / 120), lam7 * (-1.0 / 5040)};
         const double phi[] = {0.5, phi4 * (-1.0 / 24), phi6 * (1.0 / 720), phi8 * (-1.0 / 40320)};
         return {across * secant * polynomial(lam, d2),
@@ -367,7 +367,7 @@ public:
         const double n = spheroid_.a / spheroid_.w(phi.sin), t = phi.sin / phi.cos, t2 = t * t;
         const double eta = spheroid_.e2 * phi.cos * phi.cos / (1 - spheroid_.e2);
         const double d = meridian_.offset_of(p.lam) * phi.cos, d2 = d * d;
-        return {k0_ * n * d * polynomial({1, -t2 / 6, -(8 - t2 + 8 * eta) * t2 / 120}, d2),
+        return {k0_ * n * d * polynomial({1.0, -t2 / 6, -(8 - t2 + 8 * eta) * t2 / 120}, d2),
                 k0_ *
                     (arc_.to(latitude) - y0_ + n * t * d2 * (0.5 + (5 - t2 + 6 * eta) * d2 / 24))};
     }
@@ -379,7 +379,7 @@ public:
         const double d = p.x * w / (k0_ * spheroid_.a), d2 = d * d;
         if (pe_is_half_pi(latitude) && std::abs(d) < 1e-12) // the series would magnify rounding
             return {meridian_.longitude_at(0), std::copysign(PE_HALF_PI, latitude)};
-        const double offset = d * polynomial({1, -t2 / 3, (1 + 3 * t2) * t2 / 15}, d2) / foot.cos;
+        const double offset = d * polynomial({1.0, -t2 / 3, (1 + 3 * t2) * t2 / 15}, d2) / foot.cos;
         return {meridian_.longitude_at(offset),
                 latitude - t * w * w / (1 - spheroid_.e2) * d2 * (0.5 - (1 + 3 * t2) * d2 / 24)};
     }
