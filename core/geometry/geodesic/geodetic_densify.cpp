@@ -1,0 +1,270 @@
+#include "core/geometry/geodesic/geodetic_densify.h"
+
+#include "core/geometry/model/internal_utils.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/operators/operator_densify.h"
+#include "core/geometry/references/operator_project.h"
+#include "core/geometry/references/projection_utils.h"
+
+#include <algorithm>
+
+namespace Vorl_runtimecore::Geometry {
+namespace {
+
+// Collects the vertices of one path after another.
+class Densified_paths {
+public:
+    explicit Densified_paths(const Multi_path& source)
+        : result_(as_paths(source.create_instance())),
+          has_attributes_(source.get_description()->get_attribute_count() > 1) {
+        result_->get_impl_()->set_fill_rule(source.get_impl_()->get_fill_rule());
+    }
+
+    // All but the last vertex that `oriented` was densified to, or if `reversed` all but the first,
+    // backwards. Attributes come from the same share of its planar length.
+    void add_segment(const Segment& oriented, bool reversed, const Densification& vertices) {
+        const std::size_t last = vertices.points.size() - 1;
+        Geodetic_densify::check_vertex_count(result_->get_point_count() + points_.size() + last);
+        add_end(oriented, reversed);
+        const double length = has_attributes_ ? oriented.calculate_length_2D() : 0;
+        for (std::size_t i = 1; i < last; ++i) {
+            const std::size_t index = reversed ? last - i : i;
+            points_.push_back(vertices.points[index]);
+            if (!has_attributes_)
+                continue;
+            Point& vertex = vertices_.emplace_back();
+            oriented.query_coord(oriented.length_to_t(vertices.scalars[index] * length), vertex);
+            vertex.set_xy(points_.back());
+        }
+    }
+
+    void add_end(const Segment& segment, int end) {
+        points_.push_back(segment.get_xy_(end));
+        if (has_attributes_)
+            segment.get_(end, vertices_.emplace_back());
+    }
+
+    void finish_path(bool closed) {
+        if (points_.empty())
+            return;
+        std::int64_t index = result_->get_point_count();
+        result_->add_path(points_);
+        if (closed)
+            result_->close_path_with_line();
+        for (const Point& vertex : vertices_)
+            result_->set_point_by_val(index++, vertex);
+        points_.clear();
+        vertices_.clear();
+    }
+
+    const std::shared_ptr<Multi_path>& get_result() const { return result_; }
+
+private:
+    std::shared_ptr<Multi_path> result_;
+    bool has_attributes_;
+    std::vector<Point_2D> points_;
+    std::vector<Point> vertices_; // the same with their attributes, if there are any
+};
+
+// Each segment is densified from its lower end, so that rings which share it get the same vertices.
+template <class Densify_segment>
+std::shared_ptr<Multi_path> densify_each_segment(const Multi_path& paths, Progress_tracker* tracker,
+                                                 Densify_segment densify_segment) {
+    Densified_paths output(paths);
+    Densification vertices;
+    Segment_buffer buffer;
+    Progress_counter progress(tracker);
+    for (auto it = paths.query_segment_iterator(); it.next_path();) {
+        while (it.has_next_segment()) {
+            progress.step();
+            const Segment& segment = it.next_segment();
+            const bool reversed = segment.get_start_xy().compare(segment.get_end_xy()) > 0;
+            if (reversed) {
+                paths.get_segment(it.get_start_point_index(), buffer);
+                buffer.get()->reverse();
+            }
+            const Segment& oriented = reversed ? *buffer.get() : segment;
+            densify_segment(oriented, vertices);
+            output.add_segment(oriented, reversed, vertices);
+            if (it.is_last_segment_in_path() && !it.is_path_closed())
+                output.add_end(segment, 1);
+        }
+        output.finish_path(it.is_path_closed());
+    }
+    return output.get_result();
+}
+
+std::shared_ptr<Multi_path> geodetic_densify_(const Geodetic_context& context,
+                                              const Multi_path& paths, Geodetic_curve::Type curve,
+                                              Densify_limits limits, Progress_tracker* tracker) {
+    const double u = context.unit_factor;
+    const double tolerance = context.gcs->get_tolerance(Semantics::POSITION) * u;
+    const double pole = context.gcs->get_pannable_extent().ymax;
+
+    // Refuse an absurd total before any of it is allocated.
+    if (limits.max_segment_length > 0 &&
+        paths.calculate_length_2D() * u * context.semi_major / limits.max_segment_length >
+            Operator_densify::max_vertex_count) {
+        double length = 0;
+        for_each_edge(
+            paths, [&](Point_2D point) { return point * u; },
+            [&](Point_2D from, Point_2D to) { length += context.distance(from, to, curve); });
+        Geodetic_densify::check_vertex_count(length / limits.max_segment_length);
+    }
+
+    return densify_each_segment(paths, tracker, [&](const Segment& line, Densification& vertices) {
+        const Point_2D start = line.get_start_xy(), end = line.get_end_xy();
+        Geodetic_densify::geodetic_densify_segment(context, curve, start * u, end * u, limits,
+                                                   tolerance, vertices);
+        // Meridians and poles come back without the rounding errors of the conversion.
+        for (Point_2D& point : vertices.points) {
+            point.x = point.x == start.x * u ? start.x : point.x == end.x * u ? end.x : point.x / u;
+            point.y = pe_is_half_pi(point.y) ? std::copysign(pole, point.y) : point.y / u;
+        }
+    });
+}
+
+// The whole turns that bring `to` next to `from`, both in radians.
+double turns_to_continue(Point_2D from, Point_2D to) {
+    const double jump = from.x - to.x;
+    const double limit = Geodetic_densify::check_for_within_pole(from, to) ? PE_TWO_PI : PE_PI;
+    if (!(std::abs(jump) > limit) || pe_eq_eps(std::abs(jump), limit, 1e-12))
+        return 0;
+    return std::copysign(std::ceil((std::abs(jump) - limit) / PE_TWO_PI - 1e-12), jump);
+}
+
+// Unwraps a path. Returns the turns by which its first vertex would have to move to follow its last.
+double unwrap_path(std::span<Point_2D> points, double u, double turn) {
+    for (std::size_t i = 1; i < points.size(); ++i)
+        points[i].x += turns_to_continue(points[i - 1] * u, points[i] * u) * turn;
+    return turns_to_continue(points.back() * u, points.front() * u);
+}
+
+// Ends the last path, which goes around a pole, on a copy of its first vertex `turns` away. A ring
+// returns from there along the pole that leaves it the smaller area.
+void finish_path_around_pole(Multi_path& paths, double u, double turn, double turns) {
+    const double shift = turns * turn;
+    const std::int64_t path = paths.get_path_count() - 1;
+    Point vertex;
+    paths.get_point_by_val(paths.get_path_start(path), vertex);
+    const Point_2D first = vertex.get_xy();
+    const auto append = [&](double x, double y) {
+        vertex.set_xy(x, y);
+        paths.insert_point(path, -1, vertex);
+    };
+    append(first.x + shift, first.y);
+    if (paths.get_geometry_type() != Geometry::GEOMETRY_POLYGON)
+        return;
+
+    const std::span<const Point_2D> points = paths.get_path_points(path);
+    double height = 0;
+    for (std::size_t i = 1; i < points.size(); ++i)
+        height += (std::sin(points[i - 1].y * u) + std::sin(points[i].y * u)) *
+                  (points[i].x - points[i - 1].x) / shift;
+    const double pole = std::copysign(turn / 4, height);
+    append(first.x + shift, pole);
+    append(first.x, pole);
+}
+
+// Moves a ring by whole turns into one of `wrapped`, which may have it as a hole.
+void follow_wrapped_rings(std::span<Point_2D> ring, const std::vector<Envelope_2D>& wrapped,
+                          double turn) {
+    Envelope_2D box;
+    box.set_from_points(ring);
+    for (const Envelope_2D& outer : wrapped) {
+        const double shift = std::ceil((outer.xmin - box.xmin) / turn) * turn;
+        if (!outer.contains({box.xmin + shift, box.ymin, box.xmax + shift, box.ymax}))
+            continue;
+        for (Point_2D& point : ring)
+            point.x += shift;
+        return;
+    }
+}
+
+} // namespace
+
+void Geodetic_densify::check_vertex_count(double count) {
+    if (count > Operator_densify::max_vertex_count)
+        throw_invalid_argument_exception("Densifying would create too many vertices.");
+}
+
+std::shared_ptr<Geometry>
+Geodetic_densify::densify(const std::shared_ptr<Geometry>& geometry,
+                          const std::shared_ptr<Spatial_reference>& reference,
+                          Geodetic_curve::Type curve, double max_segment_length,
+                          double max_deviation, Progress_tracker* tracker) {
+    if (!geometry)
+        throw_invalid_argument_exception("Geometry::Geodetic_densify::densify");
+    if (geometry->is_empty() || Geometry::is_point(geometry->get_geometry_type()))
+        return geometry;
+
+    const Geodetic_context context(reference);
+    const Densify_limits limits{max_segment_length, max_deviation};
+    if (curve == Geodetic_curve::shape_preserving) {
+        const auto paths =
+            context.clip_to_world(as_paths(Internal_utils::convert_geometry(geometry)), tracker);
+        return densify_each_segment(
+            *paths, tracker, [&](const Segment& segment, Densification& vertices) {
+                shape_preserving_densify_segment_(context, segment, limits, vertices);
+            });
+    }
+
+    const auto paths = as_paths(Projection_utils::clip_geometry_from_top_and_bottom(
+        context.to_gcs(context.straight_paths(*geometry), tracker), context.gcs));
+    if (paths->is_empty())
+        return paths->create_instance();
+    const auto dense = geodetic_densify_(
+        context, *normalize_multi_path_gcs(context.unit_factor, paths), curve, limits, tracker);
+    return context.from_gcs(
+        Operator_project::local()->fold_into_360_range_geodetic(dense, context.gcs, curve),
+        tracker);
+}
+
+std::shared_ptr<Multi_path>
+Geodetic_densify::normalize_multi_path_gcs(double u, const std::shared_ptr<Multi_path>& paths) {
+    if (!(paths->get_envelope_2D().get_width() * u > PE_PI))
+        return paths;
+    bool jumps = false;
+    for_each_edge(
+        *paths, [&](Point_2D point) { return point * u; },
+        [&](Point_2D from, Point_2D to) { jumps = jumps || turns_to_continue(from, to) != 0; });
+    if (!jumps)
+        return paths;
+
+    // Exactly 360 for degrees, whose factor is rounded.
+    const double turn = pe_eq_eps(PE_TWO_PI / u, std::round(PE_TWO_PI / u), 1e-12)
+                            ? std::round(PE_TWO_PI / u)
+                            : PE_TWO_PI / u;
+    const bool is_polygon = paths->get_geometry_type() == Geometry::GEOMETRY_POLYGON;
+    const auto result = as_paths(paths->create_instance());
+    result->get_impl_()->set_fill_rule(paths->get_impl_()->get_fill_rule());
+    std::vector<Envelope_2D> wrapped_rings;
+    for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
+        const std::span<const Point_2D> source = paths->get_path_points(path);
+        if (source.empty())
+            continue;
+        std::vector<Point_2D> points(source.begin(), source.end());
+        const double closing_turns = unwrap_path(points, u, turn);
+        const bool around_pole = closing_turns != 0 && paths->is_closed_path(path);
+        const bool wrapped = around_pole || !std::ranges::equal(points, source);
+        follow_wrapped_rings(points, wrapped_rings, turn);
+
+        const std::int64_t first = result->get_point_count();
+        result->add_path(points);
+        if (paths->is_closed_path(path) && !around_pole)
+            result->close_path_with_line();
+        Point vertex;
+        for (std::int64_t i = 0; i < std::ssize(points); ++i) {
+            paths->get_point_by_val(paths->get_path_start(path) + i, vertex);
+            vertex.set_xy(points[i]);
+            result->set_point_by_val(first + i, vertex);
+        }
+        if (around_pole)
+            finish_path_around_pole(*result, u, turn, closing_turns);
+        if (is_polygon && wrapped)
+            result->query_path_envelope(result->get_path_count() - 1, wrapped_rings.emplace_back());
+    }
+    return result;
+}
+
+} // namespace Vorl_runtimecore::Geometry
