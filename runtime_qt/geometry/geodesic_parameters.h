@@ -17,7 +17,7 @@ public:
     double semiAxis2Length() const { return semiAxis2Length_; }
     void setSemiAxis2Length(double length) { semiAxis2Length_ = length; }
 
-    // Of the first axis.
+    // Of the longer axis.
     double axisDirection() const { return axisDirection_; }
     void setAxisDirection(double degrees) { axisDirection_ = degrees; }
 

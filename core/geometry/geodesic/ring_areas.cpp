@@ -79,8 +79,11 @@ double mean_loxodrome_height(const Loxodrome_area_constants& c, const Loxodrome_
     if (v1.s == 1 || v2.s == 1)
         return c.pole_height;
     const double rise = v2.isometric - v1.isometric;
-    if (std::abs(rise) < 1e-5) // where the closed form loses more to cancellation than this does
-        return (v1.height + v2.height) / 2;
+    if (std::abs(rise) < 3e-3) {
+        // The closed form cancels here, while the trapezoid with its end correction is good to 1e-12.
+        const auto slope = [](const Loxodrome_area_variables& v) { return (1 - v.s * v.s) / v.w; };
+        return (v1.height + v2.height) / 2 + rise * (slope(v1) - slope(v2)) / 12;
+    }
 
     const auto dilogarithms = [&](double s) {
         const auto li = [&](double z) { return Math_utils::dilogarithm_ez_over_e(z, c.e); };

@@ -10,6 +10,9 @@
 #include "core/geometry/formats/operator_wkb.h"
 #include "core/geometry/formats/operator_wkt.h"
 #include "core/geometry/formats/operator_zq_shape.h"
+#include "core/geometry/geodesic/operator_geodetic_area.h"
+#include "core/geometry/geodesic/operator_geodetic_densify.h"
+#include "core/geometry/geodesic/operator_geodetic_length.h"
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
 #include "core/geometry/operators/operator_buffer.h"
@@ -86,6 +89,13 @@ public:
         add_<Operator_symmetric_difference_local>();
         add_<Operator_union_local>();
         add_<Operator_project_local>();
+        add_<Operator_geodetic_area_local>();
+        add_<Operator_geodetic_densify_by_length_local>();
+        add_<Operator_geodetic_distance_local>();
+        add_<Operator_geodetic_length_local>();
+        add_<Operator_shape_preserving_area_local>();
+        add_<Operator_shape_preserving_densify_local>();
+        add_<Operator_shape_preserving_length_local>();
     }
 
     bool is_operator_supported(Operator_type type) const override {

@@ -1,0 +1,126 @@
+#include "core/geometry/geodesic/geodetic_utils.h"
+#include "core/geometry/geodesic/tests/support.h"
+#include "core/geometry/model/envelope.h"
+#include "core/geometry/model/multi_point.h"
+#include "core/geometry/model/point.h"
+
+#include <GeographicLib/PolygonArea.hpp>
+
+namespace Vorl_runtimecore::Geometry::Geodesic_tests {
+namespace {
+
+// The perimeter and the area.
+template <class Planimeter, class Earth>
+std::pair<double, double> true_measures(const Points& ring) {
+    Planimeter planimeter(Earth::WGS84());
+    for (const Point_2D point : ring)
+        planimeter.AddPoint(point.y, point.x);
+    double perimeter, area;
+    planimeter.Compute(true, true, perimeter, area);
+    return {perimeter, std::abs(area)};
+}
+
+Envelope box(double xmin, double ymin, double xmax, double ymax) {
+    return Envelope(Envelope_2D{xmin, ymin, xmax, ymax});
+}
+
+TEST(Geodetic_measures, random_polygons_agree_with_an_independent_planimeter) {
+    using namespace GeographicLib;
+    Random random;
+    for (int round = 0; round < 400; ++round) {
+        const Point_2D center{random.between(-180, 180), random.between(-89, 89)};
+        const double radius = random.scale(30, 3e6);
+        Points ring;
+        for (int i = 0; i < 7; ++i)
+            ring.push_back(truly_moved(center, i * 360.0 / 7, radius * random.between(0.85, 1)));
+        const auto polygon = make<Polygon>({ring});
+        SCOPED_TRACE(testing::Message() << center << " radius " << radius);
+
+        const auto [perimeter, area] = true_measures<PolygonArea, Geodesic>(ring);
+        EXPECT_NEAR(length_of(*polygon), perimeter, 1e-6);
+        EXPECT_NEAR(area_of(*polygon), area, 0.01 + area * 1e-9);
+        EXPECT_NEAR(area_of(*polygon, Curve::great_elliptic), area, 0.01 + area * 1e-3);
+        if (polygon->get_envelope_2D().get_width() > 180)
+            continue;
+        const auto [rhumb_length, rhumb_area] = true_measures<PolygonAreaRhumb, Rhumb>(ring);
+        EXPECT_NEAR(length_of(*polygon, Curve::loxodrome), rhumb_length, 1e-5);
+        EXPECT_NEAR(area_of(*polygon, Curve::loxodrome), rhumb_area, 0.05 + rhumb_area * 1e-7);
+    }
+}
+
+// Expected values: Planimeter, with -R for parallels.
+TEST(Geodetic_measures, boxes_keep_their_area_wherever_they_lie) {
+    constexpr double along_parallels = 711'460'782'667, along_geodesics = 709'651'946'744;
+    for (const double west : {0, 175, 535}) {
+        const Envelope area = box(west, 50, west + 10, 60);
+        EXPECT_NEAR(area_of(area), along_geodesics, 10);
+        EXPECT_NEAR(area_of(area, Curve::loxodrome), along_parallels, 10);
+        EXPECT_NEAR(area_of(area, Curve::shape_preserving), along_parallels, 10);
+    }
+    const auto mercator = projected(box(0, 50, 10, 60).clone(), 4326, 3395);
+    EXPECT_NEAR(area_of(*mercator, Curve::geodesic, 3395), along_geodesics, 10);
+    EXPECT_NEAR(area_of(*mercator, Curve::shape_preserving, 3395), along_parallels, 10);
+
+    for (const auto curve : {Curve::geodesic, Curve::loxodrome, Curve::shape_preserving}) {
+        EXPECT_NEAR(area_of(box(-180, -100, 180, 100), curve), earth_area, 1e3);
+        EXPECT_NEAR(area_of(box(-170, 0, 170, 90), curve), earth_area * 17 / 36, 1e3);
+        // Grads and degrees on one spheroid.
+        EXPECT_NEAR(area_of(box(0, 50, 10, 60), curve, 4807),
+                    area_of(box(0, 45, 9, 54), curve, 4275), 10);
+    }
+
+    const auto across = make<Polygon>({{{175, 50}, {175, 60}, {-175, 60}, {-175, 50}},
+                                       {{-179, 54}, {-178, 54}, {-178, 55}, {-179, 55}}});
+    EXPECT_NEAR(area_of(*across), along_geodesics - area_of(box(0, 54, 1, 55)), 10);
+}
+
+TEST(Geodetic_measures, shape_preserving_measures_follow_the_map) {
+    const auto parallel = projected(make<Polyline>({{{0, 60}, {10, 60}}}), 4326, 3395);
+    EXPECT_NEAR(length_of(*parallel, Curve::shape_preserving, 3395), 558'000.016, 0.005);
+    EXPECT_NEAR(length_of(*parallel, Curve::geodesic, 3395), 557'468.586, 0.001);
+
+    // A straight line of the Mercator map is a loxodrome; this one is S-shaped.
+    const auto triangle = make<Polygon>({{{-40, -50}, {40, 50}, {60, -20}}});
+    const auto on_map = projected(triangle, 4326, 3395);
+    EXPECT_NEAR(length_of(*on_map, Curve::shape_preserving, 3395) /
+                    length_of(*triangle, Curve::loxodrome),
+                1, 1e-8);
+    EXPECT_NEAR(area_of(*on_map, Curve::shape_preserving, 3395) /
+                    area_of(*triangle, Curve::loxodrome),
+                1, 1e-10);
+
+    // Equal-area maps: of Europe, and around the north pole.
+    EXPECT_NEAR(area_of(box(4e6, 3e6, 4.5e6, 3.4e6), Curve::shape_preserving, 3035), 2e11, 2e4);
+    EXPECT_NEAR(area_of(box(-2e5, -1e5, 3e5, 3e5), Curve::shape_preserving, 6931), 2e11, 2e4);
+}
+
+TEST(Geodetic_measures, the_least_distance_is_found_across_the_antimeridian) {
+    const auto distance = [](const Geometry& a, const Geometry& b) {
+        return Operator_geodetic_distance::local()->execute(a, b, sr(), Curve::geodesic, nullptr);
+    };
+    const Point_2D first[] = {{175.5, 0}, {-179, 0}}, second[] = {{178, 0}, {179, 0}};
+    EXPECT_NEAR(distance(Multi_point(first, 2), Multi_point(second, 2)), 222'638.98, 0.01);
+    EXPECT_EQ(distance(Point(179, 0), Multi_point(second, 2)), 0);
+
+    const auto line = make<Polyline>({{{0, 0}, {1, 1}}});
+    EXPECT_TRUE(std::isnan(distance(Point(0, 0), *line)));
+    EXPECT_THROW(distance(*line, *line), Common::Invalid_argument_exception);
+}
+
+TEST(Geodetic_shapes, circles_have_their_area_around_poles_and_across_the_antimeridian) {
+    constexpr double radius = 500'000;
+    const double flat = std::numbers::pi * radius * radius;
+    for (const Point_2D center : Points{{10, 50}, {179, -20}, {30, 88}, {0, -90}}) {
+        SCOPED_TRACE(testing::Message() << center);
+        const auto circle = Geodetic_utils::construct_geodesic_ellipse2(
+            Geometry::GEOMETRY_POLYGON, sr(), center, radius, radius, 0, 2000, 1'000'000, nullptr);
+        EXPECT_NEAR(area_of(*circle) / flat, 0.99949, 2e-5);
+        const auto sector = Geodetic_utils::construct_geodesic_sector2(
+            Geometry::GEOMETRY_POLYGON, sr(), center, radius, radius, 0, 3, -std::numbers::pi * 1.5,
+            2000, 1'000'000, nullptr);
+        EXPECT_NEAR(area_of(*sector) / flat, 0.99949 * 0.75, 2e-5);
+    }
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Geometry::Geodesic_tests
