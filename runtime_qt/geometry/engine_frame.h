@@ -21,6 +21,9 @@ Result fail(const QString& message, Result result = {}) {
     return result;
 }
 
+// The text of an exception: for the core's, their label with the message.
+QString describe(const std::exception& exception);
+
 // Whether none is empty and their spatial references agree; records why not.
 bool are_usable(const QList<Geometry>& geometries, const char* operation);
 

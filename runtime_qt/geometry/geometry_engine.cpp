@@ -63,6 +63,13 @@ void Engine_frame::record(const QString& message) {
     s_geometry_engine_error_msg.set_message(message);
 }
 
+QString Engine_frame::describe(const std::exception& exception) {
+    const auto* core = dynamic_cast<const Vorl_runtimecore::Common::Exception*>(&exception);
+    const QString label = QString::fromUtf8(exception.what());
+    return core && !core->message().empty() ? label + ": " + QString::fromStdString(core->message())
+                                            : label;
+}
+
 bool Engine_frame::are_usable(const QList<Geometry>& geometries, const char* operation) {
     if (std::any_of(geometries.begin(), geometries.end(), std::mem_fn(&Geometry::isEmpty)))
         return fail<bool>(empty_geometries);
@@ -126,7 +133,7 @@ Geometry GeometryEngine::normalizeCentralMeridianOfGeometry(const Geometry& geom
                                       core_of(geometry), reference_of(geometry)),
                                   geometry);
     } catch (const std::exception& exception) {
-        return fail<Geometry>(exception.what());
+        return fail<Geometry>(Engine_frame::describe(exception));
     }
 }
 

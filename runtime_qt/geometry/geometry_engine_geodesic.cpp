@@ -32,7 +32,7 @@ Geometry construct_or_fail(const Geometry& input, Construct construct) {
     try {
         return Engine_frame::wrap(construct(), input);
     } catch (const std::exception& exception) {
-        return Engine_frame::fail<Geometry>(QString::fromUtf8(exception.what()));
+        return Engine_frame::fail<Geometry>(Engine_frame::describe(exception));
     }
 }
 
@@ -149,9 +149,8 @@ QList<Point> GeometryEngine::geodesicMovePoints(const QList<Point>& points, doub
     return moved;
 }
 
-GeodesicDistanceResult GeometryEngine::geodesicDistanceBetweenPoints(const Point& first,
-                                                                     const Point& second,
-                                                                     Unit* unit) {
+GeodesicDistanceResult
+GeometryEngine::geodesicDistanceBetweenPoints(const Point& first, const Point& second, Unit* unit) {
     using namespace Engine_frame;
     if (first.isEmpty() || second.isEmpty())
         return fail<GeodesicDistanceResult>("Input points cannot be empty.");

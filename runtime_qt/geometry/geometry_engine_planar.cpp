@@ -218,7 +218,7 @@ Geometry GeometryEngine::densifyGeometry(const Geometry& geometry, double maxSeg
                         core_of(geometry), maxSegmentLength, nullptr),
                     geometry);
     } catch (const std::exception& exception) {
-        return fail<Geometry>(exception.what());
+        return fail<Geometry>(Engine_frame::describe(exception));
     }
 }
 

@@ -28,9 +28,9 @@ TEST(Engine_geodesic, measures_in_the_unit_asked_for) {
     EXPECT_NEAR(way.azimuthFrom2To1(), -85.667, 1e-3);
     EXPECT_EQ(way.unit(), &kilometre);
 
-    const QList<Point> moved = Engine::geodesicMovePoints(
-        {on_wgs84(0, 60), Point(SpatialReference(4326))}, way.distance(), way.azimuthFrom1To2(),
-        &kilometre);
+    const QList<Point> moved =
+        Engine::geodesicMovePoints({on_wgs84(0, 60), Point(SpatialReference(4326))}, way.distance(),
+                                   way.azimuthFrom1To2(), &kilometre);
     ASSERT_EQ(moved.size(), 2);
     EXPECT_NEAR(moved[0].x(), 10, 1e-9);
     EXPECT_NEAR(moved[0].y(), 60, 1e-9);
