@@ -133,7 +133,8 @@ double turns_to_continue(Point_2D from, Point_2D to) {
     return std::copysign(std::ceil((std::abs(jump) - limit) / PE_TWO_PI - 1e-12), jump);
 }
 
-// Unwraps a path. Returns the turns by which its first vertex would have to move to follow its last.
+// Unwraps a path. Returns the turns by which its first vertex would have to move to follow its
+// last.
 double unwrap_path(std::span<Point_2D> points, double u, double turn) {
     for (std::size_t i = 1; i < points.size(); ++i)
         points[i].x += turns_to_continue(points[i - 1] * u, points[i] * u) * turn;

@@ -18,10 +18,10 @@ struct Geodetic_utils {
                                                 Geodetic_curve::Type curve);
 
     // NaN, with the azimuths untouched, when a point lies outside the reference's world.
-    static double calculate_distance_and_azimuth(const std::shared_ptr<Spatial_reference>& reference,
-                                                 Point_2D first, Point_2D second,
-                                                 Geodetic_curve::Type curve, double& azimuth_1_to_2,
-                                                 double& azimuth_2_to_1);
+    static double
+    calculate_distance_and_azimuth(const std::shared_ptr<Spatial_reference>& reference,
+                                   Point_2D first, Point_2D second, Geodetic_curve::Type curve,
+                                   double& azimuth_1_to_2, double& azimuth_2_to_1);
 
     // Evenly spaced points from `first` to `second`, all in radians, on the spheroid with the
     // semi-axes `a` and `b`. Returns their number, or -1 for more than 2^31; writes them only if

@@ -54,8 +54,9 @@ private:
         for_each_edge(
             rings, [&](Point_2D point) { return point * context_.unit_factor; },
             [&](Point_2D from, Point_2D to) {
-                spans_world = spans_world || (pe_eq_eps(std::abs(to.x - from.x), PE_TWO_PI, 1e-12) &&
-                                              !Geodetic_densify::check_for_within_pole(from, to));
+                spans_world =
+                    spans_world || (pe_eq_eps(std::abs(to.x - from.x), PE_TWO_PI, 1e-12) &&
+                                    !Geodetic_densify::check_for_within_pole(from, to));
             });
         return !spans_world;
     }
@@ -111,8 +112,11 @@ double pannable_shape_area(const Geodetic_context& context, const Multi_path& ri
             return;
         // The mean height, with the parameter for x.
         area.add(width * sum_over_pieces(
-                             Stop{{0, from.xy.y}, from.height}, Stop{{1, to.xy.y}, to.height}, 1e-13,
-                             [&](double t) { return stop_at({t, std::lerp(from.xy.y, to.xy.y, t)}); },
+                             Stop{{0, from.xy.y}, from.height}, Stop{{1, to.xy.y}, to.height},
+                             1e-13,
+                             [&](double t) {
+                                 return stop_at({t, std::lerp(from.xy.y, to.xy.y, t)});
+                             },
                              [](const Stop& a, const Stop& b) {
                                  return (b.xy.x - a.xy.x) * (a.height + b.height) / 2;
                              }));

@@ -9,35 +9,44 @@
 namespace Vorl_runtimecore::Geometry {
 
 // Each edge is the curve between its ends. In a geographic polygon an edge that is no loxodrome
-// takes the short way around the world, unless one of them spans all of it. Other edges of more than
-// half a turn, such as those of a wide envelope, stay as the map shows them.
-class Operator_geodetic_area : public Operator_interface<Operator_geodetic_area, Operator_type::geodetic_area> {
+// takes the short way around the world, unless one of them spans all of it. Other edges of more
+// than half a turn, such as those of a wide envelope, stay as the map shows them.
+class Operator_geodetic_area
+    : public Operator_interface<Operator_geodetic_area, Operator_type::geodetic_area> {
 public:
     using Operator_interface::Operator_interface;
 
-    virtual double execute(const Geometry& geometry, const std::shared_ptr<Spatial_reference>& reference, Geodetic_curve::Type curve, Progress_tracker* tracker) const = 0;
+    virtual double execute(const Geometry& geometry,
+                           const std::shared_ptr<Spatial_reference>& reference,
+                           Geodetic_curve::Type curve, Progress_tracker* tracker) const = 0;
 };
 
 class Operator_geodetic_area_local final : public Operator_geodetic_area {
 public:
     using Operator_geodetic_area::Operator_geodetic_area;
 
-    double execute(const Geometry& geometry, const std::shared_ptr<Spatial_reference>& reference, Geodetic_curve::Type curve, Progress_tracker* tracker) const override;
+    double execute(const Geometry& geometry, const std::shared_ptr<Spatial_reference>& reference,
+                   Geodetic_curve::Type curve, Progress_tracker* tracker) const override;
 };
 
 // Each edge runs as the map shows it.
-class Operator_shape_preserving_area : public Operator_interface<Operator_shape_preserving_area, Operator_type::shape_preserving_area> {
+class Operator_shape_preserving_area
+    : public Operator_interface<Operator_shape_preserving_area,
+                                Operator_type::shape_preserving_area> {
 public:
     using Operator_interface::Operator_interface;
 
-    virtual double execute(const Geometry& geometry, const std::shared_ptr<Spatial_reference>& reference, Progress_tracker* tracker) const = 0;
+    virtual double execute(const Geometry& geometry,
+                           const std::shared_ptr<Spatial_reference>& reference,
+                           Progress_tracker* tracker) const = 0;
 };
 
 class Operator_shape_preserving_area_local final : public Operator_shape_preserving_area {
 public:
     using Operator_shape_preserving_area::Operator_shape_preserving_area;
 
-    double execute(const Geometry& geometry, const std::shared_ptr<Spatial_reference>& reference, Progress_tracker* tracker) const override;
+    double execute(const Geometry& geometry, const std::shared_ptr<Spatial_reference>& reference,
+                   Progress_tracker* tracker) const override;
 };
 
 } // namespace Vorl_runtimecore::Geometry

@@ -49,10 +49,11 @@ std::shared_ptr<Geometry_cursor> Operator_geodetic_densify_by_length_local::exec
         std::move(input), reference, curve, Densify_limits{max_segment_length, -1}, tracker);
 }
 
-std::shared_ptr<Geometry> Operator_shape_preserving_densify::execute(
-    const std::shared_ptr<Geometry>& geometry, const std::shared_ptr<Spatial_reference>& reference,
-    double max_segment_length, double max_deviation, double reserved,
-    Progress_tracker* tracker) const {
+std::shared_ptr<Geometry>
+Operator_shape_preserving_densify::execute(const std::shared_ptr<Geometry>& geometry,
+                                           const std::shared_ptr<Spatial_reference>& reference,
+                                           double max_segment_length, double max_deviation,
+                                           double reserved, Progress_tracker* tracker) const {
     Simple_geometry_cursor input(geometry);
     return execute(borrow_cursor(input), reference, max_segment_length, max_deviation, reserved,
                    tracker)

@@ -178,10 +178,11 @@ Operator_shape_preserving_length_local::execute(const Geometry& geometry,
     return length.sum;
 }
 
-double Operator_geodetic_distance_local::execute(
-    const Geometry& first, const Geometry& second,
-    const std::shared_ptr<Spatial_reference>& reference, Geodetic_curve::Type curve,
-    Progress_tracker* tracker) const {
+double
+Operator_geodetic_distance_local::execute(const Geometry& first, const Geometry& second,
+                                          const std::shared_ptr<Spatial_reference>& reference,
+                                          Geodetic_curve::Type curve,
+                                          Progress_tracker* tracker) const {
     const Geodetic_context context(reference);
     const bool first_is_points = Geometry::is_point(first.get_geometry_type());
     const bool second_is_points = Geometry::is_point(second.get_geometry_type());

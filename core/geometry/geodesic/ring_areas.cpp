@@ -80,7 +80,8 @@ double mean_loxodrome_height(const Loxodrome_area_constants& c, const Loxodrome_
         return c.pole_height;
     const double rise = v2.isometric - v1.isometric;
     if (std::abs(rise) < 3e-3) {
-        // The closed form cancels here, while the trapezoid with its end correction is good to 1e-12.
+        // The closed form cancels here, while the trapezoid with its end correction is good to
+        // 1e-12.
         const auto slope = [](const Loxodrome_area_variables& v) { return (1 - v.s * v.s) / v.w; };
         return (v1.height + v2.height) / 2 + rise * (slope(v1) - slope(v2)) / 12;
     }
@@ -112,7 +113,10 @@ double chord_edges_area(const Geodetic_context& context, const Multi_path& rings
     const double u = context.unit_factor;
     Kahan_summator area;
     for_each_edge(
-        rings, [&](Point_2D point) { return Point_2D{point.x * u, sphere.latitude(point.y * u)}; },
+        rings,
+        [&](Point_2D point) {
+            return Point_2D{point.x * u, sphere.latitude(point.y * u)};
+        },
         [&](Point_2D from, Point_2D to) { area.add(strip_under_chord(from, to)); });
     return area.sum * sphere.sqr_radius();
 }
@@ -145,10 +149,9 @@ double curved_edges_area(const Geodetic_context& context, const Multi_path& ring
             return plane.place(vertex_at(ray.at(t * arc.distance)).authalic);
         };
         const double rounding_noise = arc.distance / context.semi_major * 1e-14;
-        return plane.strip(span.x, sum_over_pieces(plane.place(from.authalic),
-                                                   plane.place(to.authalic),
-                                                   tolerance + rounding_noise, place_at,
-                                                   Polar_plane::triangle));
+        return plane.strip(
+            span.x, sum_over_pieces(plane.place(from.authalic), plane.place(to.authalic),
+                                    tolerance + rounding_noise, place_at, Polar_plane::triangle));
     };
 
     Kahan_summator area;

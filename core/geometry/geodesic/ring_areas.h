@@ -16,7 +16,8 @@ public:
     explicit Authalic_sphere(const Geodetic_spheroid& spheroid);
 
     double latitude(double geodetic) const {
-        return pe_phi_to_beta_wconst(&constants_, e2_, std::clamp(geodetic, -PE_HALF_PI, PE_HALF_PI));
+        return pe_phi_to_beta_wconst(&constants_, e2_,
+                                     std::clamp(geodetic, -PE_HALF_PI, PE_HALF_PI));
     }
     double sqr_radius() const { return sqr_radius_; }
 

@@ -10,6 +10,7 @@
 #include "core/geometry/formats/operator_wkb.h"
 #include "core/geometry/formats/operator_wkt.h"
 #include "core/geometry/formats/operator_zq_shape.h"
+#include "core/geometry/geodesic/operator_geodesic_buffer.h"
 #include "core/geometry/geodesic/operator_geodetic_area.h"
 #include "core/geometry/geodesic/operator_geodetic_densify.h"
 #include "core/geometry/geodesic/operator_geodetic_length.h"
@@ -89,6 +90,7 @@ public:
         add_<Operator_symmetric_difference_local>();
         add_<Operator_union_local>();
         add_<Operator_project_local>();
+        add_<Operator_geodesic_buffer_local>();
         add_<Operator_geodetic_area_local>();
         add_<Operator_geodetic_densify_by_length_local>();
         add_<Operator_geodetic_distance_local>();
