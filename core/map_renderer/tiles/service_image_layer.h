@@ -68,6 +68,9 @@ public:
     bool set_image(double xmin, double ymin, double xmax, double ymax, const void* bytes, int count,
                    double rotation);
 
+    // The host's answer when it cannot get the picture: the present one stays.
+    void give_up_image() { awaiting_image_ = false; }
+
     bool supports_wrap_around() const override { return supports_wrap_around_; }
     bool check_spatial_reference(const Spatial_reference_ptr& map_spatial_reference) override {
         return verify_spatial_reference(map_spatial_reference);
