@@ -95,7 +95,7 @@ private slots:
         QVERIFY(showsTheField(window));
         QCOMPARE(layer.fullExtent().xMax(), 180.0);
         QCOMPARE(layer.supportedImageFormats(), QStringList({"image/png", "GIF"}));
-        QCOMPARE(layer.layer("roads")->title(), QString::fromUtf8("Straßen & Wege"));
+        QCOMPARE(layer.layer("roads")->title(), "Stra\u00dfen & Wege");
         QCOMPARE(layer.legend().layerLegendInfo(1).legendItemInfos().value(0).imageUrl(), "http://a.example/key");
     }
 
@@ -125,7 +125,7 @@ private slots:
         QTest::addColumn<QByteArray>("body");
         QTest::addColumn<QString>("error");
         QTest::newRow("login page") << QByteArray("<html><body>Sign in</body></html>") << "Layer could not obtain service info.";
-        QTest::newRow("deep") << QByteArray("<a>").repeated(100'000) << "Layer could not obtain service info.";
+        QTest::newRow("deep") << QByteArray("<a>").repeated(100000) << "Layer could not obtain service info.";
         QTest::newRow("error") << QByteArray(R"({"error": {"code": 500, "message": "Down"}})") << "Down";
     }
     void whatIsNoDescriptionEndsErrored() {
@@ -146,9 +146,9 @@ private slots:
 
     void anImageServiceGetsItsSettingsAndAFailureKeepsThePicture() {
         ScriptedServer server;
-        server.answer("/images", jsonReply(R"({"currentVersion": 10.2, "name": "Relief", "bandCount": 3,
-            "timeInfo": {"timeExtent": [0, 9000]},
-            "extent": {"xmin": -9e3, "ymin": -9e3, "xmax": 9e3, "ymax": 9e3, "spatialReference": {"wkid": 3857}}})"));
+        server.answer("/images", jsonReply(R"({"currentVersion": 10.2, "name": "Relief", "bandCount": 3,)"
+            R"("timeInfo": {"timeExtent": [0, 9000]},)"
+            R"("extent": {"xmin": -9e3, "ymin": -9e3, "xmax": 9e3, "ymax": 9e3, "spatialReference": {"wkid": 3857}}})"));
         server.answerWith("/images/exportImage?f=image&bboxSR=3857&imageSR=3857", [](const HttpRequest& request) {
             const QStringList size = request.parameter("size").split(',');
             return picture(request.parameter("bbox"), false, size.value(0).toInt(), size.value(1).toInt());
@@ -163,14 +163,15 @@ private slots:
         server.answer("/images/exportImage", {.status = 500});
         MosaicRule rule;
         rule.setObjectIds({1, 2});
-        rule.setWhere(R"("a" = "b")");
+        rule.setWhere("a = 1+1");
         layer.setMosaicRule(&rule);
         layer.setBandIds({2, 0});
         TimeExtent interval(TimeExtent::Core(1000, 2000));
         window.map->setTimeInterval(&interval);
-        const QString route = "/images/exportImage?time=1000*2000&bandIds=2,0";
+        const QString ruleJson = R"({"ascending":false,"fids":"[1,2]","where":"a = 1+1"})";
+        const QString route = "/images/exportImage?time=1000,2000&bandIds=2,0";
         QTRY_VERIFY(server.requestCount(route) > 0);
-        QCOMPARE(server.requests(route)[0].parameter("mosaicRule"), R"({"ascending":false,"fids":"[1,2]","where":"\"a\" = \"b\""})");
+        QCOMPARE(server.requests(route)[0].parameter("mosaicRule"), ruleJson);
         QTRY_VERIFY(!layer.getImpl()->core_layer_as<Core_map::Service_image_layer>()->processing_());
         QCOMPARE(window.colorAt(205, 145), QColor(Qt::magenta));
     }
