@@ -69,7 +69,8 @@ TEST(Geometry_engine, measures_and_buffers_in_the_unit_that_is_given) {
     const Polygon square = square_at(0, 0);
     const LinearUnit foot(9002);
     EXPECT_EQ(Engine::distance(square, Point(13, 14)), 5);
-    EXPECT_EQ(Engine::nearestCoordinate(square, Point(4, 12), false).coordinate().toQPointF(), QPointF(4, 10));
+    EXPECT_EQ(Engine::nearestCoordinate(square, Point(4, 12), false).coordinate().toQPointF(),
+              QPointF(4, 10));
     EXPECT_EQ(Engine::nearestVertices(square, Point(4, 12), 7, 5).size(), 2);
     EXPECT_NEAR(Engine::buffer(square, 10, &foot).queryEnvelope().xMax(), 13.048, 1e-6);
     EXPECT_EQ(Engine::buffer({square, square_at(11, 0)}, {1}, nullptr, true).size(), 1);
@@ -77,7 +78,8 @@ TEST(Geometry_engine, measures_and_buffers_in_the_unit_that_is_given) {
 
     const AngularUnit degree(Unit::degree);
     EXPECT_TRUE(Engine::buffer(square, 1, &degree).isEmpty());
-    EXPECT_EQ(Engine::error(true), "The input unit and the spatial reference unit are not of the same unit type.");
+    EXPECT_EQ(Engine::error(true),
+              "The input unit and the spatial reference unit are not of the same unit type.");
 }
 
 } // namespace

@@ -39,7 +39,8 @@ bool can_be_recentred(const SpatialReference& reference) {
 // Six digits, or as many more as it takes.
 QString number_within(double value, double tolerance) {
     int digits = 6;
-    while (digits < 17 && std::abs(QString::number(value, 'g', digits).toDouble() - value) > tolerance)
+    while (digits < 17 &&
+           std::abs(QString::number(value, 'g', digits).toDouble() - value) > tolerance)
         ++digits;
     return QString::number(value, 'g', digits);
 }
@@ -83,7 +84,8 @@ bool Dynamic_layer_impl::check_for_service_error(const QByteArray& reply) {
     return false;
 }
 
-bool Dynamic_layer_impl::check_placement(const SpatialReference& reference, const Envelope& full_extent) {
+bool Dynamic_layer_impl::check_placement(const SpatialReference& reference,
+                                         const Envelope& full_extent) {
     if (!reference.isEmpty() && full_extent.calculateArea2D() > 0)
         return true;
     fail_initialization(reference.isEmpty() ? "Layer does not have a valid spatial reference."
@@ -132,7 +134,8 @@ void Dynamic_layer_impl::apply_adjustments_() {
     }
 }
 
-void Dynamic_layer_impl::request_image_(int width, int height, double minx, double miny, double maxx, double maxy) {
+void Dynamic_layer_impl::request_image_(int width, int height, double minx, double miny,
+                                        double maxx, double maxy) {
     if (!is_ready()) // the wish of a core layer that has gone since
         return;
     const Envelope view(minx, miny, maxx, maxy, spatial_reference());
@@ -156,23 +159,29 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
         return;
     }
     const unsigned number = ++order_->newest;
-    futures().addFuture(QtConcurrent::run([this, layer, order = order_, number, box = message.draw_extent, bytes = message.data] {
-        const std::lock_guard lock(order->showing);
-        if (number != order->newest)
-            return;
-        layer->set_image(box.xmin, box.ymin, box.xmax, box.ymax, bytes.constData(), bytes.size(), 0);
-        QMetaObject::invokeMethod(this, [this, number] {
-            if (is_ready() && number == order_->newest)
-                emit layer_progress(100);
-        }, Qt::QueuedConnection);
-    }));
+    futures().addFuture(QtConcurrent::run(
+        [this, layer, order = order_, number, box = message.draw_extent, bytes = message.data] {
+            const std::lock_guard lock(order->showing);
+            if (number != order->newest)
+                return;
+            layer->set_image(box.xmin, box.ymin, box.xmax, box.ymax, bytes.constData(),
+                             bytes.size(), 0);
+            QMetaObject::invokeMethod(
+                this,
+                [this, number] {
+                    if (is_ready() && number == order_->newest)
+                        emit layer_progress(100);
+                },
+                Qt::QueuedConnection);
+        }));
 }
 
 bool Dynamic_layer_impl::wraps_around() const {
     return map() && map()->isWrapAroundEnabled() && can_be_recentred(spatial_reference());
 }
 
-Dynamic_layer_impl::Service_extent Dynamic_layer_impl::normalized_envelope(Envelope view, int width) {
+Dynamic_layer_impl::Service_extent Dynamic_layer_impl::normalized_envelope(Envelope view,
+                                                                           int width) {
     const SpatialReference reference = view.spatialReference();
     const double half_world = Wrap_around_util::wrap_around_bounds(reference) / 2;
     Wrap_around_util::normalize(view, -half_world, half_world, reference);
@@ -180,11 +189,14 @@ Dynamic_layer_impl::Service_extent Dynamic_layer_impl::normalized_envelope(Envel
         return {view, {}};
 
     constexpr double equatorial_radius = 6378137;
-    const double degrees_per_unit = reference.isWGS84() ? 1 : 180 / (std::numbers::pi * equatorial_radius);
+    const double degrees_per_unit =
+        reference.isWGS84() ? 1 : 180 / (std::numbers::pi * equatorial_radius);
     const double tenth_of_a_pixel = view.width() / width / 10;
-    const QString meridian = number_within(view.centerX() * degrees_per_unit, tenth_of_a_pixel * degrees_per_unit);
+    const QString meridian =
+        number_within(view.centerX() * degrees_per_unit, tenth_of_a_pixel * degrees_per_unit);
     view.offset(-view.centerX(), 0);
-    return {view, QString(reference.isWGS84() ? s_WKT_WGS1984 : s_WKT_WGS1984_WM).replace("#CMTOKEN#", meridian)};
+    return {view, QString(reference.isWGS84() ? s_WKT_WGS1984 : s_WKT_WGS1984_WM)
+                      .replace("#CMTOKEN#", meridian)};
 }
 
 QString Dynamic_layer_impl::bounding_box_text(const Envelope& envelope) {

@@ -10,7 +10,8 @@
 namespace VorlRuntimeQt {
 
 // Carries the core layer's wish for a picture from its task thread to the layer's thread.
-class Callback_image_request : public QObject, public Core_map::Service_image_layer::Image_request_callback {
+class Callback_image_request : public QObject,
+                               public Core_map::Service_image_layer::Image_request_callback {
     Q_OBJECT
 
 public:
@@ -20,7 +21,8 @@ public:
     }
 
 signals:
-    void process_request_image(int width, int height, double minx, double miny, double maxx, double maxy);
+    void process_request_image(int width, int height, double minx, double miny, double maxx,
+                               double maxy);
 };
 
 // Sends one request for each picture that the core layer wants, and shows the answer unless a newer
@@ -60,7 +62,8 @@ public:
 protected:
     // Fills in the kind, the path and the parameters, and the extent that is asked for. The answer
     // is drawn over `view`, unless the request's `draw_extent` is changed.
-    virtual void on_request_image(Tile_request_message& request, QSize size, const Envelope& view) = 0;
+    virtual void on_request_image(Tile_request_message& request, QSize size,
+                                  const Envelope& view) = 0;
 
     virtual Connect_message description_request() const;
 

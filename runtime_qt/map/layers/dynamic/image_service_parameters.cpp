@@ -8,9 +8,13 @@ namespace VorlRuntimeQt {
 namespace {
 
 // By the values of their enumerations.
-const QStringList image_format_texts = {"bmp", "gif", "jpg", "jpgpng", "png", "png24", "png8", "tiff"};
-const QStringList resampling_texts = {"BilinearInterpolation", "CubicConvolution", "Majority", "NearestNeighbor"};
-const QStringList mosaic_method_texts = {"vorlMosaicNone", "vorlMosaicAttribute", "vorlMosaicCenter", "vorlMosaicLockRaster", "vorlMosaicNadir", "vorlMosaicNorthwest", "vorlMosaicSeamline", "vorlMosaicViewpoint"};
+const QStringList image_format_texts = {"bmp", "gif",   "jpg",  "jpgpng",
+                                        "png", "png24", "png8", "tiff"};
+const QStringList resampling_texts = {"BilinearInterpolation", "CubicConvolution", "Majority",
+                                      "NearestNeighbor"};
+const QStringList mosaic_method_texts = {
+    "vorlMosaicNone",  "vorlMosaicAttribute", "vorlMosaicCenter",   "vorlMosaicLockRaster",
+    "vorlMosaicNadir", "vorlMosaicNorthwest", "vorlMosaicSeamline", "vorlMosaicViewpoint"};
 const QStringList mosaic_operation_texts = {"Blend", "First", "Last", "Max", "Mean", "Min"};
 
 template <class Enum>
@@ -53,14 +57,18 @@ QString MosaicRule::toJson() const {
         json["lockRasterIds"] = QVariantList(lockRasterIds_.begin(), lockRasterIds_.end());
     if (!objectIds_.isEmpty())
         json["fids"] = '[' + joined_numbers(objectIds_) + ']';
-    if (QVariantMap point; !viewpoint_.isEmpty() && JSON_helper::load_JSON(point, GeometryEngine::geometryToJson(viewpoint_)))
+    if (QVariantMap point;
+        !viewpoint_.isEmpty() &&
+        JSON_helper::load_JSON(point, GeometryEngine::geometryToJson(viewpoint_)))
         json["viewpoint"] = point;
     return JSON_helper::variant_map_to_JSON(json);
 }
 
 QString MosaicRule::toString() const {
-    return QString("MosaicRule [ascending=%1, lockRasterIds=%2, method=%3, objectIds=%4, operation=%5, "
-                   "sortField=%6, sortValue=%7, viewpoint=(%8,%9), where=%10, viewpointSpatialReference=%11]")
+    return QString(
+               "MosaicRule [ascending=%1, lockRasterIds=%2, method=%3, objectIds=%4, operation=%5, "
+               "sortField=%6, sortValue=%7, viewpoint=(%8,%9), where=%10, "
+               "viewpointSpatialReference=%11]")
         .arg(QString(ascending_ ? "true" : "false"), bracketed_numbers(lockRasterIds_),
              text_if_set(mosaic_method_texts, method_), bracketed_numbers(objectIds_),
              text_if_set(mosaic_operation_texts, operation_), sortField_, sortValue_,
@@ -86,19 +94,25 @@ QString RasterFunction::toString() const {
     QString entries;
     for (auto entry = argumentsAsMap_.begin(); entry != argumentsAsMap_.end(); ++entry) {
         const bool is_container = entry->type() == QVariant::Map || entry->type() == QVariant::List;
-        entries += '(' + entry.key() + ',' + (is_container ? JSON_helper::variant_to_JSON(*entry) : entry->toString()) + ')';
+        entries += '(' + entry.key() + ',' +
+                   (is_container ? JSON_helper::variant_to_JSON(*entry) : entry->toString()) + ')';
     }
-    return QString("RasterFunction [functionName=%1, arguments=%2, mapArguments=%3, variableName=%4]")
+    return QString(
+               "RasterFunction [functionName=%1, arguments=%2, mapArguments=%3, variableName=%4]")
         .arg(functionName_, arguments_, entries, variableName_);
 }
 
-QString ImageServiceParameters::imageFormatToString(ImageFormat format) { return image_format_texts.value(format); }
+QString ImageServiceParameters::imageFormatToString(ImageFormat format) {
+    return image_format_texts.value(format);
+}
 
 ImageFormat ImageServiceParameters::imageFormatFromString(const QString& text) {
     return value_of_text(image_format_texts, text, ImageFormatJpgPng);
 }
 
-QString ImageServiceParameters::RSPToString(RSP method) { return resampling_texts.value(method); }
+QString ImageServiceParameters::RSPToString(RSP method) {
+    return resampling_texts.value(method);
+}
 
 RSP ImageServiceParameters::RSPFromString(const QString& text) {
     return value_of_text(resampling_texts, text, RSPNearestNeighbor);
@@ -125,10 +139,11 @@ QHash<QString, QString> ImageServiceParameters::toQuery() const {
 QString ImageServiceParameters::toString() const {
     return QString("ImageServiceParameters [format=%1, pixelType=%2, noData=%3, interpolation=%4, "
                    "compressionQuality=%5, bandIds=%6, mosaicRule=%7, renderingRule=%8]")
-        .arg(text_if_set(image_format_texts, format_), pixelType_ ? pixelTypeToString(*pixelType_) : QString(),
-             QString::number(noData_), text_if_set(resampling_texts, interpolation_),
-             QString::number(compressionQuality_), bracketed_numbers(bandIds_),
-             mosaicRule_ ? mosaicRule_->toString() : QString(), renderingRule_ ? renderingRule_->toString() : QString());
+        .arg(text_if_set(image_format_texts, format_),
+             pixelType_ ? pixelTypeToString(*pixelType_) : QString(), QString::number(noData_),
+             text_if_set(resampling_texts, interpolation_), QString::number(compressionQuality_),
+             bracketed_numbers(bandIds_), mosaicRule_ ? mosaicRule_->toString() : QString(),
+             renderingRule_ ? renderingRule_->toString() : QString());
 }
 
 } // namespace VorlRuntimeQt

@@ -78,7 +78,9 @@ public:
     QString toString() const;
 
     // Whether the two read alike in `toString`.
-    bool operator==(const MosaicRule* other) const { return other && toString() == other->toString(); }
+    bool operator==(const MosaicRule* other) const {
+        return other && toString() == other->toString();
+    }
 
 private:
     std::optional<MosaicRuleMethod> method_;
@@ -113,7 +115,9 @@ public:
     QString toString() const;
 
     // Whether the two read alike in `toString`.
-    bool operator==(const RasterFunction* other) const { return other && toString() == other->toString(); }
+    bool operator==(const RasterFunction* other) const {
+        return other && toString() == other->toString();
+    }
 
 private:
     QString functionName_;
@@ -132,8 +136,12 @@ public:
     // Unknown texts read as JpgPng, Unknown and NearestNeighbor.
     static QString imageFormatToString(ImageFormat format);
     static ImageFormat imageFormatFromString(const QString& text);
-    static QString pixelTypeToString(PixelType type) { return VorlRuntimeQt::pixelTypeToString(type); }
-    static PixelType pixelTypeFromString(const QString& text) { return VorlRuntimeQt::pixelTypeFromString(text); }
+    static QString pixelTypeToString(PixelType type) {
+        return VorlRuntimeQt::pixelTypeToString(type);
+    }
+    static PixelType pixelTypeFromString(const QString& text) {
+        return VorlRuntimeQt::pixelTypeFromString(text);
+    }
     static QString RSPToString(RSP method);
     static RSP RSPFromString(const QString& text);
 

@@ -9,16 +9,20 @@ namespace VorlRuntimeQt {
 
 class Kartix_image_service_layer_impl final : public Dynamic_layer_impl {
 public:
-    Kartix_image_service_layer_impl(const QString& url, UserCredentials* credentials, ImageServiceParameters* parameters)
+    Kartix_image_service_layer_impl(const QString& url, UserCredentials* credentials,
+                                    ImageServiceParameters* parameters)
         : Dynamic_layer_impl(url, credentials), given_parameters_(parameters) {
         set_layer_type(LayerType::KartixImageService);
     }
 
     const ImageServiceInfo& image_info() const { return image_info_; }
-    ImageServiceParameters* options() { return given_parameters_ ? given_parameters_.data() : &own_parameters_; }
+    ImageServiceParameters* options() {
+        return given_parameters_ ? given_parameters_.data() : &own_parameters_;
+    }
 
     TimeInfo* time_info() const {
-        return is_ready() && image_info_.currentVersion() >= 10 ? service_info().timeInfo() : nullptr;
+        return is_ready() && image_info_.currentVersion() >= 10 ? service_info().timeInfo()
+                                                                : nullptr;
     }
 
     TimeExtent* current_time_extent() const { return time_extent_; }
@@ -41,11 +45,14 @@ private:
             return;
         image_info_.fromJson(json, url());
         const Envelope extent = image_info_.extent();
-        if (extent.isEmpty() && image_info_.fullExtent().isEmpty() && image_info_.name().isEmpty()) {
+        if (extent.isEmpty() && image_info_.fullExtent().isEmpty() &&
+            image_info_.name().isEmpty()) {
             fail_initialization("Layer could not obtain service info.");
             return;
         }
-        const auto or_extent = [&](const Envelope& given) { return given.isEmpty() ? extent : given; };
+        const auto or_extent = [&](const Envelope& given) {
+            return given.isEmpty() ? extent : given;
+        };
         const Envelope full = or_extent(image_info_.fullExtent());
         const SpatialReference reference = (extent.isEmpty() ? full : extent).spatialReference();
         if (!check_placement(reference, full))
@@ -58,8 +65,10 @@ private:
         complete_initialization();
     }
 
-    void on_request_image(Tile_request_message& request, QSize size, const Envelope& view) override {
-        const auto [envelope, modified_WKT] = wraps_around() ? normalized_envelope(view, size.width()) : Service_extent{view, {}};
+    void on_request_image(Tile_request_message& request, QSize size,
+                          const Envelope& view) override {
+        const auto [envelope, modified_WKT] =
+            wraps_around() ? normalized_envelope(view, size.width()) : Service_extent{view, {}};
         request.layer_kind = Tiled_layer_type::Extent_image;
         request.path = "/exportImage";
         request.request_extent = to_image_extent(envelope);
@@ -69,11 +78,12 @@ private:
         query["bbox"] = bounding_box_text(envelope);
         query["size"] = QString("%1,%2").arg(size.width()).arg(size.height());
         if (const SpatialReference& reference = view.spatialReference(); !reference.isEmpty()) {
-            const QString own = reference.wkid() > 0 ? QString::number(reference.wkid())
-                                                     : JSON_helper::variant_map_to_JSON({{"wkt", reference.text()}});
+            const QString own = reference.wkid() > 0
+                                    ? QString::number(reference.wkid())
+                                    : JSON_helper::variant_map_to_JSON({{"wkt", reference.text()}});
             const QString system = modified_WKT.isEmpty() ? own : modified_WKT;
- query["bboxSR"] = system;
- query["imageSR"] = system;
+            query["bboxSR"] = system;
+            query["imageSR"] = system;
         }
         if (time_extent_ && time_info())
             query["time"] = time_extent_->toString();
@@ -86,18 +96,30 @@ private:
     QPointer<TimeExtent> time_extent_;
 };
 
-KartixImageServiceLayer::KartixImageServiceLayer(const QString& url, UserCredentials* credentials, ImageServiceParameters* parameters, QObject* parent)
+KartixImageServiceLayer::KartixImageServiceLayer(const QString& url, UserCredentials* credentials,
+                                                 ImageServiceParameters* parameters,
+                                                 QObject* parent)
     : DynamicLayer(new Kartix_image_service_layer_impl(url, credentials, parameters), parent) {}
 
 Kartix_image_service_layer_impl& KartixImageServiceLayer::impl() const {
     return static_cast<Kartix_image_service_layer_impl&>(*getImpl());
 }
 
-const ImageServiceInfo& KartixImageServiceLayer::serviceInfo() const { return impl().image_info(); }
-ImageServiceParameters* KartixImageServiceLayer::options() const { return impl().options(); }
-TimeInfo* KartixImageServiceLayer::timeInfo() const { return impl().time_info(); }
-TimeExtent* KartixImageServiceLayer::currentTimeExtent() const { return impl().current_time_extent(); }
-void KartixImageServiceLayer::setCurrentTimeExtent(TimeExtent* extent) { impl().set_current_time_extent(extent); }
+const ImageServiceInfo& KartixImageServiceLayer::serviceInfo() const {
+    return impl().image_info();
+}
+ImageServiceParameters* KartixImageServiceLayer::options() const {
+    return impl().options();
+}
+TimeInfo* KartixImageServiceLayer::timeInfo() const {
+    return impl().time_info();
+}
+TimeExtent* KartixImageServiceLayer::currentTimeExtent() const {
+    return impl().current_time_extent();
+}
+void KartixImageServiceLayer::setCurrentTimeExtent(TimeExtent* extent) {
+    impl().set_current_time_extent(extent);
+}
 
 void KartixImageServiceLayer::setBandIds(const QList<int>& ids) {
     if (isReady()) {

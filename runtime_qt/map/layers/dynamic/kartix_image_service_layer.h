@@ -15,7 +15,8 @@ class KartixImageServiceLayer : public DynamicLayer {
     Q_OBJECT
 
 public:
-    explicit KartixImageServiceLayer(QObject* parent = nullptr) : KartixImageServiceLayer(QString(), parent) {}
+    explicit KartixImageServiceLayer(QObject* parent = nullptr)
+        : KartixImageServiceLayer(QString(), parent) {}
     explicit KartixImageServiceLayer(const QString& url, QObject* parent = nullptr)
         : KartixImageServiceLayer(url, nullptr, nullptr, parent) {}
 

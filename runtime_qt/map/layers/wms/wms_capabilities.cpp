@@ -38,14 +38,17 @@ private:
         --depth_;
     }
 
-    QString text_() { return xml_.readElementText(QXmlStreamReader::IncludeChildElements).trimmed(); }
+    QString text_() {
+        return xml_.readElementText(QXmlStreamReader::IncludeChildElements).trimmed();
+    }
 
     void read_service_element_(bool in_get_map) {
         const QString name = xml_.name().toString();
         if (name == "Layer") {
             auto layer = read_layer_();
             auto& root = capabilities_.root_layer;
-            if (!root || (root->name.isEmpty() && root->title.isEmpty() && root->SR_names.isEmpty() && root->sub_layers.empty()))
+            if (!root || (root->name.isEmpty() && root->title.isEmpty() &&
+                          root->SR_names.isEmpty() && root->sub_layers.empty()))
                 root = std::move(layer);
         } else if (name == "Format" && in_get_map) {
             read_format_();
@@ -117,12 +120,15 @@ private:
                 bounds[name] = text.toDouble();
         });
         return {bounds.value("westBoundLongitude", NAN), bounds.value("southBoundLatitude", NAN),
-                bounds.value("eastBoundLongitude", NAN), bounds.value("northBoundLatitude", NAN), SpatialReference(4326)};
+                bounds.value("eastBoundLongitude", NAN), bounds.value("northBoundLatitude", NAN),
+                SpatialReference(4326)};
     }
 
     Envelope read_box_(const SpatialReference& reference) {
         const QXmlStreamAttributes attributes = xml_.attributes();
-        const auto bound = [&](const char* name) { return attributes.hasAttribute(name) ? attributes.value(name).toDouble() : NAN; };
+        const auto bound = [&](const char* name) {
+            return attributes.hasAttribute(name) ? attributes.value(name).toDouble() : NAN;
+        };
         const Envelope box(bound("minx"), bound("miny"), bound("maxx"), bound("maxy"), reference);
         xml_.skipCurrentElement();
         return box;
@@ -159,12 +165,15 @@ Wms_capabilities Wms_capabilities::parse_xml(const QByteArray& xml) {
     return Wms_capabilities_handler(xml.trimmed()).read();
 }
 
-Wms_extent Wms_capabilities::full_extent_of(const Wms_layer_info_internal& layer, bool search_sub_layers) const {
+Wms_extent Wms_capabilities::full_extent_of(const Wms_layer_info_internal& layer,
+                                            bool search_sub_layers) const {
     const QStringList& codes = root_layer->SR_names;
     if (codes.isEmpty())
         return {};
     const auto first_offered = [&](const QStringList& wanted) {
-        return codes.contains(wanted[0]) ? wanted[0] : codes.contains(wanted[1]) ? wanted[1] : QString();
+        return codes.contains(wanted[0])   ? wanted[0]
+               : codes.contains(wanted[1]) ? wanted[1]
+                                           : QString();
     };
     const QStringList mercator_codes = {"EPSG:102100", "EPSG:3857"};
     const QString mercator = first_offered(mercator_codes);
@@ -182,7 +191,9 @@ Wms_extent Wms_capabilities::full_extent_of(const Wms_layer_info_internal& layer
         const QString code = first_offered({"CRS:84", "EPSG:4326"});
         if (code.isEmpty())
             return {};
-        return {Wms_extent::is_axis_swapping_needed(version, code) ? Wms_extent::swap_axis(box) : box, code};
+        return {Wms_extent::is_axis_swapping_needed(version, code) ? Wms_extent::swap_axis(box)
+                                                                   : box,
+                code};
     }
     for (std::size_t i = 0; search_sub_layers && i < layer.sub_layers.size(); ++i) {
         if (Wms_extent found = full_extent_of(layer.sub_layers[i], true); !found.is_empty())
@@ -191,7 +202,8 @@ Wms_extent Wms_capabilities::full_extent_of(const Wms_layer_info_internal& layer
     return {};
 }
 
-Envelope Wms_capabilities::extent(const Wms_layer_info_internal& layer, const QString& code, const SpatialReference& reference) const {
+Envelope Wms_capabilities::extent(const Wms_layer_info_internal& layer, const QString& code,
+                                  const SpatialReference& reference) const {
     for (const Wms_extent& box : layer.extents) {
         if (box.SR_name == code)
             return {box.in_map_order(version).box(), reference};

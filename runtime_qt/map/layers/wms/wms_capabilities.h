@@ -14,7 +14,7 @@ struct Wms_layer_info_internal {
     QString legend_URL; // of its last style
     QStringList SR_names;
     QList<Wms_extent> extents;
-    Envelope geog_extent;    // both in WGS 84, x being the longitude
+    Envelope geog_extent; // both in WGS 84, x being the longitude
     Envelope lat_lon_extent;
     std::vector<Wms_layer_info_internal> sub_layers;
 };
@@ -28,7 +28,8 @@ struct Wms_capabilities {
     Wms_extent full_extent_of(const Wms_layer_info_internal& layer, bool search_sub_layers) const;
 
     // Of the layer, or else of its first sub-layer that has one, in the system of `code`.
-    Envelope extent(const Wms_layer_info_internal& layer, const QString& code, const SpatialReference& reference) const;
+    Envelope extent(const Wms_layer_info_internal& layer, const QString& code,
+                    const SpatialReference& reference) const;
 
     QString version;
     QStringList supported_image_formats; // of GetMap

@@ -17,7 +17,8 @@ public:
         bool transparent = true;
     };
 
-    Wms_dynamic_map_service_layer_impl(const QString& url, UserCredentials* credentials, Settings settings)
+    Wms_dynamic_map_service_layer_impl(const QString& url, UserCredentials* credentials,
+                                       Settings settings)
         : Dynamic_layer_impl(url, credentials), settings_(std::move(settings)) {
         set_layer_type(LayerType::WmsDynamicMapService);
         set_default_spatial_reference(settings_.reference);
@@ -27,7 +28,9 @@ public:
     const Wms_capabilities& capabilities() const { return capabilities_; }
     WmsLayerInfo* root() const { return infos_.empty() ? nullptr : infos_.front().get(); }
 
-    QStringList SR_names() const { return capabilities_.root_layer ? capabilities_.root_layer->SR_names : QStringList(); }
+    QStringList SR_names() const {
+        return capabilities_.root_layer ? capabilities_.root_layer->SR_names : QStringList();
+    }
 
     QStringList visible_layers() const {
         if (infos_.empty())
@@ -42,12 +45,17 @@ public:
 
     LayerLegendInfoCollection legend() override {
         QVariantList entries;
-        for (const WmsLayerInfo* info : root() ? QList{root()} + root()->subLayers() : QList<WmsLayerInfo*>()) {
+        for (const WmsLayerInfo* info :
+             root() ? QList{root()} + root()->subLayers() : QList<WmsLayerInfo*>()) {
             QVariantList items;
             if (!info->legendURL().isEmpty())
                 items.append(QVariantMap{{"url", info->legendURL()}, {"contentType", "image/png"}});
-            entries.append(QVariantMap{{"layerId", info->layerId()}, {"layerName", info->name()}, {"layerType", "WMS Layer"},
-                                       {"minScale", min_scale()}, {"maxScale", max_scale()}, {"legend", items}});
+            entries.append(QVariantMap{{"layerId", info->layerId()},
+                                       {"layerName", info->name()},
+                                       {"layerType", "WMS Layer"},
+                                       {"minScale", min_scale()},
+                                       {"maxScale", max_scale()},
+                                       {"legend", items}});
         }
         LayerLegendInfoCollection collection;
         collection.fromVariantMap({{"layers", entries}}, {});
@@ -109,12 +117,18 @@ private:
     WmsLayerInfo* fetch_layer_infos_(const Wms_layer_info_internal& record) {
         const std::size_t id = infos_.size();
         infos_.emplace_back();
-        WmsLayerInfo::Details details{record.title, record.legend_URL, capabilities_.full_extent_of(record, false).in_map_order(capabilities_.version), {}};
+        WmsLayerInfo::Details details{
+            record.title,
+            record.legend_URL,
+            capabilities_.full_extent_of(record, false).in_map_order(capabilities_.version),
+            {}};
         for (const Wms_layer_info_internal& sub_layer : record.sub_layers)
             details.subLayers.append(fetch_layer_infos_(sub_layer));
         const QStringList& requested = settings_.requested_layers;
-        const bool visible = shown_before_ ? shown_before_->contains(record.name) : requested.isEmpty() || requested.contains(record.name);
-        infos_[id] = std::make_unique<WmsLayerInfo>(record.name, int(id), visible, std::move(details), this);
+        const bool visible = shown_before_ ? shown_before_->contains(record.name)
+                                           : requested.isEmpty() || requested.contains(record.name);
+        infos_[id] =
+            std::make_unique<WmsLayerInfo>(record.name, int(id), visible, std::move(details), this);
         return infos_[id].get();
     }
 
@@ -122,7 +136,8 @@ private:
     QString request_SR_name_(const SpatialReference& shown) const {
         if (shown == default_spatial_reference())
             return own_SR_name_;
-        const QList<int> same = shown.latestId() == 3857 ? QList{3785, 3857, 102100, 102113} : QList{shown.latestId()};
+        const QList<int> same =
+            shown.latestId() == 3857 ? QList{3785, 3857, 102100, 102113} : QList{shown.latestId()};
         for (const QString& code : SR_names()) {
             if (same.contains(Wms_extent::to_WKID(code)))
                 return code;
@@ -130,10 +145,12 @@ private:
         return Wms_extent::best_SR_name(shown, {});
     }
 
-    void on_request_image(Tile_request_message& request, QSize size, const Envelope& view) override {
+    void on_request_image(Tile_request_message& request, QSize size,
+                          const Envelope& view) override {
         Envelope box = view;
         if (wraps_around()) { // by whole worlds only: a server takes no projection of our making
-            const double half_world = Wrap_around_util::wrap_around_bounds(view.spatialReference()) / 2;
+            const double half_world =
+                Wrap_around_util::wrap_around_bounds(view.spatialReference()) / 2;
             Wrap_around_util::normalize(box, -half_world, half_world, view.spatialReference());
         }
         request.layer_kind = Tiled_layer_type::Wms_image;
@@ -149,7 +166,9 @@ private:
             {"LAYERS", layers.join(',')},
             {"STYLES", QString(std::max(layers.size() - 1, 0), ',')},
             {version == Wms_extent::version_1_3_0 ? "CRS" : "SRS", code},
-            {"BBOX", bounding_box_text(Wms_extent::is_axis_swapping_needed(version, code) ? Wms_extent::swap_axis(box) : box)},
+            {"BBOX", bounding_box_text(Wms_extent::is_axis_swapping_needed(version, code)
+                                           ? Wms_extent::swap_axis(box)
+                                           : box)},
             {"WIDTH", QString::number(size.width())},
             {"HEIGHT", QString::number(size.height())},
             {"TRANSPARENT", settings_.transparent ? "TRUE" : "FALSE"},
@@ -168,21 +187,43 @@ private:
     std::vector<std::unique_ptr<WmsLayerInfo>> infos_; // by id: each before its sub-layers
 };
 
-WmsDynamicMapServiceLayer::WmsDynamicMapServiceLayer(const QString& url, const SpatialReference& reference, bool checkSupportedSRs, const QStringList& layers, UserCredentials* credentials, QObject* parent)
-    : DynamicLayer(new Wms_dynamic_map_service_layer_impl(url, credentials, {reference, checkSupportedSRs, layers}), parent) {}
+WmsDynamicMapServiceLayer::WmsDynamicMapServiceLayer(const QString& url,
+                                                     const SpatialReference& reference,
+                                                     bool checkSupportedSRs,
+                                                     const QStringList& layers,
+                                                     UserCredentials* credentials, QObject* parent)
+    : DynamicLayer(new Wms_dynamic_map_service_layer_impl(url, credentials,
+                                                          {reference, checkSupportedSRs, layers}),
+                   parent) {}
 
 Wms_dynamic_map_service_layer_impl& WmsDynamicMapServiceLayer::impl() const {
     return static_cast<Wms_dynamic_map_service_layer_impl&>(*getImpl());
 }
 
-QString WmsDynamicMapServiceLayer::version() const { return impl().capabilities().version; }
-QStringList WmsDynamicMapServiceLayer::supportedImageFormats() const { return impl().capabilities().supported_image_formats; }
-bool WmsDynamicMapServiceLayer::isCheckSupportedSRs() const { return impl().settings().check_supported_SRs; }
-QString WmsDynamicMapServiceLayer::imageFormat() const { return impl().settings().image_format; }
-void WmsDynamicMapServiceLayer::setImageFormat(const QString& format) { impl().settings().image_format = format; }
-bool WmsDynamicMapServiceLayer::isTransparent() const { return impl().settings().transparent; }
-void WmsDynamicMapServiceLayer::setTransparent(bool transparent) { impl().settings().transparent = transparent; }
-QStringList WmsDynamicMapServiceLayer::visibleLayers() const { return impl().visible_layers(); }
+QString WmsDynamicMapServiceLayer::version() const {
+    return impl().capabilities().version;
+}
+QStringList WmsDynamicMapServiceLayer::supportedImageFormats() const {
+    return impl().capabilities().supported_image_formats;
+}
+bool WmsDynamicMapServiceLayer::isCheckSupportedSRs() const {
+    return impl().settings().check_supported_SRs;
+}
+QString WmsDynamicMapServiceLayer::imageFormat() const {
+    return impl().settings().image_format;
+}
+void WmsDynamicMapServiceLayer::setImageFormat(const QString& format) {
+    impl().settings().image_format = format;
+}
+bool WmsDynamicMapServiceLayer::isTransparent() const {
+    return impl().settings().transparent;
+}
+void WmsDynamicMapServiceLayer::setTransparent(bool transparent) {
+    impl().settings().transparent = transparent;
+}
+QStringList WmsDynamicMapServiceLayer::visibleLayers() const {
+    return impl().visible_layers();
+}
 
 QList<SpatialReference> WmsDynamicMapServiceLayer::supportedSpatialReferences() const {
     const QStringList codes = impl().SR_names();

@@ -13,19 +13,24 @@ class WmsDynamicMapServiceLayer : public DynamicLayer {
     Q_OBJECT
 
 public:
-    explicit WmsDynamicMapServiceLayer(QObject* parent = nullptr) : WmsDynamicMapServiceLayer(QString(), parent) {}
-    explicit WmsDynamicMapServiceLayer(const QString& url, QObject* parent = nullptr) : WmsDynamicMapServiceLayer(url, true, parent) {}
+    explicit WmsDynamicMapServiceLayer(QObject* parent = nullptr)
+        : WmsDynamicMapServiceLayer(QString(), parent) {}
+    explicit WmsDynamicMapServiceLayer(const QString& url, QObject* parent = nullptr)
+        : WmsDynamicMapServiceLayer(url, true, parent) {}
     WmsDynamicMapServiceLayer(const QString& url, bool checkSupportedSRs, QObject* parent)
         : WmsDynamicMapServiceLayer(url, {}, checkSupportedSRs, {}, nullptr, parent) {}
-    WmsDynamicMapServiceLayer(const QString& url, const SpatialReference& reference, QObject* parent = nullptr)
+    WmsDynamicMapServiceLayer(const QString& url, const SpatialReference& reference,
+                              QObject* parent = nullptr)
         : WmsDynamicMapServiceLayer(url, reference, true, {}, nullptr, parent) {}
-    WmsDynamicMapServiceLayer(const QString& url, const QStringList& layers, QObject* parent = nullptr)
+    WmsDynamicMapServiceLayer(const QString& url, const QStringList& layers,
+                              QObject* parent = nullptr)
         : WmsDynamicMapServiceLayer(url, {}, true, layers, nullptr, parent) {}
 
     // `reference`, unless empty, is the layer's own in place of one of the server's. `layers` start
     // visible; none means all.
-    WmsDynamicMapServiceLayer(const QString& url, const SpatialReference& reference, bool checkSupportedSRs,
-                              const QStringList& layers, UserCredentials* credentials, QObject* parent = nullptr);
+    WmsDynamicMapServiceLayer(const QString& url, const SpatialReference& reference,
+                              bool checkSupportedSRs, const QStringList& layers,
+                              UserCredentials* credentials, QObject* parent = nullptr);
 
     QString version() const;
     QStringList supportedImageFormats() const;

@@ -17,12 +17,16 @@ public:
         QList<QPointer<WmsLayerInfo>> subLayers;
     };
 
-    explicit WmsLayerInfo(QObject* parent = nullptr) : WmsLayerInfo(QString(), -1, false, {}, parent) {}
+    explicit WmsLayerInfo(QObject* parent = nullptr)
+        : WmsLayerInfo(QString(), -1, false, {}, parent) {}
     WmsLayerInfo(const QString& name, int layerId, bool visible, Details details, QObject* parent)
-        : MapServiceLayerInfo(name, layerId, visible, 0, 0, GeometryType::Geometry, parent), details_(std::move(details)) {}
+        : MapServiceLayerInfo(name, layerId, visible, 0, 0, GeometryType::Geometry, parent),
+          details_(std::move(details)) {}
 
     // The sub-layers are shared, not copied.
-    WmsLayerInfo* clone(QObject* parent = nullptr) const override { return new WmsLayerInfo(*this, parent); }
+    WmsLayerInfo* clone(QObject* parent = nullptr) const override {
+        return new WmsLayerInfo(*this, parent);
+    }
 
     QString title() const { return details_.title; }
     QString legendURL() const { return details_.legendURL; }
@@ -44,7 +48,8 @@ public:
     }
 
 private:
-    WmsLayerInfo(const WmsLayerInfo& other, QObject* parent) : MapServiceLayerInfo(other, parent), details_(other.details_) {}
+    WmsLayerInfo(const WmsLayerInfo& other, QObject* parent)
+        : MapServiceLayerInfo(other, parent), details_(other.details_) {}
 
     Details details_;
 };
