@@ -28,3 +28,13 @@ QmlEnums::VorlUnit QmlGeometryEngine::stringToVorlUnit(const QString& string) co
 QString QmlGeometryEngine::vorlUnitToString(QmlEnums::VorlUnit vorlUnit) const {
     return VorlRuntimeQt::Unit::VorlUnitToString(VorlRuntimeQt::VorlUnit(vorlUnit));
 }
+
+QmlEnums::MgrsConversionMode QmlGeometryEngine::intToMgrsConversionMode(int value) const {
+    return QmlEnums::MgrsConversionMode(
+        VorlRuntimeQt::SpatialReference::intToMgrsConversionMode(value));
+}
+
+int QmlGeometryEngine::mgrsConversionModeToInt(QmlEnums::MgrsConversionMode mode) const {
+    return VorlRuntimeQt::SpatialReference::mgrsConversionModeToInt(
+        VorlRuntimeQt::MgrsConversionMode(mode));
+}

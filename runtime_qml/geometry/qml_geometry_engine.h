@@ -28,4 +28,8 @@ public:
     // "vorlMeters" and its like.
     Q_INVOKABLE QmlEnums::VorlUnit stringToVorlUnit(const QString& string) const;
     Q_INVOKABLE QString vorlUnitToString(QmlEnums::VorlUnit vorlUnit) const;
+
+    // To and from the projection engine's numbers for the modes.
+    Q_INVOKABLE QmlEnums::MgrsConversionMode intToMgrsConversionMode(int value) const;
+    Q_INVOKABLE int mgrsConversionModeToInt(QmlEnums::MgrsConversionMode mode) const;
 };

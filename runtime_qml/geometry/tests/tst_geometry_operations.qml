@@ -69,6 +69,7 @@ TestCase {
         verify(yard === engine.linearUnits[39])
         compare(yard.wkid, 109002)
         compare([engine.stringToVorlUnit("vorlMeters"), engine.vorlUnitToString(12), engine.vorlUnitToString(13)], [9, "vorlDecimeters", ""])
+        compare([engine.mgrsConversionModeToInt(2), engine.intToMgrsConversionMode(512)], [512, 2])
     }
 
     function test_spatial_references_are_checked_data() {
@@ -114,7 +115,13 @@ TestCase {
         compare(relations(at(1, 1, mercator)), ["contains"])
         compare(relations(square(10, 0, 1, mercator)), ["touches"])
         compare(relations(at(13, 14, mercator)), ["disjoint"])
+        compare(big.distance(at(13, 14, mercator)), 5)
         verify(square(0, 0, 10).contains(at(1, 1, mercator))) // only the argument needs a reference
+
+        const outside = at(-3, 4, mercator)
+        compare(big.nearestCoordinate(outside, false).coordinate.point, Qt.point(0, 4))
+        compare(big.nearestVertex(outside).distance, 5)
+        compare(big.nearestVertices(outside, 7, 5).map(found => found.coordinate.y), [0, 10])
     }
 
     function test_envelope_has_its_own_forms_beside_the_inherited() {
@@ -125,5 +132,14 @@ TestCase {
         verify(edited.offset(1, 2) === edited)
         compare([edited.intersect(box(5, 5, 10)), edited.intersect(null)], [true, false])
         compare(edited.toText(), "Envelope(5, 5, 11, 12) WKID:3857")
+    }
+
+    function test_buffer_and_offset() {
+        fuzzyCompare(at(0, 0, mercator).buffer(1, kilometre).queryEnvelope().width, 2000, 1)
+        fuzzyCompare(at(0, 0, mercator).buffer(1).queryEnvelope().width, 2, 0.01)
+        const edited = box(0, 0, 10, mercator)
+        const growth = shape => Math.abs(shape.queryEnvelope().width - 10)
+        compare([edited.offset(1), edited.offset(0.002, kilometre), edited.offset(1, null)].map(growth), [2, 4, 2])
+        compare(edited.toText(), "Envelope(0, 0, 10, 10) WKID:3857")
     }
 }
