@@ -2,10 +2,67 @@
 
 #include "core/geometry/overlay/topological_operations.h"
 
+#include <array>
 #include <bit>
 #include <utility>
 
 namespace Vorl_runtimecore::Geometry {
+namespace {
+
+// Looks for a disc around a vertex that holds three points. It may miss one where the search would
+// take long.
+class Disc_finder {
+public:
+    Disc_finder(const Segment_tree& vertices, double radius)
+        : vertices_(vertices), limit_(radius * radius) {}
+
+    // The next middle points are among these. If few discs reach them, a list beats the tree.
+    void focus_on(std::span<const Point_2D> points) {
+        Envelope_2D place;
+        place.set_from_points(points);
+        near_count_ = 0;
+        has_list_ = !vertices_.search(
+            [&](const Envelope_2D& box) { return box.sqr_distance(place) < limit_; },
+            [&](std::int64_t, Point_2D vertex, Point_2D) {
+                near_[near_count_] = vertex;
+                near_count_ += place.sqr_distance(vertex) < limit_;
+                return near_count_ == near_.size();
+            });
+    }
+
+    bool share_a_disc(Point_2D a, Point_2D middle, Point_2D c) {
+        const auto fits = [&](Point_2D centre) {
+            if (!(Point_2D::sqr_distance(centre, middle) < limit_ &&
+                  std::max(Point_2D::sqr_distance(centre, a), Point_2D::sqr_distance(centre, c)) <
+                      limit_))
+                return false;
+            last_centre_ = centre;
+            return true;
+        };
+        if (fits(last_centre_))
+            return true;
+        if (has_list_)
+            return std::ranges::any_of(std::span(near_).first(near_count_), fits);
+        int budget = 96;
+        const auto gap = [&](const Envelope_2D& box) {
+            return --budget < 0 ? positive_infinity
+                                : std::max({box.sqr_distance(a), box.sqr_distance(middle),
+                                            box.sqr_distance(c)});
+        };
+        return vertices_.search(
+            gap, limit_, [&](std::int64_t, Point_2D vertex, Point_2D) { return fits(vertex); });
+    }
+
+private:
+    const Segment_tree& vertices_;
+    double limit_; // the radius, squared
+    Point_2D last_centre_{quiet_nan, quiet_nan};
+    std::array<Point_2D, 128> near_;
+    std::size_t near_count_ = 0;
+    bool has_list_ = false;
+};
+
+} // namespace
 
 Offset_outlines::Offset_outlines(const Polyline& sources, double covered_radius, double tolerance,
                                  Progress_tracker* tracker)
@@ -28,43 +85,19 @@ void Offset_outlines::add(std::vector<Point_2D>& outline) {
 }
 
 void Offset_outlines::shorten_(std::vector<Point_2D>& outline) const {
-    const double limit = std::pow(covered_radius_ - 2 * margin_, 2);
-    Point_2D centre{quiet_nan, quiet_nan};
-    const auto in_disc = [&](Point_2D point) {
-        return Point_2D::sqr_distance(point, centre) < limit;
-    };
+    constexpr std::size_t block_size = 32;
+    Disc_finder discs(vertices_, covered_radius_ - 2 * margin_);
     std::size_t kept = 1;
     for (std::size_t i = 1; i < outline.size(); ++i) {
         if (i % 1024 == 0)
             geometry_progress(tracker_);
-        const Point_2D a = outline[kept - 1], b = outline[i];
-        const Point_2D c = outline[i + 1 == outline.size() ? 0 : i + 1];
-        if (!(in_disc(a) && in_disc(b) && in_disc(c)) && !find_disc_(a, b, c, centre))
-            outline[kept++] = b;
+        if (i % block_size == 1)
+            discs.focus_on(std::span(outline).subspan(i, std::min(block_size, outline.size() - i)));
+        if (!discs.share_a_disc(outline[kept - 1], outline[i],
+                                outline[i + 1 == outline.size() ? 0 : i + 1]))
+            outline[kept++] = outline[i];
     }
     outline.resize(kept);
-}
-
-// Gives up after a few steps: a vertex that stays does no harm.
-bool Offset_outlines::find_disc_(Point_2D a, Point_2D b, Point_2D c, Point_2D& centre) const {
-    const double limit = std::pow(covered_radius_ - 2 * margin_, 2);
-    int budget = 96;
-    return vertices_.search(
-        [&](const Envelope_2D& box) {
-            if (--budget < 0)
-                return positive_infinity;
-            return std::max(std::max(box.sqr_distance(a), box.sqr_distance(b)),
-                            box.sqr_distance(c));
-        },
-        limit,
-        [&](std::int64_t, Point_2D vertex, Point_2D) {
-            if (!(Point_2D::sqr_distance(vertex, b) < limit &&
-                  Point_2D::sqr_distance(vertex, a) < limit &&
-                  Point_2D::sqr_distance(vertex, c) < limit))
-                return false;
-            centre = vertex;
-            return true;
-        });
 }
 
 bool Offset_outlines::is_buried_(Point_2D point) const {

@@ -87,7 +87,6 @@ public:
 
 private:
     void shorten_(std::vector<Point_2D>& outline) const;
-    bool find_disc_(Point_2D a, Point_2D b, Point_2D c, Point_2D& centre) const;
     bool is_buried_(Point_2D point) const;
     std::shared_ptr<Polygon> resolve_(double widest_ring);
 

@@ -6,9 +6,12 @@
 #include "core/geometry/references/spatial_reference.h"
 
 #include <memory>
+#include <string>
+#include <vector>
 
 namespace Vorl_runtimecore::Geometry {
 
+class Map_geometry;
 class Operator_factory;
 
 // One operation of the geometry engine. A single instance serves all threads, so it keeps no state.
@@ -126,6 +129,32 @@ class Operator_factory_local : public Operator_factory {
 public:
     // Made on first use, by any thread.
     static const std::shared_ptr<Operator_factory_local>& get_instance();
+
+    // For debugging: geometries to and from files in the formats of the exchange operators, whose
+    // errors pass through. A null path or text throws the invalid-argument error, a file that
+    // cannot be read or written the IO error. The reference may be null.
+    static void SaveJSONToTextFileDbg(const char* path, const Geometry& geometry,
+                                      const Spatial_reference* reference);
+    static std::string SaveGeometryToJSONStringDbg(const Geometry& geometry,
+                                                   const Spatial_reference* reference);
+    static std::string SaveGeometryToJSONStringDbg(const Map_geometry& geometry);
+    static std::shared_ptr<Map_geometry> LoadGeometryFromJSONFileDbg(const char* path);
+    static std::shared_ptr<Map_geometry> LoadGeometryFromJSONStringDbg(const char* text);
+    static void SaveToWKTFileDbg(const char* path, const Geometry& geometry);
+    static std::shared_ptr<Geometry> LoadGeometryFromWKTFileDbg(const char* path);
+    static void SaveShapeToBinaryFileDbg(const char* path, const Geometry& geometry);
+    static std::shared_ptr<Geometry> LoadShapeFromBinaryFileDbg(const char* path);
+
+    // Polygons or polylines from drawing commands, one a line, up to the first empty line:
+    //
+    //     m x y    starts a path           b x y    a Bézier's control points and end, in turn
+    //     l x y    a line                  a x y r1 r2 cx cy rotation clockwise    an elliptic arc
+    //     h        closes the path         *        the next line begins a new geometry
+    //
+    // A missing number is that of the line before. Any other command, and drawing without a path,
+    // throws the IO error.
+    static std::vector<std::shared_ptr<Geometry>> LoadGeometryFromBGLFileDbg(const char* path,
+                                                                             bool as_polygons);
 
 protected:
     ~Operator_factory_local() = default;

@@ -48,18 +48,24 @@ public:
                 return centroid; // there is no room for a better one
         }
 
-        std::vector<Chord> candidates;
-        for (const auto& chord : {scan_(0.25, -0.01, 15), scan_middle_(), scan_(0.75, 0.01, 15)}) {
-            if (chord)
-                candidates.push_back(*chord);
-        }
-        if (!winner)
-            winner = candidates.empty() ? centroid : candidates[0].middle;
-        std::ranges::stable_sort(candidates, {}, [&](const Chord& chord) {
+        // By their distance from the centroid; equally far ones stay in order.
+        const auto remoteness = [&](const Chord& chord) {
             return Point_2D::sqr_distance(chord.middle, centroid);
-        });
-        for (std::size_t i = 0; i < candidates.size(); ++i) {
-            const auto [middle, reach] = candidates[i];
+        };
+        Chord candidates[3];
+        std::size_t count = 0;
+        for (const auto& chord : {scan_(0.25, -0.01, 15), scan_middle_(), scan_(0.75, 0.01, 15)}) {
+            if (!chord)
+                continue;
+            if (!winner)
+                winner = chord->middle;
+            std::size_t i = count++;
+            for (; i > 0 && remoteness(candidates[i - 1]) > remoteness(*chord); --i)
+                candidates[i] = candidates[i - 1];
+            candidates[i] = *chord;
+        }
+        for (std::size_t i = 0; i < count; ++i) {
+            const auto [middle, reach, is_clear] = candidates[i];
             if (weights[i] * reach <= score)
                 continue;
             const double clearance = edges_.distance(middle, score / weights[i], reach);
@@ -68,13 +74,14 @@ public:
                 winner = middle;
             }
         }
-        return *winner;
+        return winner.value_or(centroid);
     }
 
 private:
     struct Chord {
         Point_2D middle;
-        double reach; // half its length
+        double reach;  // half its length
+        bool is_clear; // whether the middle is known to be strictly inside, without a test
     };
 
     // The first of the chords at `fraction(i)` of the first ring's width whose middle is strictly
@@ -91,7 +98,8 @@ private:
                 CalculateParacentroid(ring_box_.xmin + fraction(i) * ring_box_.get_width());
             if (!chord)
                 continue;
-            if (edges_.locate(chord->middle, tolerance_) == PointInPolygonHelper::inside)
+            if (chord->is_clear ||
+                edges_.locate(chord->middle, tolerance_) == PointInPolygonHelper::inside)
                 return chord;
             if (const double clearance = edges_.distance(chord->middle, 0, chord->reach);
                 clearance > best_clearance) {
@@ -111,21 +119,29 @@ private:
     // Between the two lowest crossings of the boundary with a vertical line, if there are two.
     std::optional<Chord> CalculateParacentroid(double x) const {
         double lowest = positive_infinity, second = positive_infinity;
-        edges_.search([x](const Envelope_2D& box) { return box.xmin <= x && x <= box.xmax; },
+        double blur = 0; // how far from its crossing a segment can be within the tolerance
+        const double west = x - tolerance_, east = x + tolerance_;
+        edges_.search([=](const Envelope_2D& box) { return box.xmin <= east && west <= box.xmax; },
                       [&](std::int64_t, Point_2D from, Point_2D to) {
                           const double left = std::min(from.x, to.x),
                                        right = std::max(from.x, to.x);
-                          if (x < left || x > right || std::max(x - left, right - x) <= tolerance_)
+                          if (east < left || west > right) [[likely]]
                               return false;
-                          const double y =
-                              Line::interpolate(from.y, to.y, (x - from.x) / (to.x - from.x));
+                          const Point_2D way = to - from;
+                          blur = left < west && right > east
+                                     ? std::max(blur, tolerance_ * (1 + std::abs(way.y / way.x)))
+                                     : positive_infinity;
+                          if (x < left || x > right || (left >= west && right <= east))
+                              return false;
+                          const double y = Line::interpolate(from.y, to.y, (x - from.x) / way.x);
                           second = std::min(second, std::max(lowest, y));
                           lowest = std::min(lowest, y);
                           return false;
                       });
         if (second == positive_infinity)
             return std::nullopt;
-        return Chord{{x, (lowest + second) * 0.5}, (second - lowest) * 0.5};
+        const double reach = (second - lowest) * 0.5;
+        return Chord{{x, (lowest + second) * 0.5}, reach, reach > blur};
     }
 
     const Multi_path_impl& polygon_;
