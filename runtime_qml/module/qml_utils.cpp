@@ -3,7 +3,10 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/geometry/geometry_types.h"
 #include "runtime_qml/images/qml_image_provider.h"
+#include "runtime_qml/layers/layer_types.h"
+#include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
+#include "runtime_qml/services/service_types.h"
 #include "utility_qt/plugin_utility.h"
 
 #include <QCoreApplication>
@@ -33,6 +36,9 @@ void QmlUtils::registerTypes(const char* uri) {
     qCDebug(QML_CORE) << Q_FUNC_INFO << uri;
     registerCoreTypes(uri);
     registerGeometryTypes(uri);
+    registerMapTypes(uri);
+    registerLayerTypes(uri);
+    registerServiceTypes(uri);
     QmlEnums::registerMetaTypes();
 }
 

@@ -2,6 +2,7 @@
 
 #include "testing/qml_runner/qml_scripted_server.h"
 #include "testing/qml_runner/test_files.h"
+#include "testing/qml_runner/test_tiles.h"
 
 #include <QQmlEngine>
 #include <QtQuickTest/quicktest.h>
@@ -17,6 +18,8 @@ public slots:
         qmlRegisterType<QmlScriptedServer>("Testing", 1, 0, "ScriptedServer");
         qmlRegisterSingletonType<TestFiles>("Testing", 1, 0, "TestFiles",
                                             [](QQmlEngine*, QJSEngine*) { return new TestFiles; });
+        qmlRegisterSingletonType<TestTiles>("Testing", 1, 0, "TestTiles",
+                                            [](QQmlEngine*, QJSEngine*) { return new TestTiles; });
     }
 
     // Modules written in QML lie there, in the resources of their plugins.

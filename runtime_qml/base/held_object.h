@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QPointer>
+
+#include <memory>
+
+// The runtime object behind a wrapper; never null, in whatever order the script's collector works.
+// Copies stand for the same object. `T` is a QObject with `clone()`.
+template <class T>
+class HeldObject {
+public:
+    // It lives as long as any copy of this.
+    explicit HeldObject(std::shared_ptr<T> own = std::make_shared<T>()) : m_own(std::move(own)) {}
+
+    // It stays its owner's. Once that has deleted it, a copy of how it was now takes its place.
+    static HeldObject lent(T* object) {
+        HeldObject held(std::shared_ptr<T>(object->clone()));
+        held.m_lent = object;
+        return held;
+    }
+
+    T* get() const { return m_lent ? m_lent.data() : m_own.get(); }
+    T* operator->() const { return get(); }
+
+private:
+    std::shared_ptr<T> m_own;
+    QPointer<T> m_lent;
+};

@@ -1,0 +1,44 @@
+#include "runtime_qml/layers/layer_types.h"
+
+#include "runtime_qml/layers/qml_group_layer.h"
+#include "runtime_qml/layers/qml_kartix_local_tiled_layer.h"
+#include "runtime_qml/layers/qml_layer_factory.h"
+#include "runtime_qml/layers/qml_open_street_map_layer.h"
+#include "utility_qt/plugin_utility.h"
+
+namespace {
+
+void announceLayers() {
+    using namespace VorlRuntimeQt;
+    using Factory = QmlLayerFactory;
+    Factory::addWrapper<GroupLayer, QmlGroupLayer>(LayerType::Group);
+    Factory::addWrapper<KartixLocalTiledLayer, QmlKartixLocalTiledLayer>(
+        LayerType::KartixLocalTiled);
+    Factory::addWrapper<TiledMapServiceLayer, QmlKartixTiledMapServiceLayer>(
+        LayerType::KartixTiledMapService);
+    Factory::addWrapper<OpenStreetMapLayer, QmlOpenStreetMapLayer>(LayerType::OpenStreetMap);
+    Factory::addTypeName<QmlGroupLayer>();
+    Factory::addTypeName<QmlKartixLocalTiledLayer>();
+    Factory::addTypeName<QmlKartixTiledMapServiceLayer>();
+
+    QmlObjectFactory::addFactory(
+        [](const QString& typeName, const QVariantMap& json, QObject* parent) -> QObject* {
+            return Factory::isLayer(typeName) ? Factory::create(typeName, json, parent) : nullptr;
+        });
+}
+
+} // namespace
+
+void registerLayerTypes(const char* uri) {
+    using namespace PluginUtility;
+    registerUncreatableType<QmlLayer>(uri, "Layer");
+    registerUncreatableType<QmlLayerLegendInfo>(uri, "LayerLegendInfo");
+    registerUncreatableType<QmlLegendItemInfo>(uri, "LegendItemInfo");
+    registerUncreatableType<QmlGroupLayerBase>(uri, "GroupLayerBase");
+    registerType<QmlGroupLayer>(uri, "GroupLayer");
+    registerType<QmlTiledMapServiceLayer>(uri, "TiledMapServiceLayer");
+    registerType<QmlKartixTiledMapServiceLayer>(uri, "KartixTiledMapServiceLayer");
+    registerType<QmlOpenStreetMapLayer>(uri, "OpenStreetMapLayer");
+    registerType<QmlKartixLocalTiledLayer>(uri, "KartixLocalTiledLayer");
+    announceLayers();
+}

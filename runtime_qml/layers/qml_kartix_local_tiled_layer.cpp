@@ -1,0 +1,47 @@
+#include "runtime_qml/layers/qml_kartix_local_tiled_layer.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/file_utility.h"
+
+QmlKartixLocalTiledLayer::QmlKartixLocalTiledLayer(QObject* parent)
+    : QmlKartixLocalTiledLayer(new VorlRuntimeQt::KartixLocalTiledLayer, parent) {
+    ownRtLayer();
+}
+
+QmlKartixLocalTiledLayer::QmlKartixLocalTiledLayer(const QVariantMap& json, QObject* parent)
+    : QmlKartixLocalTiledLayer(parent) {
+    initializeProperties(json);
+}
+
+void QmlKartixLocalTiledLayer::setPath(const QString& path) {
+    rtLocalLayer()->setPath(FileUtility::resolvedPath(path, true));
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << path << ">>" << rtLocalLayer()->path();
+    rtLayer()->reinitialize(nullptr);
+    emit pathChanged();
+}
+
+void QmlKartixLocalTiledLayer::setServiceUrl(const QString& url) {
+    rtLayer()->setProperty("serviceUrl", url);
+    emit urlChanged();
+}
+
+void QmlKartixLocalTiledLayer::setBrightness(float value) {
+    if (value == brightness())
+        return;
+    rtLocalLayer()->setBrightness(value);
+    emit brightnessChanged();
+}
+
+void QmlKartixLocalTiledLayer::setContrast(float value) {
+    if (value == contrast())
+        return;
+    rtLocalLayer()->setContrast(value);
+    emit contrastChanged();
+}
+
+void QmlKartixLocalTiledLayer::setGamma(float value) {
+    if (value == gamma())
+        return;
+    rtLocalLayer()->setGamma(value);
+    emit gammaChanged();
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "runtime_qml/layers/qml_layer.h"
+#include "runtime_qt/map/layers/tiled/kartix_local_tiled_layer.h"
+
+// The QML type KartixLocalTiledLayer: a tile package, or a folder with a tile cache.
+class QmlKartixLocalTiledLayer : public QmlLayer {
+    Q_OBJECT
+    Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    Q_PROPERTY(QString url READ serviceUrl WRITE setServiceUrl NOTIFY urlChanged)
+    Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
+    Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
+    Q_PROPERTY(float gamma READ gamma WRITE setGamma NOTIFY gammaChanged)
+
+public:
+    explicit QmlKartixLocalTiledLayer(QObject* parent = nullptr);
+    QmlKartixLocalTiledLayer(VorlRuntimeQt::KartixLocalTiledLayer* layer, QObject* parent)
+        : QmlLayer(layer, parent) {}
+    // The JSON carries no path.
+    QmlKartixLocalTiledLayer(const QVariantMap& json, QObject* parent);
+
+    // May begin with a path variable. Writing opens the tiles, unless the layer is initialized.
+    QString path() const { return rtLocalLayer()->path(); }
+    void setPath(const QString& path);
+
+    // Where the tiles came from; only kept for the application.
+    QString serviceUrl() const { return rtLayer()->property("serviceUrl").toString(); }
+    void setServiceUrl(const QString& url);
+
+    // From -100 to 100.
+    float brightness() const { return rtLocalLayer()->brightness(); }
+    void setBrightness(float value);
+    float contrast() const { return rtLocalLayer()->contrast(); }
+    void setContrast(float value);
+    float gamma() const { return rtLocalLayer()->gamma(); }
+    void setGamma(float value);
+
+signals:
+    void pathChanged();
+    void brightnessChanged();
+    void contrastChanged();
+    void gammaChanged();
+
+private:
+    VorlRuntimeQt::KartixLocalTiledLayer* rtLocalLayer() const {
+        return static_cast<VorlRuntimeQt::KartixLocalTiledLayer*>(rtLayer());
+    }
+};

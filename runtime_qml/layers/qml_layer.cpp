@@ -1,0 +1,254 @@
+#include "runtime_qml/layers/qml_layer.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/map/qml_map.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/secret_utility.h"
+
+using VorlRuntimeQt::Layer;
+
+namespace {
+
+constexpr char thumbnailImageId[] = "thumbnail";
+
+} // namespace
+
+QmlLayer::QmlLayer(Layer* layer, QObject* parent)
+    : QmlObject(parent, wrapperCaching), QmlImageSource(this), m_layer(layer) {
+    // Not later: until then a script could still reach the layer through it.
+    connect(layer, &Layer::aboutToBeDestroyed, this, [this] { delete this; });
+    QmlLayer::connectSignals();
+}
+
+void QmlLayer::ownRtLayer() {
+    m_layer->setParent(this);
+    setupNewRtPtr(m_layer);
+}
+
+void QmlLayer::connectSignals() {
+    connect(m_layer, &Layer::layerCreateComplete, this, &QmlLayer::onLayerCreateComplete,
+            Qt::UniqueConnection);
+    connect(m_layer, &Layer::layerCreateError, this, &QmlLayer::onLayerCreateError,
+            Qt::UniqueConnection);
+    connect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress, Qt::UniqueConnection);
+}
+
+void QmlLayer::disconnectSignals() {
+    disconnect(m_layer, &Layer::layerCreateComplete, this, &QmlLayer::onLayerCreateComplete);
+    disconnect(m_layer, &Layer::layerCreateError, this, &QmlLayer::onLayerCreateError);
+    disconnect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress);
+}
+
+void QmlLayer::initializeProperties(const QVariantMap& properties) {
+    static constexpr const char* layerProperties[] = {
+        "name",    "description", "copyrightText", "opacity",
+        "visible", "minScale",    "maxScale",      "serviceDescription"};
+    for (const char* key : layerProperties) {
+        if (!properties.contains(key))
+            continue;
+        qCDebug(QML_LAYER) << Q_FUNC_INFO << "setProperty" << QString(key) << properties[key];
+        setProperty(key, properties[key]);
+    }
+}
+
+void QmlLayer::onLayerCreateComplete() {
+    updateThumbnail();
+    emit statusChanged();
+    emit descriptionChanged();
+    emit copyrightTextChanged();
+    emit serviceDescriptionChanged();
+    emit thumbnailUrlChanged();
+}
+
+void QmlLayer::onLayerCreateError(const QString& text) {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << metaObject()->className() << name()
+                       << SecretUtility::masked(text);
+    m_error = text;
+    emit statusChanged();
+}
+
+void QmlLayer::onLayerProgress(int percent) {
+    m_progress = percent / 100.0;
+    emit progressChanged();
+}
+
+QString QmlLayer::layerTypeString() const {
+    return QMetaEnum::fromType<QmlEnums::LayerType>().valueToKey(m_layer->type());
+}
+
+QString QmlLayer::statusString() const {
+    return QMetaEnum::fromType<QmlEnums::LayerStatus>().valueToKey(status());
+}
+
+void QmlLayer::initialize() {
+    const QmlEnums::LayerStatus former = status();
+    m_layer->initialize();
+    if (former == QmlEnums::LayerStatusErrored || former == QmlEnums::LayerStatusUninitialized)
+        emit statusChanged();
+}
+
+QmlUserCredentials* QmlLayer::credentials() const {
+    return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(m_layer->credentials());
+}
+
+void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials || status() == QmlEnums::LayerStatusInitializing)
+        return;
+    if (status() == QmlEnums::LayerStatusUninitialized)
+        m_layer->setCredentials(credentials->rtObject());
+    else
+        m_layer->reinitialize(credentials->rtObject());
+    emit credentialsChanged();
+}
+
+void QmlLayer::setName(const QString& text) {
+    if (text == name())
+        return;
+    m_layer->setName(text);
+    emit nameChanged();
+}
+
+void QmlLayer::setDescription(const QString& text) {
+    if (text == description())
+        return;
+    m_layer->setDescription(text);
+    emit descriptionChanged();
+}
+
+void QmlLayer::setCopyrightText(const QString& text) {
+    if (text == copyrightText())
+        return;
+    m_layer->setCopyrightText(text);
+    emit copyrightTextChanged();
+}
+
+void QmlLayer::setServiceDescription(const QString& text) {
+    if (text == serviceDescription())
+        return;
+    m_layer->setServiceDescription(text);
+    emit serviceDescriptionChanged();
+}
+
+void QmlLayer::setOpacity(double value) {
+    if (float(value) == float(opacity())) // the precision in which it is kept
+        return;
+    m_layer->setOpacity(value);
+    emit opacityChanged();
+}
+
+void QmlLayer::setVisible(bool value) {
+    if (value == visible())
+        return;
+    m_layer->setVisible(value);
+    emit visibleChanged();
+}
+
+void QmlLayer::setMinScale(double scale) {
+    if (scale == minScale())
+        return;
+    m_layer->setMinScale(scale);
+    emit minScaleChanged();
+}
+
+void QmlLayer::setMaxScale(double scale) {
+    if (scale == maxScale())
+        return;
+    m_layer->setMaxScale(scale);
+    emit maxScaleChanged();
+}
+
+QmlEnvelope* QmlLayer::extent() const {
+    return newScriptObject<QmlEnvelope>(m_layer->extent());
+}
+
+QmlEnvelope* QmlLayer::fullExtent() const {
+    return newScriptObject<QmlEnvelope>(m_layer->fullExtent());
+}
+
+QmlSpatialReference* QmlLayer::spatialReference() const {
+    return newScriptObject<QmlSpatialReference>(m_layer->spatialReference());
+}
+
+QmlSpatialReference* QmlLayer::defaultSpatialReference() const {
+    return newScriptObject<QmlSpatialReference>(m_layer->defaultSpatialReference());
+}
+
+QUrl QmlLayer::thumbnail() {
+    updateThumbnail();
+    return requestImageUrl(thumbnailImageId);
+}
+
+void QmlLayer::setThumbnail(const QUrl& url) {
+    const QString path = FileUtility::resolvedPath(url, true);
+    const QImage image(path);
+    if (image.isNull()) {
+        qCWarning(QML_LAYER) << Q_FUNC_INFO << "Failed to load image" << SecretUtility::masked(url)
+                             << path;
+        raiseError(QmlEnums::CategoryProperty, QString("Error loading image from:%1").arg(path));
+        return;
+    }
+    m_layer->setThumbnail(image);
+    updateThumbnail();
+    emit thumbnailUrlChanged();
+}
+
+void QmlLayer::updateThumbnail() {
+    const QImage image = m_layer->thumbnail();
+    if (image == m_thumbnail)
+        return;
+    const auto lock = QmlImageProvider::lockSources();
+    m_thumbnail = image;
+    markImagesChanged();
+}
+
+QImage QmlLayer::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
+    if (id != thumbnailImageId)
+        return defaultImage(id, size, requestedSize);
+    *size = m_thumbnail.size();
+    return m_thumbnail;
+}
+
+QQmlListProperty<QmlLayerLegendInfo> QmlLayer::legend() {
+    using List = QQmlListProperty<QmlLayerLegendInfo>;
+    static constexpr auto layer = [](List* list) { return static_cast<QmlLayer*>(list->object); };
+
+    if (m_legend.isEmpty()) {
+        const QPointer<QmlLayer> alive(this);
+        const auto entries = m_layer->legend().layerLegendInfos();
+        if (!alive)
+            return {};
+        m_legend = entries;
+        qCDebug(QML_LAYER) << Q_FUNC_INFO << "count=" << m_legend.size();
+    }
+    return {this, nullptr, [](List* list) { return layer(list)->m_legend.size(); },
+            [](List* list, int index) { return layer(list)->legendAt(index); }};
+}
+
+QmlLayerLegendInfo* QmlLayer::legendAt(int index) const {
+    auto* info = newScriptObject<QmlLayerLegendInfo>(m_legend.value(index));
+    info->setImageProvider(imageProvider());
+    return info;
+}
+
+QmlMap* QmlLayer::map() const {
+    return QmlMap::of(m_layer->map());
+}
+
+bool QmlLayer::move(QmlEnums::MoveOperation operation) {
+    VorlRuntimeQt::Map* map = m_layer->map();
+    const int index = map ? map->layers().indexOf(m_layer) : -1;
+    if (index < 0)
+        return false;
+    const int last = map->layerCount() - 1;
+    switch (operation) {
+    case QmlEnums::MoveOperationUp:
+        return index < last && map->moveLayer(index, index + 1);
+    case QmlEnums::MoveOperationDown:
+        return index > 0 && map->moveLayer(index, index - 1);
+    case QmlEnums::MoveOperationToTop:
+        return index < last && map->moveLayer(index, last);
+    case QmlEnums::MoveOperationToBottom:
+        return index > 0 && map->moveLayer(index, 0);
+    }
+    return false;
+}

@@ -1,0 +1,164 @@
+#pragma once
+
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/geometry/qml_envelope.h"
+#include "runtime_qml/layers/qml_legend_info.h"
+#include "runtime_qt/map/layers/layer.h"
+
+class QmlMap;
+
+// The QML type Layer: what all layers share. A runtime layer has at most one wrapper, which never
+// outlives it. A concrete kind has three constructors, and is announced to QmlLayerFactory:
+//
+//     QmlSome(Some* layer, QObject* parent) : QmlLayer(layer, parent) {}
+//     explicit QmlSome(QObject* parent = nullptr) : QmlSome(new Some, parent) { ownRtLayer(); }
+//     QmlSome(const QVariantMap& json, QObject* parent) : QmlSome(parent) {
+//         initializeProperties(json);
+//     }
+class QmlLayer : public QmlObject, public QmlImageSource {
+    Q_OBJECT
+    Q_PROPERTY(QmlEnums::LayerType layerType READ layerType CONSTANT)
+    Q_PROPERTY(QString layerTypeString READ layerTypeString CONSTANT)
+    Q_PROPERTY(QString error READ errorText NOTIFY statusChanged)
+    Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
+    Q_PROPERTY(QmlEnums::LayerStatus status READ status NOTIFY statusChanged)
+    Q_PROPERTY(QString statusString READ statusString)
+    Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
+    Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
+    Q_PROPERTY(
+        QString copyrightText READ copyrightText WRITE setCopyrightText NOTIFY copyrightTextChanged)
+    Q_PROPERTY(double opacity READ opacity WRITE setOpacity NOTIFY opacityChanged)
+    Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
+    Q_PROPERTY(double minScale READ minScale WRITE setMinScale NOTIFY minScaleChanged)
+    Q_PROPERTY(double maxScale READ maxScale WRITE setMaxScale NOTIFY maxScaleChanged)
+    Q_PROPERTY(double resolution READ resolution)
+    Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
+    Q_PROPERTY(QList<double> resolutionList READ resolutionList)
+    Q_PROPERTY(QString serviceDescription READ serviceDescription WRITE setServiceDescription NOTIFY
+                   serviceDescriptionChanged)
+    Q_PROPERTY(QString url READ url NOTIFY urlChanged)
+    Q_PROPERTY(QmlEnvelope* extent READ extent)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference)
+    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference)
+    Q_PROPERTY(QmlMap* map READ map CONSTANT)
+    Q_PROPERTY(QUrl thumbnail READ thumbnail WRITE setThumbnail NOTIFY thumbnailUrlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
+    Q_PROPERTY(QQmlListProperty<QmlLayerLegendInfo> legend READ legend NOTIFY legendChanged)
+
+public:
+    static constexpr WrapperCaching wrapperCaching = WrapperCachingEnabled;
+
+    ~QmlLayer() override { unregisterImageSource(); }
+
+    // Never null.
+    VorlRuntimeQt::Layer* rtLayer() const { return m_layer; }
+    QObject* rtObject() const override { return m_layer; }
+
+    QmlEnums::LayerType layerType() const { return QmlEnums::LayerType(m_layer->layerType()); }
+    QString layerTypeString() const;
+    bool isLayerType(VorlRuntimeQt::LayerType type) const { return m_layer->layerType() == type; }
+    int layerId() const { return m_layer->layerId(); }
+    QString url() const { return m_layer->url(); }
+
+    Q_INVOKABLE void initialize();
+    QmlEnums::LayerStatus status() const { return QmlEnums::LayerStatus(m_layer->status()); }
+    QString statusString() const;
+    // Of the last initialisation that failed, also after one has succeeded.
+    QString errorText() const { return m_error; }
+    // From 0 to 1.
+    double progress() const { return m_progress; }
+
+    // A layer that has failed tries again with them; one that is initializing ignores them.
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+
+    QString name() const { return m_layer->name(); }
+    void setName(const QString& text);
+    QString description() const { return m_layer->description(); }
+    void setDescription(const QString& text);
+    QString copyrightText() const { return m_layer->copyrightText(); }
+    void setCopyrightText(const QString& text);
+    QString serviceDescription() const { return m_layer->serviceDescription(); }
+    void setServiceDescription(const QString& text);
+
+    double opacity() const { return m_layer->opacity(); }
+    void setOpacity(double value);
+    bool visible() const { return m_layer->visible(); }
+    void setVisible(bool value);
+    double minScale() const { return m_layer->minScale(); }
+    void setMinScale(double scale);
+    double maxScale() const { return m_layer->maxScale(); }
+    void setMaxScale(double scale);
+
+    double resolution() const { return m_layer->resolution(); }
+    QList<double> resolutionList() const { return m_layer->resolutionList(); }
+    QmlEnvelope* extent() const;
+    virtual QmlEnvelope* fullExtent() const;
+    QmlSpatialReference* spatialReference() const;
+    QmlSpatialReference* defaultSpatialReference() const;
+
+    // Read as a URL of the image provider; written as that of a file or a resource.
+    QUrl thumbnail();
+    void setThumbnail(const QUrl& url);
+    QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
+
+    // Until it has entries, a read may wait for the service in an event loop of its own.
+    QQmlListProperty<QmlLayerLegendInfo> legend();
+
+    // The item that shows the layer, or null.
+    QmlMap* map() const;
+
+    // Within the map's own layers. False if it is not one of them, or at that end already.
+    bool move(QmlEnums::MoveOperation operation);
+    Q_INVOKABLE bool moveUp() { return move(QmlEnums::MoveOperationUp); }
+    Q_INVOKABLE bool moveDown() { return move(QmlEnums::MoveOperationDown); }
+    Q_INVOKABLE bool moveToTop() { return move(QmlEnums::MoveOperationToTop); }
+    Q_INVOKABLE bool moveToBottom() { return move(QmlEnums::MoveOperationToBottom); }
+
+signals:
+    void progressChanged();
+    void statusChanged();
+    void layerIdChanged();
+    void urlChanged();
+    void visibleChanged();
+    void nameChanged();
+    void descriptionChanged();
+    void copyrightTextChanged();
+    void opacityChanged();
+    void minScaleChanged();
+    void maxScaleChanged();
+    void serviceDescriptionChanged();
+    void thumbnailUrlChanged();
+    void credentialsChanged();
+    void legendChanged();
+
+protected:
+    // `layer` is not null, and stays its owner's.
+    QmlLayer(VorlRuntimeQt::Layer* layer, QObject* parent);
+
+    // For the constructor that has made the runtime layer: it goes with the wrapper.
+    void ownRtLayer();
+
+    // Connecting twice does no harm. The constructor has connected the signals of this class.
+    virtual void connectSignals();
+    virtual void disconnectSignals();
+
+    // Applies the keys that the JSON of any layer may have.
+    virtual void initializeProperties(const QVariantMap& properties);
+
+    virtual void onLayerCreateComplete();
+    void onLayerCreateError(const QString& text);
+    void onLayerProgress(int percent);
+
+private:
+    void updateThumbnail();
+    QmlLayerLegendInfo* legendAt(int index) const;
+
+    VorlRuntimeQt::Layer* const m_layer;
+    double m_progress = 0;
+    QString m_error;
+    QList<VorlRuntimeQt::LayerLegendInfo> m_legend;
+    QImage m_thumbnail; // for the image-loading thread, which must not touch the layer
+};

@@ -1,0 +1,55 @@
+#include "runtime_qml/layers/qml_legend_info.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/json_utility.h"
+
+namespace {
+
+constexpr char legendItemImageId[] = "legendItem";
+
+} // namespace
+
+void QmlLegendItemInfo::setJson(const QVariantMap& json) {
+    const auto lock = QmlImageProvider::lockSources();
+    m_item.fromJson(JsonUtility::toString(json));
+    markImagesChanged();
+}
+
+QUrl QmlLegendItemInfo::image() const {
+    const QUrl url = requestImageUrl(legendItemImageId);
+    qCDebug(QML_LAYER) << "LegendItemInfo image url:" << url;
+    return url;
+}
+
+QImage QmlLegendItemInfo::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
+    if (id != legendItemImageId)
+        return defaultImage(id, size, requestedSize);
+    *size = m_item.image().size();
+    return m_item.image();
+}
+
+void QmlLayerLegendInfo::setJson(const QVariantMap& json) {
+    m_info.fromJson(JsonUtility::toString(json), {});
+    m_items.clear();
+    emit legendItemsChanged();
+}
+
+QQmlListProperty<QmlLegendItemInfo> QmlLayerLegendInfo::legendItems() {
+    using List = QQmlListProperty<QmlLegendItemInfo>;
+    static constexpr auto info = [](List* list) {
+        return static_cast<QmlLayerLegendInfo*>(list->object);
+    };
+
+    if (m_items.isEmpty()) {
+        m_items = m_info.legendItemInfos();
+        qCDebug(QML_LAYER) << Q_FUNC_INFO << "count=" << m_items.size();
+    }
+    return {this, nullptr, [](List* list) { return info(list)->m_items.size(); },
+            [](List* list, int index) { return info(list)->legendItemAt(index); }};
+}
+
+QmlLegendItemInfo* QmlLayerLegendInfo::legendItemAt(int index) const {
+    auto* item = newScriptObject<QmlLegendItemInfo>(m_items.value(index));
+    item->setImageProvider(imageProvider());
+    return item;
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "runtime_qml/base/qml_object.h"
+#include "runtime_qml/images/qml_image_source.h"
+#include "runtime_qt/services/legend_info.h"
+
+#include <QQmlListProperty>
+
+// The QML type LegendItemInfo: a copy of one swatch. The URL of its image works while it lives.
+class QmlLegendItemInfo : public QmlObject, public QmlImageSource {
+    Q_OBJECT
+    Q_PROPERTY(QString contentType READ contentType CONSTANT)
+    Q_PROPERTY(QString label READ label CONSTANT)
+    Q_PROPERTY(QStringList values READ values CONSTANT)
+    Q_PROPERTY(QUrl image READ image CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    explicit QmlLegendItemInfo(const VorlRuntimeQt::LegendItemInfo& item, QObject* parent = nullptr)
+        : QmlObject(parent), QmlImageSource(this), m_item(item) {}
+    ~QmlLegendItemInfo() override { unregisterImageSource(); }
+
+    QString toJsonString() const override { return m_item.toJson(); }
+    void setJson(const QVariantMap& json) override;
+
+    QString contentType() const { return m_item.contentType(); }
+    QString label() const { return m_item.label(); }
+    QStringList values() const { return m_item.values(); }
+    QUrl image() const;
+
+    QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
+
+private:
+    VorlRuntimeQt::LegendItemInfo m_item;
+};
+
+// The QML type LayerLegendInfo: a copy of the legend of one sub-layer. It is an image source only
+// to pass its provider on to its swatches.
+class QmlLayerLegendInfo : public QmlObject, public QmlImageSource {
+    Q_OBJECT
+    Q_PROPERTY(int layerId READ layerId)
+    Q_PROPERTY(QString layerName READ layerName)
+    Q_PROPERTY(QString layerType READ layerType)
+    Q_PROPERTY(double minScale READ minScale)
+    Q_PROPERTY(double maxScale READ maxScale)
+    Q_PROPERTY(
+        QQmlListProperty<QmlLegendItemInfo> legendItems READ legendItems NOTIFY legendItemsChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    explicit QmlLayerLegendInfo(const VorlRuntimeQt::LayerLegendInfo& info,
+                                QObject* parent = nullptr)
+        : QmlObject(parent), QmlImageSource(this), m_info(info) {}
+    ~QmlLayerLegendInfo() override { unregisterImageSource(); }
+
+    QString toJsonString() const override { return m_info.toJson(); }
+    void setJson(const QVariantMap& json) override;
+
+    int layerId() const { return m_info.layerId(); }
+    QString layerName() const { return m_info.layerName(); }
+    QString layerType() const { return m_info.layerType(); }
+    double minScale() const { return m_info.minScale(); }
+    double maxScale() const { return m_info.maxScale(); }
+    QQmlListProperty<QmlLegendItemInfo> legendItems();
+
+    QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override {
+        return defaultImage(id, size, requestedSize);
+    }
+
+signals:
+    void legendItemsChanged();
+
+private:
+    QmlLegendItemInfo* legendItemAt(int index) const;
+
+    VorlRuntimeQt::LayerLegendInfo m_info;
+    QList<VorlRuntimeQt::LegendItemInfo> m_items;
+};

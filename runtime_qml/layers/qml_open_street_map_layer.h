@@ -1,0 +1,53 @@
+#pragma once
+
+#include "runtime_qml/layers/qml_tiled_map_service_layer.h"
+#include "runtime_qt/map/layers/tiled/open_street_map_layer.h"
+
+// The QML type OpenStreetMapLayer. Its servers, zoom range and attribution can be written only
+// until it begins to initialize. OpenStreetMap's own servers, which a new layer uses, require that
+// the application shows the attribution.
+class QmlOpenStreetMapLayer : public QmlTiledMapServiceLayer {
+    Q_OBJECT
+    Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
+    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference)
+    Q_PROPERTY(QStringList tileServerUrls READ tileServerUrls WRITE setTileServerUrls NOTIFY
+                   tileServerUrlsChanged)
+    Q_PROPERTY(QString attributionText READ attributionText WRITE setAttributionText NOTIFY
+                   attributionTextChanged)
+    Q_PROPERTY(int minZoomLevel READ minZoomLevel WRITE setMinZoomLevel NOTIFY minZoomLevelChanged)
+    Q_PROPERTY(int maxZoomLevel READ maxZoomLevel WRITE setMaxZoomLevel NOTIFY maxZoomLevelChanged)
+
+public:
+    explicit QmlOpenStreetMapLayer(QObject* parent = nullptr);
+    QmlOpenStreetMapLayer(VorlRuntimeQt::OpenStreetMapLayer* layer, QObject* parent)
+        : QmlTiledMapServiceLayer(layer, parent) {}
+
+    QStringList tileServerUrls() const { return rtStreetLayer()->tileServerUrls(); }
+    void setTileServerUrls(const QStringList& urls);
+    QString attributionText() const { return rtStreetLayer()->attributionText(); }
+    void setAttributionText(const QString& text);
+    // From 0 to 23. The two change places where the maximum would be the lower.
+    int minZoomLevel() const { return rtStreetLayer()->minZoomLevel(); }
+    void setMinZoomLevel(int level);
+    int maxZoomLevel() const { return rtStreetLayer()->maxZoomLevel(); }
+    void setMaxZoomLevel(int level);
+
+    Q_INVOKABLE void refresh() { rtStreetLayer()->refresh(); }
+    // Replaces "{KEY}" in the servers' URLs, for good.
+    Q_INVOKABLE void setKey(const QString& key) { rtStreetLayer()->setKey(key); }
+
+signals:
+    void tileServerUrlsChanged();
+    void attributionTextChanged();
+    void minZoomLevelChanged();
+    void maxZoomLevelChanged();
+
+private:
+    VorlRuntimeQt::OpenStreetMapLayer* rtStreetLayer() const {
+        return static_cast<VorlRuntimeQt::OpenStreetMapLayer*>(rtLayer());
+    }
+
+    // False when it is too late.
+    bool configure(const QStringList& urls, int minLevel, int maxLevel, const QString& attribution);
+};

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "runtime_qml/layers/qml_layer.h"
+#include "runtime_qml/services/qml_tile_info.h"
+#include "runtime_qt/map/layers/tiled/tiled_map_service_layer.h"
+
+// The QML type TiledMapServiceLayer: the base of the layers that fetch tiles, and by itself a layer
+// whose tiles a script supplies. That describes the tiling scheme, the full extent and the default
+// spatial reference before the layer is initialized, and answers `requestTile` with `setTile`.
+class QmlTiledMapServiceLayer : public QmlLayer {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
+    Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
+    Q_PROPERTY(float gamma READ gamma WRITE setGamma NOTIFY gammaChanged)
+    Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo WRITE setTileInfo NOTIFY tileInfoChanged)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
+    Q_PROPERTY(QmlEnvelope* initialExtent READ initialExtent WRITE setInitialExtent NOTIFY
+                   initialExtentChanged)
+    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference WRITE
+                   setDefaultSpatialReference NOTIFY defaultSpatialReferenceChanged)
+
+public:
+    explicit QmlTiledMapServiceLayer(QObject* parent = nullptr);
+    QmlTiledMapServiceLayer(VorlRuntimeQt::TiledMapServiceLayer* layer, QObject* parent);
+
+    VorlRuntimeQt::TiledMapServiceLayer* rtTiledMapServiceLayer() const {
+        return static_cast<VorlRuntimeQt::TiledMapServiceLayer*>(rtLayer());
+    }
+
+    void classBegin() override;
+    void componentComplete() override;
+
+    // Has an effect only while the layer is uninitialized.
+    void setUrl(const QString& text);
+
+    // From -100 to 100.
+    float brightness() const { return rtTiledMapServiceLayer()->brightness(); }
+    void setBrightness(float value);
+    float contrast() const { return rtTiledMapServiceLayer()->contrast(); }
+    void setContrast(float value);
+    float gamma() const { return rtTiledMapServiceLayer()->gamma(); }
+    void setGamma(float value);
+
+    // Copies, both ways. Null stands for an empty value.
+    QmlTileInfo* tileInfo() const;
+    void setTileInfo(QmlTileInfo* info);
+    void setFullExtent(QmlEnvelope* extent);
+    QmlEnvelope* initialExtent() const;
+    void setInitialExtent(QmlEnvelope* extent);
+    void setDefaultSpatialReference(QmlSpatialReference* reference);
+
+    // Has all tiles asked for anew.
+    Q_INVOKABLE void clearTiles() { rtTiledMapServiceLayer()->clearTiles(); }
+    // The picture is a file or on a server; an empty URL leaves the tile blank.
+    Q_INVOKABLE void setTile(int level, int col, int row, const QUrl& url) {
+        rtTiledMapServiceLayer()->setTile(level, col, row, url);
+    }
+
+signals:
+    void brightnessChanged();
+    void contrastChanged();
+    void gammaChanged();
+    void tileInfoChanged();
+    void fullExtentChanged();
+    void initialExtentChanged();
+    void defaultSpatialReferenceChanged();
+    void requestTile(int level, int col, int row);
+    void cancelTile(int level, int col, int row);
+
+protected:
+    void connectSignals() override;
+    // Only those about tiles.
+    void disconnectSignals() override;
+
+private:
+    DeclaredValues m_declared;
+};
+
+// The QML type KartixTiledMapServiceLayer: a cached map service, which describes its own tiles.
+class QmlKartixTiledMapServiceLayer : public QmlTiledMapServiceLayer {
+    Q_OBJECT
+    Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
+    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference)
+
+public:
+    explicit QmlKartixTiledMapServiceLayer(QObject* parent = nullptr);
+    QmlKartixTiledMapServiceLayer(VorlRuntimeQt::TiledMapServiceLayer* layer, QObject* parent)
+        : QmlTiledMapServiceLayer(layer, parent) {}
+    QmlKartixTiledMapServiceLayer(const QVariantMap& json, QObject* parent);
+};

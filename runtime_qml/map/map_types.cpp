@@ -1,0 +1,14 @@
+#include "runtime_qml/map/map_types.h"
+
+#include "runtime_qml/map/qml_map.h"
+#include "utility_qt/plugin_utility.h"
+
+void registerMapTypes(const char* uri) {
+    using namespace PluginUtility;
+    registerType<QmlMap>(uri, "Map");
+    registerUncreatableType<QmlInputEvent>(uri, "InputEvent");
+    registerUncreatableType<QmlMouseEvent>(uri, "MouseEvent");
+    registerUncreatableType<QmlWheelEvent>(uri, "WheelEvent");
+    registerUncreatableType<QmlKeyEvent>(uri, "KeyEvent");
+    registerType<QmlResolutionList>(uri, "ResolutionList");
+}

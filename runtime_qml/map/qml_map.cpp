@@ -1,0 +1,194 @@
+#include "runtime_qml/map/qml_map.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qt/map/view/map_quick_item.h"
+
+namespace {
+
+constexpr char mapItemProperty[] = "QmlMap";
+
+} // namespace
+
+QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
+    setFlag(ItemHasContents);
+    create();
+}
+
+QmlMap::~QmlMap() {
+    QQuickItem* view = m_view;
+    tearDown();
+    // The view deletes a map without a parent, and knows when that has to wait.
+    if (view)
+        m_map->setParent(nullptr);
+    delete view;
+}
+
+QmlMap* QmlMap::of(const VorlRuntimeQt::Map* map) {
+    return map ? map->property(mapItemProperty).value<QmlMap*>() : nullptr;
+}
+
+void QmlMap::create() {
+    using VorlRuntimeQt::Map;
+
+    // With a parent the map outlives the window's OpenGL context, so scripts can still use it.
+    m_map = new Map(this);
+    m_map->setProperty(mapItemProperty, QVariant::fromValue(this));
+    m_view = VorlRuntimeQt::MapQuickItem::create(m_map, this);
+    connect(m_map, &Map::mapReady, this, &QmlMap::onMapReady);
+    connect(m_map, &Map::extentChanged, this, &QmlMap::onExtentChanged);
+    connectInput();
+    if (m_view) {
+        if (QQuickItem* bottom = childItems().constFirst(); bottom != m_view)
+            m_view->stackBefore(bottom);
+        m_view->setSize(size());
+    }
+    setStatus(QmlEnums::MapStatusUninitialized);
+}
+
+// Leaves the runtime map readable, and it and its view for the caller to dispose of.
+void QmlMap::tearDown() {
+    disconnect(m_map, nullptr, this, nullptr);
+    m_map->setProperty(mapItemProperty, QVariant());
+    m_map->removeAll();
+    if (QQuickItem* view = std::exchange(m_view, nullptr))
+        view->setParentItem(nullptr);
+    delete m_spatialReference;
+    m_resolutionList = nullptr;
+    m_pendingExtent.reset();
+    m_pendingFullExtent.reset();
+    setStatus(QmlEnums::MapStatusUninitialized);
+}
+
+void QmlMap::reset() {
+    // Not at once: this may be a handler of an event that the view is being given.
+    if (m_view) {
+        connect(m_view, &QObject::destroyed, m_map, &QObject::deleteLater);
+        m_view->deleteLater();
+    } else {
+        m_map->deleteLater();
+    }
+    tearDown();
+    delete m_spatialReference; // a handler of the status may have read the old map's
+    create();
+    emit spatialReferenceChanged();
+    emitLayersChanged();
+}
+
+void QmlMap::classBegin() {
+    m_declared.begin();
+    QQuickItem::classBegin();
+    qCDebug(QML_MAP) << Q_FUNC_INFO;
+}
+
+void QmlMap::componentComplete() {
+    m_declared.complete();
+    QQuickItem::componentComplete();
+    qCDebug(QML_MAP) << Q_FUNC_INFO;
+    if (m_declaredLayers.isEmpty())
+        return;
+    qCDebug(QML_MAP) << Q_FUNC_INFO << "Adding" << m_declaredLayers.size() << "declared layer(s)";
+    for (const QPointer<QmlLayer>& layer : std::exchange(m_declaredLayers, {}))
+        addLayer(layer);
+}
+
+void QmlMap::geometryChanged(const QRectF& geometry, const QRectF& oldGeometry) {
+    if (m_view)
+        m_view->setSize(size());
+    QQuickItem::geometryChanged(geometry, oldGeometry);
+}
+
+void QmlMap::setPropertyNullWarning(const char* propertyName) const {
+    qCWarning(QML_MAP) << "Null value" << (m_declared.isDeclaring() ? "declaration" : "assignment")
+                       << ": objectType=" << objectType() << "propertyName=" << propertyName;
+}
+
+void QmlMap::setStatus(QmlEnums::MapStatus status) {
+    m_status = status;
+    emit statusChanged();
+}
+
+void QmlMap::onMapReady() {
+    delete m_spatialReference;
+    applyPendingExtents();
+    setStatus(QmlEnums::MapStatusReady);
+    emit spatialReferenceChanged();
+    emit extentChanged();
+    emit mapScaleChanged();
+}
+
+void QmlMap::onExtentChanged() {
+    emit extentChanged();
+    emit mapScaleChanged();
+    emit mapRotationChanged();
+}
+
+QQmlListProperty<QObject> QmlMap::objects() {
+    using List = QQmlListProperty<QObject>;
+    return {this,
+            nullptr,
+            [](List* list, QObject* object) {
+                static_cast<QmlMap*>(list->object)->appendObject(object);
+            },
+            [](List*) {
+                qCDebug(QML_MAP) << Q_FUNC_INFO;
+                return 0;
+            },
+            [](List*, int index) -> QObject* {
+                qCDebug(QML_MAP) << Q_FUNC_INFO << index;
+                return nullptr;
+            },
+            [](List*) { qCDebug(QML_MAP) << Q_FUNC_INFO; }};
+}
+
+void QmlMap::appendObject(QObject* object) {
+    if (auto* layer = qobject_cast<QmlLayer*>(object)) {
+        if (m_declared.isDeclaring())
+            m_declaredLayers.append(layer);
+        else
+            m_map->addLayer(layer->rtLayer());
+    } else if (auto* item = qobject_cast<QQuickItem*>(object)) {
+        item->setParentItem(this);
+    } else if (object) {
+        object->setParent(this);
+    }
+}
+
+QmlSpatialReference* QmlMap::spatialReference() {
+    if (!m_spatialReference)
+        m_spatialReference = new QmlSpatialReference(m_map->spatialReference(), this);
+    return m_spatialReference;
+}
+
+QmlResolutionList* QmlMap::resolutionList() {
+    if (!m_resolutionList)
+        m_resolutionList = new QmlResolutionList(*m_map->resolutionList(), this);
+    return m_resolutionList;
+}
+
+QmlTimeExtent* QmlMap::timeInterval() const {
+    if (!m_timeInterval || !m_map->timeInterval())
+        return nullptr;
+    return QmlObject::newScriptObject<QmlTimeExtent>(*m_timeInterval);
+}
+
+void QmlMap::setTimeInterval(QmlTimeExtent* interval) {
+    if (!interval)
+        setPropertyNullWarning("timeInterval");
+    m_declared.note("timeInterval", this, &QmlMap::setTimeInterval, interval);
+    const auto former = // for as long as the layers point to it
+        std::exchange(m_timeInterval, interval ? std::optional(interval->held()) : std::nullopt);
+    m_map->setTimeInterval(interval ? interval->rtObject() : nullptr);
+    emit timeIntervalChanged();
+}
+
+void QmlMap::setHidingNoDataTiles(bool hiding) {
+    if (hiding == hidingNoDataTiles())
+        return;
+    try {
+        m_map->setHidingNoDataTiles(hiding);
+    } catch (const std::exception& refusal) {
+        qCCritical(QML_MAP) << Q_FUNC_INFO << refusal.what();
+        return;
+    }
+    emit hidingNoDataTilesChanged();
+}

@@ -1,0 +1,294 @@
+#pragma once
+
+#include "runtime_qml/base/declared_values.h"
+#include "runtime_qml/geometry/qml_multi_path.h"
+#include "runtime_qml/map/qml_input_events.h"
+#include "runtime_qml/map/qml_resolution_list.h"
+#include "runtime_qml/services/qml_time_extent.h"
+#include "runtime_qt/map/map.h"
+
+#include <QQuickItem>
+
+#include <optional>
+
+// The QML type Map: the item that shows a map. Layers declared inside it are added, the first at
+// the bottom, once it is complete; other items are drawn above it. It is ready when it has a size
+// and a spatial reference, which is that of its first layer.
+//
+// The settings are the runtime map's, whose header explains them. Screen points are the item's own
+// pixels. Every geometry that it gives is new, and the script's.
+class QmlMap : public QQuickItem {
+    Q_OBJECT
+    Q_CLASSINFO("DefaultProperty", "objects")
+    Q_PROPERTY(QString objectType READ objectType CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QObject> objects READ objects)
+    Q_PROPERTY(QmlEnums::MapStatus status READ status NOTIFY statusChanged)
+    Q_PROPERTY(QString mapUnits READ mapUnits NOTIFY statusChanged)
+    Q_PROPERTY(
+        QmlSpatialReference* spatialReference READ spatialReference NOTIFY spatialReferenceChanged)
+    Q_PROPERTY(QmlResolutionList* resolutionList READ resolutionList CONSTANT)
+    Q_PROPERTY(QmlTimeExtent* timeInterval READ timeInterval WRITE setTimeInterval NOTIFY
+                   timeIntervalChanged)
+    Q_PROPERTY(bool hidingNoDataTiles READ hidingNoDataTiles WRITE setHidingNoDataTiles NOTIFY
+                   hidingNoDataTilesChanged)
+
+    Q_PROPERTY(QQmlListProperty<QmlLayer> layers READ layers NOTIFY layersChanged)
+    Q_PROPERTY(int layerCount READ layerCount NOTIFY layerCountChanged)
+    Q_PROPERTY(QStringList layerNames READ layerNames)
+
+    Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
+    Q_PROPERTY(QmlPolygon* visibleExtent READ visibleExtent NOTIFY extentChanged)
+    Q_PROPERTY(double resolution READ resolution NOTIFY extentChanged)
+    Q_PROPERTY(double mapScale READ mapScale WRITE setMapScale NOTIFY mapScaleChanged)
+    Q_PROPERTY(double minMapScale READ minMapScale WRITE setMinMapScale NOTIFY minMapScaleChanged)
+    Q_PROPERTY(double maxMapScale READ maxMapScale WRITE setMaxMapScale NOTIFY maxMapScaleChanged)
+    Q_PROPERTY(double mapRotation READ mapRotation WRITE setMapRotation NOTIFY mapRotationChanged)
+    Q_PROPERTY(bool wrapAroundEnabled READ wrapAroundEnabled WRITE setWrapAroundEnabled NOTIFY
+                   wrapAroundEnabledChanged)
+    Q_PROPERTY(bool vorlLogoVisible READ vorlLogoVisible WRITE setVorlLogoVisible NOTIFY
+                   vorlLogoVisibleChanged)
+
+    Q_PROPERTY(QmlEnums::AnimationMode animationMode READ animationMode WRITE setAnimationMode
+                   NOTIFY animationModeChanged)
+    Q_PROPERTY(QmlEnums::MouseWheelZoomDirection wheelZoomDirection READ wheelZoomDirection WRITE
+                   setWheelZoomDirection NOTIFY wheelZoomDirectionChanged)
+    Q_PROPERTY(bool panAnimationEnabled READ panAnimationEnabled WRITE setPanAnimationEnabled NOTIFY
+                   panAnimationEnabledChanged)
+    Q_PROPERTY(double animationDuration READ animationDuration WRITE setAnimationDuration NOTIFY
+                   animationDurationChanged)
+    Q_PROPERTY(int panTolerance READ panTolerance WRITE setPanTolerance NOTIFY panToleranceChanged)
+    Q_PROPERTY(bool panToleranceEnabled READ panToleranceEnabled WRITE setPanToleranceEnabled NOTIFY
+                   panToleranceEnabledChanged)
+    Q_PROPERTY(bool zoomSnapEnabled READ zoomSnapEnabled WRITE setZoomSnapEnabled NOTIFY
+                   zoomSnapEnabledChanged)
+    Q_PROPERTY(bool rotationByPinchingEnabled READ rotationByPinchingEnabled WRITE
+                   setRotationByPinchingEnabled NOTIFY rotationByPinchingEnabledChanged)
+    Q_PROPERTY(bool zoomByPinchingEnabled READ zoomByPinchingEnabled WRITE setZoomByPinchingEnabled
+                   NOTIFY zoomByPinchingEnabledChanged)
+    Q_PROPERTY(bool magnifierOnPressAndHoldEnabled READ magnifierOnPressAndHoldEnabled WRITE
+                   setMagnifierOnPressAndHoldEnabled NOTIFY magnifierOnPressAndHoldEnabledChanged)
+    Q_PROPERTY(bool mapPanningByMagnifierEnabled READ mapPanningByMagnifierEnabled WRITE
+                   setMapPanningByMagnifierEnabled NOTIFY mapPanningByMagnifierEnabledChanged)
+    Q_PROPERTY(bool keyboardEnabled READ keyboardEnabled WRITE setKeyboardEnabled NOTIFY
+                   keyboardEnabledChanged)
+
+public:
+    explicit QmlMap(QQuickItem* parent = nullptr);
+    ~QmlMap() override;
+
+    // Never null; another one after `reset`.
+    VorlRuntimeQt::Map* rtMap() const { return m_map; }
+    // The item of a runtime map, or null.
+    static QmlMap* of(const VorlRuntimeQt::Map* map);
+
+    // Starts over without layers, and with all settings at their defaults.
+    Q_INVOKABLE void reset();
+    Q_INVOKABLE void refresh() { m_map->refresh(); }
+
+    QString objectType() const { return QStringLiteral("Map"); }
+    // Takes what is declared inside the map, and reads as empty.
+    QQmlListProperty<QObject> objects();
+    QmlEnums::MapStatus status() const { return m_status; }
+    QString mapUnits() const { return m_map->mapUnits(); }
+    // The same object until the map becomes ready, or is reset.
+    QmlSpatialReference* spatialReference();
+    // A copy, taken at the first read.
+    QmlResolutionList* resolutionList();
+    // Null for all time.
+    QmlTimeExtent* timeInterval() const;
+    void setTimeInterval(QmlTimeExtent* interval);
+    // Cannot be changed once the map is ready.
+    bool hidingNoDataTiles() const { return m_map->isHidingNoDataTiles(); }
+    void setHidingNoDataTiles(bool hiding);
+
+    // --- Layers, the bottom one first
+
+    QQmlListProperty<QmlLayer> layers();
+    int layerCount() const { return m_map->layerCount(); }
+    QStringList layerNames() const { return m_map->layerNames(); }
+
+    // A layer that the map takes becomes its child, and stays that when it is removed.
+    Q_INVOKABLE bool addLayer(QmlLayer* layer);
+    Q_INVOKABLE bool insertLayer(QmlLayer* layer, int index);
+    Q_INVOKABLE bool moveLayer(int currentIndex, int newIndex);
+    Q_INVOKABLE void removeLayer(QmlLayer* layer);
+    Q_INVOKABLE void removeLayerByIndex(int index);
+    Q_INVOKABLE void removeAll();
+
+    // Null, or -1, if there is none. Names match in any letter case.
+    Q_INVOKABLE bool containsLayer(QmlLayer* layer) const;
+    Q_INVOKABLE QmlLayer* layerByIndex(int index) const { return layer(m_map->layer(index)); }
+    Q_INVOKABLE QmlLayer* layerByName(const QString& layerName) const {
+        return layer(m_map->layer(layerName));
+    }
+    static QmlLayer* layer(VorlRuntimeQt::Layer* rtLayer);
+    int layerIndex(const VorlRuntimeQt::Layer* layer) const;
+
+    // --- The view
+
+    // An envelope is projected if need be, and waits for the map to be ready. Null is ignored.
+    QmlEnvelope* extent() const;
+    void setExtent(QmlEnvelope* extent);
+    QmlEnvelope* fullExtent() const;
+    void setFullExtent(QmlEnvelope* extent);
+    // The item's four corners, which differ from the extent's when the map is rotated.
+    QmlPolygon* visibleExtent() const { return toMapPolygon(0, 0, width(), height()); }
+    double resolution() const { return m_map->resolution(); }
+    double mapScale() const { return m_map->scale(); }
+    void setMapScale(double value);
+    double minMapScale() const { return m_map->minScale(); }
+    void setMinMapScale(double value);
+    double maxMapScale() const { return m_map->maxScale(); }
+    void setMaxMapScale(double value);
+    double mapRotation() const { return m_map->rotation(); }
+    void setMapRotation(double degrees);
+    bool wrapAroundEnabled() const { return m_map->isWrapAroundEnabled(); }
+    void setWrapAroundEnabled(bool enabled);
+    bool vorlLogoVisible() const { return m_map->isVorlLogoVisible(); }
+    void setVorlLogoVisible(bool visible);
+
+    // Points and geometries are wrappers, or objects in their JSON form. An empty one does nothing.
+    Q_INVOKABLE void setMapRotation(double degrees, float x, float y);
+    Q_INVOKABLE void zoom(double factor);
+    Q_INVOKABLE void zoom(double factor, const QVariant& point);
+    Q_INVOKABLE void zoomToScale(double scale);
+    Q_INVOKABLE void zoomToScale(double scale, const QVariant& point);
+    Q_INVOKABLE void zoomToResolution(double resolution);
+    Q_INVOKABLE void zoomToResolution(double resolution, const QVariant& point);
+    Q_INVOKABLE void zoomTo(const QVariant& geometry);
+    Q_INVOKABLE void panTo(const QVariant& geometry);
+
+    // --- Between the screen and the map. What cannot be read gives null.
+
+    // Truncates to whole pixels.
+    Q_INVOKABLE QmlPoint* toMapPoint(double x, double y) const;
+    // From a point, or an object with x and y; rounds to whole pixels.
+    Q_INVOKABLE QmlPoint* toMapPoint(const QVariant& object) const;
+    QmlPolygon* toMapPolygon(double x1, double y1, double x2, double y2) const;
+    // A point for a point and a polygon for a rectangle, or for an object with their members.
+    Q_INVOKABLE QmlGeometry* toMapGeometry(const QVariant& geometry) const;
+    // (0, 0) for what is no point.
+    Q_INVOKABLE QPointF toScreenPoint(const QVariant& point) const;
+    // Only of a Point; undefined for anything else.
+    Q_INVOKABLE QVariant fromMapGeometry(const QVariant& geometry) const;
+
+    // --- How it moves and answers the user. A handler of a key signal enables the keyboard.
+
+    QmlEnums::AnimationMode animationMode() const {
+        return QmlEnums::AnimationMode(m_map->animationMode());
+    }
+    void setAnimationMode(QmlEnums::AnimationMode mode);
+    QmlEnums::MouseWheelZoomDirection wheelZoomDirection() const {
+        return QmlEnums::MouseWheelZoomDirection(m_map->mouseWheelZoomDirection());
+    }
+    void setWheelZoomDirection(QmlEnums::MouseWheelZoomDirection direction);
+    bool panAnimationEnabled() const { return m_map->isPanAnimationEnabled(); }
+    void setPanAnimationEnabled(bool enabled);
+    double animationDuration() const { return m_map->animationDuration(); }
+    void setAnimationDuration(double seconds);
+    int panTolerance() const { return m_map->panTolerance(); }
+    void setPanTolerance(int pixels);
+    bool panToleranceEnabled() const { return m_map->isPanToleranceEnabled(); }
+    void setPanToleranceEnabled(bool enabled);
+    bool zoomSnapEnabled() const { return m_map->isZoomSnapEnabled(); }
+    void setZoomSnapEnabled(bool enabled);
+    bool rotationByPinchingEnabled() const { return m_map->isRotationByPinchingEnabled(); }
+    void setRotationByPinchingEnabled(bool enabled);
+    bool zoomByPinchingEnabled() const { return m_map->zoomByPinchingEnabled(); }
+    void setZoomByPinchingEnabled(bool enabled);
+    bool magnifierOnPressAndHoldEnabled() const { return m_map->magnifierOnPressAndHoldEnabled(); }
+    void setMagnifierOnPressAndHoldEnabled(bool enabled);
+    bool mapPanningByMagnifierEnabled() const { return m_map->mapPanningByMagnifierEnabled(); }
+    void setMapPanningByMagnifierEnabled(bool enabled);
+    bool keyboardEnabled() const { return m_map->isKeyboardEnabled(); }
+    void setKeyboardEnabled(bool enabled);
+
+signals:
+    void progressChanged();
+    void statusChanged();
+    void extentChanged();
+    void fullExtentChanged();
+    void layersChanged();
+    void spatialReferenceChanged();
+
+    void mousePressed(QmlMouseEvent* mouse);
+    // Also while no button is held.
+    void mousePositionChanged(QmlMouseEvent* mouse);
+    void mouseReleased(QmlMouseEvent* mouse);
+    void mouseClicked(QmlMouseEvent* mouse);
+    void mouseDoubleClicked(QmlMouseEvent* mouse);
+    void mousePressAndHold(QmlMouseEvent* mouse);
+    void mouseWheel(QmlWheelEvent* wheel);
+    void keyPressed(QmlKeyEvent* key);
+    void keyReleased(QmlKeyEvent* key);
+
+    void layerCountChanged();
+    void mapScaleChanged();
+    void minMapScaleChanged();
+    void maxMapScaleChanged();
+    void mapRotationChanged();
+    void wrapAroundEnabledChanged();
+    void vorlLogoVisibleChanged();
+    void hidingNoDataTilesChanged();
+    void animationModeChanged();
+    void wheelZoomDirectionChanged();
+    void panAnimationEnabledChanged();
+    void animationDurationChanged();
+    void panToleranceChanged();
+    void panToleranceEnabledChanged();
+    void zoomSnapEnabledChanged();
+    void rotationByPinchingEnabledChanged();
+    void zoomByPinchingEnabledChanged();
+    void magnifierOnPressAndHoldEnabledChanged();
+    void mapPanningByMagnifierEnabledChanged();
+    void keyboardEnabledChanged();
+    void timeIntervalChanged();
+
+protected:
+    void classBegin() override;
+    void componentComplete() override;
+    void geometryChanged(const QRectF& geometry, const QRectF& oldGeometry) override;
+    void connectNotify(const QMetaMethod& signal) override;
+    void disconnectNotify(const QMetaMethod& signal) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override { forwardKey(event); }
+    void keyReleaseEvent(QKeyEvent* event) override { forwardKey(event); }
+
+    virtual void setPropertyNullWarning(const char* propertyName) const;
+
+private:
+    void create();
+    void tearDown();
+    void setStatus(QmlEnums::MapStatus status);
+    void onMapReady();
+    void onExtentChanged();
+
+    void appendObject(QObject* object);
+    void appendLayer(QmlLayer* layer);
+    void emitLayersChanged();
+
+    void applyPendingExtents();
+    VorlRuntimeQt::Envelope inMapReference(const VorlRuntimeQt::Envelope& envelope) const;
+
+    void connectInput();
+    void forwardKey(QKeyEvent* event);
+
+    VorlRuntimeQt::Map* m_map = nullptr;
+    QQuickItem* m_view = nullptr; // null where the map cannot be shown
+    QmlEnums::MapStatus m_status = QmlEnums::MapStatusUninitialized;
+
+    DeclaredValues m_declared;
+    QList<QPointer<QmlLayer>> m_declaredLayers;
+    std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
+    std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
+
+    QPointer<QmlSpatialReference> m_spatialReference;
+    QPointer<QmlResolutionList> m_resolutionList;
+    std::optional<QmlTimeExtent::Held> m_timeInterval; // the runtime map only points to it
+
+    // Counted here: Qt may hold the lock that `receivers` needs while it tells of a disconnection.
+    int m_moveHandlers = 0;
+    int m_keyHandlers = 0;
+    std::optional<QPointF> m_hoverPosition;
+};

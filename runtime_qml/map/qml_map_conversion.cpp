@@ -1,0 +1,105 @@
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/map/qml_map.h"
+#include "utility_qt/json_utility.h"
+
+#include <algorithm>
+
+namespace {
+
+VorlRuntimeQt::Point mapPointUnder(const VorlRuntimeQt::Map& map, double x, double y) {
+    constexpr double limit = std::numeric_limits<int>::max();
+    if (qIsNaN(x) || qIsNaN(y))
+        return {};
+    return map.toMapPoint(int(std::clamp(x, -limit, limit)), int(std::clamp(y, -limit, limit)));
+}
+
+std::optional<int> pixelProperty(const QObject& object, const char* name) {
+    const QVariant value = object.property(name);
+    if (!value.isValid()) {
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Invalid" << name << "property";
+        return {};
+    }
+    bool isNumber = false;
+    const int pixel = value.toInt(&isNumber);
+    if (isNumber)
+        return pixel;
+    qCDebug(QML_MAP) << Q_FUNC_INFO << name << "property is not a number" << value;
+    return {};
+}
+
+std::optional<double> realMember(const QVariantMap& members, const char* name) {
+    bool isNumber = false;
+    const double number = members.value(name).toDouble(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+} // namespace
+
+QmlPoint* QmlMap::toMapPoint(double x, double y) const {
+    return QmlObject::newScriptObject<QmlPoint>(mapPointUnder(*m_map, x, y));
+}
+
+QmlPoint* QmlMap::toMapPoint(const QVariant& object) const {
+    if (object.canConvert<QPoint>())
+        return toMapPoint(object.toPoint().x(), object.toPoint().y());
+    if (!object.canConvert<QObject*>()) {
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Unable to convert:" << object;
+        return nullptr;
+    }
+    const QObject* source = object.value<QObject*>();
+    if (!source) {
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Unable to convert QObject:" << object;
+        return nullptr;
+    }
+    const auto x = pixelProperty(*source, "x");
+    const auto y = x ? pixelProperty(*source, "y") : std::nullopt;
+    return y ? toMapPoint(*x, *y) : nullptr;
+}
+
+QmlPolygon* QmlMap::toMapPolygon(double x1, double y1, double x2, double y2) const {
+    const std::array corners{mapPointUnder(*m_map, x1, y1), mapPointUnder(*m_map, x2, y1),
+                             mapPointUnder(*m_map, x2, y2), mapPointUnder(*m_map, x1, y2)};
+    VorlRuntimeQt::Polygon polygon(m_map->spatialReference());
+    if (std::ranges::none_of(corners, &VorlRuntimeQt::Point::isEmpty)) {
+        polygon.startPath(corners[0]);
+        for (const VorlRuntimeQt::Point& corner : std::span(corners).subspan(1))
+            polygon.lineTo(corner);
+        polygon.closePathWithLine();
+    }
+    return QmlObject::newScriptObject<QmlPolygon>(polygon);
+}
+
+QmlGeometry* QmlMap::toMapGeometry(const QVariant& geometry) const {
+    if (geometry.canConvert<QPointF>())
+        return toMapPoint(geometry.toPointF().x(), geometry.toPointF().y());
+    if (geometry.canConvert<QRectF>()) {
+        const QRectF rect = geometry.toRectF();
+        return toMapPolygon(rect.left(), rect.top(), rect.right(), rect.bottom());
+    }
+    const QVariantMap members = JsonUtility::unwrapped(geometry).toMap();
+    const auto x = realMember(members, "x");
+    const auto y = realMember(members, "y");
+    if (!x || !y) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "Unhandled geometry:" << geometry;
+        return nullptr;
+    }
+    const auto width = realMember(members, "width");
+    const auto height = realMember(members, "height");
+    if (width && height)
+        return toMapPolygon(*x, *y, *x + *width, *y + *height);
+    return toMapPoint(*x, *y);
+}
+
+QPointF QmlMap::toScreenPoint(const QVariant& point) const {
+    if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
+        return m_map->toScreenPoint(at).toQPointF();
+    qCWarning(QML_MAP) << Q_FUNC_INFO << "Empty or invalid point:" << point;
+    return {};
+}
+
+QVariant QmlMap::fromMapGeometry(const QVariant& geometry) const {
+    if (geometry.value<QmlPoint*>())
+        return toScreenPoint(geometry);
+    qCWarning(QML_MAP) << Q_FUNC_INFO << "Unhandled geometry:" << geometry;
+    return {};
+}

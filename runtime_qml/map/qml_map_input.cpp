@@ -1,0 +1,194 @@
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/map/qml_map.h"
+
+namespace {
+
+bool isMoveSignal(const QMetaMethod& signal) {
+    return signal == QMetaMethod::fromSignal(&QmlMap::mousePositionChanged);
+}
+
+bool isKeySignal(const QMetaMethod& signal) {
+    return signal == QMetaMethod::fromSignal(&QmlMap::keyPressed) ||
+           signal == QMetaMethod::fromSignal(&QmlMap::keyReleased);
+}
+
+} // namespace
+
+void QmlMap::connectInput() {
+    using VorlRuntimeQt::Map;
+    const auto relayMouse = [this](auto from, auto to) {
+        connect(m_map, from, this, [this, to](QMouseEvent& event) {
+            QmlMouseEvent mouse(event, this);
+            emit(this->*to)(&mouse);
+        });
+    };
+    const auto relayKey = [this](auto from, auto to) {
+        connect(m_map, from, this, [this, to](QKeyEvent& event) {
+            QmlKeyEvent key(event);
+            emit(this->*to)(&key);
+        });
+    };
+    relayMouse(&Map::mousePress, &QmlMap::mousePressed);
+    relayMouse(&Map::mouseMove, &QmlMap::mousePositionChanged);
+    relayMouse(&Map::mouseRelease, &QmlMap::mouseReleased);
+    relayMouse(&Map::mousePressRelease, &QmlMap::mouseClicked);
+    relayMouse(&Map::mouseDoubleClick, &QmlMap::mouseDoubleClicked);
+    relayMouse(&Map::mousePressAndHold, &QmlMap::mousePressAndHold);
+    relayKey(&Map::keyPress, &QmlMap::keyPressed);
+    relayKey(&Map::keyRelease, &QmlMap::keyReleased);
+    connect(m_map, &Map::mouseWheel, this, [this](QWheelEvent& event) {
+        QmlWheelEvent wheel(event, this);
+        emit mouseWheel(&wheel);
+    });
+
+    if (m_view)
+        m_view->installEventFilter(this);
+
+    // What the handlers that outlast a reset have switched on.
+    if (m_moveHandlers > 0 && m_view)
+        m_view->setAcceptHoverEvents(true);
+    if (m_keyHandlers > 0)
+        setKeyboardEnabled(true);
+}
+
+// The view gets the hover events, and has no use for them. Qt Quick repeats the last one with every
+// frame.
+bool QmlMap::eventFilter(QObject* watched, QEvent* event) {
+    if (watched != m_view || m_moveHandlers == 0)
+        return QQuickItem::eventFilter(watched, event);
+    if (event->type() == QEvent::HoverLeave) {
+        m_hoverPosition.reset();
+    } else if (event->type() == QEvent::HoverEnter || event->type() == QEvent::HoverMove) {
+        const auto* hover = static_cast<QHoverEvent*>(event);
+        if (std::exchange(m_hoverPosition, hover->posF()) == hover->posF())
+            return false;
+        QMouseEvent move(QEvent::MouseMove, hover->posF(), Qt::NoButton, Qt::NoButton,
+                         hover->modifiers());
+        move.ignore();
+        QmlMouseEvent mouse(move, this);
+        emit mousePositionChanged(&mouse);
+    }
+    return false;
+}
+
+// This item keeps the focus: handing it to the view would take it away from here. What a focused
+// child has left over is not for the map.
+void QmlMap::forwardKey(QKeyEvent* event) {
+    if (m_view && hasActiveFocus())
+        QCoreApplication::sendEvent(m_view, event);
+    else
+        event->ignore();
+}
+
+void QmlMap::connectNotify(const QMetaMethod& signal) {
+    if (isMoveSignal(signal)) {
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal connect:" << signal.name();
+        ++m_moveHandlers;
+        setAcceptHoverEvents(true);
+        if (m_view)
+            m_view->setAcceptHoverEvents(true);
+    } else if (isKeySignal(signal)) {
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal connect:" << signal.name();
+        ++m_keyHandlers;
+        setKeyboardEnabled(true);
+    }
+    QQuickItem::connectNotify(signal);
+}
+
+void QmlMap::disconnectNotify(const QMetaMethod& signal) {
+    if (isMoveSignal(signal)) {
+        const bool wanted = --m_moveHandlers > 0;
+        if (m_view)
+            m_view->setAcceptHoverEvents(wanted);
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal disconnect:" << signal.name() << wanted;
+    } else if (isKeySignal(signal)) {
+        const bool wanted = --m_keyHandlers > 0;
+        setKeyboardEnabled(wanted);
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal disconnect:" << signal.name() << wanted;
+    }
+    QQuickItem::disconnectNotify(signal);
+}
+
+void QmlMap::setAnimationMode(QmlEnums::AnimationMode mode) {
+    if (mode == animationMode())
+        return;
+    m_map->setAnimationMode(VorlRuntimeQt::AnimationMode(mode));
+    emit animationModeChanged();
+}
+
+void QmlMap::setWheelZoomDirection(QmlEnums::MouseWheelZoomDirection direction) {
+    if (direction == wheelZoomDirection())
+        return;
+    m_map->setMouseWheelZoomDirection(VorlRuntimeQt::MouseWheelZoomDirection(direction));
+    emit wheelZoomDirectionChanged();
+}
+
+void QmlMap::setPanAnimationEnabled(bool enabled) {
+    if (enabled == panAnimationEnabled())
+        return;
+    m_map->setPanAnimationEnabled(enabled);
+    emit panAnimationEnabledChanged();
+}
+
+void QmlMap::setAnimationDuration(double seconds) {
+    if (seconds == animationDuration())
+        return;
+    m_map->setAnimationDuration(seconds);
+    emit animationDurationChanged();
+}
+
+void QmlMap::setPanTolerance(int pixels) {
+    if (pixels == panTolerance())
+        return;
+    m_map->setPanTolerance(pixels);
+    emit panToleranceChanged();
+}
+
+void QmlMap::setPanToleranceEnabled(bool enabled) {
+    if (enabled == panToleranceEnabled())
+        return;
+    m_map->setPanToleranceEnabled(enabled);
+    emit panToleranceEnabledChanged();
+}
+
+void QmlMap::setZoomSnapEnabled(bool enabled) {
+    if (enabled == zoomSnapEnabled())
+        return;
+    m_map->setZoomSnapEnabled(enabled);
+    emit zoomSnapEnabledChanged();
+}
+
+void QmlMap::setRotationByPinchingEnabled(bool enabled) {
+    if (enabled == rotationByPinchingEnabled())
+        return;
+    m_map->setRotationByPinchingEnabled(enabled);
+    emit rotationByPinchingEnabledChanged();
+}
+
+void QmlMap::setZoomByPinchingEnabled(bool enabled) {
+    if (enabled == zoomByPinchingEnabled())
+        return;
+    m_map->enableZoomByPinching(enabled);
+    emit zoomByPinchingEnabledChanged();
+}
+
+void QmlMap::setMagnifierOnPressAndHoldEnabled(bool enabled) {
+    if (enabled == magnifierOnPressAndHoldEnabled())
+        return;
+    m_map->enableMagnifierOnPressAndHold(enabled);
+    emit magnifierOnPressAndHoldEnabledChanged();
+}
+
+void QmlMap::setMapPanningByMagnifierEnabled(bool enabled) {
+    if (enabled == mapPanningByMagnifierEnabled())
+        return;
+    m_map->enableMapPanningByMagnifier(enabled);
+    emit mapPanningByMagnifierEnabledChanged();
+}
+
+void QmlMap::setKeyboardEnabled(bool enabled) {
+    if (enabled == keyboardEnabled())
+        return;
+    m_map->setKeyboardEnabled(enabled);
+    emit keyboardEnabledChanged();
+}

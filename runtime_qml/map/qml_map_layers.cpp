@@ -1,0 +1,115 @@
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/layers/qml_layer_factory.h"
+#include "runtime_qml/map/qml_map.h"
+#include "utility_qt/secret_utility.h"
+
+QQmlListProperty<QmlLayer> QmlMap::layers() {
+    using List = QQmlListProperty<QmlLayer>;
+    static constexpr auto map = [](List* list) { return static_cast<QmlMap*>(list->object); };
+    return {this,
+            nullptr,
+            [](List* list, QmlLayer* layer) { map(list)->appendLayer(layer); },
+            [](List* list) { return map(list)->layerCount(); },
+            [](List* list, int index) {
+                QmlLayer* layer = map(list)->layerByIndex(index);
+                if (layer)
+                    layer->setImageProvider(QmlImageSource::imageProvider(list->object));
+                return layer;
+            },
+            [](List* list) { map(list)->removeAll(); }};
+}
+
+// Adding initializes a layer, which has to wait until its declared bindings have been evaluated.
+void QmlMap::appendLayer(QmlLayer* layer) {
+    if (layer && layer->isInitializing() && m_declared.isDeclaring())
+        m_declaredLayers.append(layer);
+    else
+        addLayer(layer);
+}
+
+void QmlMap::emitLayersChanged() {
+    emit layersChanged();
+    emit layerCountChanged();
+}
+
+bool QmlMap::addLayer(QmlLayer* layer) {
+    if (!layer) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        return false;
+    }
+    const bool added = m_map->addLayer(layer->rtLayer());
+    if (added)
+        layer->setParent(this);
+    emit layer->statusChanged();
+    if (m_status == QmlEnums::MapStatusUninitialized)
+        setStatus(QmlEnums::MapStatusInitializing);
+    if (added)
+        emitLayersChanged();
+    return added;
+}
+
+bool QmlMap::insertLayer(QmlLayer* layer, int index) {
+    if (!layer) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        return false;
+    }
+    qCDebug(QML_MAP) << Q_FUNC_INFO << "index=" << index << layer
+                     << SecretUtility::masked(layer->property("url").toString());
+    if (!m_map->insertLayer(layer->rtLayer(), index))
+        return false;
+    layer->setParent(this);
+    emitLayersChanged();
+    return true;
+}
+
+bool QmlMap::moveLayer(int currentIndex, int newIndex) {
+    if (!m_map->moveLayer(currentIndex, newIndex))
+        return false;
+    emit layersChanged();
+    return true;
+}
+
+void QmlMap::removeLayer(QmlLayer* layer) {
+    if (!layer) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        return;
+    }
+    m_map->removeLayer(layer->rtLayer());
+    emitLayersChanged();
+}
+
+void QmlMap::removeLayerByIndex(int index) {
+    if (index < 0 || index >= layerCount()) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "Invalid layer index: " << index;
+        return;
+    }
+    m_map->removeLayer(index);
+    emitLayersChanged();
+}
+
+void QmlMap::removeAll() {
+    m_map->removeAll();
+    emitLayersChanged();
+}
+
+bool QmlMap::containsLayer(QmlLayer* layer) const {
+    if (!layer)
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+    return layer && m_map->containsLayer(layer->rtLayer());
+}
+
+QmlLayer* QmlMap::layer(VorlRuntimeQt::Layer* rtLayer) {
+    return QmlLayerFactory::create(rtLayer);
+}
+
+int QmlMap::layerIndex(const VorlRuntimeQt::Layer* layer) const {
+    if (!layer) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        return -1;
+    }
+    for (int index = 0; index < layerCount(); ++index) {
+        if (m_map->layer(index)->layerId() == layer->layerId())
+            return index;
+    }
+    return -1;
+}

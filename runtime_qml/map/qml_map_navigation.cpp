@@ -1,0 +1,150 @@
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/map/qml_map.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+
+QmlEnvelope* QmlMap::extent() const {
+    return QmlObject::newScriptObject<QmlEnvelope>(m_map->extent());
+}
+
+void QmlMap::setExtent(QmlEnvelope* extent) {
+    if (!extent)
+        return;
+    m_declared.note("extent", this, &QmlMap::setExtent, extent);
+    if (m_map->isReady())
+        m_map->setExtent(inMapReference(extent->rtEnvelope()));
+    else
+        m_pendingExtent = extent->rtEnvelope();
+    emit extentChanged();
+}
+
+QmlEnvelope* QmlMap::fullExtent() const {
+    return QmlObject::newScriptObject<QmlEnvelope>(m_map->fullExtent());
+}
+
+void QmlMap::setFullExtent(QmlEnvelope* extent) {
+    if (!extent)
+        return;
+    m_declared.note("fullExtent", this, &QmlMap::setFullExtent, extent);
+    if (m_map->isReady())
+        m_map->setFullExtent(inMapReference(extent->rtEnvelope()));
+    else
+        m_pendingFullExtent = extent->rtEnvelope();
+    emit fullExtentChanged();
+}
+
+// The full extent first, since the map jumps to it.
+void QmlMap::applyPendingExtents() {
+    const auto fullExtent = std::exchange(m_pendingFullExtent, std::nullopt);
+    if (fullExtent)
+        m_map->setFullExtent(inMapReference(*fullExtent));
+    if (const auto extent = std::exchange(m_pendingExtent, std::nullopt))
+        m_map->setExtent(inMapReference(*extent));
+    if (fullExtent)
+        emit fullExtentChanged();
+}
+
+VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& envelope) const {
+    const VorlRuntimeQt::SpatialReference given = envelope.spatialReference();
+    const VorlRuntimeQt::SpatialReference own = m_map->spatialReference();
+    if (given.isEmpty() || (given.isAnyWebMercator() && own.isAnyWebMercator()) ||
+        (given.isWGS84() && own.isWGS84()) || given == own)
+        return envelope;
+    return VorlRuntimeQt::GeometryEngine::project(envelope, own).queryEnvelope();
+}
+
+void QmlMap::setMapScale(double value) {
+    if (value == mapScale())
+        return;
+    m_map->setScale(value);
+    emit mapScaleChanged();
+}
+
+void QmlMap::setMinMapScale(double value) {
+    if (value == minMapScale())
+        return;
+    m_map->setMinScale(value);
+    emit minMapScaleChanged();
+}
+
+void QmlMap::setMaxMapScale(double value) {
+    if (value == maxMapScale())
+        return;
+    m_map->setMaxScale(value);
+    emit maxMapScaleChanged();
+}
+
+void QmlMap::setMapRotation(double degrees) {
+    if (degrees == mapRotation())
+        return;
+    m_map->setRotation(degrees);
+    emit mapRotationChanged();
+}
+
+void QmlMap::setWrapAroundEnabled(bool enabled) {
+    if (enabled == wrapAroundEnabled())
+        return;
+    m_map->setWrapAroundEnabled(enabled);
+    emit wrapAroundEnabledChanged();
+}
+
+void QmlMap::setVorlLogoVisible(bool visible) {
+    if (visible == vorlLogoVisible())
+        return;
+    m_map->setVorlLogoVisible(visible);
+    emit vorlLogoVisibleChanged();
+}
+
+void QmlMap::setMapRotation(double degrees, float x, float y) {
+    m_map->setRotation(degrees, x, y);
+    emit mapRotationChanged();
+}
+
+void QmlMap::zoom(double factor) {
+    qCDebug(QML_MAP) << Q_FUNC_INFO << factor;
+    m_map->zoom(factor);
+}
+
+void QmlMap::zoom(double factor, const QVariant& point) {
+    if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
+        m_map->zoom(factor, at);
+    else
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "factor" << factor
+                           << "Empty or invalid point:" << point;
+}
+
+void QmlMap::zoomToScale(double scale) {
+    qCDebug(QML_MAP) << Q_FUNC_INFO << scale;
+    m_map->zoomToScale(scale);
+}
+
+void QmlMap::zoomToScale(double scale, const QVariant& point) {
+    if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
+        m_map->zoomToScale(scale, at);
+    else
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "scale" << scale << "Empty or invalid point:" << point;
+}
+
+void QmlMap::zoomToResolution(double resolution) {
+    qCDebug(QML_MAP) << Q_FUNC_INFO << resolution;
+    m_map->zoomToResolution(resolution);
+}
+
+void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
+    if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
+        m_map->zoomToResolution(resolution, at);
+    else
+        qCWarning(QML_MAP) << Q_FUNC_INFO << "resolution" << resolution
+                           << "Empty or invalid point:" << point;
+}
+
+void QmlMap::zoomTo(const QVariant& geometry) {
+    qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
+    if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
+        m_map->zoomTo(target);
+}
+
+void QmlMap::panTo(const QVariant& geometry) {
+    qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
+    if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
+        m_map->panTo(target);
+}

@@ -1,0 +1,152 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+
+MapTestCase {
+    name: "MapView"
+
+    property real east: 90 // makes a bound a binding, which QML evaluates late
+
+    Component {
+        id: worldMap
+
+        Map {
+            width: 256
+            height: 256
+            animationMode: Enums.AnimationModeNoAnimation
+
+            KartixLocalTiledLayer { path: world }
+        }
+    }
+
+    Component {
+        id: northEastMap
+
+        Map {
+            width: 256
+            height: 256
+            extent: Envelope {
+                xMin: 0; yMin: 0; xMax: east; yMax: 66.51326044
+                spatialReference: SpatialReference { wkid: 4326 }
+            }
+
+            Rectangle { width: 128; height: 128; color: "white" }
+            KartixLocalTiledLayer { path: world }
+        }
+    }
+
+    function test_showsATilePackage() {
+        const map = readyMap(worldMap)
+        shows(map, quarters)
+        hasExtent(map, [-128, -128, 128, 128])
+        fuzzyCompare(map.resolution, edge / 128, 1e-3)
+        verify(map.spatialReference.isAnyWebMercator)
+        compare(map.resolutionList.resolutions.length, 4)
+        compare(map.objectType, "Map")
+        compare(map.objects.length, 0)
+    }
+
+    function test_declaredExtentIsProjectedOnceReady() {
+        const map = readyMap(northEastMap)
+        hasExtent(map, [0, 0, 64, 64])
+        shows(map, ["#ffffff", "#00ff00", "#00ff00", "#00ff00"])
+    }
+
+    function test_navigation_data() {
+        const point = {x: edge / 2, y: edge / 2}
+        return [
+            {tag: "extent", act: map => map.extent = envelope(-edge, -edge, 0, 0),
+             bounds: [-128, -128, 0, 0], colors: "#0000ff"},
+            {tag: "null extent", act: map => map.extent = null, bounds: [-128, -128, 128, 128]},
+            {tag: "full extent", act: map => { map.fullExtent = envelope(0, 0, edge, edge); map.zoom(2) },
+             bounds: [0, 0, 128, 128], colors: "#00ff00"},
+            {tag: "scale", act: map => map.mapScale /= 4, bounds: [-32, -32, 32, 32]},
+            {tag: "scale limit", act: map => { map.maxMapScale = map.mapScale / 2; map.zoom(0.1) },
+             bounds: [-64, -64, 64, 64]},
+            {tag: "zoom about", act: map => map.zoom(0.5, point), bounds: [-32, -32, 96, 96]},
+            {tag: "zoom about nothing", act: map => map.zoom(0.5, {}), bounds: [-128, -128, 128, 128]},
+            {tag: "to scale", act: map => map.zoomToScale(map.mapScale / 2), bounds: [-64, -64, 64, 64]},
+            {tag: "to resolution", act: map => map.zoomToResolution(edge / 512, point),
+             bounds: [32, 32, 96, 96]},
+            {tag: "to degrees", act: map => map.zoomTo(envelope(0, -66.51326044, 90, 0, 4326)),
+             bounds: [0, -64, 64, 0], colors: "#ffff00"},
+            {tag: "pan", act: map => { map.zoom(0.25); map.panTo(point) }, bounds: [32, 32, 96, 96]},
+            {tag: "animated", act: map => { map.animationMode = Enums.AnimationModeAnimate
+                                            map.zoomTo(envelope(-edge, 0, 0, edge)) },
+             bounds: [-128, 0, 0, 128], colors: "#ff0000"},
+            {tag: "rotation", act: map => map.mapRotation = 180, bounds: [-128, -128, 128, 128],
+             colors: quarters.slice().reverse()},
+        ]
+    }
+
+    function test_navigation(row) {
+        const map = readyMap(worldMap)
+        row.act(map)
+        hasExtent(map, row.bounds)
+        if (row.colors)
+            shows(map, row.colors)
+    }
+
+    function test_bindingsFollowTheView() {
+        const map = readyMap(worldMap)
+        const start = map.mapScale
+        const changes = spyOn(map, "mapScaleChanged")
+        map.mapScale = start
+        compare(changes.count, 0)
+        map.zoom(0.5)
+        changes.wait()
+        fuzzyCompare(map.mapScale / start, 0.5, 1e-6)
+
+        map.hidingNoDataTiles = !map.hidingNoDataTiles // too late, and must not throw
+    }
+
+    function test_conversions() {
+        const map = readyMap(worldMap)
+        const pixel = point => [Math.round(point.x / edge * 128) + 128,
+                                128 - Math.round(point.y / edge * 128)]
+        const box = geometry => {
+            const bounds = geometry.queryEnvelope()
+            return pixel(bounds.upperLeft).concat(pixel(bounds.lowerRight))
+        }
+        compare(pixel(map.toMapPoint(10.9, -3.9)), [10, -3])
+        compare(pixel(map.toMapPoint(Qt.point(10.9, -3.9))), [11, -4])
+        compare(pixel(map.toMapPoint(createTemporaryQmlObject(
+                                         "import QtQuick 2.15; Item { x: 7; y: 9 }", map))), [7, 9])
+        compare(map.toMapPoint("here"), null)
+        compare(map.toMapPoint(map.spatialReference), null)
+
+        compare(pixel(map.toMapGeometry({x: 10, y: 20})), [10, 20])
+        compare(box(map.toMapGeometry(Qt.rect(10, 20, 100, 50))), [10, 20, 110, 70])
+        compare(box(map.toMapGeometry({x: 10, y: 20, width: 100, height: 50})), [10, 20, 110, 70])
+        compare(map.toMapGeometry({x: 10}), null)
+
+        compare(map.toScreenPoint({x: edge / 2, y: 0}), Qt.point(192, 128))
+        compare(map.toScreenPoint({}), Qt.point(0, 0))
+        compare(map.fromMapGeometry(map.toMapPoint(30, 40)), Qt.point(30, 40))
+        compare(map.fromMapGeometry(map.visibleExtent), undefined)
+
+        map.setMapRotation(45, 128, 128)
+        tryCompare(map, "mapRotation", 45)
+        eventually(() => box(map.visibleExtent), [-53, -53, 309, 309])
+        fuzzyCompare(Math.abs(map.visibleExtent.calculateArea2D()) / (4 * edge * edge), 1, 1e-4)
+    }
+
+    function test_resizingKeepsTheScale() {
+        const map = readyMap(worldMap)
+        map.zoom(0.5)
+        map.width = 128
+        hasExtent(map, [-32, -64, 32, 64])
+        shows(map, quarters)
+    }
+
+    function test_timeIntervalOutlivesItsWrapper() {
+        const map = readyMap(worldMap)
+        compare(map.timeInterval, null)
+        const day = KartixRuntime.createObject("TimeExtent", {startDate: new Date(2020, 0, 1)})
+        map.timeInterval = day.offset(0, 0, 1)
+        gc()
+        wait(1)
+        compare(map.timeInterval.startDate, new Date(2020, 0, 2))
+        map.timeInterval = null
+        compare(map.timeInterval, null)
+    }
+}

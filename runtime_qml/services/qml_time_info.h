@@ -1,0 +1,73 @@
+#pragma once
+
+#include "runtime_qml/services/qml_time_extent.h"
+#include "runtime_qml/services/qml_time_options.h"
+#include "runtime_qt/services/time_info.h"
+
+// The QML type TimeReference: the time zone of a service's data. Its JSON can only be written.
+class QmlTimeReference : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString timeZone READ timeZone NOTIFY timeReferenceChanged)
+    Q_PROPERTY(bool respectsDaylightSaving READ respectsDaylightSaving NOTIFY timeReferenceChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    explicit QmlTimeReference(QObject* parent = nullptr) : QmlObject(parent) {}
+    explicit QmlTimeReference(const VorlRuntimeQt::TimeReference& reference,
+                              QObject* parent = nullptr)
+        : QmlObject(parent), m_reference(reference) {}
+
+    QString toText() const override { return m_reference.toString(); }
+    void setJson(const QVariantMap& json) override;
+
+    QString timeZone() const { return m_reference.timeZone(); }
+    bool respectsDaylightSaving() const { return m_reference.respectsDaylightSaving(); }
+
+signals:
+    void timeReferenceChanged();
+
+private:
+    VorlRuntimeQt::TimeReference m_reference;
+};
+
+// The QML type TimeInfo: what a service or layer says about its time. Its JSON can only be written.
+class QmlTimeInfo : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString startTimeField READ startTimeField CONSTANT)
+    Q_PROPERTY(QString endTimeField READ endTimeField CONSTANT)
+    Q_PROPERTY(QString trackIdField READ trackIdField CONSTANT)
+    Q_PROPERTY(int timeInterval READ timeInterval CONSTANT)
+    Q_PROPERTY(QmlEnums::TimeOptionsUnits timeIntervalUnits READ timeIntervalUnits CONSTANT)
+    Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent CONSTANT)
+    Q_PROPERTY(QmlTimeReference* timeReference READ timeReference CONSTANT)
+    Q_PROPERTY(QmlTimeOptions* exportOptions READ exportOptions CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Held = HeldObject<VorlRuntimeQt::TimeInfo>;
+
+    explicit QmlTimeInfo(QObject* parent = nullptr) : QmlObject(parent) {}
+    // `info` is not null, and stays its owner's.
+    QmlTimeInfo(VorlRuntimeQt::TimeInfo* info, QObject* parent)
+        : QmlObject(parent), m_info(Held::lent(info)) {}
+
+    VorlRuntimeQt::TimeInfo* rtObject() const override { return m_info.get(); }
+
+    QString toText() const override { return m_info->toString(); }
+    void setJson(const QVariantMap& json) override;
+
+    QString startTimeField() const { return m_info->startTimeField(); }
+    QString endTimeField() const { return m_info->endTimeField(); }
+    QString trackIdField() const { return m_info->trackIdField(); }
+    int timeInterval() const { return m_info->timeInterval(); }
+    QmlEnums::TimeOptionsUnits timeIntervalUnits() const {
+        return QmlEnums::TimeOptionsUnits(m_info->timeIntervalUnits());
+    }
+    QmlTimeReference* timeReference() const;
+    // Null where the service gives none.
+    QmlTimeExtent* timeExtent() const;
+    QmlTimeOptions* exportOptions() const;
+
+private:
+    const Held m_info;
+};

@@ -1,0 +1,15 @@
+#include "runtime_qml/services/service_types.h"
+
+#include "runtime_qml/services/qml_tile_info.h"
+#include "runtime_qml/services/qml_time_info.h"
+#include "utility_qt/plugin_utility.h"
+
+void registerServiceTypes(const char* uri) {
+    using namespace PluginUtility;
+    registerType<QmlTileInfo>(uri, "TileInfo");
+    registerType<QmlLOD>(uri, "LOD");
+    registerType<QmlTimeInfo>(uri, "TimeInfo");
+    registerType<QmlTimeExtent>(uri, "TimeExtent");
+    registerType<QmlTimeOptions>(uri, "TimeOptions");
+    registerType<QmlTimeReference>(uri, "TimeReference");
+}
