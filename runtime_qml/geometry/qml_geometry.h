@@ -92,6 +92,11 @@ public:
     Q_INVOKABLE QVariantList nearestVertices(QmlPoint* inputPoint, double searchRadius,
                                              int maxVertexCountToReturn);
 
+    Q_INVOKABLE double geodesicLength(QmlLinearUnit* linearUnit = nullptr);
+    Q_INVOKABLE double geodesicArea(QmlAreaUnit* areaUnit = nullptr);
+    Q_INVOKABLE QmlGeometry* geodesicDensify(double maxSegmentLength,
+                                             QmlLinearUnit* linearUnit = nullptr);
+
 signals:
     void geometryChanged();
     void hasZChanged();

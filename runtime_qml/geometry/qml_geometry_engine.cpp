@@ -21,6 +21,22 @@ QmlPoint* QmlGeometryEngine::project(double x, double y, QmlSpatialReference* sp
     });
 }
 
+QmlGeometry*
+QmlGeometryEngine::createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters) const {
+    if (!parameters)
+        return nullptr;
+    return QmlGeometryFactory::create(
+        GeometryEngine::createGeodesicEllipse(parameters->rtParameters()));
+}
+
+QmlGeometry*
+QmlGeometryEngine::createGeodesicSector(QmlGeodesicSectorParameters* parameters) const {
+    if (!parameters)
+        return nullptr;
+    return QmlGeometryFactory::create(
+        GeometryEngine::createGeodesicSector(parameters->rtParameters()));
+}
+
 QmlEnums::VorlUnit QmlGeometryEngine::stringToVorlUnit(const QString& string) const {
     return QmlEnums::VorlUnit(VorlRuntimeQt::Unit::StringToVorlUnit(string));
 }

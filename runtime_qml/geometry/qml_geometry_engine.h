@@ -24,6 +24,8 @@ public:
 
     // From longitude and latitude in WGS 84. Null for null.
     Q_INVOKABLE QmlPoint* project(double x, double y, QmlSpatialReference* spatialReference);
+    Q_INVOKABLE QmlGeometry* createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters) const;
+    Q_INVOKABLE QmlGeometry* createGeodesicSector(QmlGeodesicSectorParameters* parameters) const;
 
     // "vorlMeters" and its like.
     Q_INVOKABLE QmlEnums::VorlUnit stringToVorlUnit(const QString& string) const;

@@ -180,3 +180,23 @@ QVariantList QmlGeometry::nearestVertices(QmlPoint* inputPoint, double searchRad
         return results;
     });
 }
+
+double QmlGeometry::geodesicLength(QmlLinearUnit* linearUnit) {
+    return alone("geodesicLength", -1.0, [&] {
+        return GeometryEngine::geodesicLength(rtGeometry(),
+                                              linearUnit ? linearUnit->rtUnit() : nullptr);
+    });
+}
+
+double QmlGeometry::geodesicArea(QmlAreaUnit* areaUnit) {
+    return alone("geodesicArea", -1.0, [&] {
+        return GeometryEngine::geodesicArea(rtGeometry(), areaUnit ? areaUnit->rtUnit() : nullptr);
+    });
+}
+
+QmlGeometry* QmlGeometry::geodesicDensify(double maxSegmentLength, QmlLinearUnit* linearUnit) {
+    return alone("geodesicDensify", noGeometry, [&] {
+        return wrapped(GeometryEngine::geodesicDensifyGeometry(
+            rtGeometry(), maxSegmentLength, linearUnit ? linearUnit->rtUnit() : nullptr));
+    });
+}

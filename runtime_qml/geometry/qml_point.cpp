@@ -158,3 +158,23 @@ QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpac
     return CoordinateConversion::PointToUtm(
         m_point, VorlRuntimeQt::UtmConversionMode(conversionMode), addSpaces);
 }
+
+QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* unit) {
+    if (!point || !isCompatible(*point, "geodesicDistance"))
+        return nullptr;
+    return guarded<QmlGeodesicDistanceResult*>(nullptr, [&] {
+        return newScriptObject<QmlGeodesicDistanceResult>(
+            GeometryEngine::geodesicDistanceBetweenPoints(
+                m_point, point->m_point,
+                unit ? unit->rtUnit() : point->m_point.spatialReference().unit()));
+    });
+}
+
+QmlGeometry* QmlPoint::geodesicMove(double distance, double degrees, QmlLinearUnit* unit) {
+    return guarded<QmlGeometry*>(nullptr, [&] {
+        const QList<Point> moved = GeometryEngine::geodesicMovePoints(
+            {m_point}, distance, degrees,
+            unit ? unit->rtUnit() : m_point.spatialReference().unit());
+        return moved.isEmpty() ? nullptr : QmlGeometryFactory::create(moved.first());
+    });
+}

@@ -73,6 +73,12 @@ public:
                                bool addSpaces) const;
     Q_INVOKABLE QString toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) const;
 
+    // Without a unit, that of the (other) point's spatial reference. `degrees` is an azimuth.
+    Q_INVOKABLE QmlGeodesicDistanceResult* geodesicDistance(QmlPoint* point,
+                                                            QmlUnit* unit = nullptr);
+    Q_INVOKABLE QmlGeometry* geodesicMove(double distance, double degrees,
+                                          QmlLinearUnit* unit = nullptr);
+
 signals:
     void xChanged();
     void yChanged();

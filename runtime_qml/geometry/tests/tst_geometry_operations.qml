@@ -142,4 +142,39 @@ TestCase {
         compare([edited.offset(1), edited.offset(0.002, kilometre), edited.offset(1, null)].map(growth), [2, 4, 2])
         compare(edited.toText(), "Envelope(0, 0, 10, 10) WKID:3857")
     }
+
+    // On the equator of WGS 84 a degree is its radius times pi / 180.
+    function test_on_the_ellipsoid() {
+        const degree = 6378.137 * Math.PI / 180
+        const line = path([[0, 0], [1, 0]], 4326)
+        fuzzyCompare(line.geodesicLength(), degree * 1000, 1e-3)
+        fuzzyCompare(line.geodesicLength(kilometre), degree, 1e-6)
+        verify(line.geodesicDensify(10, kilometre).pointCount > 11)
+        compare(make("Polyline").geodesicLength(), -1)
+
+        const way = at(0, 0, wgs84).geodesicDistance(at(1, 0, wgs84), kilometre)
+        fuzzyCompare(way.distance, degree, 1e-6)
+        fuzzyCompare(way.azimuthFrom1To2, 90, 1e-9)
+        compare(way.unit.wkid, 9036)
+        compare(at(0, 0, wgs84).geodesicDistance(at(1, 0, mercator)), null)
+        fuzzyCompare(at(0, 0, wgs84).geodesicMove(degree, 90, kilometre).x, 1, 1e-9)
+    }
+
+    function test_ellipse_and_sector() {
+        const engine = KartixRuntime.geometryEngine
+        const squareKilometre = make("AreaUnit", {wkid: Enums.AreaUnitCodeSquareKilometer})
+        const outline = {center: at(10, 50, wgs84), semiAxis1Length: 2, semiAxis2Length: 1, axisDirection: 0,
+                         maxSegmentLength: 0.05, unit: kilometre}
+        const ellipse = engine.createGeodesicEllipse(make("GeodesicEllipseParameters", outline))
+        fuzzyCompare(ellipse.geodesicArea(squareKilometre), 2 * Math.PI, 0.02)
+        Object.assign(outline, {startDirection: 0, sectorAngle: 90})
+        const sector = engine.createGeodesicSector(make("GeodesicSectorParameters", outline))
+        fuzzyCompare(sector.geodesicArea(squareKilometre), Math.PI / 2, 0.02)
+
+        compare(engine.createGeodesicSector(null), null)
+        engine.createGeodesicEllipse(make("GeodesicEllipseParameters"))
+        verify(engine.error !== "")
+        engine.clearError()
+        compare(engine.error, "")
+    }
 }
