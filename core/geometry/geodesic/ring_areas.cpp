@@ -148,10 +148,18 @@ double curved_edges_area(const Geodetic_context& context, const Multi_path& ring
             progress.step();
             return plane.place(vertex_at(ray.at(t * arc.distance)).authalic);
         };
-        const double rounding_noise = arc.distance / context.semi_major * 1e-14;
+        constexpr auto triangle = Polar_plane::triangle;
+        const Polar_plane::Place start = plane.place(from.authalic), end = plane.place(to.authalic);
+        const double length = arc.distance / context.semi_major;
+        if (length < 5e-4) {
+            // Up to 3 km the curve is as good as a parabola.
+            const Polar_plane::Place middle = place_at(0.5);
+            const double halves = triangle(start, middle) + triangle(middle, end);
+            return plane.strip(span.x, halves + (halves - triangle(start, end)) / 3);
+        }
+        const double rounding_noise = length * 1e-14;
         return plane.strip(
-            span.x, sum_over_pieces(plane.place(from.authalic), plane.place(to.authalic),
-                                    tolerance + rounding_noise, place_at, Polar_plane::triangle));
+            span.x, sum_over_pieces(start, end, tolerance + rounding_noise, place_at, triangle));
     };
 
     Kahan_summator area;
