@@ -1,5 +1,6 @@
 #include "runtime_qml/layers/layer_types.h"
 
+#include "runtime_qml/layers/qml_dynamic_layer.h"
 #include "runtime_qml/layers/qml_group_layer.h"
 #include "runtime_qml/layers/qml_kartix_local_tiled_layer.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
@@ -17,6 +18,10 @@ void announceLayers() {
     Factory::addWrapper<TiledMapServiceLayer, QmlKartixTiledMapServiceLayer>(
         LayerType::KartixTiledMapService);
     Factory::addWrapper<OpenStreetMapLayer, QmlOpenStreetMapLayer>(LayerType::OpenStreetMap);
+    Factory::addWrapper<KartixImageServiceLayer, QmlKartixImageServiceLayer>(LayerType::KartixImageService);
+    Factory::addWrapper<WmsDynamicMapServiceLayer, QmlWmsDynamicMapServiceLayer>(LayerType::WmsDynamicMapService);
+    Factory::addTypeName<QmlKartixImageServiceLayer>();
+    Factory::addTypeName<QmlWmsDynamicMapServiceLayer>();
     Factory::addTypeName<QmlGroupLayer>();
     Factory::addTypeName<QmlKartixLocalTiledLayer>();
     Factory::addTypeName<QmlKartixTiledMapServiceLayer>();
@@ -40,5 +45,8 @@ void registerLayerTypes(const char* uri) {
     registerType<QmlKartixTiledMapServiceLayer>(uri, "KartixTiledMapServiceLayer");
     registerType<QmlOpenStreetMapLayer>(uri, "OpenStreetMapLayer");
     registerType<QmlKartixLocalTiledLayer>(uri, "KartixLocalTiledLayer");
+    registerUncreatableType<QmlDynamicLayer>(uri, "DynamicLayer");
+    registerType<QmlKartixImageServiceLayer>(uri, "KartixImageServiceLayer");
+    registerType<QmlWmsDynamicMapServiceLayer>(uri, "WmsDynamicMapServiceLayer");
     announceLayers();
 }

@@ -1,0 +1,39 @@
+#include "runtime_qml/layers/qml_dynamic_layer.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/secret_utility.h"
+
+void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
+    const QString address = properties.value("url").toString();
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << SecretUtility::masked(address);
+    setUrl(address);
+    QmlLayer::initializeProperties(properties);
+}
+
+void QmlDynamicLayer::setUrl(const QString& address) {
+    if (address == url())
+        return;
+    rtDynamicLayer()->setUrl(address);
+    emit urlChanged();
+}
+
+void QmlDynamicLayer::setBrightness(float value) {
+    if (value == brightness())
+        return;
+    rtDynamicLayer()->setBrightness(value);
+    emit brightnessChanged();
+}
+
+void QmlDynamicLayer::setContrast(float value) {
+    if (value == contrast())
+        return;
+    rtDynamicLayer()->setContrast(value);
+    emit contrastChanged();
+}
+
+void QmlDynamicLayer::setGamma(float value) {
+    if (value == gamma())
+        return;
+    rtDynamicLayer()->setGamma(value);
+    emit gammaChanged();
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "runtime_qml/layers/qml_layer.h"
+#include "runtime_qt/map/layers/dynamic/kartix_image_service_layer.h"
+#include "runtime_qt/map/layers/wms/wms_dynamic_map_service_layer.h"
+
+// The QML type DynamicLayer: the base of the layers whose picture a server draws for each view.
+class QmlDynamicLayer : public QmlLayer {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
+    Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
+    Q_PROPERTY(float gamma READ gamma WRITE setGamma NOTIFY gammaChanged)
+
+public:
+    VorlRuntimeQt::DynamicLayer* rtDynamicLayer() const {
+        return static_cast<VorlRuntimeQt::DynamicLayer*>(rtLayer());
+    }
+
+    // Counts only until the layer begins to initialize.
+    void setUrl(const QString& url);
+
+    // From -100 to 100.
+    float brightness() const { return rtDynamicLayer()->brightness(); }
+    void setBrightness(float value);
+    float contrast() const { return rtDynamicLayer()->contrast(); }
+    void setContrast(float value);
+    float gamma() const { return rtDynamicLayer()->gamma(); }
+    void setGamma(float value);
+
+    Q_INVOKABLE void refresh() { rtDynamicLayer()->refresh(); }
+
+signals:
+    void urlChanged();
+    void brightnessChanged();
+    void contrastChanged();
+    void gammaChanged();
+
+protected:
+    QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent) : QmlLayer(layer, parent) {}
+
+    void initializeProperties(const QVariantMap& properties) override;
+};
+
+// The QML type KartixImageServiceLayer.
+class QmlKartixImageServiceLayer : public QmlDynamicLayer {
+    Q_OBJECT
+
+public:
+    QmlKartixImageServiceLayer(VorlRuntimeQt::KartixImageServiceLayer* layer, QObject* parent) : QmlDynamicLayer(layer, parent) {}
+    explicit QmlKartixImageServiceLayer(QObject* parent = nullptr) : QmlKartixImageServiceLayer(new VorlRuntimeQt::KartixImageServiceLayer, parent) { ownRtLayer(); }
+    QmlKartixImageServiceLayer(const QVariantMap& json, QObject* parent) : QmlKartixImageServiceLayer(parent) { initializeProperties(json); }
+};
+
+// The QML type WmsDynamicMapServiceLayer.
+class QmlWmsDynamicMapServiceLayer : public QmlDynamicLayer {
+    Q_OBJECT
+
+public:
+    QmlWmsDynamicMapServiceLayer(VorlRuntimeQt::WmsDynamicMapServiceLayer* layer, QObject* parent) : QmlDynamicLayer(layer, parent) {}
+    explicit QmlWmsDynamicMapServiceLayer(QObject* parent = nullptr) : QmlWmsDynamicMapServiceLayer(new VorlRuntimeQt::WmsDynamicMapServiceLayer, parent) { ownRtLayer(); }
+    QmlWmsDynamicMapServiceLayer(const QVariantMap& json, QObject* parent) : QmlWmsDynamicMapServiceLayer(parent) { initializeProperties(json); }
+};
