@@ -18,8 +18,10 @@ void announceLayers() {
     Factory::addWrapper<TiledMapServiceLayer, QmlKartixTiledMapServiceLayer>(
         LayerType::KartixTiledMapService);
     Factory::addWrapper<OpenStreetMapLayer, QmlOpenStreetMapLayer>(LayerType::OpenStreetMap);
-    Factory::addWrapper<KartixImageServiceLayer, QmlKartixImageServiceLayer>(LayerType::KartixImageService);
-    Factory::addWrapper<WmsDynamicMapServiceLayer, QmlWmsDynamicMapServiceLayer>(LayerType::WmsDynamicMapService);
+    Factory::addWrapper<KartixImageServiceLayer, QmlKartixImageServiceLayer>(
+        LayerType::KartixImageService);
+    Factory::addWrapper<WmsDynamicMapServiceLayer, QmlWmsDynamicMapServiceLayer>(
+        LayerType::WmsDynamicMapService);
     Factory::addTypeName<QmlKartixImageServiceLayer>();
     Factory::addTypeName<QmlWmsDynamicMapServiceLayer>();
     Factory::addTypeName<QmlGroupLayer>();

@@ -37,7 +37,8 @@ signals:
     void gammaChanged();
 
 protected:
-    QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent) : QmlLayer(layer, parent) {}
+    QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent)
+        : QmlLayer(layer, parent) {}
 
     void initializeProperties(const QVariantMap& properties) override;
 };
@@ -47,9 +48,16 @@ class QmlKartixImageServiceLayer : public QmlDynamicLayer {
     Q_OBJECT
 
 public:
-    QmlKartixImageServiceLayer(VorlRuntimeQt::KartixImageServiceLayer* layer, QObject* parent) : QmlDynamicLayer(layer, parent) {}
-    explicit QmlKartixImageServiceLayer(QObject* parent = nullptr) : QmlKartixImageServiceLayer(new VorlRuntimeQt::KartixImageServiceLayer, parent) { ownRtLayer(); }
-    QmlKartixImageServiceLayer(const QVariantMap& json, QObject* parent) : QmlKartixImageServiceLayer(parent) { initializeProperties(json); }
+    QmlKartixImageServiceLayer(VorlRuntimeQt::KartixImageServiceLayer* layer, QObject* parent)
+        : QmlDynamicLayer(layer, parent) {}
+    explicit QmlKartixImageServiceLayer(QObject* parent = nullptr)
+        : QmlKartixImageServiceLayer(new VorlRuntimeQt::KartixImageServiceLayer, parent) {
+        ownRtLayer();
+    }
+    QmlKartixImageServiceLayer(const QVariantMap& json, QObject* parent)
+        : QmlKartixImageServiceLayer(parent) {
+        initializeProperties(json);
+    }
 };
 
 // The QML type WmsDynamicMapServiceLayer.
@@ -57,7 +65,14 @@ class QmlWmsDynamicMapServiceLayer : public QmlDynamicLayer {
     Q_OBJECT
 
 public:
-    QmlWmsDynamicMapServiceLayer(VorlRuntimeQt::WmsDynamicMapServiceLayer* layer, QObject* parent) : QmlDynamicLayer(layer, parent) {}
-    explicit QmlWmsDynamicMapServiceLayer(QObject* parent = nullptr) : QmlWmsDynamicMapServiceLayer(new VorlRuntimeQt::WmsDynamicMapServiceLayer, parent) { ownRtLayer(); }
-    QmlWmsDynamicMapServiceLayer(const QVariantMap& json, QObject* parent) : QmlWmsDynamicMapServiceLayer(parent) { initializeProperties(json); }
+    QmlWmsDynamicMapServiceLayer(VorlRuntimeQt::WmsDynamicMapServiceLayer* layer, QObject* parent)
+        : QmlDynamicLayer(layer, parent) {}
+    explicit QmlWmsDynamicMapServiceLayer(QObject* parent = nullptr)
+        : QmlWmsDynamicMapServiceLayer(new VorlRuntimeQt::WmsDynamicMapServiceLayer, parent) {
+        ownRtLayer();
+    }
+    QmlWmsDynamicMapServiceLayer(const QVariantMap& json, QObject* parent)
+        : QmlWmsDynamicMapServiceLayer(parent) {
+        initializeProperties(json);
+    }
 };
