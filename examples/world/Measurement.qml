@@ -23,7 +23,7 @@ Item {
 
     function addEnd(mapPoint) {
         const place = mapPoint.normalizeCentralMeridianOfGeometry()
-        if (!place || place.isEmpty)
+        if (!place || !place.valid)
             return
         ends = ends.length === 1 ? [ends[0], place] : [place]
         way = ends.length === 2 ? findWay(ends[0], ends[1]) : [{x: place.x, y: place.y}]
@@ -37,7 +37,7 @@ Item {
         const steps = 96
         for (let step = 1; step <= steps; ++step) {
             const next = from.geodesicMove(meters * step / steps, result.azimuthFrom1To2, meter)
-            if (next && !next.isEmpty)
+            if (next && next.valid)
                 points.push({x: nearestRepetition(next.x, points[points.length - 1].x), y: next.y})
         }
         return points

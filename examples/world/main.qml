@@ -18,7 +18,7 @@ App {
 
     function describe(mapPoint) {
         const place = mapPoint.normalizeCentralMeridianOfGeometry().project(degrees)
-        if (!place || place.isEmpty)
+        if (!place || !place.valid)
             return ""
         return "%1° %2   %3° %4".arg(Math.abs(place.y).toFixed(3)).arg(place.y < 0 ? "S" : "N")
                                 .arg(Math.abs(place.x).toFixed(3)).arg(place.x < 0 ? "W" : "E")

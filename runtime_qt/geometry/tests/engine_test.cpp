@@ -30,6 +30,16 @@ TEST(Geometry_engine, projects_and_keeps_the_id_that_was_asked_for) {
     EXPECT_TRUE(Engine::error().isEmpty());
 }
 
+TEST(Geometry_engine, a_point_on_the_antimeridian_keeps_its_side_there_and_back) {
+    for (const int wkid : {3857, 3395, 4087, 6933}) {
+        for (const double longitude : {179.999999, 180.0, -180.0}) {
+            const Point mapped = Engine::project(longitude, 10, SpatialReference(wkid));
+            EXPECT_NEAR(Point(Engine::project(mapped, SpatialReference(4326))).x(), longitude, 1e-8)
+                << wkid;
+        }
+    }
+}
+
 TEST(Geometry_engine, JSON_keeps_attributes_and_a_system_without_an_id) {
     const SpatialReference custom(SpatialReference(32632).text().replace("9.0]", "9.5]"));
     Polyline line(custom);

@@ -1,0 +1,42 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import "../world" as World
+
+TestCase {
+    width: 256
+    height: 256
+    visible: true
+    when: windowShown
+
+    Map {
+        id: map
+        anchors.fill: parent
+        wrapAroundEnabled: true
+        animationMode: Enums.AnimationModeNoAnimation
+
+        KartixLocalTiledLayer { path: TestTiles.worldPackage(["white", "white", "white", "white"]) }
+    }
+
+    World.Measurement { id: measurement; anchors.fill: parent; map: map }
+
+    function test_theAppCompiles() {
+        const app = Qt.createComponent("../world/main.qml")
+        compare(app.errorString(), "")
+    }
+
+    function test_measuresAcrossTheAntimeridianOnATurnedMap() {
+        tryCompare(map, "status", Enums.MapStatusReady)
+        const east = KartixRuntime.geometryEngine.project(170, 0, map.spatialReference)
+        map.zoomToResolution(20000, east)
+        map.mapRotation = 90
+        measurement.addEnd(east)
+        measurement.addEnd(KartixRuntime.geometryEngine.project(-170, 0, map.spatialReference))
+        fuzzyCompare(measurement.meters, 6378137 * Math.PI / 9, 0.001)
+
+        // East is up now.
+        tryVerify(() => Math.abs(measurement.screenWay[96].y - (128 - measurement.meters / 20000)) < 1)
+        fuzzyCompare(measurement.screenWay[96].x, 128, 1)
+    }
+}
