@@ -1,6 +1,7 @@
 #include "framework/app/app_info.h"
 
 #include "framework/base/debug.h"
+#include "framework/utility/damaged_json.h"
 #include "framework/utility/enum_utility.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
@@ -113,10 +114,12 @@ void AppInfo::write() {
 }
 
 void AppInfo::writeFile(const QString& fileName, const QVariantMap& content) const {
+    const QString path = filePath(fileName);
     if (!m_isLocal) // a portal's entry has no folder, and the token in its "thumbnailUrl"
         qCCritical(FRAMEWORK_CORE) << Q_FUNC_INFO << "Not a local app";
-    else if (!JsonUtility::writeFile(filePath(fileName), content))
-        qCCritical(FRAMEWORK_CORE) << Q_FUNC_INFO << "Error writing:" << filePath(fileName);
+    else if (!keepIfDamagedJson(path, FileUtility::readFile(path)) ||
+             !JsonUtility::writeFile(path, content))
+        qCCritical(FRAMEWORK_CORE) << Q_FUNC_INFO << "Error writing:" << path;
 }
 
 bool AppInfo::isValid() const {

@@ -8,6 +8,8 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/string_utility.h"
 
+#include <sys/stat.h>
+
 namespace {
 
 // Where a path leads once links are followed, also when its last names do not exist yet.
@@ -82,6 +84,24 @@ bool copyOneFile(const QString& source, const QString& target) {
     if (QFile::copy(source, target))
         return true;
     qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "File copy failed: " << source << "to" << target;
+    return false;
+}
+
+// Whether `source` is a plain file, and the folder of `target` is on another volume.
+bool leavesItsVolume(const QString& source, const QString& target) {
+    struct stat file, folder;
+    return ::lstat(QFile::encodeName(source), &file) == 0 && S_ISREG(file.st_mode) &&
+           ::stat(QFile::encodeName(QFileInfo(target).path()), &folder) == 0 &&
+           file.st_dev != folder.st_dev;
+}
+
+// QFile::rename removes the source before it knows that the end of the copy was written.
+bool moveByCopying(const QString& source, const QString& target) {
+    if (!QFile::copy(source, target))
+        return false;
+    if (QFile::remove(source))
+        return true;
+    QFile::remove(target);
     return false;
 }
 
@@ -187,6 +207,10 @@ bool FileFolder::removeFolder() {
         return false;
     if (!exists())
         return true;
+    if (realPath(path()) == "/") { // what "$UNKNOWN/" expands to
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "This is the root folder";
+        return false;
+    }
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path();
     if (!m_folder.removeRecursively())
         return false;
@@ -226,7 +250,7 @@ bool FileFolder::removePath(const QString& path) {
     }
     // QDir::rmpath would go on to this folder and those above it.
     QString parent = QFileInfo(QDir::cleanPath(path)).path();
-    while (parent != "." && m_folder.rmdir(parent))
+    while (parent != "." && !liesIn(this->path(), filePath(parent)) && m_folder.rmdir(parent))
         parent = QFileInfo(parent).path();
     return true;
 }
@@ -255,7 +279,10 @@ bool FileFolder::removeFile(const QString& fileName) {
 bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileName) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    if (m_folder.rename(oldFileName, newFileName))
+    const QString source = m_folder.filePath(oldFileName);
+    const QString target = m_folder.filePath(newFileName);
+    if (leavesItsVolume(source, target) ? moveByCopying(source, target)
+                                        : m_folder.rename(oldFileName, newFileName))
         return true;
     qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "dir:" << m_folder << "oldFileName:" << oldFileName
                               << "newFileName:" << newFileName;
@@ -351,16 +378,29 @@ QVariantMap FileFolder::readJsonFile(const QString& fileName) const {
     return JsonUtility::readFile(filePath(fileName));
 }
 
-bool FileFolder::writeJsonFile(const QString& fileName, const QVariantMap& json) {
-    return mayWrite(Q_FUNC_INFO) && JsonUtility::writeFile(filePath(fileName), json);
+bool FileFolder::writeJsonFile(const QString& fileName, const QVariant& json) {
+    if (!mayWrite(Q_FUNC_INFO))
+        return false;
+    const QVariant value = JsonUtility::unwrapped(json);
+    if (value.userType() != QMetaType::QVariantMap && value.userType() != QMetaType::QJsonObject) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unsupported:" << value.typeName();
+        return false;
+    }
+    return JsonUtility::writeFile(filePath(fileName), value.toMap());
 }
 
 QString FileFolder::readTextFile(const QString& fileName) const {
     return StringUtility::readFile(filePath(fileName));
 }
 
-bool FileFolder::writeTextFile(const QString& fileName, const QString& text) {
-    return mayWrite(Q_FUNC_INFO) && StringUtility::writeFile(filePath(fileName), text);
+bool FileFolder::writeTextFile(const QString& fileName, const QJSValue& text) {
+    if (!mayWrite(Q_FUNC_INFO))
+        return false;
+    if (text.isUndefined() || text.isNull()) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unsupported:" << text.toString();
+        return false;
+    }
+    return StringUtility::writeFile(filePath(fileName), text.toString());
 }
 
 void FileFolder::refresh() {

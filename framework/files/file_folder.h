@@ -3,6 +3,7 @@
 #include "framework/base/velmora_object.h"
 
 #include <QDir>
+#include <QJSValue>
 #include <QUrl>
 #include <QVariant>
 
@@ -67,6 +68,7 @@ public:
     Q_INVOKABLE QUrl fileUrl(const QString& fileName) const;
     Q_INVOKABLE bool fileExists(const QString& fileName) const;
     Q_INVOKABLE bool removeFile(const QString& fileName);
+    // To another volume, the file is removed only once its copy is whole.
     Q_INVOKABLE bool renameFile(const QString& oldFileName, const QString& newFileName);
     // A file or a whole folder, to `filePath`, which may begin with a path variable. Stops at the
     // first file that exists there already.
@@ -85,9 +87,11 @@ public:
     Q_INVOKABLE bool writeFile(const QString& fileName, const QVariant& content,
                                const QVariantMap& options = QVariantMap());
     Q_INVOKABLE QVariantMap readJsonFile(const QString& fileName) const;
-    Q_INVOKABLE bool writeJsonFile(const QString& fileName, const QVariantMap& json);
+    // Refuses all but a plain object: the engine would turn an array or a text into an empty map.
+    Q_INVOKABLE bool writeJsonFile(const QString& fileName, const QVariant& json);
     Q_INVOKABLE QString readTextFile(const QString& fileName) const;
-    Q_INVOKABLE bool writeTextFile(const QString& fileName, const QString& text);
+    // Refuses undefined and null.
+    Q_INVOKABLE bool writeTextFile(const QString& fileName, const QJSValue& text);
 
     Q_INVOKABLE void refresh();
 

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int mostRedirects = 20;
+constexpr int largestResponseInMemory = 1 << 29; // what still fits a QString
 
 int httpStatusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -91,10 +92,14 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
     if (m_transfer.bytesReceived == 0 && !m_responsePath.isEmpty() &&
         m_status < StatusCodeMultipleChoices)
         openResponseFile();
-    if (!m_transfer.file)
+    if (m_transfer.file) {
+        if (m_transfer.file->write(bytes) != bytes.size())
+            stop(-1, "Cannot write " + m_transfer.file->fileName());
+    } else if (bytes.size() <= largestResponseInMemory - m_responseData.size()) {
         m_responseData += bytes;
-    else if (m_transfer.file->write(bytes) != bytes.size())
-        stop(-1, "Cannot write " + m_transfer.file->fileName());
+    } else {
+        stop(-1, m_transfer.failure ? m_transfer.failure->text : "The response is too large");
+    }
     m_transfer.bytesReceived += bytes.size();
     emit responseTextChanged();
     if (total > 0)
@@ -129,6 +134,8 @@ void NetworkRequest::onFinished() {
         takeHeaders();
     if (reply && reply == m_reply && reply->isReadable())
         appendResponse(reply->readAll());
+    if (reply && reply == m_reply)
+        setProgress(1);
     if (!reply || reply != m_reply) // a handler has started anew
         return;
     Failure outcome = m_transfer.failure.value_or(
@@ -138,10 +145,8 @@ void NetworkRequest::onFinished() {
     if (const std::unique_ptr<QSaveFile> file = std::move(m_transfer.file)) {
         if (outcome.code == 0 && !(file->flush() && file->commit()))
             outcome = {-1, "Cannot write " + file->fileName()};
-        setProgress(1);
     } else {
         m_response = m_transfer.stopping ? QVariant() : decodedResponse();
-        setProgress(1);
         emit responseChanged();
     }
     finish(outcome.code, outcome.text);

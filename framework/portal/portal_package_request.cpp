@@ -7,11 +7,18 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <QSet>
 
 #include <fcntl.h>
 #include <unistd.h>
 
 namespace {
+
+// Two apps that are installed at once may both fetch the same dependency.
+QSet<QString>& gatheringFoldersInUse() {
+    static auto* folders = new QSet<QString>; // requests may outlive the statics
+    return *folders;
+}
 
 // Moves `source` to `target`; where that is a folder already, entry by entry.
 bool moveOver(const QString& source, const QString& target) {
@@ -107,7 +114,11 @@ void PortalPackageRequest::onItemInfoCompleted(const QVariantMap& response) {
 
 void PortalPackageRequest::requestData(bool unpack) {
     m_unpackData = unpack;
+    removeGatheringFolder();
     m_gatheringFolder = itemsFolder.filePath(partialPrefix + m_itemId);
+    while (gatheringFoldersInUse().contains(m_gatheringFolder))
+        m_gatheringFolder += '+';
+    gatheringFoldersInUse() += m_gatheringFolder;
     if (!QDir(m_gatheringFolder).removeRecursively() || !FileUtility::mkpath(m_gatheringFolder)) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
@@ -133,6 +144,9 @@ void PortalPackageRequest::onDataCompleted() {
             return fail(VelmoraError(*message, {}));
     if (m_unpackData && !unpack(path))
         return;
+    // An archive ends with its list of entries, which neither a web page nor a part of one has.
+    if (!m_unpackData && !UnZipFile().open(path))
+        return fail(VelmoraError("Error opening package:", path));
     if (!saveItemInfo(m_gatheringFolder) || !writeThrough(m_gatheringFolder) ||
         !moveOver(m_gatheringFolder, itemFolder())) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
@@ -208,6 +222,6 @@ void PortalPackageRequest::fail(const VelmoraError& cause) {
 }
 
 void PortalPackageRequest::removeGatheringFolder() {
-    if (!m_gatheringFolder.isEmpty())
+    if (gatheringFoldersInUse().remove(m_gatheringFolder))
         QDir(std::exchange(m_gatheringFolder, {})).removeRecursively();
 }

@@ -25,7 +25,7 @@ public:
 
     // Drops a download under way. With `stopAfterItemInfo`, the owner goes on with requestData.
     void request(const QString& itemId, bool stopAfterItemInfo);
-    // The data is a zip archive to unpack, or else a file to keep.
+    // The data is a zip archive, to unpack or else to keep as it is.
     void requestData(bool unpack);
 
     // Ends the download without any signal.

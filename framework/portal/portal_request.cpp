@@ -44,6 +44,9 @@ void PortalRequest::onReadyStateChanged() {
                                      : VelmoraError(status(), statusText(), {}));
     } else if (const std::optional<QString> message = errorMessageIn(responseData())) {
         emit failed(VelmoraError(*message, {}));
+    } else if (responseType() == "json" && response().toMap().isEmpty() &&
+               QJsonDocument::fromJson(responseData()).isNull()) {
+        emit failed(VelmoraError("The portal's reply is not JSON", {})); // a hotspot's login page
     } else {
         emit completed(response().toMap());
     }

@@ -2,10 +2,10 @@
 
 #include "framework/base/debug.h"
 #include "framework/settings/settings_base.h"
-#include "utility_qt/file_utility.h"
+#include "framework/utility/damaged_json.h"
 #include "utility_qt/json_utility.h"
 
-#include <QJsonDocument>
+#include <QFileDevice>
 #include <QMetaProperty>
 
 namespace {
@@ -13,17 +13,6 @@ namespace {
 bool isBlankSetting(const QVariant& value) {
     return value.isNull() ||
            (value.userType() == QMetaType::QString && value.toString().trimmed().isEmpty());
-}
-
-// False when the bytes could not be kept, so that they must not be overwritten.
-bool keepDamagedFile(const QIODevice& device, const QByteArray& bytes) {
-    const auto* file = qobject_cast<const QFileDevice*>(&device);
-    if (!file)
-        return true;
-    const QString copy = file->fileName() + ".damaged";
-    qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not a JSON object:" << file->fileName() << "->"
-                              << copy;
-    return FileUtility::writeFile(copy, bytes) && QFile::setPermissions(copy, file->permissions());
 }
 
 } // namespace
@@ -39,16 +28,16 @@ QSettings::Format Settings::jsonFormat() {
 
 bool Settings::readJsonFormat(QIODevice& device, QVariantMap& map) {
     const QByteArray bytes = device.readAll();
-    const QString text = QString::fromUtf8(bytes);
-    map = JsonUtility::toVariantMap(text);
-    const bool damaged = map.isEmpty() && !bytes.trimmed().isEmpty() &&
-                         !QJsonDocument::fromJson(text.toUtf8()).isObject();
-    return !damaged || keepDamagedFile(device, bytes);
+    map = JsonUtility::toVariantMap(QString::fromUtf8(bytes));
+    const auto* file = qobject_cast<const QFileDevice*>(&device);
+    return !map.isEmpty() || !file || keepIfDamagedJson(file->fileName(), bytes);
 }
 
 bool Settings::writeJsonFormat(QIODevice& device, const QVariantMap& map) {
     const QByteArray bytes = JsonUtility::toFormattedBytes(map);
-    return device.write(bytes) == bytes.size();
+    // QSettings would put the new file in place although the buffer's rest could not be written.
+    auto* file = qobject_cast<QFileDevice*>(&device);
+    return device.write(bytes) == bytes.size() && (!file || file->flush());
 }
 
 QVariant Settings::value(const QString& key, const QVariant& defaultValue) const {

@@ -4,7 +4,8 @@
 
 #include <QDomDocument>
 #include <QJsonValue>
-#include <QXmlStreamReader>
+#include <QRegularExpression>
+#include <QXmlSimpleReader>
 
 namespace {
 
@@ -23,18 +24,43 @@ XmlUtility::Options readXmlOptions(const QVariantMap& map) {
     return options;
 }
 
-// The document tree, its conversion and the script engine all recurse once per level.
-bool isNestedTooDeeply(const QString& xml) {
-    constexpr int deepest = 512;
-    QXmlStreamReader reader(xml);
-    reader.setNamespaceProcessing(false);
-    for (int depth = 0; !reader.atEnd(); reader.readNext()) {
-        depth += reader.isStartElement() - reader.isEndElement();
-        if (depth > deepest)
-            return true;
+constexpr int deepestXml = 512;
+
+QT_WARNING_PUSH
+QT_WARNING_DISABLE_DEPRECATED // it is QDomDocument's reader; others stop at faults that it forgives
+
+    struct XmlDepthGauge : QXmlDefaultHandler {
+    int depth = 0;
+
+    bool startElement(const QString&, const QString&, const QString&,
+                      const QXmlAttributes&) override {
+        return ++depth <= deepestXml;
     }
-    return false;
+    bool endElement(const QString&, const QString&, const QString&) override {
+        --depth;
+        return true;
+    }
+};
+
+// The reader, the document tree, its conversion and the script engine all recurse once per level;
+// the reader also once per bracket in the declaration of an element.
+bool isNestedTooDeeply(const QString& xml) {
+    static const QRegularExpression declaration("<!ELEMENT[^>]*");
+    for (auto matches = declaration.globalMatch(xml); matches.hasNext();)
+        if (matches.next().captured().count('(') > deepestXml)
+            return true;
+
+    XmlDepthGauge gauge;
+    QXmlSimpleReader reader;
+    reader.setFeature("http://xml.org/sax/features/namespaces", false);
+    reader.setFeature("http://xml.org/sax/features/namespace-prefixes", true);
+    reader.setContentHandler(&gauge);
+    QXmlInputSource source;
+    source.setData(xml);
+    return !reader.parse(source) && gauge.depth > deepestXml;
 }
+
+QT_WARNING_POP
 
 } // namespace
 

@@ -1,5 +1,6 @@
 #include "framework/zip/unzip_file.h"
 
+#include "framework/zip/archive_input.h"
 #include "framework/zip/replacement_file.h"
 
 #include <unzip.h>
@@ -13,6 +14,13 @@ bool isArchiveWithoutEntries(const QString& path) {
     return file.open(QIODevice::ReadOnly) && file.read(20) == "PK\5\6" + QByteArray(16, '\0');
 }
 
+// With its offset from UTC fixed, so that no later use has to look at the time zone again.
+QDateTime timeOfZipStamp(const tm_unz& stamp) {
+    const QDate date(stamp.tm_year, stamp.tm_mon + 1, stamp.tm_mday);
+    const QDateTime local(date, QTime(stamp.tm_hour, stamp.tm_min, stamp.tm_sec));
+    return local.isValid() ? local.toOffsetFromUtc(local.offsetFromUtc()) : QDateTime();
+}
+
 } // namespace
 
 UnZipFile::UnZipFile(const QLoggingCategory& log) : m_log(log) {}
@@ -24,8 +32,9 @@ UnZipFile::~UnZipFile() {
 bool UnZipFile::open(const QString& path) {
     close();
     m_isEmpty = isArchiveWithoutEntries(path);
+    zlib_filefunc64_def input = archiveInputFunctions();
     if (!m_isEmpty)
-        m_handle = unzOpen64(QFile::encodeName(path).constData());
+        m_handle = unzOpen2_64(QFile::encodeName(path).constData(), &input);
     return isOpen();
 }
 
@@ -93,11 +102,10 @@ ZipEntry UnZipFile::currentEntry() const {
                           << "unzGetCurrentFileInfo" << result;
         return {};
     }
-    const tm_unz& stamp = info.tmu_date;
-    const QDate date(stamp.tm_year, stamp.tm_mon + 1, stamp.tm_mday);
-    const QTime time(stamp.tm_hour, stamp.tm_min, stamp.tm_sec);
+    if (std::exchange(m_lastStamp, info.dosDate) != info.dosDate)
+        m_lastTime = timeOfZipStamp(info.tmu_date);
     return {QString::fromUtf8(name), qint64(info.uncompressed_size), qint64(info.compressed_size),
-            date.isValid() ? QDateTime(date, time) : QDateTime(), info.crc};
+            m_lastTime, info.crc};
 }
 
 qint64 UnZipFile::directoryOffset() {

@@ -76,4 +76,8 @@ private:
     bool m_isEmpty = false; // an archive without entries, which minizip takes for none
     bool m_isDamaged = false;
     QHash<QString, Position> m_positions; // filled by the first look-up
+
+    // Neighbouring entries mostly have the same time, and converting a local one is slow.
+    mutable ulong m_lastStamp = 0;
+    mutable QDateTime m_lastTime;
 };

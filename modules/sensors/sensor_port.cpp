@@ -73,6 +73,12 @@ void SensorPort::connect() {
 }
 
 void SensorPort::disconnect() {
+    if (bytesToWrite() > 0)
+        flush(); // closing drops what has not been handed to the system
+    closePort();
+}
+
+void SensorPort::closePort() {
     if (!isOpen())
         return;
     qDebug() << "SensorPort::Closing";
@@ -85,7 +91,7 @@ void SensorPort::onError(SerialPortError error) {
     if (error == NoError)
         return;
     qDebug() << "SensorPort::Error" << error;
-    disconnect();
+    closePort();
 }
 
 void SensorPort::onReadyRead() {

@@ -55,6 +55,7 @@ signals:
                       bool checksumValid);
 
 private:
+    void closePort();
     void onReadyRead();
     void onError(SerialPortError error);
     void parseCsv(const QString& line);

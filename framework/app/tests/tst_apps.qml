@@ -19,6 +19,7 @@ TestCase {
     Component { id: lists; AppInfoList {} }
     Component { id: infos; AppInfo {} }
     Component { id: packages; AppPackage {} }
+    Component { id: itemPackages; ItemPackage {} }
     ZipWriter { id: zip }
     ImageObject { id: picture }
     SignalSpy { id: completions; target: list; signalName: "refreshComplete" }
@@ -92,6 +93,13 @@ TestCase {
         compare(info.source, TestFiles.url(info.path + "/other.qml"))
     }
 
+    function test_aDamagedDescriptionSurvivesAWrite() {
+        const damaged = '{"mainFile": "survey.qml",}'
+        TestFiles.writeText(root + "/Apps/a/appinfo.json", damaged)
+        createTemporaryObject(infos, test, { path: root + "/Apps/a" }).write()
+        compare(TestFiles.readText(root + "/Apps/a/appinfo.json.damaged"), damaged)
+    }
+
     function test_listsAndFilters() {
         install("Apps/1", { title: "birds", tags: ["qml", "Nature"], owner: "ann" })
         install("Apps/2", { title: "Trees", tags: ["forest"], owner: "bob" })
@@ -140,7 +148,7 @@ TestCase {
               { body: archive({ "appinfo.json": '{"dependencies": ["module", "tiles"]}', "qml/a.qml": "" }) })
         server.answer(items + "app/info/thumbnail/photo.JPG", { body: TestFiles.readBytes(root + "/photo.jpg") })
         offer({ id: "module", typeKeywords: ["MODULE"], thumbnail: "missing.png" }, { body: archive({ qmldir: "" }) })
-        offer({ id: "tiles", title: "Town", type: "Tile Package", name: "../../town.tpk" }, { body: "tiles" })
+        offer({ id: "tiles", title: "Town", type: "Tile Package", name: "../../town.tpk" }, { body: archive({ "conf.xml": "" }) })
         download("app")
         compare(appPackage.status, ItemPackage.Ready)
         compare(appPackage.statusMessage, "Downloading dependency 2 of 2\r\nTown")
@@ -157,6 +165,41 @@ TestCase {
         offer({ id: "app" }, { body: archive({ "qml/b.qml": "" }) })
         download("app")
         compare(TestFiles.list(root + "/Apps/app/qml"), ["a.qml", "b.qml", "mine.qml"])
+    }
+
+    // As from a hotspot's login page, or over a connection that announces no length.
+    function test_onlyAWholeTilePackageReplacesTheOld() {
+        const tiles = { id: "tiles", type: "Tile Package", name: "town.tpk" }
+        const whole = archive({ "conf.xml": "" })
+        const page = { body: "<html>Please log in</html>" }
+        const item = createTemporaryObject(itemPackages, test, { portal: portal })
+        TestFiles.writeText(root + "/Data/tiles/town.tpk", "old")
+        for (const [data, description] of [[page], [{ body: whole.slice(0, 60) }], [{ body: whole }, page]]) {
+            offer(tiles, data)
+            if (description)
+                server.answer(items + "tiles", description)
+            item.download("tiles")
+            tryVerify(() => item.status !== ItemPackage.Downloading)
+            compare([item.status, TestFiles.list(root + "/Data/tiles")], [ItemPackage.Error, ["town.tpk"]])
+            compare(TestFiles.readText(root + "/Data/tiles/town.tpk"), "old")
+        }
+    }
+
+    function test_twoDownloadsOfOneItem() {
+        offer({ id: "tiles", type: "Tile Package", name: "town.tpk" }, { body: archive({ "conf.xml": "" }), heldUntil: "both" })
+        const both = [1, 2].map(() => createTemporaryObject(itemPackages, test, { portal: portal }))
+        both.forEach(item => item.download("tiles"))
+        tryVerify(() => server.requestCount("*/data") === 2)
+        server.release("both")
+        tryVerify(() => both.every(item => item.status !== ItemPackage.Downloading))
+        compare([both.map(item => item.status), TestFiles.list(root + "/Data")], [[ItemPackage.Ready, ItemPackage.Ready], ["tiles"]])
+    }
+
+    function test_aDownloadDroppedAtItsLastProgressStaysDropped() {
+        offer({ id: "app" }, {})
+        appPackage.progress.connect(() => { if (server.requestCount("*/data") > 0) appPackage.appInfo = null })
+        download("app")
+        compare([appPackage.status, TestFiles.list(root + "/Apps")], [ItemPackage.Null, []])
     }
 
     function test_aFailedDownloadChangesNothing() {

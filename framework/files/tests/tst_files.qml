@@ -34,6 +34,9 @@ TestCase {
         verify(folder.writeFile("copy", folder.readFile("bytes")))
         compare(String(folder.readFile("copy", { encode: "hex" })), "00ff")
         verify(!folder.writeFile("a.txt", undefined))
+        verify(!folder.writeTextFile("a.txt", undefined))
+        for (const noObject of [undefined, null, [1, 2], '{"a": 1}'])
+            verify(!folder.writeJsonFile("a.txt", noObject), String(noObject))
         compare(folder.readTextFile("a.txt"), "12345")
         verify(folder.writeJsonFile("b.json", { list: [1, "é"], on: true }))
         compare(folder.readJsonFile("b.json"), { list: [1, "é"], on: true })
@@ -57,6 +60,8 @@ TestCase {
         verify(!data.exists)
 
         verify(data.makeFolder() && data.makePath("x/y") && data.removePath("x/y"))
+        verify(data.makePath("x") && data.removePath(data.filePath("x")))
+        verify(data.exists)
         compare(TestFiles.list(data.path), [])
         data.path = "" // as from a setting that is missing
         verify(!data.removeFolder())

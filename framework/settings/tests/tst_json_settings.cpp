@@ -1,3 +1,4 @@
+#include "framework/files/tests/full_disk.h"
 #include "framework/settings/settings.h"
 #include "utility_qt/file_utility.h"
 
@@ -15,6 +16,18 @@ private slots:
         Settings(path, Settings::jsonFormat()).setValue("portal/port", 443);
         QCOMPARE(FileUtility::readFile(path), "{\n    \"portal/port\": 443\n}\n");
         QCOMPARE(FileUtility::readFile(path + ".damaged"), cut);
+    }
+
+    void aFullDiskLeavesTheOldFile() {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("app.json");
+        const QByteArray old = "{\"surveyor\": \"Ann\"}";
+        QVERIFY(FileUtility::writeFile(path, old));
+        {
+            const FullDisk disk(500); // room for the lock file
+            Settings(path, Settings::jsonFormat()).setValue("notes", QString(1000, 'x'));
+        }
+        QCOMPARE(FileUtility::readFile(path), old);
     }
 };
 

@@ -22,7 +22,13 @@ private slots:
                  {{"rootProperty", true}, {"preserveNamespaces", true}, {"nodesProperty", ""}}),
             "{'k:a':{'#text':'y','b':null}}");
         QCOMPARE(json("<a><b></a>"), "{}");
-        QCOMPARE(json(QString("<a>").repeated(100'000) + QString("</a>").repeated(100'000)), "{}");
+        const auto nested = [](const QString& start, const QString& core, const QString& end) {
+            return start.repeated(100'000) + core + end.repeated(100'000);
+        };
+        const QString deep = nested("<a>", "", "</a>");
+        QCOMPARE(json(deep), "{}");
+        QCOMPARE(json("<r x='1' x='2'>&nbsp;" + deep + "</r>"), "{}"); // faults that QDom forgives
+        QCOMPARE(json("<!DOCTYPE r [<!ELEMENT r " + nested("(", "a", ")") + ">]><r x='1'/>"), "{}");
     }
 
     void enumerations() {

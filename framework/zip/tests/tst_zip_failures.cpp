@@ -1,11 +1,9 @@
+#include "framework/files/tests/full_disk.h"
 #include "framework/zip/unzip_file.h"
 #include "framework/zip/zip_writer.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>
-
-#include <csignal>
-#include <sys/resource.h>
 
 class ZipFailuresTest : public QObject {
     Q_OBJECT
@@ -21,17 +19,30 @@ private slots:
         writer.setPath(folder.filePath("a.zip"));
         QVERIFY(FileUtility::writeFile(writer.path(), archive));
 
-        rlimit usual;
-        getrlimit(RLIMIT_FSIZE, &usual);
-        const rlimit tight{50'000, usual.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
         for (const bool append : {true, false}) {
-            setrlimit(RLIMIT_FSIZE, &tight);
+            std::optional<FullDisk> disk(50'000);
             const bool added = writer.addFile(folder.filePath("noise"), {}, {}, append);
-            setrlimit(RLIMIT_FSIZE, &usual);
+            disk.reset();
             QVERIFY(!added);
             QCOMPARE(FileUtility::readFile(writer.path()), archive);
         }
+    }
+
+    void entriesOfAnySizeComeBackInAnyOrder() {
+        const QTemporaryDir folder;
+        ZipWriter writer;
+        writer.setPath(folder.filePath("a.zip"));
+        QMap<QString, QByteArray> entries;
+        for (const int size : {70'000, 0, 1, 300'000, 16'384, 5'000}) {
+            QByteArray& noise = entries[QString::number(size)] = QByteArray(size, 0);
+            QRandomGenerator(size).generate(noise.begin(), noise.end());
+            QVERIFY(FileUtility::writeFile(folder.filePath("noise"), noise));
+            QVERIFY(writer.addFile(folder.filePath("noise"), QString::number(size)));
+        }
+        UnZipFile file;
+        QVERIFY(file.open(writer.path()));
+        for (const QString& name : entries.keys())
+            QVERIFY(file.locateFile(name) && file.readCurrentFile() == entries[name]);
     }
 
     void noDamagedArchivePassesForWhole() {

@@ -1,0 +1,36 @@
+#include "framework/files/file_folder.h"
+#include "framework/files/tests/full_disk.h"
+#include "utility_qt/file_utility.h"
+
+#include <QtTest>
+
+class FullDiskTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void aFileArrivesWholeOrStaysWhereItIs() {
+        const QTemporaryDir device;
+        const QTemporaryDir card("/dev/shm/card");
+        if (!card.isValid() || QStorageInfo(card.path()) == QStorageInfo(device.path()))
+            QSKIP("There is no second file system");
+        const QByteArray photo(5000, 'x');
+        const QString target = card.filePath("photo");
+        QVERIFY(FileUtility::writeFile(device.filePath("photo"), photo));
+        FileFolder folder(device.path());
+
+        std::optional<FullDisk> disk(1000);
+        const bool copied = folder.copyFile("photo", target);
+        const bool moved = folder.renameFile("photo", target);
+        disk.reset();
+        QVERIFY(!copied);
+        QVERIFY(!moved);
+        QVERIFY(QDir(card.path()).isEmpty());
+
+        QVERIFY(folder.renameFile("photo", target));
+        QCOMPARE(FileUtility::readFile(target), photo);
+        QVERIFY(!folder.fileExists("photo"));
+    }
+};
+
+QTEST_GUILESS_MAIN(FullDiskTest)
+#include "tst_full_disk.moc"
