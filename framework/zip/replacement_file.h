@@ -22,7 +22,14 @@ public:
     bool commit(const QDateTime& time = {});
 
 private:
+    QByteArray besidePath(const QByteArray& name) const;
+    QByteArray unusedPath() const;
+    bool openUnnamed();
+    void openNamed();
+    bool linkTo(const QByteArray& path) const;
+
     QByteArray m_path;
     QByteArray m_temporaryPath;
     int m_descriptor = -1;
+    bool m_isNamed = false; // the temporary path is an entry of the folder
 };
