@@ -27,11 +27,6 @@ void announceLayers() {
     Factory::addTypeName<QmlGroupLayer>();
     Factory::addTypeName<QmlKartixLocalTiledLayer>();
     Factory::addTypeName<QmlKartixTiledMapServiceLayer>();
-
-    QmlObjectFactory::addFactory(
-        [](const QString& typeName, const QVariantMap& json, QObject* parent) -> QObject* {
-            return Factory::isLayer(typeName) ? Factory::create(typeName, json, parent) : nullptr;
-        });
 }
 
 } // namespace

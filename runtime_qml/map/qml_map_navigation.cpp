@@ -139,8 +139,11 @@ void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
 
 void QmlMap::zoomTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
-    if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
-        m_map->zoomTo(target);
+    const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry);
+    if (target.isEmpty())
+        return;
+    m_pendingExtent.reset(); // the later wish counts
+    m_map->zoomTo(target);
 }
 
 void QmlMap::panTo(const QVariant& geometry) {

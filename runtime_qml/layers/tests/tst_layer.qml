@@ -1,0 +1,177 @@
+import QtQuick 2.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import "../../map/tests"
+
+MapTestCase {
+    name: "Layer"
+
+    ScriptedServer { id: server }
+
+    Component { id: picture; Image { width: 16; height: 16; cache: false } }
+    Component {
+        id: localLayer
+
+        KartixLocalTiledLayer {
+            property string raised
+
+            onError: raised = error.description
+        }
+    }
+    Component {
+        id: serviceMap
+
+        Map {
+            width: 256
+            height: 256
+
+            KartixTiledMapServiceLayer { url: server.url("/world") }
+        }
+    }
+    Component {
+        id: streetMap
+
+        Map {
+            width: 256
+            height: 256
+
+            OpenStreetMapLayer { tileServerUrls: [server.url("/streets")] }
+        }
+    }
+    Component { id: streetLayer; OpenStreetMapLayer {} }
+    Component {
+        id: scriptedMap
+
+        Map {
+            property url tile
+
+            width: 256
+            height: 256
+
+            TiledMapServiceLayer {
+                defaultSpatialReference: SpatialReference { wkid: 102100 }
+                fullExtent: Envelope { xMin: -edge; yMin: -edge; xMax: edge; yMax: edge }
+                tileInfo: TileInfo {
+                    cols: 256; rows: 256; dpi: 96
+                    origin: Point { x: -edge; y: edge }
+                    lods: [LOD { level: 0; resolution: edge / 256; scale: resolution * 96 / 0.0254 }]
+                }
+                onRequestTile: setTile(level, col, row, col === 1 && row === 0 ? tile : "")
+            }
+        }
+    }
+
+    readonly property var description: ({
+        copyrightText: "© Zürich",
+        spatialReference: {wkid: 102100},
+        fullExtent: {xmin: -edge, ymin: -edge, xmax: edge, ymax: edge},
+        tileInfo: {rows: 256, cols: 256, dpi: 96, origin: {x: -edge, y: edge},
+                   lods: [{level: 0, resolution: edge / 128, scale: edge / 128 * 96 / 0.0254}]}
+    })
+    // One pixel of #ff0000.
+    readonly property string swatch:
+        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC"
+
+    function init() {
+        server.reset()
+    }
+
+    function pictureFile(color) {
+        const path = TestFiles.temporaryFolder() + "/picture.png"
+        TestFiles.writeBytes(path, TestTiles.png(color))
+        return TestFiles.url(path)
+    }
+
+    function test_madeByName() {
+        const layer = KartixRuntime.createObject("KartixLocalTiledLayer", {path: world})
+        createTemporaryObject(streetMap, this).addLayer(layer) // which takes it along in the end
+        compare([layer.layerTypeString, layer.statusString],
+                ["LayerTypeKartixLocalTiled", "LayerStatusInitialized"])
+        const changes = spyOn(layer, "opacityChanged")
+        layer.opacity = 0.3
+        layer.opacity = 0.3
+        compare(changes.count, 1)
+    }
+
+    function test_missingPackageThenARightOne() {
+        const layer = createTemporaryObject(localLayer, this, {path: "~/none.tpk"})
+        compare([layer.status, layer.error],
+                [Enums.LayerStatusErrored, TestFiles.homeFolder() + "/none.tpk does not exist."])
+        layer.path = world
+        compare([layer.status, layer.resolutionList.length], [Enums.LayerStatusInitialized, 4])
+    }
+
+    function test_changedThumbnailIsShown() {
+        const layer = createTemporaryObject(localLayer, this, {path: world, thumbnail: pictureFile("red")})
+        const image = createTemporaryObject(picture, this)
+        image.source = Qt.binding(() => layer.thumbnail)
+        shows(image, "#ff0000")
+        layer.thumbnail = pictureFile("blue")
+        shows(image, "#0000ff")
+        layer.thumbnail = "file:///none.png"
+        compare(layer.raised, "Error loading image from:/none.png")
+    }
+
+    function test_serviceWithLegend() {
+        server.answer("/world", {json: description})
+        server.answer("/world/tile/*", {body: TestTiles.png("lime")})
+        server.answer("/world/legend", {json: {layers: [{layerId: 3, layerName: "Roads", legend: [
+            {label: "Paved", contentType: "image/png", imageData: swatch, values: ["1", "2"]}]}]}})
+        const map = readyMap(serviceMap)
+        const layer = map.layers[0]
+        shows(map, "#00ff00")
+        tryCompare(layer, "progress", 1)
+        compare([layer.copyrightText, layer.tileInfo.lods.length], ["© Zürich", 1])
+
+        const info = layer.legend[0], item = info.legendItems[0]
+        compare([layer.legend.length, info.layerId, info.layerName, item.label, item.values.join()],
+                [1, 3, "Roads", "Paved", "1,2"])
+        compare(server.requestCount("/world/legend"), 1)
+        shows(createTemporaryObject(picture, this, {source: item.image}), "#ff0000")
+        info.json = {legend: [{label: "a"}, {label: "b"}]}
+        compare(info.legendItems.length, 2)
+    }
+
+    function test_layerDeletedWhileItsLegendLoads() {
+        server.answer("/world", {json: description})
+        server.answer("/world/legend", {json: {layers: [{layerId: 3}]}, delayMs: 200})
+        const layer = readyMap(serviceMap).layers[0]
+        layer.destroy(20)
+        verify(!layer.legend.length)
+    }
+
+    function test_credentialsRetryAFailedLayer() {
+        server.answer("/world", {json: {error: {code: 499, message: "Token Required"}}})
+        server.answer("/world?token=open", {json: description})
+        const map = createTemporaryObject(serviceMap, this)
+        const layer = map.layers[0]
+        compare(map.status, Enums.MapStatusInitializing)
+        tryCompare(layer, "status", Enums.LayerStatusErrored)
+        compare(layer.error, "Layer could not obtain service info.")
+
+        layer.credentials = KartixRuntime.createObject("UserCredentials", {token: "open"})
+        gc()
+        tryCompare(map, "status", Enums.MapStatusReady)
+        compare(layer.credentials.token, "open")
+    }
+
+    function test_scriptSuppliesTiles() {
+        const map = readyMap(scriptedMap, {tile: pictureFile("red")})
+        shows(map, ["#eeeeee", "#ff0000", "#eeeeee", "#eeeeee"])
+        map.tile = pictureFile("blue")
+        map.layers[0].clearTiles()
+        shows(map, ["#eeeeee", "#0000ff", "#eeeeee", "#eeeeee"])
+    }
+
+    function test_streetMap() {
+        const unused = createTemporaryObject(streetLayer, this, {minZoomLevel: 5})
+        unused.maxZoomLevel = 2
+        compare([unused.minZoomLevel, unused.maxZoomLevel], [2, 5])
+
+        server.answer("/streets/*", {body: TestTiles.png("blue")})
+        const map = readyMap(streetMap)
+        shows(map, "#0000ff")
+        map.layers[0].tileServerUrls = []
+        compare(map.layers[0].tileServerUrls.length, 1)
+    }
+}

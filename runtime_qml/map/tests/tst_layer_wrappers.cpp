@@ -1,0 +1,65 @@
+#include "runtime_qml/layers/layer_types.h"
+#include "runtime_qml/layers/qml_group_layer.h"
+#include "runtime_qml/layers/qml_layer_factory.h"
+#include "runtime_qml/map/qml_map_legend.h"
+
+#include <QTest>
+
+class TestLayerWrappers : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { registerLayerTypes("Wrappers"); }
+
+    void runtimeLayerHasOneWrapperThatGoesWithIt() {
+        QmlMap map;
+        auto group = std::make_unique<VorlRuntimeQt::GroupLayer>();
+        QVERIFY(map.rtMap()->addLayer(group.get()));
+        const QPointer wrapper = qobject_cast<QmlGroupLayer*>(map.layerByIndex(0));
+        QVERIFY(wrapper);
+        QCOMPARE(QmlLayerFactory::create(group.get()), wrapper);
+        QCOMPARE(wrapper->map(), &map);
+        QCOMPARE(map.layerIndex(group.get()), 0);
+
+        group.reset();
+        QVERIFY(!wrapper);
+        QCOMPARE(map.layerCount(), 0);
+    }
+
+    void madeFromJson() {
+        const std::unique_ptr<QmlLayer> layer(
+            QmlLayerFactory::create("KartixTiledMapServiceLayer", {{"url", "http://maps.example/a"},
+                                                                   {"opacity", 0.5},
+                                                                   {"visible", false},
+                                                                   {"title", "A"}}));
+        QCOMPARE(layer->url(), "http://maps.example/a");
+        QCOMPARE(layer->opacity(), 0.5);
+        QCOMPARE(layer->visible(), false);
+        QCOMPARE(layer->name(), "");
+    }
+
+    void unknownKindsGiveNull() {
+        VorlRuntimeQt::Layer typeless;
+        QTest::ignoreMessage(QtCriticalMsg, QRegularExpression("Unhandled layer type 0"));
+        QVERIFY(!QmlLayerFactory::create(&typeless));
+        QTest::ignoreMessage(QtWarningMsg,
+                             QRegularExpression("^(?!.*s3cret).*Unhandled layer type:"));
+        QVERIFY(!QmlLayerFactory::create("OpenStreetMapLayer", {{"token", "s3cret"}}));
+    }
+
+    void mapLegendFollowsTheLayers() {
+        QmlMap map;
+        QmlMapLegend legend;
+        legend.setMap(&map);
+        for (int count = 1; count <= 2; ++count) {
+            auto* layer = new QmlGroupLayer;
+            QVERIFY(map.addLayer(layer));
+            auto items = legend.items();
+            QCOMPARE(items.count(&items), count);
+            QCOMPARE(items.at(&items, count - 1)->layer(), layer);
+        }
+    }
+};
+
+QTEST_MAIN(TestLayerWrappers)
+#include "tst_layer_wrappers.moc"

@@ -1,0 +1,198 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+
+MapTestCase {
+    name: "MapInput"
+
+    // Shows the middle of the world: [-64, -64, 64, 64], two pixels for each unit of that.
+    Component {
+        id: plainMap
+
+        Map {
+            property alias field: field
+
+            width: 256
+            height: 256
+            focus: true
+            animationMode: Enums.AnimationModeNoAnimation
+            extent: Envelope { xMin: -edge / 2; yMin: -edge / 2; xMax: edge / 2; yMax: edge / 2 }
+
+            KartixLocalTiledLayer { path: world }
+            TextInput { id: field }
+        }
+    }
+
+    Component {
+        id: listeningMap
+
+        Map {
+            property var heard: []
+            property bool claims: false
+            property var lastPoint
+
+            function hear(name, event, details) {
+                heard.push([name].concat(details).join(" "))
+                lastPoint = event.mapPoint
+                event.accepted = claims
+            }
+
+            width: 256
+            height: 256
+            focus: true
+            animationMode: Enums.AnimationModeNoAnimation
+
+            onMousePressed: hear("press", mouse, [mouse.x, mouse.y, mouse.button, mouse.modifiers])
+            onMousePositionChanged: hear("move", mouse, [mouse.x, mouse.y, mouse.buttons])
+            onMouseReleased: hear("release", mouse, [mouse.x, mouse.y])
+            onMouseClicked: hear("click", mouse, [mouse.x, mouse.y])
+            onMouseDoubleClicked: hear("double", mouse, [mouse.x, mouse.y])
+            onMousePressAndHold: hear("hold", mouse, [mouse.x, mouse.y])
+            onMouseWheel: hear("wheel", wheel, [wheel.x, wheel.y, wheel.angleDelta.y])
+            onKeyPressed: hear("key", key, [key.key, key.text])
+            onKeyReleased: hear("keyUp", key, [key.key])
+
+            KartixLocalTiledLayer { path: world }
+        }
+    }
+
+    function drag(map, dx, dy) {
+        mousePress(map, 64, 64)
+        mouseMove(map, 64 + dx / 2, 64 + dy / 2, -1, Qt.LeftButton)
+        mouseMove(map, 64 + dx, 64 + dy, -1, Qt.LeftButton)
+        mouseRelease(map, 64 + dx, 64 + dy)
+    }
+
+    // `path(t)` gives the fingers' positions for t from 0 to 1. They rest before they are lifted.
+    function gesture(map, path) {
+        const touch = touchEvent(map)
+        const all = (action, t) => {
+            path(t).forEach((at, finger) => touch[action](finger, map, at[0], at[1]))
+            touch.commit()
+            wait(20)
+        }
+        all("press", 0)
+        for (let step = 1; step <= 16; ++step)
+            all("move", step / 16)
+        wait(300)
+        all("release", 1)
+    }
+
+    function test_gestures_data() {
+        return [
+            {tag: "drag", act: map => drag(map, 128, 128), bounds: [-128, 0, 0, 128], colors: "#ff0000"},
+            {tag: "wheel", act: map => mouseWheel(map, 192, 192, 0, 120), bounds: [-16, -48, 48, 16]},
+            {tag: "wheel reversed", bounds: [-128, -128, 128, 128], act: map => {
+                map.wheelZoomDirection = Enums.MouseWheelZoomDirectionForwardZoomOut
+                mouseWheel(map, 128, 128, 0, 120)
+            }},
+            {tag: "double click", act: map => mouseDoubleClickSequence(map, 64, 192),
+             bounds: [-48, -48, 16, 16]},
+            {tag: "arrows", bounds: [0, 0, 128, 128], colors: "#00ff00",
+             act: () => [Qt.Key_Right, Qt.Key_Right, Qt.Key_Up, Qt.Key_Up].forEach(k => keyClick(k))},
+            {tag: "plus", act: () => keyClick(Qt.Key_Plus), bounds: [-32, -32, 32, 32]},
+            {tag: "keyboard off", bounds: [-64, -64, 64, 64], act: map => {
+                map.keyboardEnabled = false
+                keyClick(Qt.Key_Plus)
+            }},
+            {tag: "focus in a child and back", bounds: [-32, -32, 32, 32], act: map => {
+                map.field.forceActiveFocus()
+                keyClick(Qt.Key_Up)
+                map.forceActiveFocus()
+                keyClick(Qt.Key_Plus)
+            }},
+        ]
+    }
+
+    function test_gestures(row) {
+        const map = readyMap(plainMap)
+        shows(map, quarters)
+        row.act(map)
+        hasExtent(map, row.bounds)
+        if (row.colors)
+            shows(map, row.colors)
+    }
+
+    function test_fingerPans() {
+        const map = readyMap(plainMap)
+        const start = map.mapScale
+        gesture(map, t => [[200 - 128 * t, 200 - 128 * t]])
+        shows(map, "#ffff00")
+        compare(map.mapScale, start)
+        // The first pixels only tell a pan from a tap.
+        fuzzyCompare(map.extent.centerX / edge, 0.5, 0.1)
+    }
+
+    function test_pinchAndTwist() {
+        const map = readyMap(plainMap, {rotationByPinchingEnabled: true})
+        const start = map.mapScale
+        gesture(map, t => [[88 - 40 * t, 128], [168 + 40 * t, 128]])
+        fuzzyCompare(map.mapScale / start, 0.5, 0.1)
+
+        const around = angle => [128 + 80 * Math.cos(angle), 128 + 80 * Math.sin(angle)]
+        gesture(map, t => [around(t * Math.PI / 2), around(t * Math.PI / 2 + Math.PI)])
+        shows(map, [quarters[2], quarters[0], quarters[3], quarters[1]])
+    }
+
+    function test_handlersHearEvents() {
+        const map = readyMap(listeningMap)
+        const hears = (act, expected) => {
+            map.heard = []
+            act()
+            eventually(() => map.heard.filter(line => expected[0].startsWith("move") ||
+                                                      !line.startsWith("move")), expected)
+        }
+        mouseMove(map, 1, 1)
+        hears(() => mouseMove(map, 192, 64), ["move 192 64 0"])
+        gc()
+        fuzzyCompare(map.lastPoint.x, edge / 2, 1)
+        fuzzyCompare(map.lastPoint.y, edge / 2, 1)
+
+        hears(() => mouseClick(map, 10, 20, Qt.RightButton, Qt.ShiftModifier),
+              [`press 10 20 ${Qt.RightButton} ${Qt.ShiftModifier}`, "release 10 20", "click 10 20"])
+        hears(() => mousePress(map, 30, 40), ["press 30 40 1 0", "hold 30 40"])
+        mouseRelease(map, 30, 40)
+        hears(() => mouseWheel(map, 50, 60, 0, -120), ["wheel 50 60 -120"])
+        hears(() => keyClick("a"), [`key ${Qt.Key_A} a`, `keyUp ${Qt.Key_A}`])
+    }
+
+    function test_acceptedEventsLeaveTheMapAlone() {
+        const map = readyMap(listeningMap, {claims: true})
+        drag(map, 100, 100)
+        mouseWheel(map, 50, 60, 0, 120)
+        mouseDoubleClickSequence(map, 50, 60)
+        keyClick(Qt.Key_Plus)
+        verify(map.heard.includes("double 50 60"))
+        wait(50)
+        hasExtent(map, [-128, -128, 128, 128])
+    }
+
+    function test_keyHandlersSwitchTheKeyboard() {
+        const map = readyMap(plainMap, {keyboardEnabled: false})
+        const handler = () => {}
+        map.keyPressed.connect(handler)
+        map.keyReleased.connect(handler)
+        map.keyPressed.disconnect(handler)
+        verify(map.keyboardEnabled)
+        map.keyReleased.disconnect(handler)
+        verify(!map.keyboardEnabled)
+    }
+
+    function test_resetFromAHandler() {
+        const map = readyMap(listeningMap)
+        const layer = map.layerByIndex(0)
+        const reset = () => map.reset()
+        map.mousePressed.connect(reset)
+        mouseClick(map, 5, 5)
+        map.mousePressed.disconnect(reset)
+        compare([map.status, map.layerCount, layer.map], [Enums.MapStatusUninitialized, 0, null])
+
+        verify(map.addLayer(layer))
+        shows(map, quarters)
+        verify(map.spatialReference.isAnyWebMercator)
+        map.heard = []
+        mouseMove(map, 70, 80)
+        keyClick(Qt.Key_Plus)
+        verify(map.heard.includes("move 70 80 0"), map.heard)
+        hasExtent(map, [-64, -64, 64, 64])
+    }
+}

@@ -1,0 +1,155 @@
+import QtQuick 2.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+
+MapTestCase {
+    name: "MapLayers"
+
+    readonly property string red: TestTiles.worldPackage(["red"])
+    readonly property string blue: TestTiles.worldPackage(["blue"])
+
+    Component {
+        id: twoLayers
+
+        Map {
+            width: 256
+            height: 256
+
+            KartixLocalTiledLayer { name: "Red"; path: red }
+            KartixLocalTiledLayer { name: "Blue"; path: blue }
+        }
+    }
+
+    Component {
+        id: listedLayers
+
+        Map {
+            width: 256
+            height: 256
+            layers: [KartixLocalTiledLayer { path: red }, KartixLocalTiledLayer { path: blue }]
+        }
+    }
+
+    Component {
+        id: groupedLayers
+
+        Map {
+            width: 256
+            height: 256
+
+            KartixLocalTiledLayer { path: world }
+            GroupLayer {
+                KartixLocalTiledLayer { name: "a"; path: red }
+                KartixLocalTiledLayer { name: "b"; path: blue }
+            }
+        }
+    }
+
+    Component {
+        id: onlyAGroup
+
+        Map {
+            width: 256
+            height: 256
+
+            GroupLayer { KartixLocalTiledLayer { path: world } }
+        }
+    }
+
+    Component { id: emptyGroup; GroupLayer {} }
+    Component { id: localLayer; KartixLocalTiledLayer {} }
+
+    // Without a parent, so that the collector takes it unless somebody gives it one.
+    function newLayer(name, path) {
+        return localLayer.createObject(null, {name: name, path: path})
+    }
+
+    function test_order() {
+        const map = readyMap(twoLayers)
+        const lower = map.layers[0], upper = map.layerByName("BLUE")
+        compare(map.layerNames, ["Red", "Blue"])
+        compare([lower.map, map.layerByIndex(1), map.layerByIndex(2), map.layerByIndex(-1)],
+                [map, upper, null, null])
+        shows(map, "#0000ff")
+
+        compare([upper.moveUp(), lower.moveDown(), lower.moveToTop()], [false, false, true])
+        shows(map, "#ff0000")
+        verify(map.moveLayer(0, 1))
+        shows(map, "#0000ff")
+        map.layers = [upper, lower]
+        compare(map.layerNames, ["Blue", "Red"])
+        shows(map, "#ff0000")
+        lower.visible = false
+        shows(map, "#0000ff")
+    }
+
+    function test_declaredAsAList() {
+        shows(readyMap(listedLayers), "#0000ff")
+    }
+
+    function test_addingAndRemoving() {
+        const map = readyMap(twoLayers)
+        const counts = spyOn(map, "layerCountChanged")
+        verify(map.insertLayer(newLayer("World", world), 2))
+        gc()
+        shows(map, quarters)
+
+        compare([map.addLayer(map.layers[0]), map.addLayer(null), map.insertLayer(newLayer("x", red), 9)],
+                [false, false, false])
+        map.removeLayerByIndex(3)
+        compare([map.layerCount, counts.count], [3, 1])
+
+        map.layers[2].destroy()
+        shows(map, "#0000ff")
+        const upper = map.layers[1]
+        map.removeLayer(upper)
+        compare([map.containsLayer(upper), upper.map, upper.moveUp()], [false, null, false])
+        shows(map, "#ff0000")
+        map.removeAll()
+        compare([map.layerCount, counts.count], [0, 3])
+    }
+
+    function test_refusedLayerStaysWithItsMap() {
+        const owner = readyMap(twoLayers)
+        const other = twoLayers.createObject(owner.parent)
+        verify(!other.addLayer(owner.layers[1]))
+        other.destroy()
+        wait(1)
+        compare(owner.layerNames, ["Red", "Blue"])
+    }
+
+    function test_group() {
+        const map = readyMap(groupedLayers)
+        const group = map.layers[1], upper = group.layerByName("b")
+        compare([group.size, group.layers[1], group.layerByIndex(2), group.layerByName("B"), upper.map],
+                [2, upper, null, null, map])
+        fuzzyCompare(group.fullExtent.width, 2 * edge, 1)
+        shows(map, "#0000ff")
+
+        const changes = spyOn(group, "layersChanged")
+        compare([group.add(upper), group.add(null), group.addLayerByIndex(newLayer("x", red), 7)],
+                [-1, -1, false])
+        compare(changes.count, 0)
+        verify(group.addLayerByIndex(newLayer("b", blue), 0))
+        group.removeLayerByName("b")
+        compare([group.size, group.contains(upper), changes.count], [1, false, 2])
+        shows(map, "#ff0000")
+        group.opacity = 0
+        shows(map, quarters)
+    }
+
+    function test_groupAloneMakesTheMapReady() {
+        shows(readyMap(onlyAGroup), quarters)
+    }
+
+    function test_groupKeepsLayersFromTheCollector() {
+        const group = createTemporaryObject(emptyGroup, this, {name: "Both"})
+        verify(group.addLayerByIndex(newLayer("World", world), 0))
+        gc()
+        wait(1)
+        const map = readyMap(twoLayers)
+        verify(map.addLayer(group))
+        compare(map.layerNames[2], "Both")
+        shows(map, quarters)
+    }
+}
