@@ -25,6 +25,9 @@ public:
         };
     }
 
+    // For a property that has since got its value in another way.
+    void forget(const char* property) { m_assignments.erase(property); }
+
     void complete() {
         m_declaring = false;
         for (const auto& [property, assign] : std::exchange(m_assignments, {}))

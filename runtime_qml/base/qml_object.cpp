@@ -81,7 +81,7 @@ QVariantMap QmlObject::toVariantMap() const {
 }
 
 void QmlObject::setPropertyNullWarning(const char* propertyName) const {
-    qCWarning(QML_CORE) << "Null value" << (m_initializing ? "declaration" : "assignment")
+    qCWarning(QML_CORE) << "Null value" << (isInitializing() ? "declaration" : "assignment")
                         << ": objectType=" << objectType() << "propertyName=" << propertyName;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/declared_values.h"
 #include "runtime_qml/base/qml_error.h"
 
 #include <QMetaProperty>
@@ -38,10 +39,10 @@ public:
     Q_INVOKABLE virtual QString toText() const;
     Q_INVOKABLE void dump() const;
 
-    void classBegin() override { m_initializing = true; }
-    void componentComplete() override { m_initializing = false; }
+    void classBegin() override { m_declared.begin(); }
+    void componentComplete() override { m_declared.complete(); }
     // Whether QML is still assigning the declared properties.
-    bool isInitializing() const { return m_initializing; }
+    bool isInitializing() const { return m_declared.isDeclaring(); }
 
     // A class that offers JSON overrides `toJsonString`, perhaps `setJson`, and declares the
     // property `json`. Without that, both accessors only warn.
@@ -188,11 +189,12 @@ protected:
             category);
     }
 
+    DeclaredValues m_declared;
+
 private:
     void followRuntimeObject(QObject* rtObject);
     void releaseTag();
 
     QPointer<QObject> m_tagged;
-    bool m_initializing = false;
     const WrapperCaching m_caching;
 };

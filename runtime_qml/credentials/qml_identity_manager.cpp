@@ -49,7 +49,13 @@ QmlUserCredentials* QmlIdentityManager::credential(const QUrl& url) const {
 }
 
 bool QmlIdentityManager::setCredential(QmlUserCredentials* credential, const QUrl& url) {
-    return credential && IdentityManager::setCredential(credential->rtObject(), url.toString());
+    if (!credential || !IdentityManager::setCredential(credential->rtObject(), url.toString()))
+        return false;
+    // Or the sign-in would end whenever the script's collector happens to run.
+    if (!credential->parent() && credential->isParentOf(credential->rtObject()) &&
+        QQmlEngine::objectOwnership(credential) == QQmlEngine::JavaScriptOwnership)
+        credential->setParent(this);
+    return true;
 }
 
 bool QmlIdentityManager::removeCredential(const QVariant& urlOrCredential) {

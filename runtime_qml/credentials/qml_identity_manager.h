@@ -25,7 +25,8 @@ public:
     int challengeTimeoutSeconds() const;
     void setChallengeTimeoutSeconds(int seconds);
 
-    // The cache has one entry a server, and keeps no credentials alive.
+    // The cache has one entry a server, which goes when its credentials are destroyed. It keeps
+    // them from the script's collector.
     Q_INVOKABLE QmlUserCredentials* credential(const QUrl& url) const;
     Q_INVOKABLE bool setCredential(QmlUserCredentials* credential, const QUrl& url);
     // By a server's URL or by UserCredentials. Two overloads would not do: to the engine, a string

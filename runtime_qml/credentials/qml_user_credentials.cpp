@@ -11,6 +11,13 @@ void QmlUserCredentials::setUserCredentials(const QmlUserCredentials* other) {
     m_credentials = other->m_credentials;
 }
 
+// A client info resets the token service, and a declaration has no order that one could rely on.
+void QmlUserCredentials::componentComplete() {
+    QmlObject::componentComplete();
+    if (!m_declaredTokenService.isEmpty())
+        setTokenServiceUrl(m_declaredTokenService);
+}
+
 bool QmlUserCredentials::equals(QmlUserCredentials* credentials) const {
     return credentials && credentials->m_credentials == m_credentials;
 }
@@ -61,6 +68,8 @@ void QmlUserCredentials::setUserToken(const QString& token, const QString& refer
 }
 
 void QmlUserCredentials::setTokenServiceUrl(const QString& url) {
+    if (isInitializing())
+        m_declaredTokenService = url;
     if (url == tokenServiceUrl())
         return;
     m_credentials->set_token_service_url(url);
@@ -72,6 +81,7 @@ QmlOAuthClientInfo* QmlUserCredentials::oAuthClientInfo() const {
 }
 
 void QmlUserCredentials::setOAuthClientInfo(QmlOAuthClientInfo* info) {
+    m_declared.note("oAuthClientInfo", this, &QmlUserCredentials::setOAuthClientInfo, info);
     if (info) {
         m_credentials->set_oauth_client_info(info->rtOAuthClientInfo());
     } else {

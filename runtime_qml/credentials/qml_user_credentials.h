@@ -34,6 +34,8 @@ public:
     // From now on stands for the runtime credentials of `other`, and drops those it made itself.
     void setUserCredentials(const QmlUserCredentials* other);
 
+    void componentComplete() override;
+
     // Whether both stand for the very same runtime credentials.
     Q_INVOKABLE bool equals(QmlUserCredentials* credentials) const;
 
@@ -74,4 +76,5 @@ private:
     void setUserToken(const QString& token, const QString& referer, const QDateTime& expiry);
 
     VorlRuntimeQt::Shared_credentials m_credentials;
+    QString m_declaredTokenService;
 };

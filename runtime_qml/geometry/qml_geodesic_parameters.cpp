@@ -1,6 +1,7 @@
 #include "runtime_qml/geometry/qml_geodesic_parameters.h"
 
 void QmlGeodesicShapeParameters::setCenter(QmlPoint* center) {
+    m_declared.note("center", this, &QmlGeodesicShapeParameters::setCenter, center);
     if (!center)
         setPropertyNullWarning("center");
     shape().setCenter(center ? center->rtPoint() : VorlRuntimeQt::Point());
@@ -12,6 +13,7 @@ QmlLinearUnit* QmlGeodesicShapeParameters::unit() const {
 }
 
 void QmlGeodesicShapeParameters::setUnit(QmlLinearUnit* unit) {
+    m_declared.note("unit", this, &QmlGeodesicShapeParameters::setUnit, unit);
     if (!unit)
         setPropertyNullWarning("unit");
     shape().setUnit(unit ? unit->rtUnit() : nullptr);

@@ -62,6 +62,8 @@ void QmlGeometry::setJson(const QVariantMap& json) {
     const bool becomesValid = !valid() && read.isValid();
     const bool moves = read.spatialReference() != rtSpatialReference();
     rtGeometry() = read;
+    if (!read.spatialReference().isEmpty()) // it is the one that the coordinates are in
+        m_declared.forget("spatialReference");
     emitAllChanged();
     if (moves)
         emit spatialReferenceChanged();
@@ -84,6 +86,7 @@ QmlSpatialReference* QmlGeometry::spatialReference() const {
 }
 
 void QmlGeometry::setSpatialReference(QmlSpatialReference* reference) {
+    m_declared.note("spatialReference", this, &QmlGeometry::setSpatialReference, reference);
     if (reference)
         setSpatialReference(reference->rtSpatialReference());
 }

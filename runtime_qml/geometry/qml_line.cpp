@@ -8,16 +8,19 @@ VorlRuntimeQt::Point QmlSegment::assigned(const QmlPoint* point, const char* pro
 }
 
 void QmlSegment::setStartXY(QmlPoint* point) {
+    m_declared.note("startXY", this, &QmlSegment::setStartXY, point);
     rtSegment().setStartXY(assigned(point, "startXY"));
     emit startXYChanged();
 }
 
 void QmlSegment::setStartXYZ(QmlPoint* point) {
+    m_declared.note("startXYZ", this, &QmlSegment::setStartXYZ, point);
     rtSegment().setStartXYZ(assigned(point, "startXYZ"));
     emit startXYZChanged();
 }
 
 void QmlSegment::setEndXY(QmlPoint* point) {
+    m_declared.note("endXY", this, &QmlSegment::setEndXY, point);
     rtSegment().setEnd(assigned(point, "endXY"));
     emit endXYChanged();
 }

@@ -35,6 +35,7 @@ void QmlSpatialReference::setWkt(const QString& wkt) {
 }
 
 void QmlSpatialReference::setUnit(QmlUnit* unit) {
+    m_declared.note("unit", this, &QmlSpatialReference::setUnit, unit);
     succeeds([&] { assign(unit ? SpatialReference(unit->rtUnit()) : SpatialReference()); },
              QmlEnums::CategoryProperty);
 }

@@ -29,16 +29,6 @@ void QmlTiledMapServiceLayer::disconnectSignals() {
     disconnect(rtTiledMapServiceLayer(), &TiledMapServiceLayer::cancelTile, this, nullptr);
 }
 
-void QmlTiledMapServiceLayer::classBegin() {
-    QmlLayer::classBegin();
-    m_declared.begin();
-}
-
-void QmlTiledMapServiceLayer::componentComplete() {
-    QmlLayer::componentComplete();
-    m_declared.complete();
-}
-
 void QmlTiledMapServiceLayer::setUrl(const QString& text) {
     if (text == url())
         return;

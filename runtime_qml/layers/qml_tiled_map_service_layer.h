@@ -28,9 +28,6 @@ public:
         return static_cast<VorlRuntimeQt::TiledMapServiceLayer*>(rtLayer());
     }
 
-    void classBegin() override;
-    void componentComplete() override;
-
     // Has an effect only while the layer is uninitialized.
     void setUrl(const QString& text);
 
@@ -72,9 +69,6 @@ protected:
     void connectSignals() override;
     // Only those about tiles.
     void disconnectSignals() override;
-
-private:
-    DeclaredValues m_declared;
 };
 
 // The QML type KartixTiledMapServiceLayer: a cached map service, which describes its own tiles.

@@ -27,14 +27,8 @@ void QmlLOD::setScale(double scale) {
     emit scaleChanged();
 }
 
-void QmlTileInfo::classBegin() {
-    QmlObject::classBegin();
-    m_declared.begin();
-}
-
 void QmlTileInfo::componentComplete() {
     QmlObject::componentComplete();
-    m_declared.complete();
     if (m_declaredLods.empty())
         return;
     for (const auto& [position, lod] : std::exchange(m_declaredLods, {})) {

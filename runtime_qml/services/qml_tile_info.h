@@ -1,6 +1,5 @@
 #pragma once
 
-#include "runtime_qml/base/declared_values.h"
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qt/services/tile_info.h"
 
@@ -58,7 +57,6 @@ public:
 
     const VorlRuntimeQt::TileInfo& rtTileInfo() const { return m_info; }
 
-    void classBegin() override;
     void componentComplete() override;
 
     QString toText() const override { return m_info.toString(); }
@@ -87,6 +85,5 @@ private:
 
     VorlRuntimeQt::TileInfo m_info;
     QList<VorlRuntimeQt::LOD> m_lods;
-    DeclaredValues m_declared;
     std::map<int, QPointer<QmlLOD>> m_declaredLods; // by position; read again on completion
 };

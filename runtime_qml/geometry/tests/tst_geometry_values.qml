@@ -20,6 +20,23 @@ TestCase {
         return log.join(" ")
     }
 
+    // QML hands an inner object over before it has evaluated that object's bindings.
+    readonly property int mercator: 3857
+    readonly property int mile: 9093
+    readonly property real east: 7
+    Point { id: bound; x: 1; y: 2; spatialReference: SpatialReference { wkid: mercator } }
+    Line { id: boundLine; startXY: Point { x: east; y: 1 } endXY: Point { x: 2; y: east } }
+    SpatialReference { id: local; unit: LinearUnit { wkid: mile } }
+    GeodesicEllipseParameters { id: ellipse; center: Point { x: east; y: 1 } unit: LinearUnit { wkid: mile } }
+
+    function test_declared_values_have_their_bindings() {
+        compare(bound.spatialReference.wkid, mercator)
+        compare([boundLine.startX, boundLine.endY, ellipse.center.x], [east, east, east])
+        compare([local.unit.wkid, ellipse.unit.wkid], [mile, mile])
+        const json = {x: 1, y: 2, spatialReference: {wkid: mercator}}
+        compare(make("Point", {spatialReference: wgs84, json}).spatialReference.wkid, mercator)
+    }
+
     function test_point_signals_data() {
         return [{tag: "same x", action: p => p.x = 1, expected: ""},
                 {tag: "x", action: p => p.x = 5, expected: "x geometry object"},

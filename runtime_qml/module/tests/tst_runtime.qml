@@ -9,6 +9,29 @@ TestCase {
 
     SignalSpy { id: spy; target: KartixRuntime }
 
+    readonly property string client: "survey"
+    UserCredentials {
+        id: declared
+        tokenServiceUrl: "https://portal.example/oauth2/token"
+        oAuthClientInfo: OAuthClientInfo { clientId: test.client; oAuthMode: Enums.OAuthModeApp }
+    }
+
+    function test_declared_credentials_are_whole() {
+        compare(declared.oAuthClientInfo.clientId, client)
+        compare(declared.tokenServiceUrl, "https://portal.example/oauth2/token")
+    }
+
+    function test_cached_credentials_outlast_the_collector() {
+        const identities = KartixRuntime.identityManager
+        const url = "https://maps.example/site/rest/services"
+        const signIn = () => identities.setCredential(KartixRuntime.createObject("UserCredentials", {userName: "ann"}), url)
+        verify(signIn())
+        gc()
+        wait(0)
+        compare(identities.credential(url).userName, "ann")
+        verify(identities.removeCredential(url))
+    }
+
     function test_types_that_cannot_be_declared() {
         for (const name of ["RuntimeObject", "Enums", "RuntimeError", "IdentityManager", "Geometry", "Unit"]) {
             let message = ""

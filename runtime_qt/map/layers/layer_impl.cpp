@@ -96,6 +96,10 @@ void Layer_impl::create_native_layer() {
         set_visible(false);
     if (stored_opacity_ != 1)
         set_opacity(stored_opacity_);
+    if (!stored_thumbnail_.isNull())
+        set_thumbnail(stored_thumbnail_);
+    if (!stored_initial_extent_.isEmpty())
+        set_initial_extent(stored_initial_extent_);
     update_core_render_pixels_per_inch_();
 }
 
@@ -214,6 +218,7 @@ QImage Layer_impl::thumbnail() const {
 }
 
 void Layer_impl::set_thumbnail(const QImage& image) {
+    stored_thumbnail_ = image;
     if (core_layer_)
         core_layer_->set_thumbnail(to_Image_ARGB_32(image));
 }
@@ -308,6 +313,7 @@ Envelope Layer_impl::initial_extent() const {
 }
 
 void Layer_impl::set_initial_extent(const Envelope& extent) {
+    stored_initial_extent_ = extent;
     if (core_layer_)
         core_layer_->set_initial_extent(extent.box());
 }

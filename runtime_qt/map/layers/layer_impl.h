@@ -238,6 +238,9 @@ private:
     QString stored_name_;
     bool stored_visibility_ = true;
     double stored_opacity_ = 1;
+    // As last set, for the next core layer.
+    QImage stored_thumbnail_;
+    Envelope stored_initial_extent_;
 
     FutureSynchronizer<void> futures_; // the first to go
 };

@@ -61,6 +61,10 @@ private slots:
         QuadrantLayer layer(server.url("/good"));
         layer.setMaxScale(5000);
         layer.setOpacity(0.25);
+        QImage thumbnail(3, 2, QImage::Format_ARGB32_Premultiplied);
+        thumbnail.fill(Qt::red);
+        layer.setThumbnail(thumbnail);
+        layer.setInitialExtent({1, 2, 3, 4});
         layer.setVisible(false);
         MapWindow window;
         for (int round = 0; round < 2; ++round) {
@@ -71,6 +75,8 @@ private slots:
             QCOMPARE(layer.minScale(), 9000.0);
             QCOMPARE(layer.maxScale(), 5000.0);
             QCOMPARE(layer.opacity(), 0.25);
+            QCOMPARE(layer.thumbnail(), thumbnail);
+            QCOMPARE(layer.initialExtent().xMax(), 3.0);
             QVERIFY(!layer.visible());
             layer.setName("Own");
         }

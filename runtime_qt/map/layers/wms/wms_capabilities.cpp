@@ -13,7 +13,10 @@ constexpr char s_XLINK_NS[] = "http://www.w3.org/1999/xlink";
 
 class Wms_capabilities_handler {
 public:
-    explicit Wms_capabilities_handler(const QByteArray& xml) : xml_(xml) {}
+    explicit Wms_capabilities_handler(const QByteArray& xml) : xml_(xml) {
+        // Before version 1.3 a document may leave this declaration to its DTD, which is not read.
+        xml_.addExtraNamespaceDeclaration({"xlink", s_XLINK_NS});
+    }
 
     Wms_capabilities read() {
         for_each_child_([this] { read_service_element_(false); });

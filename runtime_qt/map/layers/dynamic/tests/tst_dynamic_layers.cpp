@@ -42,8 +42,9 @@ HttpReply getMap(const HttpRequest& request) {
 
 QByteArray capabilities(const QByteArray& version, const QByteArray& placement) {
     return "<?xml version='1.0' encoding='ISO-8859-1'?><WMS_Capabilities version='" + version +
-           "' xmlns='http://www.opengis.net/wms' "
-           "xmlns:xlink='http://www.w3.org/1999/xlink'><Capability>"
+           "' xmlns='http://www.opengis.net/wms' " +
+           (version == "1.3.0" ? "xmlns:xlink='http://www.w3.org/1999/xlink'" : "") +
+           "><Capability>"
            "<Request><GetCapabilities><Format>text/xml</Format></GetCapabilities>"
            "<GetMap><Format>image/png</Format><Format><GIF/></Format></GetMap></Request>"
            "<Layer><Title>All</Title>" +
