@@ -92,6 +92,13 @@ std::unique_ptr<Horizon> make_PCS_horizon(const PE_coord_sys_value& value) {
     return std::make_unique<Horizon>(std::move(outline), true);
 }
 
+// NaN where the engine fails.
+Point_2D unprojected_point(const PE_coord_sys_value& value, Point_2D point) {
+    if (PE::PeCSTransformations::projToGeog(value.get_projcs(), 1, as_pairs(&point)) <= 0)
+        point.set_NAN();
+    return point;
+}
+
 } // namespace
 
 template <class System>
@@ -202,6 +209,42 @@ const Horizon* PE_coord_sys_value::find_GCS_horizon() const {
 
 const Horizon* PE_coord_sys_value::find_PCS_horizon() const {
     return projcs_ ? PCS_horizon_.get([this] { return make_PCS_horizon(*this); }).get() : nullptr;
+}
+
+const std::vector<PE_coord_sys_value::Sample>& PE_coord_sys_value::get_samples() const {
+    return samples_.get([this] {
+        const Horizon* horizon = find_PCS_horizon();
+        const Envelope_2D map = horizon ? horizon->get_box() : get_domain_xy();
+        const double margin = std::min(map.get_width(), map.get_height()) / 1000;
+        std::vector<Sample> samples;
+        // The R2 sequence (Roberts, 2018): even, and off the axes and seams of any map.
+        for (int i = 1; i <= 1000 && samples.size() < 15; ++i) {
+            const Point_2D point{map.xmin + std::fmod(i * 0.7548776662, 1.0) * map.get_width(),
+                                 map.ymin + std::fmod(i * 0.5698402910, 1.0) * map.get_height()};
+            const auto around =
+                Envelope_2D::from_corners(point, point).get_inflated(margin, margin);
+            if (horizon && horizon->locate(around) != Horizon::Location::inside)
+                continue;
+            if (const Point_2D place = unprojected_point(*this, point); !place.is_NAN())
+                samples.push_back({point, place});
+        }
+        return samples;
+    });
+}
+
+bool PE_coord_sys_value::is_mirrored() const {
+    return projcs_ && mirrored_.get([this] {
+        const double step = get_domain_xy().get_width() * 1e-6;
+        int votes = 0;
+        for (const Sample& sample : get_samples()) {
+            const auto image_of = [&](Point_2D offset) {
+                return unprojected_point(*this, sample.on_map + offset) - sample.on_globe;
+            };
+            const double turn = image_of({step, 0}).cross_product(image_of({0, step}));
+            votes += (turn < 0) - (turn > 0);
+        }
+        return votes > 0;
+    });
 }
 
 } // namespace Vorl_runtimecore::Geometry

@@ -89,6 +89,16 @@ public:
         return find_GCS_horizon() && find_GCS_horizon()->is_inclusive();
     }
 
+    // Some places all over the map of a projected system, clear of its outline.
+    struct Sample {
+        Point_2D on_map;
+        Point_2D on_globe;
+    };
+    const std::vector<Sample>& get_samples() const;
+
+    // Whether the map shows the globe as seen from within, which turns rings around.
+    bool is_mirrored() const;
+
 private:
     static std::shared_ptr<Geometry> outline_of_(const Horizon* horizon) {
         return horizon ? horizon->get_outline() : nullptr;
@@ -106,6 +116,8 @@ private:
     Lazy_value<std::array<Point_2D, 2>> poles_;
     Lazy_value<std::unique_ptr<Horizon>> GCS_horizon_;
     Lazy_value<std::unique_ptr<Horizon>> PCS_horizon_;
+    Lazy_value<std::vector<Sample>> samples_;
+    Lazy_value<bool> mirrored_;
 };
 
 } // namespace Vorl_runtimecore::Geometry

@@ -12,7 +12,8 @@ namespace Vorl_runtimecore::Geometry {
 // What either system cannot show is cut away, so a result may be empty; so is that of a polygon
 // which is or becomes thinner than a few tolerances. Paths are cut where they cross the edge of the
 // output's world, rings around a pole are closed over it, and curves become lines. Straight
-// segments stay straight: densify long ones first.
+// segments stay straight: densify long ones first. Outer rings stay clockwise, also on a mirrored
+// map, and the infinite sides of an envelope stand for the edges of the world.
 //
 // Throws the invalid-argument error for null arguments and for a transformation with one local side
 // that is no identity, the internal error for a lone segment, and the IO error when the grid file

@@ -8,6 +8,7 @@
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/overlay/operator_intersection.h"
 #include "core/geometry/references/projection_utils.h"
+#include "core/geometry/references/ring_unprojection.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/geometry/references/vertex_editing.h"
 #include "core/geometry/topology/operator_simplify.h"
@@ -51,6 +52,12 @@ bool drop_if_thin(Geometry& paths, const Spatial_reference& reference, double to
                                                 &reference, box, false)))
         paths.set_empty();
     return paths.is_empty();
+}
+
+// Outer rings are to run clockwise on either side of a projection.
+void undo_mirroring(Geometry& paths, const Spatial_reference_impl& projected) {
+    if (is_polygon_geometry(paths) && projected.get_value().is_mirrored())
+        static_cast<Polygon&>(paths).reverse_all_paths();
 }
 
 bool has_position(Point_2D point) {
@@ -208,14 +215,35 @@ std::shared_ptr<Geometry> Projector::ProjectPoint(const Geometry& point) const {
     });
 }
 
+// A side that lies many worlds away, or at infinity, stands for the edge of the world.
+Envelope_2D Projector::without_endless_sides_(Envelope_2D box) const {
+    const PE_coord_sys_value& system = input_.get_value();
+    const Envelope_2D world =
+        system.is_pannable() ? system.get_pannable_extent() : system.get_domain_xy();
+    const double reach = 10 * std::max(world.get_width(), world.get_height());
+    const auto bring_in = [reach](double& low, double& high, double min, double max) {
+        low = low < min - reach ? min : low;
+        high = high > max + reach ? max : high;
+    };
+    bring_in(box.ymin, box.ymax, world.ymin, world.ymax);
+    if (!system.is_pannable() || (input_is_projected_() && params_.clip_input_to_horizon))
+        bring_in(box.xmin, box.xmax, world.xmin, world.xmax);
+    else if (box.get_width() > reach) // the world repeats, and all of it is covered
+        box = {world.xmin, box.ymin, world.xmax, box.ymax};
+    return box.xmax - box.xmin >= 0 && box.ymax - box.ymin >= 0 ? box : Envelope_2D{};
+}
+
 std::shared_ptr<Geometry>
-Projector::ProjectEnvelope(const std::shared_ptr<Geometry>& envelope) const {
-    const Envelope_2D box = envelope->get_envelope_2D();
+Projector::ProjectEnvelope(const std::shared_ptr<Geometry>& original) const {
+    const Envelope_2D box = without_endless_sides_(original->get_envelope_2D());
+    if (box.is_empty())
+        return original->create_instance();
+    const auto envelope = std::make_shared<Envelope>(static_cast<const Envelope&>(*original));
+    envelope->set_envelope(box);
     const double step = (box.get_width() + box.get_height()) / 400;
     if (step == 0) {
-        const auto result = std::make_shared<Envelope>(static_cast<const Envelope&>(*envelope));
-        result->set_envelope(ProjectPoint(Point(box.get_center()))->get_envelope_2D());
-        return result;
+        envelope->set_envelope(ProjectPoint(Point(box.get_center()))->get_envelope_2D());
+        return envelope;
     }
 
     const auto ring = std::static_pointer_cast<Multi_path>(
@@ -238,7 +266,10 @@ Projector::ProjectPolyPath(const std::shared_ptr<Geometry>& geometry) const {
             ? Projection_utils::get_ring_pole_bits(static_cast<const Polygon&>(*paths), -1, input_)
             : 0;
 
-    if (input_is_projected_()) {
+    const bool is_cut = is_polygon_geometry(*paths) && meets_shaped_outline_(*paths);
+    if (is_cut) {
+        paths = unproject_cut_polygon_(std::move(paths));
+    } else if (input_is_projected_()) {
         paths = unproject_paths_(std::move(paths));
     } else {
         Projection_utils::snap_to_horizon_envelope(*paths, input_.get_value().get_pannable_extent(),
@@ -247,13 +278,41 @@ Projector::ProjectPolyPath(const std::shared_ptr<Geometry>& geometry) const {
     if (paths->is_empty())
         return paths;
 
-    paths = shift_and_mend_paths_(std::move(paths), poles & input_poles);
+    if (!is_cut)
+        paths = shift_and_mend_paths_(std::move(paths), poles & input_poles);
     if (output_is_projected_())
         return project_paths_(std::move(paths), poles);
-    if (poles & input_poles) // closing the rings has folded them
+    if (is_cut || (poles & input_poles)) // closing the rings has folded them
         return paths;
     return Projection_utils::fold_into_360_degree_range(paths, transformation_.get_output_SR(), 0,
                                                         true, 0);
+}
+
+bool Projector::meets_shaped_outline_(const Geometry& paths) const {
+    if (!input_is_projected_() || !params_.clip_input_to_horizon || input_.is_pannable())
+        return false;
+    const Horizon* horizon = input_.get_value().find_PCS_horizon();
+    return horizon && !horizon->is_box() &&
+           horizon->locate(paths.get_envelope_2D()) == Horizon::Location::on_outline;
+}
+
+// Takes it all the way to the output's geographic system.
+std::shared_ptr<Geometry>
+Projector::unproject_cut_polygon_(std::shared_ptr<Geometry> polygon) const {
+    polygon = clip_to_input_world_(std::move(polygon));
+    if (drop_if_thin(*polygon, input_, 4))
+        return polygon;
+
+    const PE_coord_sys_value &from = input_.get_value(), &to = output_.get_value();
+    const double degree = from.get_one_degree_GCS_unit();
+    const double center = output_meridian_() / to.get_one_degree_GCS_unit() +
+                          to.get_prime_meridian() - from.get_prime_meridian();
+    polygon = unproject_rings(polygon, input_, center * degree,
+                              output_is_projected_() ? 2 * degree : 0, tracker_);
+    const auto rings = std::static_pointer_cast<Multi_path>(polygon);
+    Projection_utils::PE_geog_to_geog(transformation_, *rings, shows_poles_as_lines(output_));
+    return Projection_utils::geo_normalize_pannable(rings, output_.get_GCS(), output_meridian_(),
+                                                    0);
 }
 
 std::shared_ptr<Geometry> Projector::clip_to_input_world_(std::shared_ptr<Geometry> paths) const {
@@ -300,6 +359,7 @@ std::shared_ptr<Geometry> Projector::unproject_paths_(std::shared_ptr<Geometry> 
     Projection_utils::PE_proj_to_geog_center(
         input_, input_.get_value().get_PCS_info()->getCentralMeridian(),
         static_cast<Multi_path&>(*paths));
+    undo_mirroring(*paths, input_);
     return paths;
 }
 
@@ -335,6 +395,7 @@ std::shared_ptr<Geometry> Projector::project_paths_(std::shared_ptr<Geometry> pa
             paths, 180 * output_.get_value().get_one_degree_GCS_unit(), tracker_);
     }
     Projection_utils::PE_geog_to_proj(output_, static_cast<Multi_path&>(*paths));
+    undo_mirroring(*paths, output_);
     if (drop_if_thin(*paths, output_, 1) || (poles & output_poles) == 0)
         return paths;
 

@@ -44,10 +44,13 @@ private:
     // These take a working copy, and return that or another.
     std::shared_ptr<Geometry> clip_to_input_world_(std::shared_ptr<Geometry> paths) const;
     std::shared_ptr<Geometry> unproject_paths_(std::shared_ptr<Geometry> paths) const;
+    std::shared_ptr<Geometry> unproject_cut_polygon_(std::shared_ptr<Geometry> polygon) const;
     std::shared_ptr<Geometry> shift_and_mend_paths_(std::shared_ptr<Geometry> paths,
                                                     int enclosed_poles) const;
     std::shared_ptr<Geometry> project_paths_(std::shared_ptr<Geometry> paths, int poles) const;
 
+    bool meets_shaped_outline_(const Geometry& paths) const;
+    Envelope_2D without_endless_sides_(Envelope_2D box) const;
     bool input_is_projected_() const;
     bool output_is_projected_() const;
     double output_meridian_() const;

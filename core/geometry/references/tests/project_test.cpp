@@ -15,7 +15,10 @@
 #include <GeographicLib/Rhumb.hpp>
 #include <GeographicLib/UTMUPS.hpp>
 
+#include <latch>
+#include <map>
 #include <numbers>
+#include <thread>
 
 namespace Vorl_runtimecore::Geometry::Reference_tests {
 namespace {
@@ -60,6 +63,22 @@ double geodesic_area(const Pointer& polygon) {
         total += area;
     }
     return total;
+}
+
+// On WGS 84, in metres.
+std::shared_ptr<Spatial_reference> map_of(const std::string& projection,
+                                          const std::map<std::string, double>& parameters) {
+    std::string text = R"(PROJCS["Map",)" + sr(4326)->get_text() + R"(,PROJECTION[")" + projection +
+                       R"("],PARAMETER["False_Easting",0],PARAMETER["False_Northing",0],)";
+    for (const auto& [name, value] : parameters)
+        text += R"(PARAMETER[")" + name + R"(",)" + std::to_string(value) + "],";
+    return Spatial_reference::create(text + R"(UNIT["Meter",1]])");
+}
+
+Pointer project(const Pointer& geometry, const std::shared_ptr<Spatial_reference>& input,
+                const std::shared_ptr<Spatial_reference>& output) {
+    return Operator_project::local()->execute(
+        geometry, Projection_transformation::create(input, output), nullptr);
 }
 
 } // namespace
@@ -132,6 +151,99 @@ TEST(Projecting, the_whole_world_fills_each_kind_of_map) {
         const Envelope_2D box = project(map, wkid, 4326)->get_envelope_2D();
         EXPECT_TRUE(box.equals({-180, -89, 180, 89}, 1e-6)) << wkid << box;
     }
+}
+
+TEST(Projecting, a_whole_map_and_its_tiles_cover_the_globe_once) {
+    const auto star = [](double latitude) {
+        return map_of("Berghaus_Star", {{"Central_Meridian", -16},
+                                        {"Latitude_Of_Origin", latitude},
+                                        {"XY_Plane_Rotation", 0}});
+    };
+    const std::shared_ptr<Spatial_reference> maps[] = {
+        map_of("Aitoff", {{"Central_Meridian", 30}}),
+        map_of("Hammer_Aitoff", {{"Central_Meridian", -100}}),
+        map_of("Robinson", {{"Central_Meridian", 150}}),
+        map_of("Cube", {{"Central_Meridian", 0}, {"Option", 1}}),
+        map_of("Cube", {{"Central_Meridian", -100}, {"Option", 6}}),
+        map_of("Lambert_Azimuthal_Equal_Area",
+               {{"Central_Meridian", 20}, {"Latitude_Of_Origin", 90}}),
+        star(90),
+        star(0)};
+    for (const auto& map : maps) {
+        SCOPED_TRACE(map->get_text());
+        Envelope_2D all = map->get_full_world_extent();
+        all.inflate(1e5, 2e5);
+        for (const int count : {1, 2, 5}) {
+            const Point_2D size{all.get_width() / count, all.get_height() / count};
+            double area = 0;
+            for (int i = 0; i < count * count; ++i) {
+                const Point_2D low{all.xmin + i % count * size.x, all.ymin + i / count * size.y};
+                const Pointer tile = boxes({Envelope_2D::from_corners(low, low + size)}, {}, 1e5);
+                area += project(tile, map, sr(4326))->calculate_area_2D();
+            }
+            EXPECT_NEAR(area / (360 * 180), 1, 0.005) << count;
+        }
+        // With another datum and central meridian on the far side.
+        for (const int wkid : {4230, 3832}) {
+            const Pointer world = project(boxes({all}, {}, 1e9), map, sr(wkid));
+            const Envelope_2D target = sr(wkid)->get_pannable_extent();
+            EXPECT_NEAR(world->calculate_area_2D() / target.get_width() / target.get_height(), 1,
+                        0.005)
+                << wkid;
+        }
+    }
+}
+
+TEST(Projecting, outer_rings_stay_clockwise_on_a_mirrored_map) {
+    const Pointer bohemia = boxes({{13, 49, 16, 51}}, {{14, 49.5, 15, 50}}, 0.1);
+    for (const int wkid : {2065, 5514}) { // southing and westing; easting and northing
+        const Pointer there = project(bohemia, 4326, wkid);
+        EXPECT_NEAR(there->calculate_area_2D() / geodesic_area(bohemia), 1, 1e-3) << wkid;
+        EXPECT_NEAR(project(there, wkid, 4326)->calculate_area_2D(), 5.5, 1e-6) << wkid;
+    }
+}
+
+TEST(Projecting, endless_envelopes_end_with_the_world) {
+    for (const double far : {positive_infinity, std::numeric_limits<double>::max(), 1e30}) {
+        SCOPED_TRACE(far);
+        const auto image = [](Envelope_2D box, int input, int output) {
+            return project(std::make_shared<Envelope>(box), input, output)->get_envelope_2D();
+        };
+        const Envelope_2D plane{-far, -far, far, far};
+        EXPECT_TRUE(image(plane, 4326, 3857).equals(sr(3857)->get_pannable_extent(), 2));
+        EXPECT_TRUE(image(plane, 3857, 4326).equals({-180, -89, 180, 89}, 1e-6));
+        EXPECT_TRUE(image({0, 0, far, far}, 3857, 4326).equals({0, 0, 180, 89}, 1e-6));
+        EXPECT_NEAR(image({10, 0, 20, far}, 4326, 3857).xmax, 2226389.8, 0.1);
+        EXPECT_TRUE(image(plane, 32633, 4326).contains(Envelope_2D{0, -80, 30, 80}));
+        EXPECT_TRUE(image({far, far, far, far}, 4326, 3857).is_empty());
+    }
+}
+
+// References, transformations, horizons and the shape's own caches all come into being meanwhile.
+TEST(Projecting, eight_threads_agree) {
+    const Pointer shape = boxes({{-30, 20, 60, 88}}, {{10, 45, 12, 47}}, 2);
+    constexpr int systems[] = {25832, 31467, 3035, 23030, 3575, 2056, 28992, 3034, 4230, 3395};
+    std::array<std::vector<double>, 8> results;
+    std::latch start(results.size());
+    const auto work = [&](std::vector<double>& result) {
+        start.arrive_and_wait();
+        for (const int wkid : systems) {
+            const auto reference = sr(wkid);
+            const auto by_text = Spatial_reference::create(reference->get_text());
+            const Pointer there = project(shape, sr(4326), reference);
+            result.push_back(project(there, by_text, sr(4326))->calculate_area_2D());
+            result.push_back(project(there, reference, reference->get_GCS())->calculate_area_2D());
+            result.push_back(reference->get_full_world_extent().get_width());
+        }
+    };
+    {
+        std::vector<std::jthread> threads;
+        for (std::vector<double>& result : results)
+            threads.emplace_back(work, std::ref(result));
+    }
+    EXPECT_GT(std::ranges::min(results[0]), 0);
+    for (const std::vector<double>& result : results)
+        EXPECT_EQ(result, results[0]);
 }
 
 TEST(Projecting, points_keep_their_attributes_and_order_unless_they_are_out_of_sight) {
