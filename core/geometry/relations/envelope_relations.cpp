@@ -25,6 +25,18 @@ bool diagonal_enters_envelope(const Envelope_2D& flat, const Envelope_2D& box, d
     return segment_enters_envelope(flat.query_corner(0), flat.query_corner(2), box, tolerance);
 }
 
+bool envelope_contains_envelope_(const Envelope_2D& a, const Envelope_2D& b, double tolerance) {
+    if (!envelope_inf_contains_envelope_(a, b, tolerance))
+        return false;
+    const int dimension_a = envelope_dimension(a, tolerance),
+              dimension_b = envelope_dimension(b, tolerance);
+    if (dimension_a == 0)
+        return point_within_envelope_(a.get_center(), b, tolerance);
+    if (dimension_b == 0)
+        return point_within_envelope_(b.get_center(), a, tolerance);
+    return dimension_a <= dimension_b || diagonal_enters_envelope(b, a, tolerance);
+}
+
 // How two boxes of dimension 1 meet: `touches`, `crosses`, `overlaps`, or `unknown` for any other
 // way.
 Relation relation_of_diagonals(const Envelope_2D& a, const Envelope_2D& b, double tolerance) {
@@ -35,12 +47,14 @@ Relation relation_of_diagonals(const Envelope_2D& a, const Envelope_2D& b, doubl
     if (count == 1)
         return on_a[0] > 0 && on_a[0] < 1 && on_b[0] > 0 && on_b[0] < 1 ? Relation::crosses
                                                                         : Relation::touches;
-    if (count == 2 && on_a[1] - on_a[0] < 1 && std::abs(on_b[1] - on_b[0]) < 1)
+    if (count == 0) // the boxes are near each other, though their diagonals are not
+        return Relation::touches;
+    if (on_a[1] - on_a[0] < 1 && std::abs(on_b[1] - on_b[0]) < 1)
         return Relation::overlaps;
     return Relation::unknown;
 }
 
-// The same for any two boxes.
+// The same for any two boxes that are not disjoint.
 Relation partial_relation_of_envelopes(const Envelope_2D& a, const Envelope_2D& b,
                                        double tolerance) {
     const int dimension_a = envelope_dimension(a, tolerance),
@@ -48,8 +62,10 @@ Relation partial_relation_of_envelopes(const Envelope_2D& a, const Envelope_2D& 
     if (dimension_a > dimension_b)
         return partial_relation_of_envelopes(b, a, tolerance);
     if (dimension_a == 0)
-        return point_touches_envelope_(a.get_center(), b, tolerance) ? Relation::touches
-                                                                     : Relation::unknown;
+        return envelope_contains_envelope_(a, b, tolerance) ||
+                       envelope_contains_envelope_(b, a, tolerance)
+                   ? Relation::unknown
+                   : Relation::touches;
 
     Relation relation;
     if (dimension_b == 1) {
@@ -65,18 +81,6 @@ Relation partial_relation_of_envelopes(const Envelope_2D& a, const Envelope_2D& 
     const bool is_nested = envelope_inf_contains_envelope_(a, b, tolerance) ||
                            envelope_inf_contains_envelope_(b, a, tolerance);
     return is_nested && relation != Relation::touches ? Relation::unknown : relation;
-}
-
-bool envelope_contains_envelope_(const Envelope_2D& a, const Envelope_2D& b, double tolerance) {
-    if (!envelope_inf_contains_envelope_(a, b, tolerance))
-        return false;
-    const int dimension_a = envelope_dimension(a, tolerance),
-              dimension_b = envelope_dimension(b, tolerance);
-    if (dimension_a == 0)
-        return point_within_envelope_(a.get_center(), b, tolerance);
-    if (dimension_b == 0)
-        return point_within_envelope_(b.get_center(), a, tolerance);
-    return dimension_a <= dimension_b || diagonal_enters_envelope(b, a, tolerance);
 }
 
 } // namespace
@@ -110,7 +114,8 @@ bool multi_point_relate_envelope_(const Multi_point& a, const Envelope_2D& b, do
     if (envelope_dimension(b, tolerance) == 0 && relation != Relation::disjoint) {
         if (relation == Relation::within || relation == Relation::equals)
             return envelope_equals_envelope_(a.get_envelope_2D(), b, tolerance);
-        return relate_to_points(a, std::array{b.get_center()}, tolerance, relation);
+        return relation == Relation::contains &&
+               !multi_point_relate_envelope_(a, b, tolerance, Relation::disjoint);
     }
     const Envelope_2D reach = b.get_inflated(tolerance, tolerance);
     Point_places places;

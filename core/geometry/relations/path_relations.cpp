@@ -64,6 +64,17 @@ bool polyline_relate_envelope_(const Multi_path& a, const Envelope_2D& b, double
     return relation == (stays ? Relation::within : Relation::crosses);
 }
 
+// A box reaches as far as the tolerance along each axis, so further at its corners than the point,
+// line or ring that stands in for it. What comes near only there touches it.
+bool meets_only_a_corner(const Multi_path& a, const Envelope_2D& b, double tolerance) {
+    if (paths_disjoint_envelope(a, b, tolerance))
+        return false;
+    if (envelope_dimension(b, tolerance) == 0)
+        return relate_to_points(a, std::array{b.get_center()}, tolerance, Relation::disjoint);
+    return relate_paths(a, static_cast<const Multi_path&>(*envelope_by_dimension(b, tolerance)),
+                        tolerance, Relation::disjoint, nullptr);
+}
+
 } // namespace
 
 Plain_paths::Plain_paths(const Multi_path& geometry, double tolerance, Progress_tracker* tracker)
@@ -108,8 +119,11 @@ bool relate_paths_to_envelope(const Multi_path& a, const Envelope_2D& b, double 
         return polyline_relate_envelope_(a, b, tolerance, relation);
 
     const bool stays = envelope_inf_contains_envelope_(b, a.get_envelope_2D(), tolerance);
+    const bool is_within = stays && (a.get_dimension() == 2 || dimension == 1);
     if (relation == Relation::within)
-        return stays && (a.get_dimension() == 2 || dimension == 1);
+        return is_within;
+    if (relation == Relation::touches && !is_within && meets_only_a_corner(a, b, tolerance))
+        return true;
     if (dimension == 0) {
         if (relation == Relation::equals)
             return envelope_equals_envelope_(a.get_envelope_2D(), b, tolerance);

@@ -77,6 +77,43 @@ int PointInPolygonHelper::is_point_in_polygon_internal_(const Multi_path_impl& p
 
 int PointInPolygonHelper::is_point_in_polygon_internal_with_quad_tree_(
     const Multi_path_impl& polygon, const Quad_tree_impl& tree, Point_2D point, double tolerance) {
+    // A ray along a jagged stretch of boundary meets all of its segments; one across it, few.
+    for (std::int64_t limit = 64;; limit *= 8) {
+        if (const auto location = cast_ray_left_(polygon, tree, point, tolerance, limit))
+            return *location;
+        if (const auto location = cast_ray_down_(polygon, tree, point, tolerance, limit))
+            return *location;
+    }
+}
+
+std::optional<int> PointInPolygonHelper::cast_ray_down_(const Multi_path_impl& polygon,
+                                                        const Quad_tree_impl& tree, Point_2D point,
+                                                        double tolerance, std::int64_t limit) {
+    const auto transposed = [](Point_2D p) { return Point_2D{p.y, p.x}; };
+    PointInPolygonHelper test(polygon.get_fill_rule() == Fill_rule::alternate, tolerance);
+    test.SetInputPoint(transposed(point));
+    auto hits =
+        tree.get_iterator(Envelope_2D{point.x, -positive_infinity, point.x, point.y}, tolerance);
+    std::int64_t path = 0;
+    for (std::int64_t hit = hits.next(); hit >= 0; hit = hits.next()) {
+        const std::int64_t vertex = tree.get_element(hit);
+        if (--limit < 0 || !(polygon.get_segment_flags(vertex) & Multi_path_impl::segment_line))
+            return std::nullopt;
+        const Point_2D from = polygon.get_xy(vertex), to = segment_end(polygon, vertex, path);
+        // Without a tolerance, the side of a point on an edge depends on the ray's direction.
+        if (tolerance == 0 && point != to && point != from &&
+            Envelope_2D::from_corners(from, to).contains(point) &&
+            Point_2D::orientation_robust(from, to, point) == 0)
+            return std::nullopt;
+        if (test.process_segment_(transposed(from), transposed(to)))
+            return boundary;
+    }
+    return test.get_result();
+}
+
+std::optional<int> PointInPolygonHelper::cast_ray_left_(const Multi_path_impl& polygon,
+                                                        const Quad_tree_impl& tree, Point_2D point,
+                                                        double tolerance, std::int64_t limit) {
     const bool even_odd = polygon.get_fill_rule() == Fill_rule::alternate;
     PointInPolygonHelper test(even_odd, tolerance);
     test.SetInputPoint(point);
@@ -91,6 +128,8 @@ int PointInPolygonHelper::is_point_in_polygon_internal_with_quad_tree_(
     auto hits = tree.get_iterator(Envelope_2D{end.x, point.y, point.x, point.y}, tolerance);
     std::int64_t path = 0;
     for (std::int64_t hit = hits.next(); hit >= 0; hit = hits.next()) {
+        if (--limit < 0)
+            return std::nullopt;
         const std::int64_t vertex = tree.get_element(hit);
         const Point_2D to = segment_end(polygon, vertex, path);
         if (test.process_stored_(polygon, vertex, to))

@@ -2,6 +2,8 @@
 
 #include "core/geometry/model/point_2d.h"
 
+#include <optional>
+
 namespace Vorl_runtimecore::Geometry {
 
 class Multi_path_impl;
@@ -63,6 +65,14 @@ public:
     bool test_border_(const Segment& segment) const;
 
 private:
+    // Both give up after `limit` segments; the second, whose ray goes down, takes no curves.
+    static std::optional<int> cast_ray_left_(const Multi_path_impl& polygon,
+                                             const Quad_tree_impl& tree, Point_2D point,
+                                             double tolerance, std::int64_t limit);
+    static std::optional<int> cast_ray_down_(const Multi_path_impl& polygon,
+                                             const Quad_tree_impl& tree, Point_2D point,
+                                             double tolerance, std::int64_t limit);
+
     bool process_line_in_band_(Point_2D from, Point_2D to);
     void count_curve_(const Segment& curve);
     bool process_ring_(const Multi_path_impl& polygon, std::int64_t ring);

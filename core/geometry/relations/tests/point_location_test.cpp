@@ -55,6 +55,34 @@ TEST(PointInPolygon, CountsVerticesOnTheRayOnce) {
             << point;
 }
 
+// Segment by segment along the ray, this takes minutes.
+TEST(PointInPolygon, IsQuickAlongALevelZigzag) {
+    constexpr int length = 100'000;
+    std::vector<Point_2D> ring, points;
+    for (int i = 0; i <= length; ++i)
+        ring.push_back({i * 1.0, i % 2 * 1.0});
+    ring.insert(ring.end(), {{length, -5}, {0, -5}});
+    for (int i = 0; i < length; ++i)
+        points.push_back({i + 0.5, 0.25 * (1 + i % 3)});
+    const auto saw = with_paths<Polygon>({ring});
+
+    std::vector<Polygon_utils::Pi_p_result> found(length);
+    Polygon_utils::test_points_in_polygon_2D(saw, points.data(), length, 1e-3, found.data());
+    const Polygon_utils::Pi_p_result expected[] = {
+        Polygon_utils::pi_p_inside, Polygon_utils::pi_p_boundary, Polygon_utils::pi_p_outside};
+    for (int i = 0; i < length; ++i)
+        ASSERT_EQ(found[i], expected[i % 3]) << i;
+
+    // Vertices and points on edges, where the direction of the ray could show.
+    const Polygon accelerated = accelerated_copy(saw, 0);
+    for (int i = 0; i < 40; ++i) {
+        const Point_2D point{5000 + i / 5 * 0.25, i % 5 * 0.25};
+        EXPECT_EQ(PointInPolygonHelper::IsPointInPolygon(accelerated, point, 0),
+                  PointInPolygonHelper::IsPointInPolygon(saw, point, 0))
+            << point;
+    }
+}
+
 TEST(PointInPolygon, TellsRingsAndFillRulesApart) {
     const Polygon holed = square_with_hole();
     EXPECT_EQ(Polygon_utils::is_point_in_polygon_2D(holed, Point(5, 5), 0), 0);

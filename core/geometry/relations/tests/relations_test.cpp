@@ -289,6 +289,26 @@ TEST(Relations, CloseGapsBelowTheTolerance) {
     EXPECT_EQ(predicates(Line(0, 0, 10, 0), made_of<Polyline>({fine})), "o");
 }
 
+TEST(Relations, LeaveNoPairWithoutAPredicate) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> noise(-0.002, 0.002);
+    const auto node = [&] {
+        return Point_2D{random() % 3 + noise(random), random() % 3 + noise(random)};
+    };
+    const auto shape = [&](int kind) -> std::unique_ptr<Geometry> {
+        const Vertices points{node(), node(), node()};
+        if (kind == 0)
+            return std::make_unique<Envelope>(Envelope_2D::from_corners(points[0], points[1]));
+        if (kind == 1)
+            return std::make_unique<Multi_point>(points.data(), 3);
+        return kind == 2 ? made_of<Polyline>({points}).clone() : made_of<Polygon>({points}).clone();
+    };
+    for (int round = 0; round < 40000; ++round) {
+        const auto a = shape(round % 4), b = shape(round / 4 % 4);
+        ASSERT_NE(predicates(*a, *b), "") << round;
+    }
+}
+
 TEST(Relations, ScaleToManyVertices) {
     Vertices wave, shifted;
     for (int i = 0; i < 5000; ++i) {
