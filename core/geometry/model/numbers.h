@@ -58,6 +58,8 @@ T convert_value(double value) {
 }
 
 struct Angle_utils {
+    static constexpr double radian_to_degree_factor = 57.29577951308232;
+
     // The same direction in [0, 360) degrees.
     static double convert_to_360_range(double degrees) {
         if (degrees >= 0 && degrees < 360)

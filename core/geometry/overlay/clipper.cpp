@@ -186,6 +186,7 @@ std::shared_ptr<Geometry> Clipper::clip(const std::shared_ptr<Geometry>& geometr
             throw_internal_error_exception();
         const auto whole = std::make_shared<Polygon>(geometry->get_description());
         whole->add_envelope(box, false);
+        whole->set_fill_rule(static_cast<const Polygon&>(*geometry).get_fill_rule());
         return densify_distance > 0 && box.get_width() > 0 && box.get_height() > 0
                    ? Polygon_clipper(*whole, box).clip(densify_distance)
                    : whole;

@@ -271,7 +271,8 @@ public:
     // Throws the invalid-argument error when an open path ends before `to`.
     double calculate_sub_length_2D(Handle path, Handle from, Handle to) const;
 
-    // Sets the attributes of the vertices in between by their distance along the path.
+    // Sets the attributes of the vertices in between by their distance along the path; an id is
+    // that of the nearer end, and normals stay.
     void interpolate_attributes_for_closed_path(Handle path, Handle from, Handle to);
 
     // Re-linking by hand. These leave lists and counts to the caller, except as they say.

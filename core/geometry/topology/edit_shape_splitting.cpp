@@ -219,10 +219,14 @@ void Edit_shape::interpolate_attributes_for_closed_path(Handle path, Handle from
         int i = 0;
         for (const Semantics semantics : description_->get_attributes().subspan(1)) {
             const int end = i + Vertex_description::get_component_count(semantics);
-            if (Vertex_description::get_interpolation(semantics) == Interpolation::ANGULAR)
-                i = end;
-            for (; i < end; ++i)
-                row_(vertex)[i] = Line::interpolate(row_(from)[i], row_(to)[i], walked / length);
+            const Interpolation kind = Vertex_description::get_interpolation(semantics);
+            for (; i < end; ++i) {
+                if (kind == Interpolation::NONE)
+                    row_(vertex)[i] = row_(walked < length / 2 ? from : to)[i];
+                else if (kind != Interpolation::ANGULAR)
+                    row_(vertex)[i] =
+                        Line::interpolate(row_(from)[i], row_(to)[i], walked / length);
+            }
         }
         walked += segment_length_(vertex);
     }

@@ -7,6 +7,8 @@
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/overlay/operator_clip.h"
 #include "core/geometry/overlay/polygon_from_polyline_helper.h"
+#include "core/geometry/relations/point_in_polygon_helper.h"
+#include "core/geometry/relations/rasterized_geometry_2d.h"
 
 #include <gtest/gtest.h>
 
@@ -214,6 +216,70 @@ TEST(Clipper, CurvesStayCurves) {
                     clip(flat(polyline))->calculate_length_2D(), 0.05);
     }
     EXPECT_GT(curved, 170);
+}
+
+TEST(Clipper, AcceleratorsChangeNothingWithinTheBox) {
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> unit(0, 1);
+    int thinned = 0, filled = 0;
+    for (int round = 0; round < 300; ++round) {
+        SCOPED_TRACE(round);
+        Paths rings(1 + random() % 2);
+        for (Points& ring : rings) {
+            const double phase = 7 * unit(random), radius = 10 + 30 * unit(random);
+            for (int i = 0; i < 40; ++i) {
+                const double angle = phase - i * 0.157;
+                ring.push_back(Point_2D{std::cos(angle), std::sin(angle)} *
+                               (radius + 8 * unit(random)));
+            }
+        }
+        const auto polygon = make<Polygon>(rings);
+        polygon->set_fill_rule(round % 2 ? Fill_rule::winding : Fill_rule::alternate);
+        const auto polyline = make<Polyline>(rings);
+        polyline->close_path_with_line();
+        for (const auto& plain : std::array<std::shared_ptr<Multi_path>, 2>{polygon, polyline}) {
+            if (round % 3 == 0) { // the closing segment of the last path bulges
+                const Point_2D from = rings.back().back(), to = rings.back().front();
+                plain->get_impl_()->replace_segment(plain->get_point_count() - 1,
+                                                    Cubic_bezier(from, from * 1.3, to * 1.3, to));
+            }
+            const std::shared_ptr<Geometry> copy = plain->clone();
+            const auto fast = std::static_pointer_cast<Multi_path>(copy);
+            const auto degree = Geometry_acceleration_degree::medium;
+            fast->get_impl_()->build_quad_tree_accelerator_(degree);
+            fast->get_impl_()->build_rasterized_geometry_accelerator_(1e-3, degree);
+
+            for (int i = 0; i < 10; ++i) {
+                const Point_2D low{80 * unit(random) - 45, 80 * unit(random) - 45};
+                const auto window = Envelope_2D::from_corners(low, low + Point_2D{9, 7});
+                const auto expected = clip(plain, window, 1);
+                const auto filtered = Clipper::fast_clip_multi_path_(fast, window);
+                thinned += filtered->get_point_count() < fast->get_point_count();
+                const auto coarse = clip(filtered, window, 1);
+                ASSERT_NEAR(coarse->calculate_area_2D(), expected->calculate_area_2D(), 1e-6);
+                ASSERT_NEAR(coarse->calculate_length_2D(), expected->calculate_length_2D(), 1e-6);
+
+                const auto quick = clip(fast, window, 1);
+                if (plain == polyline) {
+                    ASSERT_NEAR(quick->calculate_length_2D(), expected->calculate_length_2D(),
+                                1e-6);
+                    continue;
+                }
+                if (raster_of(*fast)->query_envelope_in_geometry(window) ==
+                    Rasterized_geometry_2D::inside) {
+                    ++filled;
+                    ASSERT_EQ(quick->get_point_count(), 32);
+                }
+                for (int k = 0; k < 5; ++k) {
+                    const Point_2D point = low + Point_2D{9 * unit(random), 7 * unit(random)};
+                    ASSERT_EQ(PointInPolygonHelper::IsPointInPolygon(*quick->get_impl_(), point, 0),
+                              PointInPolygonHelper::IsPointInPolygon(*polygon, point, 0));
+                }
+            }
+        }
+    }
+    EXPECT_GT(thinned, 5000);
+    EXPECT_GT(filled, 200);
 }
 
 TEST(PolygonFromPolyline, ClosesPathsAlongTheFrame) {

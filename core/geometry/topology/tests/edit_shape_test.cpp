@@ -132,6 +132,26 @@ TEST(EditShape, LeavesOutWhatIsFarFromABox) {
         (Points{{10, 1}}));
 }
 
+TEST(EditShape, InterpolatesPastTheStartOfARing) {
+    Polygon ring = make<Polygon>({{{0, 0}, {0, 1}, {3, 1}, {3, 0}, {2, 0}}});
+    for (int i = 0; i < 5; ++i) {
+        ring.set_attribute(Semantics::Z, i, 0, i == 2 ? 70.0 : 0.0);
+        ring.set_attribute(Semantics::ID, i, 0, 100.0 * i);
+    }
+    Edit_shape shape;
+    const auto geometry = shape.add_geometry(ring);
+    const auto path = shape.get_first_path(geometry);
+    const auto from = shape.get_prev_vertex(shape.get_last_vertex(path));
+    shape.interpolate_attributes_for_closed_path(path, from, shape.get_prev_vertex(from));
+
+    const auto result = std::static_pointer_cast<Polygon>(shape.get_geometry(geometry));
+    const double heights[] = {30, 40, 70, 0, 10}, ids[] = {300, 200, 200, 300, 300};
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_NEAR(result->get_xyz(i).z, heights[i], 1e-12) << i;
+        EXPECT_EQ(result->get_attribute_as_dbl(Semantics::ID, i, 0), ids[i]) << i;
+    }
+}
+
 TEST(EditShape, AllSortsAgree) {
     std::mt19937 random(1);
     std::vector<Points> paths(5, Points(40));
