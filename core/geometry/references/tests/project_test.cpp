@@ -194,6 +194,19 @@ TEST(Projecting, a_whole_map_and_its_tiles_cover_the_globe_once) {
     }
 }
 
+TEST(Projecting, a_polygon_cut_to_the_map_keeps_its_heights) {
+    const auto map = map_of("Hammer_Aitoff", {{"Central_Meridian", 30}});
+    const auto wedge = std::make_shared<Polygon>();
+    wedge->start_path(Point_3D{0, 0, 7});
+    wedge->line_to(Point_3D{3e7, 1e7, 7});
+    wedge->line_to(Point_3D{3e7, -1e7, 7});
+    const auto vertices = paths_of(project(wedge, map, sr(4326))).get_coordinates_3D();
+    const auto tip =
+        std::ranges::find_if(vertices, [](Point_3D p) { return std::hypot(p.x - 30, p.y) < 1e-9; });
+    ASSERT_NE(tip, vertices.end());
+    EXPECT_EQ(tip->z, 7);
+}
+
 TEST(Projecting, outer_rings_stay_clockwise_on_a_mirrored_map) {
     const Pointer bohemia = boxes({{13, 49, 16, 51}}, {{14, 49.5, 15, 50}}, 0.1);
     for (const int wkid : {2065, 5514}) { // southing and westing; easting and northing
