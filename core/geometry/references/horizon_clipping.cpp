@@ -32,8 +32,7 @@ public:
             return !covers_({point.x - turn_, point.y}) && !covers_(point) &&
                    !covers_({point.x + turn_, point.y});
         }
-        if (std::abs(point.x - box_.get_center().x) > turn_ / 2 * (1 + 1e-14))
-            fold_geometry(&point, 1, box_.get_center().x - turn_ / 2, turn_, true);
+        fold_geometry(&point, 1, box_.get_center().x - turn_ / 2, turn_, true);
         // Paths need the gap at a map's seam to be cut there; a point within it would be lost.
         if (horizon_.is_box() && box_.get_width() > (360 - 3 * horizon_gap) * degree_)
             return point.y >= box_.ymin && point.y <= box_.ymax;
