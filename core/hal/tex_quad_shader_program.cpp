@@ -1,5 +1,6 @@
 #include "core/hal/tex_quad_shader_program.h"
 
+#include "core/hal/device.h"
 #include "core/hal/ogl/programs.h"
 
 #include <cstring>
@@ -20,8 +21,11 @@ bool Tex_quad_shader_program::Variant::create(const Device_ptr& device,
 
 bool Tex_quad_shader_program::init(const Device_ptr& device) {
     Variant simple;
+    Variant premultiplied;
     Variant advanced;
     if (!simple.create(device, Programs::tex_quad, "tex_quad_shader_program") ||
+        !premultiplied.create(device, Programs::tex_quad_premultiplied,
+                              "tex_quad_shader_program_premultiplied") ||
         !advanced.create(device, Programs::tex_quad_advanced, "tex_quad_shader_program_advanced"))
         return false;
     lookup_location_ =
@@ -29,20 +33,36 @@ bool Tex_quad_shader_program::init(const Device_ptr& device) {
     if (lookup_location_ < 0)
         return false;
     simple_ = std::move(simple);
+    premultiplied_ = std::move(premultiplied);
     advanced_ = std::move(advanced);
     return true;
 }
 
 bool Tex_quad_shader_program::begin_draw(const Device_ptr& device,
                                          std::span<const float, 16> matrix, float batch_opacity) {
-    if (!simple_.quad)
+    return begin_(device, matrix, batch_opacity, simple_);
+}
+
+bool Tex_quad_shader_program::begin_blended_draw(const Device_ptr& device,
+                                                 std::span<const float, 16> matrix) {
+    using enum Blend_factor;
+    if (!begin_(device, matrix, 1, premultiplied_))
+        return false;
+    device->set_blend_function(current_ == &premultiplied_ ? one : source_alpha,
+                               one_minus_source_alpha, one, one_minus_source_alpha);
+    return true;
+}
+
+bool Tex_quad_shader_program::begin_(const Device_ptr& device, std::span<const float, 16> matrix,
+                                     float batch_opacity, const Variant& unadjusted) {
+    if (!unadjusted.quad)
         return false;
     const bool wants_effects =
         contrast() != 0 || brightness() != 0 || gamma() != 0 || force_advanced_;
     if (wants_effects)
         update_image_modify_texture_(device);
     batch_opacity_ = suppress_effects_ ? std::nullopt : std::optional(batch_opacity);
-    current_ = wants_effects && batch_opacity_ && lookup_texture_ ? &advanced_ : &simple_;
+    current_ = wants_effects && batch_opacity_ && lookup_texture_ ? &advanced_ : &unadjusted;
 
     const Quad& quad = *current_->quad;
     quad.begin(device);

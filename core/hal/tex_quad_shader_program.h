@@ -28,6 +28,10 @@ public:
     bool begin_draw(const Device_ptr& device, std::span<const float, 16> matrix,
                     float batch_opacity);
 
+    // The same, and sets the blend function that lays the tiles over the target. That spares
+    // unadjusted tiles a division for each pixel.
+    bool begin_blended_draw(const Device_ptr& device, std::span<const float, 16> matrix);
+
     // `corners` holds x and y, relative to the matrix's origin, of the lower left, upper left,
     // lower right and upper right corner of a rectangle; the texture's first row comes to the top.
     // False outside a batch and without a valid texture.
@@ -67,9 +71,12 @@ private:
         int sampler_location = -1;
     };
 
+    bool begin_(const Device_ptr& device, std::span<const float, 16> matrix, float batch_opacity,
+                const Variant& unadjusted);
     void update_image_modify_texture_(const Device_ptr& device);
 
     Variant simple_;
+    Variant premultiplied_;
     Variant advanced_;
     int lookup_location_ = -1;
     std::shared_ptr<Texture> lookup_texture_;

@@ -35,14 +35,22 @@ bool Tile_reader::get_tile(Bytes& bytes, int level, int row, int column) {
 
 bool Tile_reader::is_left_out(int level, int row, int column) {
     const auto bundle = bundle_with_(level, row, column);
-    return bundle && bundle->file.get_record_length(bundle->record_of(row, column)) == 0;
+    return bundle && bundle->file.is_empty_record(bundle->record_of(row, column));
+}
+
+std::optional<std::string> Tile_reader::damaged_bundle_of(int level, int row, int column) {
+    const Bundle_id id = id_of_(level, row, column);
+    const bool damaged = bundle_(id)
+                             ? bundle_with_(level, row, column) && !is_left_out(level, row, column)
+                             : provider_->file_exists(name_of_(id));
+    return damaged ? std::optional(name_of_(id)) : std::nullopt;
 }
 
 std::shared_ptr<const Tile_reader::Bundle> Tile_reader::bundle_with_(int level, int row,
                                                                      int column) {
     if (level < 0 || row < 0 || column < 0)
         return nullptr;
-    auto bundle = bundle_({level, row - row % packet_size_, column - column % packet_size_});
+    auto bundle = bundle_(id_of_(level, row, column));
     if (!bundle || row < bundle->first_row || row > bundle->last_row ||
         column < bundle->first_column || column > bundle->last_column)
         return nullptr;
@@ -79,11 +87,15 @@ std::shared_ptr<const Tile_reader::Bundle> Tile_reader::bundle_(const Bundle_id&
     return bundle;
 }
 
-std::shared_ptr<const Tile_reader::Bundle> Tile_reader::open_vfile_(const Bundle_id& id) const {
+std::string Tile_reader::name_of_(const Bundle_id& id) {
     char name[48];
     std::snprintf(name, sizeof name, "L%02d/R%04xC%04x.bundle", id.level, unsigned(id.row),
                   unsigned(id.column));
-    auto file = Vfile_reader::open(*provider_, name);
+    return name;
+}
+
+std::shared_ptr<const Tile_reader::Bundle> Tile_reader::open_vfile_(const Bundle_id& id) const {
+    auto file = Vfile_reader::open(*provider_, name_of_(id));
     Bytes header;
     if (!file || !file->read_user_header(header) || header.size() < 16)
         return nullptr;

@@ -23,6 +23,10 @@ public:
     // Whether the tile's bundle is sound and says that there is no picture.
     bool is_left_out(int level, int row, int column);
 
+    // For a tile that `get_tile` has refused: the name of its bundle if that is damaged, nothing if
+    // the cache merely lacks the tile.
+    std::optional<std::string> damaged_bundle_of(int level, int row, int column);
+
     // Closes every bundle; the next `get_tile` opens its own anew.
     void close_vfile();
 
@@ -38,6 +42,10 @@ private:
         std::shared_ptr<const Bundle> bundle;
     };
 
+    static std::string name_of_(const Bundle_id& id);
+    Bundle_id id_of_(int level, int row, int column) const {
+        return {level, row - row % packet_size_, column - column % packet_size_};
+    }
     std::shared_ptr<const Bundle> bundle_with_(int level, int row, int column);
     std::shared_ptr<const Bundle> bundle_(const Bundle_id& id);
     std::shared_ptr<const Bundle> open_vfile_(const Bundle_id& id) const;

@@ -170,6 +170,12 @@ std::int64_t Vfile_reader::length_at_(std::int64_t position) const {
     return std::abs(std::int64_t{int32_at(header, 0)});
 }
 
+bool Vfile_reader::is_empty_record(std::int64_t record) const {
+    const std::int64_t position = index_.get_file_position(record);
+    return position < 1 ||
+           (file_->holds(position, record_header_size) && length_at_(position) == 0);
+}
+
 std::int64_t Vfile_reader::get_record_length(std::int64_t record) const {
     return length_at_(index_.get_file_position(record));
 }

@@ -50,6 +50,10 @@ public:
     // `bytes` saves an allocation.
     bool read_record(Bytes& bytes, std::int64_t record) const;
 
+    // Whether the index lists no data for the record, or the file says that it has none. False for
+    // one that is cut off.
+    bool is_empty_record(std::int64_t record) const;
+
     // 0 for a record without data.
     std::int64_t get_record_length(std::int64_t record) const;
 

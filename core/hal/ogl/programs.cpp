@@ -117,6 +117,24 @@ END)",
 const Program_sources tex_quad{tex_quad_vertex_glsl, image_fragment_glsl, tex_quad_vertex_arb,
                                image_fragment_arb};
 
+const Program_sources tex_quad_premultiplied{
+    .glsl_vertex = tex_quad_vertex_glsl,
+    .glsl_fragment = R"(
+uniform sampler2D sampler2d;
+uniform float alpha;
+varying vec2 v_texCoord;
+void main() {
+    gl_FragColor = texture2D(sampler2d, v_texCoord) * alpha;
+})",
+    .arb_vertex = tex_quad_vertex_arb,
+    .arb_fragment = R"(!!ARBfp1.0
+PARAM alpha = program.local[0];
+TEMP c;
+TEX c, fragment.texcoord[0], texture[0], 2D;
+MUL result.color, c, alpha.x;
+END)",
+};
+
 // The lookup texture's bytes adjust red, green and blue in this order, and are uploaded as blue,
 // green, red.
 const Program_sources tex_quad_advanced{

@@ -13,4 +13,7 @@ extern const Program_sources tex_quad;
 extern const Program_sources tex_quad_advanced;
 extern const Program_sources magnifier;
 
+// The exception: its colours stay multiplied by alpha.
+extern const Program_sources tex_quad_premultiplied;
+
 } // namespace Vorl_runtimecore::HAL::Programs

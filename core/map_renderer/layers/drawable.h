@@ -42,9 +42,16 @@ public:
     virtual bool processing_() { return false; }
 
     // On the render thread, with blending on and the display's viewport, which must be left so.
-    // The drawable sets its own blend function.
+    // The drawable sets its own blend function. While another hides it, the scissor test is on and
+    // lets nothing pass.
     virtual void draw(const HAL::Device_ptr& device, const Render_properties_ptr& render_properties,
                       const Display_properties_ptr& display) = 0;
+
+    // On the render thread: whether `draw` would paint every pixel of the view opaquely, so that
+    // nothing need be drawn below. When in doubt, false.
+    virtual bool hides_view(const Render_properties_ptr&, const Display_properties&) {
+        return false;
+    }
 
     // Between frames, when the context goes away. A later `draw` makes what it needs again.
     virtual void release_graphics_hardware_resources() = 0;

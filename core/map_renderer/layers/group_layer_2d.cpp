@@ -119,7 +119,7 @@ void Group_layer_2D::release_(const std::vector<Layer_ptr>& former_children) {
     if (is_copy_)
         return;
     if (const auto map = bound_map())
-        map->clear_drawables_and_snapshot();
+        map->drop_departed_drawables();
     for (const Layer_ptr& child : former_children) {
         if (auto* layer = dynamic_cast<Layer_2D*>(child.get()))
             layer->unbind_from_map_(false);

@@ -29,6 +29,17 @@ void Drawable_list::add(std::shared_ptr<Drawable> drawable, const std::shared_pt
     entries_.push_back({std::move(drawable), nullptr});
 }
 
+Drawable_list Drawable_list::only(const std::set<const Drawable*>& kept) const {
+    Drawable_list list;
+    for (const Entry& entry : entries_) {
+        if (!kept.contains(entry.drawable.get()))
+            continue;
+        list.entries_.push_back(entry);
+        entry.drawable->lock_drawable_to_map_binding_();
+    }
+    return list;
+}
+
 std::shared_ptr<Map::Layer_manager> Map::Layer_manager::copy() const {
     if (!display_properties)
         return nullptr;

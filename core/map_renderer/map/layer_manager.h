@@ -27,6 +27,9 @@ public:
 
     void add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map);
 
+    // A copy of the entries whose drawable is among `kept`.
+    Drawable_list only(const std::set<const Drawable*>& kept) const;
+
     std::span<Entry> entries() { return entries_; }
     std::span<const Entry> entries() const { return entries_; }
 

@@ -165,6 +165,9 @@ public:
     void clear_drawables();
 
     // The same when one has left; no later frame draws it.
+    void drop_departed_drawables();
+
+    // The same, and nothing is drawn before the next pulse.
     void clear_drawables_and_snapshot();
 
     // For Layer_2D: has the pulses complete its unbind.
@@ -275,6 +278,16 @@ public:
     // before the first snapshot. Throws what a drawable's `draw` does.
     void draw(const HAL::Device_ptr& device);
 
+    // In pixels from a target's lower left corner.
+    struct Viewport {
+        int x, y, width, height;
+    };
+
+    // The same into a part of a target that others draw into as well. Either every pixel of that
+    // part becomes opaque and no other changes, or nothing is drawn and the result is false: also
+    // while the view has another size or the magnifier shows.
+    [[nodiscard]] bool draw_within(const HAL::Device_ptr& device, const Viewport& viewport);
+
     // For the drawables of the frame.
     const std::shared_ptr<HAL::Offscreen_buffer>& offscreen_buffer();
 
@@ -354,6 +367,8 @@ private:
     void settle_wrap_around_();
     std::vector<std::shared_ptr<Layer_2D>> own_layers_() const;
     std::shared_ptr<Layer_manager> take_snapshot_();
+    std::shared_ptr<Layer_manager> prune_snapshot_();
+    bool draw_(const HAL::Device_ptr& device, const std::optional<Viewport>& part);
 
     // Without it.
     void request_redraw_();

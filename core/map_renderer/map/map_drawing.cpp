@@ -34,14 +34,48 @@ private:
     HAL::Device& device_;
 };
 
+using Drawable_entries = std::span<const Drawable_list::Entry>;
+
+// The topmost that hides all below it.
+std::optional<std::size_t> find_hiding(Drawable_entries entries,
+                                       const Spatial_reference_ptr& spatial_reference,
+                                       const Display_properties& display) {
+    for (std::size_t index = entries.size(); index-- > 0;) {
+        const auto& [drawable, render_properties] = entries[index];
+        if (drawable->check_spatial_reference(spatial_reference) &&
+            drawable->hides_view(render_properties, display))
+            return index;
+    }
+    return std::nullopt;
+}
+
+void draw_drawables(const HAL::Device_ptr& device, Drawable_entries entries,
+                    const Spatial_reference_ptr& spatial_reference,
+                    const Display_properties_ptr& display) {
+    for (const auto& [drawable, render_properties] : entries) {
+        if (!drawable->check_spatial_reference(spatial_reference))
+            continue;
+        const Drawable_locker binding(*drawable);
+        drawable->draw(device, render_properties, display);
+    }
+}
+
 } // namespace
 
 void Map::draw(const HAL::Device_ptr& device) {
+    draw_(device, std::nullopt);
+}
+
+bool Map::draw_within(const HAL::Device_ptr& device, const Viewport& viewport) {
+    return draw_(device, viewport);
+}
+
+bool Map::draw_(const HAL::Device_ptr& device, const std::optional<Viewport>& part) {
     release_resources_();
     std::shared_ptr<const Layer_manager> snapshot; // dies without the locks
     const std::lock_guard frame_lock(finalize_mutex_);
     if (answer_finalize_(device) || paused_)
-        return;
+        return false;
     if (first_draw_ && Common::get_graphics_API() == Common::Graphics_API::opengl) {
         HAL::load_GL_functions();
         HAL::verify_open_gl_support();
@@ -54,21 +88,38 @@ void Map::draw(const HAL::Device_ptr& device) {
     const Background background = background_;
     lock.unlock();
     if (!snapshot)
-        return;
+        return false;
 
-    const Display_properties_ptr display = snapshot->display_properties;
+    Display_properties_ptr display = snapshot->display_properties;
+    if (part) {
+        if (part->width != display->width() || part->height != display->height() ||
+            !background.is_drawn || background.color.alpha < 255 || magnifier_->is_visible())
+            return false;
+        const auto moved = display->copy();
+        moved->move_viewport(part->x, part->y);
+        display = moved;
+    }
+
     const Frame_scope frame(device, *display);
-    if (const auto color = background.color; background.is_drawn)
+    const Drawable_entries entries = snapshot->drawables.entries();
+    const auto hiding = find_hiding(entries, spatial_reference, *display);
+    if (hiding) { // the hidden ones still have to take in what has arrived for them
+        device->set_enable_scissor_test(true);
+        device->set_scissor_rect(0, 0, 0, 0);
+        draw_drawables(device, entries.first(*hiding), spatial_reference, display);
+    } else if (const auto color = background.color; background.is_drawn) {
+        device->set_enable_scissor_test(part.has_value());
+        if (part)
+            device->set_scissor_rect(part->x, part->y, part->width, part->height);
         device->clear(HAL::clear_color, color.red / 255.0f, color.green / 255.0f,
                       color.blue / 255.0f, color.alpha / 255.0f, 0, 0);
-    for (const auto& [drawable, render_properties] : snapshot->drawables.entries()) {
-        if (!drawable->check_spatial_reference(spatial_reference))
-            continue;
-        const Drawable_locker binding(*drawable);
-        drawable->draw(device, render_properties, display);
     }
-    magnifier_->draw(device, display->width(), display->height());
+    device->set_enable_scissor_test(false);
+    draw_drawables(device, entries.subspan(hiding.value_or(0)), spatial_reference, display);
+    if (!part || !magnifier_->is_visible()) // it copies from the target as if that were the map's
+        magnifier_->draw(device, display->width(), display->height());
     draw_overlays_(device, *display);
+    return true;
 }
 
 void Map::draw_overlays_(const HAL::Device_ptr& device, const Display_properties& display) {

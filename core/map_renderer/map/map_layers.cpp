@@ -66,7 +66,7 @@ void Map::remove_layer(int index) {
         const std::lock_guard lock(mutex_);
         layer = layer_manager_->layers().at(index);
         outdated = layer_manager_->remove_layer(index);
-        snapshot = take_snapshot_();
+        snapshot = prune_snapshot_();
     }
     dynamic_cast<Layer_2D&>(*layer).unbind_from_map_(false);
 }
@@ -130,6 +130,14 @@ void Map::clear_drawables() {
     outdated = layer_manager_->clear_drawables();
 }
 
+void Map::drop_departed_drawables() {
+    std::shared_ptr<Layer_manager> snapshot;
+    Drawable_list outdated;
+    const std::lock_guard lock(mutex_);
+    outdated = layer_manager_->clear_drawables();
+    snapshot = prune_snapshot_();
+}
+
 void Map::clear_drawables_and_snapshot() {
     std::shared_ptr<Layer_manager> snapshot;
     Drawable_list outdated;
@@ -142,6 +150,26 @@ std::shared_ptr<Map::Layer_manager> Map::take_snapshot_() {
     const std::lock_guard lock(draw_mutex_);
     ++snapshot_generation_;
     return std::move(snapshot_);
+}
+
+// A frame may be due before the next pulse; it shows the layers that have stayed. Returns the
+// former snapshot.
+std::shared_ptr<Map::Layer_manager> Map::prune_snapshot_() {
+    std::set<const Drawable*> staying;
+    const auto keep = [&](const Layer_ptr& layer) {
+        staying.insert(dynamic_cast<const Drawable*>(layer.get()));
+    };
+    layer_manager_->for_each_layer(keep, true);
+    std::ranges::for_each(own_layers_(), keep);
+
+    const std::lock_guard lock(draw_mutex_);
+    ++snapshot_generation_;
+    if (!snapshot_)
+        return nullptr;
+    auto pruned = Layer_manager::create();
+    pruned->display_properties = snapshot_->display_properties;
+    pruned->drawables = snapshot_->drawables.only(staying);
+    return std::exchange(snapshot_, std::move(pruned));
 }
 
 void Map::defer_unbind_(std::shared_ptr<Layer_2D> layer) {

@@ -6,6 +6,7 @@
 #include "core/tile_storage/tile_reader.h"
 
 #include <algorithm>
+#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -101,6 +102,7 @@ void Cache_tile_layer::initialize(const std::string& path) {
     if (!scheme)
         throw Common::Internal_error_exception("Error reading cache configuration!", library);
 
+    path_ = path;
     tile_reader_ =
         std::make_unique<Tile_reader>(cache.append_path("_alllayers"), configuration->packet_size);
     for (const Cache_configuration::Level& level : configuration->levels)
@@ -122,8 +124,9 @@ void Cache_tile_layer::process_tile_request_(const Tile_request_ptr& request) {
     const Tile_key& key = request->key;
     Bytes bytes;
     request->status = Tile_request::Status::no_tile;
-    if (tile_reader_->get_tile(bytes, level_ids_[key.level], key.row, key.world_column) &&
-        !request->cancelled)
+    if (!tile_reader_->get_tile(bytes, level_ids_[key.level], key.row, key.world_column))
+        report_damage_(key);
+    else if (!request->cancelled)
         decode_tile_(*request, bytes);
 
     if (request->bitmap) {
@@ -140,6 +143,15 @@ void Cache_tile_layer::process_tile_request_(const Tile_request_ptr& request) {
             kept);
     }
     Tile_layer::process_tile_request_(request);
+}
+
+void Cache_tile_layer::report_damage_(const Tile_key& key) {
+    const auto bundle =
+        tile_reader_->damaged_bundle_of(level_ids_[key.level], key.row, key.world_column);
+    const std::lock_guard lock(damage_mutex_);
+    if (bundle && damaged_bundles_.insert(*bundle).second)
+        std::fprintf(stderr, "Tiles of %s are missing: the bundle %s or its index is damaged.\n",
+                     path_.c_str(), bundle->c_str());
 }
 
 void Cache_tile_layer::on_unbind_from_map_() {

@@ -2,12 +2,15 @@
 
 #include "core/map_renderer/tiles/tile_layer.h"
 
+#include <set>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 class Tile_reader;
 
 // Shows a cache of compact bundles on the local disk: a folder, or a tile package (".tpk").
-// Tiles are cut off at the cache's full extent.
+// Tiles are cut off at the cache's full extent. A damaged bundle leaves gaps, and is named once on
+// standard error.
 class Cache_tile_layer final : public Tile_layer {
     struct Private_key {};
 
@@ -32,10 +35,14 @@ public:
 private:
     void process_tile_request_(const Tile_request_ptr& request) override;
     void on_unbind_from_map_() override;
+    void report_damage_(const Tile_key& key);
 
     std::mutex initialize_mutex_;
+    std::mutex damage_mutex_;
+    std::set<std::string> damaged_bundles_;
 
     // Fixed once the layer is initialized.
+    std::string path_;
     std::unique_ptr<Tile_reader> tile_reader_;
     std::vector<int> level_ids_; // the numbers of the levels' folders
 };

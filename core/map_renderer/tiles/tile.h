@@ -19,6 +19,11 @@ public:
         failed = 6,
     };
 
+    enum class Coverage { none, partial, full };
+
+    // Of a 32-bit bitmap: whether all its pixels are transparent, all opaque, or neither.
+    static Coverage coverage_of(const Raster::Bitmap& bitmap);
+
     // Its fader is set, but not started, to fade in within a quarter of a second.
     static std::shared_ptr<Tile> create(const Geometry::Envelope_2D& envelope, const Tile_key& key);
 
@@ -31,6 +36,8 @@ public:
     Tile_key key;
     Status status = Status::created;
     int eviction_rank = 0; // a provider's cache drops the lowest first
+    int request_id = 0;    // the lowest gets its texture first
+    Coverage coverage = Coverage::partial;
     std::shared_ptr<Raster::Bitmap> bitmap;
     std::shared_ptr<HAL::Texture> texture;
 };

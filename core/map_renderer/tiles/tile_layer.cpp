@@ -73,6 +73,7 @@ bool Tile_layer::prepare_source_() {
         fetch_tile_async_(entry.second);
         return true;
     });
+    start_waiting_tasks_();
     return !process_list_.empty();
 }
 
@@ -98,27 +99,50 @@ bool Tile_layer::update_requests_(const Tile_frame_ptr& frame, bool view_rests) 
     if (!view_rests)
         return false;
 
-    const std::vector<Tile_key> keys = frame->keys_from_center();
+    std::vector<Tile_key> keys = frame->keys_from_center();
+    std::ranges::stable_partition(keys, [&](const Tile_key& key) { // the margin can wait
+        return frame->tile_extent(key).is_intersecting(frame->view);
+    });
     lock.lock();
     for (const Tile_key& key : keys) {
         if (!find_tile_(key) && !is_in_flight_elsewhere_(key))
             fetch_tile_async_(
                 {Tile::create(frame->tile_extent(key), key), Tile_request::create(key, frame)});
     }
+    start_waiting_tasks_();
     return true;
 }
 
 void Tile_layer::fetch_tile_async_(Fetch fetch) {
     fetch.tile->status = Tile::Status::requested;
-    if (fetch_list_.emplace(fetch.request->key, fetch).second)
-        add_request_task_(fetch.request);
+    fetch.tile->request_id = fetch.request->id;
+    fetch_list_.emplace(fetch.request->key, fetch);
 }
 
-// A request that finds no free task waits in the fetch list for one that ends.
-void Tile_layer::add_request_task_(const Tile_request_ptr& request) {
+// Bitmaps that are decoded long before a frame can take them in would double the memory of a view.
+bool Tile_layer::may_start_task_() const {
+    constexpr int frames_ahead = 2;
     static const int max_task_count = Common::Thread::get_processor_count();
-    if (task_count_ >= max_task_count)
-        return;
+    const int per_frame = textures_per_draw_;
+    return task_count_ < max_task_count &&
+           (per_frame < 1 || std::ssize(process_list_) / frames_ahead < per_frame);
+}
+
+void Tile_layer::start_waiting_tasks_() {
+    while (may_start_task_()) {
+        const Tile_request_ptr* oldest = nullptr;
+        for (const auto& [key, fetch] : fetch_list_) {
+            if (fetch.request->status == Tile_request::Status::waiting &&
+                (!oldest || fetch.request->id < (*oldest)->id))
+                oldest = &fetch.request;
+        }
+        if (!oldest)
+            return;
+        add_request_task_(*oldest);
+    }
+}
+
+void Tile_layer::add_request_task_(const Tile_request_ptr& request) {
     run_in_background("Tile_layer::add_request_task_", [weak = weak_from_this(), request] {
         if (const auto layer = weak.lock())
             static_cast<Tile_layer&>(*layer).run_fetch_(request);
@@ -144,11 +168,7 @@ void Tile_layer::run_fetch_(const Tile_request_ptr& request) {
         fetch_ended_.notify_all();
     }
     --task_count_;
-    const auto waiting = std::ranges::find_if(fetch_list_, [](const auto& entry) {
-        return entry.second.request->status == Tile_request::Status::waiting;
-    });
-    if (waiting != fetch_list_.end())
-        add_request_task_(waiting->second.request);
+    start_waiting_tasks_();
 }
 
 void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_t> bytes) {
@@ -159,6 +179,13 @@ void Tile_layer::decode_tile_(Tile_request& request, std::span<const std::uint8_
 
 void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
     const Tile_request::Status status = request->status;
+    const auto coverage =
+        request->bitmap ? Tile::coverage_of(*request->bitmap) : Tile::Coverage::partial;
+    if (coverage == Tile::Coverage::none) { // as most tiles of an overlay are
+        if (auto pixel = Raster::Bitmap::create(1, 1))
+            request->bitmap = std::move(pixel);
+    }
+
     std::unique_lock lock(tiles_mutex_);
     const auto entry = fetch_list_.find(request->key);
     if (entry == fetch_list_.end() || request->cancelled)
@@ -171,6 +198,7 @@ void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
         fetch_list_.erase(entry);
         if (request->bitmap) {
             tile->bitmap = std::move(request->bitmap);
+            tile->coverage = coverage;
             tile->status = Tile::Status::bitmap_ready;
             tile->fader.start();
             process_list_.emplace(request->key, tile);
@@ -204,15 +232,12 @@ void Tile_layer::queue_alternate_tile_requests_(const Fetch& failed) {
 
 void Tile_layer::receive_textures_(const HAL::Device_ptr& device) {
     // The tiles stay listed during the upload, or the pulse would ask for them again.
-    std::vector<Tile_table::value_type> chosen;
     std::unique_lock lock(tiles_mutex_);
-    const int limit = textures_per_draw_;
-    for (const auto& entry : process_list_) {
-        if (limit >= 1 && std::ssize(chosen) == limit)
-            break;
-        chosen.push_back(entry);
-    }
+    std::vector<std::pair<Tile_key, Tile_ptr>> chosen(process_list_.begin(), process_list_.end());
     lock.unlock();
+    std::ranges::sort(chosen, {}, [](const auto& entry) { return entry.second->request_id; });
+    if (const int limit = textures_per_draw_; limit >= 1 && std::ssize(chosen) > limit)
+        chosen.resize(limit);
     for (const auto& [key, tile] : chosen)
         tile->convert_bitmap_to_texture(device);
 

@@ -4,8 +4,9 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-// A layer that fetches its tiles on the task threads, from the centre of the view outwards and at
-// most one for each processor at a time. Subclasses supply the fetch.
+// A layer that fetches its tiles on the task threads, from the centre of the view outwards, at
+// most one for each processor at a time, and no faster than frames take them in. Subclasses supply
+// the fetch.
 //
 // A tile that has failed is not asked for again while it stays in view.
 class Tile_layer : public Tiled_layer {
@@ -17,7 +18,7 @@ public:
 
         Tile_key key;                     // without sub keys
         Tile_frame_ptr render_properties; // of the frame that it was made for
-        int id = 0;                       // a serial number, for information
+        int id = 0;                       // a serial number; the oldest is served first
         std::atomic<bool> cancelled = false;
         std::atomic<Status> status = Status::waiting;
         std::shared_ptr<Raster::Bitmap> bitmap; // 32-bit; goes with `delivered`
@@ -71,6 +72,8 @@ private:
     Tile* find_tile_(const Tile_key& key) const;
     bool is_in_flight_elsewhere_(const Tile_key& key) const;
     void fetch_tile_async_(Fetch fetch);
+    bool may_start_task_() const;
+    void start_waiting_tasks_();
     void add_request_task_(const Tile_request_ptr& request);
     void queue_alternate_tile_requests_(const Fetch& failed);
 

@@ -29,6 +29,7 @@ Tile_render_properties::create(const std::shared_ptr<const Tiling_scheme>& schem
         const bool too_many = columns * rows > max_tile_count;
         if (too_many && level > 0)
             continue;
+        frame->view = view;
         frame->too_coarse =
             too_many || display.units_per_pixel() > scheme->maximum_map_units_per_pixel();
         return frame;
@@ -38,7 +39,8 @@ Tile_render_properties::create(const std::shared_ptr<const Tiling_scheme>& schem
 Tile_render_properties::Tile_render_properties(std::shared_ptr<const Tiling_scheme> scheme,
                                                const Envelope_2D& extent, int level,
                                                double world_width)
-    : envelope(extent), level(level), scheme_(std::move(scheme)), world_width_(world_width) {
+    : envelope(extent), view(extent), level(level), scheme_(std::move(scheme)),
+      world_width_(world_width) {
     if (Envelope_2D data = scheme_->extent(); !data.is_empty()) {
         if (wrap_around()) { // the data comes again in each repetition; see has_data_
             data.xmin = envelope.xmin;

@@ -45,6 +45,7 @@ public:
     std::vector<Tile_key> coarser_keys(const Tile_key& key) const;
 
     Geometry::Envelope_2D envelope;
+    Geometry::Envelope_2D view; // without the margin
     int level;
     int column_min = 0; // all four included
     int column_max = -1;

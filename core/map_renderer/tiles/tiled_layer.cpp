@@ -1,5 +1,6 @@
 #include "core/map_renderer/tiles/tiled_layer.h"
 
+#include "core/hal/device.h"
 #include "core/hal/tex_quad_shader_program.h"
 #include "core/map_renderer/layers/opacity_pass.h"
 #include "core/map_renderer/map/map.h"
@@ -216,9 +217,12 @@ void Tiled_layer::draw(const HAL::Device_ptr& device,
     std::array<float, 16> matrix;
     view->query_model_view_proj_mat(matrix);
     Opacity_pass pass(device, binding.map().get(), *display, effective_opacity());
-    if (!pass.is_ready() || !program->begin_draw(device, matrix, 1))
+    if (!pass.is_ready() || !program->begin_blended_draw(device, matrix))
         return;
     for (const Tile_quad& quad : quads) {
+        if (quad.coverage == Tile::Coverage::none || !quad.extent.is_intersecting(frame->view))
+            continue;
+        device->set_enable_blending(quad.coverage != Tile::Coverage::full || quad.opacity < 1);
         Geometry::Envelope_2D box = quad.extent;
         box.move(-view->world_origin().x, -view->world_origin().y);
         const std::array corners{box.xmin, box.ymin, box.xmin, box.ymax,
@@ -227,14 +231,40 @@ void Tiled_layer::draw(const HAL::Device_ptr& device,
                            corners);
     }
     program->finish_draw(device);
+    device->set_enable_blending(true);
     pass.finish();
 }
 
-float Tiled_layer::step_fade_(Tile& tile) const {
-    if (!fade_in_)
-        return 1;
-    tile.fader.step();
-    return tile.fader.opacity();
+bool Tiled_layer::hides_view(const Render_properties_ptr& render_properties,
+                             const Display_properties& display) {
+    const auto* frame = dynamic_cast<const Tile_render_properties*>(render_properties.get());
+    if (!frame || !shows_in_(display) || effective_opacity() < 1)
+        return false;
+    const std::vector<Tile_key> keys = frame->keys_from_center();
+    if (std::ssize(keys) !=
+        (frame->row_max - frame->row_min + 1L) * (frame->column_max - frame->column_min + 1L))
+        return false; // the data has gaps
+
+    Geometry::Envelope_2D hidden;
+    hidden.set_empty();
+    const std::lock_guard lock(tiles_mutex_);
+    for (const Tile_key& key : keys) {
+        const Geometry::Envelope_2D extent = frame->tile_extent(key);
+        if (!extent.is_intersecting(frame->view))
+            continue;
+        const Tile* tile = settled_tile_(key);
+        if (!tile || tile->coverage != Tile::Coverage::full)
+            return false;
+        hidden.merge(extent);
+    }
+    return hidden.contains(frame->view);
+}
+
+const Tile* Tiled_layer::settled_tile_(const Tile_key& key) const {
+    const auto found = ready_tiles_.find(key);
+    const Tile* tile = found == ready_tiles_.end() ? nullptr : found->second.get();
+    return tile && tile->status == Tile::Status::texture_ready && opacity_of_(*tile) >= 1 ? tile
+                                                                                          : nullptr;
 }
 
 bool Tiled_layer::is_covered_(const Tile_render_properties& frame,
@@ -269,15 +299,32 @@ Tiled_layer::get_render_list_(const Tile_render_properties& frame) {
             return true;
         });
     };
+    for (const auto& [key, tile] : ready_tiles_)
+        tile->fader.step();
+
+    // A leftover goes as soon as the tiles over it are there: two whole views need not be held.
+    std::vector<Geometry::Envelope_2D> gaps;
+    for (const Tile_key& key : needed) {
+        if (!settled_tile_(key)) {
+            const Geometry::Envelope_2D gap = frame.tile_extent(key);
+            constexpr double rounding = 1e-6;
+            gaps.push_back(
+                gap.get_inflated(-gap.get_width() * rounding, -gap.get_height() * rounding));
+        }
+    }
     drop_if([&](const Tile& tile) {
-        return frame.too_coarse || !tile.envelope.is_intersecting(frame.envelope);
+        const auto shows_through = [&](const auto& gap) {
+            return tile.envelope.is_intersecting(gap);
+        };
+        return frame.too_coarse || !tile.envelope.is_intersecting(frame.envelope) ||
+               (!frame.is_tile_key_valid(tile.key) && std::ranges::none_of(gaps, shows_through));
     });
 
     std::vector<Tile_quad> leftovers, quads;
     for (const auto& [key, tile] : ready_tiles_) {
         if (tile->status == Tile::Status::texture_ready && !frame.too_coarse)
             (frame.is_tile_key_valid(tile->key) ? quads : leftovers)
-                .push_back({tile->texture, tile->envelope, step_fade_(*tile)});
+                .push_back({tile->texture, tile->envelope, opacity_of_(*tile), tile->coverage});
     }
     const auto fades = [](const Tile_quad& quad) { return quad.opacity < 1; };
     fully_covered_ = is_covered_(frame, needed);

@@ -65,6 +65,8 @@ public:
 
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& render_properties,
               const Display_properties_ptr& display) override;
+    bool hides_view(const Render_properties_ptr& render_properties,
+                    const Display_properties& display) override;
     void release_graphics_hardware_resources() override;
     bool init_graphics_hardware_resources_(const HAL::Device_ptr& device) override;
     void lock_drawable_to_map_binding_() override { lock_map_binding_(); }
@@ -109,6 +111,7 @@ private:
         std::shared_ptr<HAL::Texture> texture;
         Geometry::Envelope_2D extent;
         float opacity;
+        Tile::Coverage coverage;
     };
 
     void modify_(std::atomic<float>& field, float value);
@@ -121,7 +124,9 @@ private:
     std::vector<Tile_quad> get_render_list_(const Tile_render_properties& frame);
     bool is_covered_(const Tile_render_properties& frame,
                      const std::vector<Tile_key>& needed) const;
-    float step_fade_(Tile& tile) const;
+    float opacity_of_(const Tile& tile) const { return fade_in_ ? tile.fader.opacity() : 1; }
+    // Null unless it is ready and has faded in.
+    const Tile* settled_tile_(const Tile_key& key) const;
 
     mutable std::mutex scheme_mutex_;
     std::shared_ptr<const Tiling_scheme> scheme_;

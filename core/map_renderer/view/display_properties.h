@@ -52,6 +52,11 @@ public:
     // The display anchor keeps its relative place. An empty size is ignored.
     void update_window_size(int viewport_x, int viewport_y, int width, int height);
 
+    void move_viewport(int x, int y) {
+        viewport_x_ = x;
+        viewport_y_ = y;
+    }
+
     // Between screen and display coordinates, either way.
     Geometry::Point_2D flip_y(double x, double y) const { return {x, height_ - y}; }
 

@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <set>
 #include <thread>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -142,6 +143,13 @@ TEST(Tile_reader, takes_a_damaged_bundle_for_an_absent_tile_and_reads_on) {
             EXPECT_EQ(tile_of(reader, 0, 0, 0), std::nullopt) << name;
             EXPECT_EQ(tile_of(reader, 0, 0, 0), std::nullopt) << name;
         }
+        if (!std::set<std::string>{"no records", "position beyond the end",
+                                   "tile outside the header"}
+                 .contains(name)) { // these read as tiles left out
+            EXPECT_EQ(reader.damaged_bundle_of(0, 0, 0), "L00/R0000C0000.bundle") << name;
+        }
+        EXPECT_EQ(reader.damaged_bundle_of(1, 1, 1), std::nullopt);
+        EXPECT_EQ(reader.damaged_bundle_of(2, 0, 0), std::nullopt);
     }
 }
 

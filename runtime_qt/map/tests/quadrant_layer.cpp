@@ -39,7 +39,10 @@ public:
         return internal_layer_legend_infos(url());
     }
 
+    void on_map_time_interval(Runtime::TimeExtent* interval) override { time_interval = interval; }
+
     int reply_count = 0;
+    Runtime::TimeExtent* time_interval = nullptr;
 
 private:
     void create_native_layer() override {
@@ -94,6 +97,10 @@ QuadrantLayer::QuadrantLayer(const QUrl& service, int wkid)
 
 int QuadrantLayer::replyCount() const {
     return static_cast<Quadrant_layer_impl*>(getImpl())->reply_count;
+}
+
+Runtime::TimeExtent* QuadrantLayer::mapTimeInterval() const {
+    return static_cast<Quadrant_layer_impl*>(getImpl())->time_interval;
 }
 
 } // namespace Testing

@@ -4,6 +4,10 @@
 
 #include <QUrl>
 
+namespace VorlRuntimeQt {
+class TimeExtent;
+}
+
 namespace Testing {
 
 // A tiled layer in Web Mercator that reaches 2048 m from the origin, with levels of 16 down to 1 m
@@ -15,6 +19,9 @@ public:
 
     // How many answers to its requests it has been given.
     int replyCount() const;
+
+    // What its map has told it last.
+    VorlRuntimeQt::TimeExtent* mapTimeInterval() const;
 };
 
 } // namespace Testing

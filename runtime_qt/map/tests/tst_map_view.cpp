@@ -5,14 +5,18 @@
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/map/tests/map_window.h"
 #include "runtime_qt/map/tests/quadrant_layer.h"
+#include "runtime_qt/services/time_extent.h"
 #include "testing/qt/scripted_server.h"
 
 #include <QOpenGLContext>
+#include <QQmlProperty>
 #include <QSignalSpy>
 #include <QTest>
 
 using namespace Testing;
 using namespace VorlRuntimeQt;
+
+Q_DECLARE_METATYPE(std::function<void(QQuickItem&)>)
 
 namespace {
 
@@ -68,6 +72,99 @@ private slots:
         QTRY_VERIFY(qAbs(window.colorAt(95, 45).red() - 0xEE / 2) <= 2);
         window.map->removeAll();
         QTRY_COMPARE(window.colorAt(95, 45), background);
+    }
+
+    // The map is 200 by 100 pixels, in a frame at (50, 30) of a white window.
+    void keepsItsPlaceInTheScene_data() {
+        using Arrange = std::function<void(QQuickItem&)>;
+        QTest::addColumn<Arrange>("arrange");
+        QTest::addColumn<QPoint>("inside");
+        QTest::addColumn<QColor>("color");
+        QTest::addColumn<QPoint>("outside");
+        const auto row = [](const char* name, const Arrange& arrange, QPoint inside, QColor color,
+                            QPoint outside) {
+            QTest::newRow(name) << arrange << inside << color << outside;
+        };
+        const auto clip = [](QQuickItem& frame) {
+            frame.setWidth(150);
+            frame.setClip(true);
+        };
+        const auto turn = [](QQuickItem& frame) { frame.setRotation(180); };
+        const auto slant = [clip](QQuickItem& frame) {
+            clip(frame);
+            frame.setRotation(5);
+        };
+        const auto fade = [](QQuickItem& frame) { frame.setOpacity(0.2); };
+        const auto layer = [](QQuickItem& frame) {
+            QQmlProperty::write(&frame, "layer.enabled", true);
+        };
+        const auto leave = [](QQuickItem&) {};
+        row("upper left", leave, {50, 30}, Qt::red, {49, 29});
+        row("lower right", leave, {249, 129}, Qt::yellow, {250, 130});
+        row("clipped", clip, {199, 40}, Qt::green, {200, 40});
+        row("turned", turn, {50, 30}, Qt::yellow, {49, 29});
+        row("clipped at a slant", slant, {190, 60}, Qt::green, {215, 60});
+        row("translucent", fade, {50, 30}, {255, 204, 204}, {49, 29});
+        row("in a layer", layer, {50, 30}, Qt::red, {49, 29});
+    }
+    void keepsItsPlaceInTheScene() {
+        QFETCH(std::function<void(QQuickItem&)>, arrange);
+        QFETCH(QPoint, inside);
+        QFETCH(QColor, color);
+        QFETCH(QPoint, outside);
+        QuadrantLayer layer;
+        MapWindow window;
+        auto* frame = new QQuickItem(window.contentItem());
+        frame->setPosition({50, 30});
+        frame->setSize({200, 100});
+        window.item->setParentItem(frame);
+        window.item->setSize(frame->size());
+        window.map->setVorlLogoVisible(false);
+        arrange(*frame);
+        QVERIFY(window.open(&layer));
+        QTRY_COMPARE(window.colorAt(inside.x(), inside.y()), color);
+
+        // A map that has just changed and one that rests take different ways to the screen.
+        window.item->update();
+        for (int frames = 0; frames < 5; ++frames) {
+            const QImage image = window.grabWindow();
+            QCOMPARE(image.pixelColor(inside), color);
+            QCOMPARE(image.pixelColor(outside), QColor(Qt::white));
+        }
+        window.map->removeAll();
+        QTRY_VERIFY(window.colorAt(inside.x(), inside.y()) != color);
+        QCOMPARE(window.colorAt(outside.x(), outside.y()), QColor(Qt::white));
+    }
+
+    void removingALayerDoesNotBlankTheOthers() {
+        QuadrantLayer staying, leaving;
+        MapWindow window;
+        QVERIFY(window.open(&staying));
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::red));
+        QVERIFY(window.map->addLayer(&leaving));
+        window.map->setRotation(180);
+        QTRY_COMPARE(window.colorAt(100, 100), QColor(Qt::yellow));
+        window.map->removeLayer(&leaving);
+        QCOMPARE(window.colorAt(100, 100), QColor(Qt::yellow)); // before any pulse
+    }
+
+    void timeIntervalReachesPresentAndLaterLayers() {
+        TimeExtent interval(QDateTime::fromMSecsSinceEpoch(1000),
+                            QDateTime::fromMSecsSinceEpoch(2000));
+        QuadrantLayer present, later;
+        MapWindow window;
+        QVERIFY(window.open(&present));
+        const auto coreInterval = [&] {
+            return window.map->getImpl()->get_core_map()->display_properties()->time_extent();
+        };
+        window.map->setTimeInterval(&interval);
+        QVERIFY(window.map->addLayer(&later));
+        QCOMPARE(present.mapTimeInterval(), &interval);
+        QCOMPARE(later.mapTimeInterval(), &interval);
+        QVERIFY(coreInterval() == interval.core());
+        window.map->setTimeInterval(nullptr);
+        QCOMPARE(later.mapTimeInterval(), nullptr);
+        QVERIFY(coreInterval() == Core_map::Time_extent());
     }
 
     void groupStillDrawsAfterTheListIsReplaced() {

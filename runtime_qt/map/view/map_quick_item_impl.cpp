@@ -4,7 +4,6 @@
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/map_impl.h"
-#include "runtime_qt/map/view/texture_node.h"
 
 #include <QOpenGLContext>
 #include <QQuickWindow>
@@ -90,12 +89,6 @@ void Map_quick_item_impl::cleanup_() {
         Qt::QueuedConnection);
 }
 
-// A fault that lasts would otherwise be told with every frame.
-void Map_quick_item_impl::warn_(const char* reason) {
-    if (std::exchange(last_warning_, reason) != reason)
-        qWarning("The map cannot be drawn: %s", reason);
-}
-
 void Map_quick_item_impl::run_() {
     Map_impl* impl = map_impl_();
     if (!impl)
@@ -105,7 +98,7 @@ void Map_quick_item_impl::run_() {
         impl->pulse();
     } catch (const std::exception& failure) {
         if (alive)
-            warn_(failure.what());
+            warner_.warn(failure.what());
     }
 }
 
@@ -132,7 +125,8 @@ QSGNode* Map_quick_item_impl::updatePaintNode(QSGNode* old_node, UpdatePaintNode
     if (!impl || texture_size_().isEmpty())
         return nullptr;
     if (window()->rendererInterface()->graphicsApi() != QSGRendererInterface::OpenGL) {
-        warn_("it needs the OpenGL scene graph of Qt Quick; unset QT_QUICK_BACKEND and QSG_RHI");
+        warner_.warn(
+            "it needs the OpenGL scene graph of Qt Quick; unset QT_QUICK_BACKEND and QSG_RHI");
         return nullptr;
     }
     if (!impl->is_ready())
@@ -141,11 +135,11 @@ QSGNode* Map_quick_item_impl::updatePaintNode(QSGNode* old_node, UpdatePaintNode
     try {
         if (!node)
             node = create_node_();
-        node->draw(texture_size_(), boundingRect());
+        node->update(texture_size_(), boundingRect());
         node->show_logos(impl->logos(), impl->view_size());
         return node.release();
     } catch (const std::exception& failure) {
-        warn_(failure.what());
+        warner_.warn(failure.what());
         return nullptr;
     }
 }
@@ -157,16 +151,20 @@ void Map_quick_item_impl::geometryChanged(const QRectF& geometry, const QRectF& 
         return;
     const Map_impl::Busy_scope busy(*impl);
     if (geometry.size() != old_geometry.size()) {
-        polish();
-        update();
+        pulse_and_draw_();
         if (const QSize size = texture_size_(); !size.isEmpty())
             impl->get_core_map()->set_size(size.width(), size.height());
     }
     impl->resize_event(geometry);
 }
 
-// A frame is drawn as the last pulse left the map: the one after a resize cannot wait for the
-// timer.
+// A frame is drawn as the last pulse left the map: the one after a resize, or after a step of a
+// drag, does not wait for the timer.
+void Map_quick_item_impl::pulse_and_draw_() {
+    polish();
+    update(); // if only the pulse asked, Qt Quick would wait out a second, empty frame
+}
+
 void Map_quick_item_impl::updatePolish() {
     run_();
 }
@@ -196,6 +194,7 @@ void Map_quick_item_impl::mousePressEvent(QMouseEvent* event) {
 
 void Map_quick_item_impl::mouseMoveEvent(QMouseEvent* event) {
     QQuickItem::mouseMoveEvent(event);
+    pulse_and_draw_();
     if (Map_impl* impl = map_impl_())
         impl->input().mouse_move_event(*event, event->isAccepted());
 }
@@ -227,6 +226,7 @@ void Map_quick_item_impl::wheelEvent(QWheelEvent* event) {
 
 void Map_quick_item_impl::touchEvent(QTouchEvent* event) {
     QQuickItem::touchEvent(event);
+    pulse_and_draw_();
     if (Map_impl* impl = map_impl_()) {
         impl->input().touch_event(*event, event->isAccepted());
         event->accept(); // or Qt Quick sends no more of the sequence

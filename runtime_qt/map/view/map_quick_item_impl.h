@@ -2,6 +2,7 @@
 
 #include "runtime_qt/map/view/map_quick_item.h"
 #include "runtime_qt/map/view/map_view.h"
+#include "runtime_qt/map/view/texture_node.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -11,10 +12,9 @@ class QOpenGLContext;
 namespace VorlRuntimeQt {
 
 class Map_impl;
-class Texture_node;
 
-// Pulses its map from a timer on the GUI thread, draws it on the render thread while the GUI thread
-// waits, and forwards size and input.
+// Pulses its map from a timer on the GUI thread, has a node draw it on the render thread, and
+// forwards size and input.
 class Map_quick_item_impl final : public MapQuickItem, public MapView {
     Q_OBJECT
 
@@ -57,10 +57,10 @@ private:
     QSize texture_size_() const;
 
     void run_();
+    void pulse_and_draw_();
     std::unique_ptr<Texture_node> create_node_();
     void cleanup_();
     void release_map_();
-    void warn_(const char* reason);
 
     QPointer<Map> map_;
     std::shared_ptr<Vorl_runtimecore::HAL::Device> device_;
@@ -68,7 +68,7 @@ private:
     QTimer pulse_timer_;
     bool timer_started_ = false;
     QMetaObject::Connection context_teardown_;
-    QByteArray last_warning_;
+    Drawing_warner warner_;
 };
 
 } // namespace VorlRuntimeQt

@@ -7,37 +7,37 @@
 #include <QOpenGLContext>
 #include <QOpenGLFramebufferObject>
 #include <QOpenGLFunctions>
+#include <QOpenGLTextureBlitter>
 #include <QQuickWindow>
 #include <QScopeGuard>
 
+#include <utility>
+
 namespace VorlRuntimeQt {
 
-// A framebuffer object as a texture of the scene graph.
-class Render_target : public QSGTexture {
+// A texture that is drawn into, and what it takes to show it.
+class Render_target {
 public:
-    explicit Render_target(const QSize& size) : buffer(size) { setFiltering(Nearest); }
-
-    int textureId() const override { return static_cast<int>(buffer.texture()); }
-    QSize textureSize() const override { return buffer.size(); }
-    // The map's background is opaque, which spares the scene graph the blending.
-    bool hasAlphaChannel() const override { return false; }
-    bool hasMipmaps() const override { return false; }
-
-    void bind() override {
-        QOpenGLContext::currentContext()->functions()->glBindTexture(GL_TEXTURE_2D,
-                                                                     buffer.texture());
-        updateBindOptions();
+    explicit Render_target(const QSize& size) : buffer(size) {
+        if (!buffer.isValid() || !blitter.create())
+            throw Exception(QStringLiteral("There is no framebuffer of %1 by %2 pixels")
+                                .arg(size.width())
+                                .arg(size.height()));
     }
 
     QOpenGLFramebufferObject buffer;
+    QOpenGLTextureBlitter blitter;
 };
+
+void Drawing_warner::warn(const char* reason) {
+    if (std::exchange(last_reason_, reason) != reason)
+        qWarning("The map cannot be drawn: %s", reason);
+}
 
 Texture_node::Texture_node(QQuickWindow& window, std::shared_ptr<Core> map,
                            std::shared_ptr<Device> device)
     : window_(window), map_(std::move(map)), device_(std::move(device)) {
     Vorl_runtimecore::HAL::load_GL_functions();
-    setFiltering(QSGTexture::Nearest);
-    setTextureCoordinatesTransform(MirrorVertically); // a framebuffer starts at the bottom
 }
 
 Texture_node::~Texture_node() {
@@ -45,32 +45,120 @@ Texture_node::~Texture_node() {
     map_->un_pause(device_); // it may get another node
 }
 
-void Texture_node::draw(const QSize& size, const QRectF& rect) {
-    QOpenGLFunctions& gl = *window_.openglContext()->functions();
-    const auto restore = qScopeGuard([&] {
-        gl.glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-        window_.resetOpenGLState();
-    });
+void Texture_node::update(const QSize& size, const QRectF& rect) {
+    size_ = size;
+    rect_ = rect;
+    texture_is_current_ = false;
+    frames_since_update_ = 0;
+    markDirty(DirtyMaterial);
+}
 
-    const bool is_new = !target_ || target_->textureSize() != size;
-    if (is_new) {
-        auto target = std::make_unique<Render_target>(size);
-        setTexture(target.get());
-        target_ = std::move(target);
+QSGRenderNode::StateFlags Texture_node::changedStates() const {
+    return DepthState | StencilState | ScissorState | ColorState | BlendState | CullState |
+           ViewportState;
+}
+
+void Texture_node::render(const RenderState* state) {
+    constexpr int frames_until_resting = 3;
+
+    QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
+    GLint box[4] = {}, framebuffer = 0;
+    gl.glGetIntegerv(GL_VIEWPORT, box);
+    gl.glGetIntegerv(GL_FRAMEBUFFER_BINDING, &framebuffer);
+    const QRect viewport(box[0], box[1], box[2], box[3]);
+    const auto return_to_scene = [&] {
+        window_.resetOpenGLState();
+        gl.glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        gl.glViewport(box[0], box[1], box[2], box[3]);
+    };
+
+    try {
+        if (!texture_is_current_) {
+            const auto restore = qScopeGuard(return_to_scene);
+            const auto place = place_in_target_(*state, viewport);
+            if (place && ++frames_since_update_ < frames_until_resting &&
+                map_->draw_within(device_,
+                                  {place->x(), place->y(), place->width(), place->height()}))
+                return;
+            draw_into_texture_();
+        }
+        show_texture_(*state);
+    } catch (const std::exception& failure) {
+        warner_.warn(failure.what());
     }
-    if (!target_->buffer.bind())
-        throw Exception(QStringLiteral("There is no framebuffer of %1 by %2 pixels")
-                            .arg(size.width())
-                            .arg(size.height()));
+}
+
+std::optional<QRect> Texture_node::place_in_target_(const RenderState& state,
+                                                    const QRect& viewport) const {
+    if (inheritedOpacity() < 1 || state.stencilEnabled())
+        return std::nullopt;
+    const QMatrix4x4 to_clip_space = *state.projectionMatrix() * *matrix();
+    const auto to_pixels = [&](const QPointF& point) {
+        const QPointF clip = to_clip_space.map(point);
+        return QPointF(viewport.x() + (clip.x() + 1) / 2 * viewport.width(),
+                       viewport.y() + (clip.y() + 1) / 2 * viewport.height());
+    };
+    const QRect place(to_pixels(rect_.bottomLeft()).toPoint(), size_);
+    const auto falls_on = [&](const QPointF& corner, int x, int y) {
+        constexpr double rounding = 0.01;
+        return (to_pixels(corner) - place.topLeft() - QPoint(x, y)).manhattanLength() < rounding;
+    };
+    if (!falls_on(rect_.bottomLeft(), 0, 0) || !falls_on(rect_.bottomRight(), size_.width(), 0) ||
+        !falls_on(rect_.topLeft(), 0, size_.height()) ||
+        !falls_on(rect_.topRight(), size_.width(), size_.height()) ||
+        (state.scissorEnabled() && !state.scissorRect().contains(place)))
+        return std::nullopt;
+    return place;
+}
+
+void Texture_node::draw_into_texture_() {
+    const bool is_new = !target_ || target_->buffer.size() != size_;
+    if (is_new) {
+        target_.reset();
+        target_ = std::make_unique<Render_target>(size_);
+    }
+    target_->buffer.bind();
     if (is_new) { // the map draws nothing before its next pulse has come
         constexpr float grey = 0xEE / 255.0f;
+        QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
         gl.glDisable(GL_SCISSOR_TEST);
         gl.glClearColor(grey, grey, grey, 1);
         gl.glClear(GL_COLOR_BUFFER_BIT);
     }
     map_->draw(device_);
-    setRect(rect);
-    markDirty(DirtyMaterial);
+    texture_is_current_ = true;
+}
+
+void Texture_node::show_texture_(const RenderState& state) {
+    QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
+    if (state.scissorEnabled()) {
+        const QRect scissor = state.scissorRect();
+        gl.glEnable(GL_SCISSOR_TEST);
+        gl.glScissor(scissor.x(), scissor.y(), scissor.width(), scissor.height());
+    }
+    if (state.stencilEnabled()) {
+        gl.glEnable(GL_STENCIL_TEST);
+        gl.glStencilFunc(GL_EQUAL, state.stencilValue(), 0xFF);
+        gl.glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    }
+    if (inheritedOpacity() < 1) { // the map's background is opaque
+        gl.glEnable(GL_BLEND);
+        gl.glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
+                               GL_ONE_MINUS_SRC_ALPHA);
+    } else {
+        gl.glDisable(GL_BLEND);
+    }
+
+    // The blitter draws the square from -1 to 1, with y upwards.
+    QMatrix4x4 placement = *state.projectionMatrix() * *matrix();
+    placement.translate(rect_.center().x(), rect_.center().y());
+    placement.scale(rect_.width() / 2, -rect_.height() / 2);
+    QOpenGLTextureBlitter& blitter = target_->blitter;
+    gl.glActiveTexture(GL_TEXTURE0);
+    blitter.bind();
+    blitter.setOpacity(static_cast<float>(inheritedOpacity()));
+    blitter.blit(target_->buffer.texture(), placement, QOpenGLTextureBlitter::OriginBottomLeft);
+    blitter.release();
 }
 
 void Texture_node::show_logos(const QList<Logo_info>& logos, const QSize& view) {

@@ -2,9 +2,11 @@
 
 #include "runtime_qt/map/logo_info.h"
 
+#include <QSGRenderNode>
 #include <QSGSimpleTextureNode>
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class QQuickWindow;
@@ -21,12 +23,26 @@ namespace VorlRuntimeQt {
 
 class Render_target;
 
-// Shows a core map in the scene graph, by way of a texture that it is drawn into.
+// Warns that the map cannot be drawn, once for a fault that lasts.
+class Drawing_warner {
+public:
+    void warn(const char* reason);
+
+private:
+    QByteArray last_reason_;
+};
+
+// Shows a core map in the scene graph. It draws while the scene is rendered, so the GUI thread does
+// not wait for it.
+//
+// A map that changes is drawn straight into the scene's target, where it lies upright, unclipped
+// and opaque on whole pixels. Otherwise it goes by way of a texture, which also serves the frames
+// that are made for other items' sake while the map rests.
 //
 // The scene graph makes, uses and deletes its nodes on the render thread with the context current,
 // whatever becomes of their items. So the node keeps the core map alive, and has it give up its GPU
 // objects when it goes.
-class Texture_node : public QSGSimpleTextureNode {
+class Texture_node : public QSGRenderNode {
 public:
     using Core = Vorl_runtimecore::Map_renderer::Map;
     using Device = Vorl_runtimecore::HAL::Device;
@@ -35,9 +51,13 @@ public:
     Texture_node(QQuickWindow& window, std::shared_ptr<Core> map, std::shared_ptr<Device> device);
     ~Texture_node() override;
 
-    // One frame of `size` device pixels, to be shown in `rect`. Throws what the core map does, and
-    // Exception if there can be no texture of that size.
-    void draw(const QSize& size, const QRectF& rect);
+    // The map has a new frame, of `size` device pixels, to be shown in `rect`.
+    void update(const QSize& size, const QRectF& rect);
+
+    void render(const RenderState* state) override;
+    StateFlags changedStates() const override;
+    RenderingFlags flags() const override { return BoundedRectRendering; }
+    QRectF rect() const override { return rect_; }
 
     // `view` is in item pixels.
     void show_logos(const QList<Logo_info>& logos, const QSize& view);
@@ -48,11 +68,21 @@ private:
         std::unique_ptr<QSGSimpleTextureNode> node;
     };
 
+    // In pixels from the target's lower left corner; nothing if the map needs a texture.
+    std::optional<QRect> place_in_target_(const RenderState& state, const QRect& viewport) const;
+    void draw_into_texture_();
+    void show_texture_(const RenderState& state);
+
     QQuickWindow& window_;
     const std::shared_ptr<Core> map_;
     const std::shared_ptr<Device> device_;
     std::unique_ptr<Render_target> target_;
+    bool texture_is_current_ = false;
+    int frames_since_update_ = 0;
+    QSize size_;
+    QRectF rect_;
     std::vector<Logo> logos_;
+    Drawing_warner warner_;
 };
 
 } // namespace VorlRuntimeQt

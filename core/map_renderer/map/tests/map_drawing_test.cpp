@@ -5,6 +5,7 @@
 #include "core/map_renderer/layers/group_layer_2d.h"
 #include "core/map_renderer/layers/tests/test_layers.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
+#include "testing/endurance.h"
 #include "testing/map/offscreen_map.h"
 
 #include <gtest/gtest.h>
@@ -208,7 +209,7 @@ TEST(Map_threads, random_use_leaves_the_layers_free_for_another_map) {
             },
             [&] { between(0, 50) ? void() : (map->finalize(), map->un_pause(device)); },
         };
-        for (int i = 0; i < 4000; ++i) {
+        for (int i = 0; i < 4000 * Testing::endurance(); ++i) {
             actions[random() % std::size(actions)]();
             std::this_thread::sleep_for(std::chrono::microseconds(300));
         }

@@ -3,6 +3,7 @@
 // see that no tile is lost on the way.
 
 #include "core/map_renderer/tiles/tests/test_tiles.h"
+#include "testing/endurance.h"
 
 #include <random>
 
@@ -90,7 +91,7 @@ TEST(Tiles_in_random_use, end_in_the_right_picture) {
             pause_wanted = pause_wanted || random() % 32 == 0;
         },
     };
-    for (int second = 0; second < 3600; ++second) {
+    for (int second = 0; second < 3600 * Testing::endurance(); ++second) {
         actions[random() % std::size(actions)]();
         for (int i = 0; i < 2; ++i) {
             frames_wanted += screen->pulse();

@@ -91,6 +91,44 @@ TEST_F(Tile_layers, put_each_tile_in_its_place) {
     }
 }
 
+TEST_F(Tile_layers, hide_those_below_only_where_they_are_opaque) {
+    const auto plain_tile = [](Raster::Color color) {
+        const auto bitmap = Raster::Bitmap::create(32, 32);
+        bitmap->fill(color);
+        return png_of(*bitmap);
+    };
+    auto cover = world;
+    for (auto& [address, image] : cover.tiles)
+        image = plain_tile(Raster::Color::white());
+    add_package(world);
+    const Test_view view{{0, 0}, 1.40625};
+    look(view);
+
+    // The hidden layer loads all the same.
+    const auto top = add_package(cover);
+    screen.settle();
+    EXPECT_EQ(screen.pixel(80, 55), 0xFFFFFFFF);
+    top->set_visible(false);
+    screen.step();
+    EXPECT_TRUE(shows_tiles(*screen.picture(), world, view, 2));
+    const Raster::Pixel below = screen.pixel(80, 55);
+
+    for (const std::string& hole :
+         {plain_tile({}), plain_tile({255, 255, 255, 1}), std::string()}) {
+        screen->remove_layer(1);
+        auto holed = cover;
+        holed.tiles.at({2, 2, 4}) = hole;
+        add_package(holed);
+        screen.settle();
+        EXPECT_LE(Testing::pixel_difference(screen.pixel(80, 55), below), 2);
+        screen->layers()[0]->set_visible(false);
+        screen.settle();
+        EXPECT_LE(Testing::pixel_difference(screen.pixel(80, 55), 0xFF000000), 2);
+        screen->layers()[0]->set_visible(true);
+        EXPECT_EQ(screen.pixel(70, 55), 0xFFFFFFFF);
+    }
+}
+
 TEST_F(Tile_layers, leave_no_gap_between_tiles_of_a_street_map_far_from_the_origin) {
     auto cache = world_in_degrees();
     cache.resolutions = {1e-6};

@@ -1,6 +1,11 @@
+#include "core/map_renderer/layers/layer.h"
+#include "runtime_qt/map/layers/group_layer.h"
+#include "runtime_qt/map/layers/layer_impl.h"
+#include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/map/tests/map_window.h"
 #include "runtime_qt/map/tests/quadrant_layer.h"
 
+#include <QSignalSpy>
 #include <QStyleHints>
 #include <QTest>
 
@@ -140,6 +145,76 @@ private slots:
         QTRY_COMPARE(window->colorAt(250, 110), QColor(Qt::green));
         QCOMPARE(clicks.size(), 1);
         QVERIFY(isNear(window->center(), {0, 0}));
+    }
+
+    void magnifierPansAtTheEdges() {
+        map->enableMagnifierOnPressAndHold(true);
+        QTest::mousePress(window.get(), Qt::LeftButton, {}, {240, 190});
+        QTRY_COMPARE(window->colorAt(250, 110), QColor(Qt::yellow));
+
+        // The map brings in what lies beyond the edge.
+        const std::pair<QPoint, QPoint> edges[] = {
+            {{2, 190}, {-1, 0}}, {{200, 2}, {0, 1}}, {{398, 190}, {1, 0}}, {{200, 298}, {0, -1}}};
+        for (const auto& [pointer, direction] : edges) {
+            const QPointF before = window->center();
+            QSignalSpy rests(map, &Map::extentChanged);
+            QTest::mouseMove(window.get(), pointer);
+            QVERIFY(rests.wait());
+            const QLineF way(before, window->center());
+            QVERIFY(way.length() > 100);
+            QVERIFY(isNear(way.unitVector().p2() - before, direction));
+        }
+        const QPointF before = window->center();
+        map->enableMapPanningByMagnifier(false);
+        QTest::mouseMove(window.get(), {2, 190});
+        QTest::qWait(100);
+        QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {2, 190});
+        QVERIFY(isNear(window->center(), before));
+    }
+
+    void movingTheMapReleasesAutoPan() {
+        struct Follower final : Auto_pan {
+            bool is_anchored() const override { return anchored; }
+            bool is_navigating() const override { return anchored && navigating; }
+            void release() override { anchored = false; }
+            bool anchored = true;
+            bool navigating = false;
+        } follower;
+        const auto isReleasedBy = [&](const std::function<void()>& move) {
+            follower.anchored = true;
+            map->getImpl()->set_auto_pan(&follower);
+            move();
+            map->getImpl()->set_auto_pan(nullptr);
+            return !follower.anchored;
+        };
+        QVERIFY(isReleasedBy([&] { drag({100, 100}, {130, 100}); }));
+        QVERIFY(isReleasedBy([&] { map->panTo(Point(10, 10)); }));
+        QVERIFY(isReleasedBy([&] { map->zoomToResolution(2, {0, 0}); }));
+        QVERIFY(!isReleasedBy([&] { drag({100, 100}, {100, 100}); }));
+        QVERIFY(!isReleasedBy([&] { wheel({100, 100}, 120); }));
+        QVERIFY(!isReleasedBy([&] { map->setRotation(30); }));
+        follower.navigating = true;
+        QVERIFY(isReleasedBy([&] { map->setRotation(60); }));
+    }
+
+    // No other test of this program may press it: only the first time counts.
+    void escapeRebindsTheBottomGroup() {
+        QuadrantLayer member;
+        GroupLayer group;
+        map->removeAll();
+        QTRY_VERIFY(window->colorAt(100, 100) != Qt::red);
+        group.add(&member);
+        QVERIFY(map->addLayer(&group));
+        QTRY_COMPARE(window->colorAt(100, 100), QColor(Qt::red));
+        group.setMinScale(1e6);
+        const auto child = member.getImpl()->core_layer();
+        QVERIFY(child->effective_minimum_scale() != 1e6);
+
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        QTest::keyClick(window.get(), Qt::Key_Escape);
+        QCOMPARE(child->effective_minimum_scale(), 1e6);
+        map->setRotation(180);
+        QTRY_COMPARE(window->colorAt(100, 100), QColor(Qt::yellow));
     }
 
     void fingerPansAndASecondOneCausesNoJump() {
