@@ -4,6 +4,7 @@
 #include "framework/network/network_form_data.h"
 #include "utility_qt/json_utility.h"
 
+#include <QAuthenticator>
 #include <QQmlEngine>
 
 namespace {
