@@ -3,6 +3,7 @@
 #include "framework/base/debug.h"
 #include "framework/files/file.h"
 #include "framework/files/file_info.h"
+#include "framework/settings/ini_format.h"
 #include "framework/settings/settings.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
@@ -344,8 +345,8 @@ FileFolder* FileFolder::folder(const QString& folderName) const {
 }
 
 Settings* FileFolder::settingsFile(const QString& fileName) const {
-    return setJavaScriptOwnership(new Settings(
-        filePath(fileName.isEmpty() ? "settings.ini" : fileName), QSettings::IniFormat));
+    const QString path = filePath(fileName.isEmpty() ? "settings.ini" : fileName);
+    return setJavaScriptOwnership(new Settings(path, CheckedIni::formatFor(path)));
 }
 
 QVariant FileFolder::readFile(const QString& fileName, const QVariantMap& options) const {

@@ -1,6 +1,7 @@
 #include "framework/settings/settings.h"
 
 #include "framework/base/debug.h"
+#include "framework/settings/ini_format.h"
 #include "framework/settings/settings_base.h"
 #include "framework/utility/damaged_json.h"
 #include "utility_qt/json_utility.h"
@@ -16,6 +17,8 @@ bool isBlankSetting(const QVariant& value) {
 }
 
 } // namespace
+
+Settings::Settings(QObject* parent) : QSettings((CheckedIni::useForDefaultStore(), parent)) {}
 
 QSettings::Format Settings::jsonFormat() {
     static Format format = InvalidFormat;

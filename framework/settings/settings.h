@@ -17,6 +17,7 @@ class Settings : public QSettings, public QQmlParserStatus {
 
 public:
     using QSettings::QSettings;
+    explicit Settings(QObject* parent = nullptr);
 
     // A file that is one JSON object, whose members are the full keys. A file that is anything
     // else reads as empty; since the next write replaces it, it is first copied to <name>.damaged.

@@ -1,5 +1,7 @@
 #include "framework/settings/settings_base.h"
 
+#include "framework/settings/ini_format.h"
+
 namespace {
 
 bool hasNoText(const QVariant& value) {
@@ -7,6 +9,9 @@ bool hasNoText(const QVariant& value) {
 }
 
 } // namespace
+
+SettingsBase::SettingsBase(QObject* parent)
+    : QSettings((CheckedIni::useForDefaultStore(), parent)) {}
 
 QVariant SettingsBase::value(const QString& key, const QVariant& defaultValue) const {
     const QVariant stored = QSettings::value(key);

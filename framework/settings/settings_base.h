@@ -13,6 +13,7 @@ class VELMORA_EXPORT SettingsBase : public QSettings {
 
 public:
     using QSettings::QSettings;
+    explicit SettingsBase(QObject* parent = nullptr);
 
     QVariant value(const QString& key, const QVariant& defaultValue = {}) const;
     void setValue(const QString& key, const QVariant& value, const QVariant& defaultValue = {});

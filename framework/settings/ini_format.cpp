@@ -1,0 +1,90 @@
+#include "framework/settings/ini_format.h"
+
+#include "utility_qt/file_utility.h"
+
+#include <QFileDevice>
+#include <QTemporaryDir>
+
+namespace {
+
+// QSettings locks a file by its name while it calls a format. Behind this, the name is another.
+constexpr char otherWayToRoot[] = "/proc/self/root";
+
+QString pathOfIniDevice(QIODevice& device) {
+    return static_cast<QFileDevice&>(device).fileName();
+}
+
+bool readCheckedIni(QIODevice& device, QVariantMap& map) {
+    const QSettings file(otherWayToRoot + pathOfIniDevice(device), QSettings::IniFormat);
+    for (const QString& key : file.allKeys())
+        if (file.contains(key)) // not so a hand-written key with "//" in it
+            map.insert(key, file.value(key));
+    return file.status() != QSettings::AccessError;
+}
+
+// What Qt would make of the file `path` with the values of `map`; none when the disk is too full.
+std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& map) {
+    const QTemporaryDir scratch(QFileInfo(path).path() + "/.partial-XXXXXX");
+    if (!scratch.isValid())
+        return {};
+    // Starting from the old text keeps the keys that the map cannot hold.
+    QFile copy(scratch.filePath("settings.ini"));
+    const QByteArray old = FileUtility::readFile(path);
+    if (!copy.open(QIODevice::WriteOnly) || copy.write(old) != old.size() || !copy.flush())
+        return {};
+    copy.close();
+
+    QSettings store(copy.fileName(), QSettings::IniFormat);
+    for (const QString& key : store.allKeys())
+        if (!map.contains(key))
+            store.remove(key);
+    for (auto entry = map.begin(); entry != map.end(); ++entry)
+        store.setValue(entry.key(), entry.value());
+    // Sections are sorted: the text is whole when it ends with this one.
+    store.setValue(QChar(0xFFFF) + QString("/end"), 1);
+    const QByteArray lastSection = "[%UFFFF]\nend=1\n";
+    store.sync();
+
+    const QByteArray text = FileUtility::readFile(copy.fileName());
+    if (!text.endsWith(lastSection))
+        return {};
+    return text.left(std::max(text.size() - lastSection.size() - 1, 0)); // and the blank line
+}
+
+bool writeCheckedIni(QIODevice& device, const QVariantMap& map) {
+    const std::optional<QByteArray> text = wholeIniText(pathOfIniDevice(device), map);
+    return text && device.write(*text) == text->size() && static_cast<QFileDevice&>(device).flush();
+}
+
+// Qt's own format where there can be no other.
+QSettings::Format registerCheckedIni(const QString& extension, QSettings::Format usual) {
+    const QSettings::Format format =
+        QFileInfo(otherWayToRoot).isDir()
+            ? QSettings::registerFormat(extension, readCheckedIni, writeCheckedIni)
+            : QSettings::InvalidFormat;
+    return format == QSettings::InvalidFormat ? usual : format;
+}
+
+QString folderOfStores(QSettings::Format format, QSettings::Scope scope) {
+    return QFileInfo(QSettings(format, scope, "Kartix").fileName()).path();
+}
+
+} // namespace
+
+QSettings::Format CheckedIni::formatFor(const QString& path) {
+    static const QSettings::Format format = registerCheckedIni("ini", QSettings::IniFormat);
+    return path.startsWith(':') ? QSettings::IniFormat : format; // resources are only read
+}
+
+void CheckedIni::useForDefaultStore() {
+    const QSettings::Format usual = QSettings::defaultFormat();
+    if (usual != QSettings::NativeFormat && usual != QSettings::IniFormat)
+        return;
+    const QSettings::Format format =
+        registerCheckedIni(usual == QSettings::NativeFormat ? "conf" : "ini", usual);
+    for (const QSettings::Scope scope : {QSettings::UserScope, QSettings::SystemScope})
+        if (const QString folder = folderOfStores(usual, scope);
+            folder != folderOfStores(format, scope))
+            QSettings::setPath(format, scope, folder);
+    QSettings::setDefaultFormat(format);
+}
