@@ -108,10 +108,6 @@ ZipEntry UnZipFile::currentEntry() const {
             m_lastTime, info.crc};
 }
 
-qint64 UnZipFile::directoryOffset() {
-    return gotoFirstFile() ? unzGetOffset64(m_handle) : 0;
-}
-
 int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>& consume) {
     unz_file_info64 info;
     int result = unzGetCurrentFileInfo64(m_handle, &info, nullptr, 0, nullptr, 0, nullptr, 0);

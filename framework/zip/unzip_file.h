@@ -46,8 +46,6 @@ public:
     ZipEntry currentEntry() const;
     QString currentFileName() const { return currentEntry().name; }
     QDateTime currentFileDateTime() const { return currentEntry().lastModified; }
-    // Where in the file the list of entries begins, or a place before it.
-    qint64 directoryOffset();
 
     // Null when the entry is damaged or too large for memory.
     QByteArray readCurrentFile();

@@ -1,8 +1,8 @@
 #include "framework/zip/zip_writer.h"
 
 #include "framework/base/debug.h"
+#include "framework/zip/archive_append.h"
 #include "framework/zip/replacement_file.h"
-#include "framework/zip/unzip_file.h"
 #include "utility_qt/file_utility.h"
 
 #include <zip.h>
@@ -54,43 +54,28 @@ bool writeZipEntry(zipFile archive, const NewZipEntry& entry) {
     return count == 0 && minizipSucceeded(zipCloseFileInZip(archive), "zipCloseFileInZip");
 }
 
-bool addZipEntry(const QByteArray& path, int mode, const NewZipEntry& entry) {
-    const zipFile archive = zipOpen64(path.constData(), mode);
-    if (!archive) {
-        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "ZIP not open" << path
-                                  << (mode == APPEND_STATUS_ADDINZIP);
-        return false;
-    }
-    const bool written = writeZipEntry(archive, entry);
-    return minizipSucceeded(zipClose(archive, ""), "zipClose") && written;
-}
-
 bool createArchive(const QString& path, const NewZipEntry& entry) {
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Creating" << path;
     ReplacementFile file(path);
-    return addZipEntry(file.temporaryPath(), APPEND_STATUS_CREATE, entry) && file.commit();
+    const zipFile archive = zipOpen64(file.temporaryPath().constData(), APPEND_STATUS_CREATE);
+    if (!archive) {
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "ZIP not open" << path << false;
+        return false;
+    }
+    const bool written = writeZipEntry(archive, entry);
+    return minizipSucceeded(zipClose(archive, ""), "zipClose") && written && file.commit();
 }
 
-// The new entry overwrites the list of the old ones, so that list is kept to be put back.
 bool appendToArchive(const QString& path, const NewZipEntry& entry) {
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Appending to" << path;
-    UnZipFile old(FRAMEWORK_FILE());
-    QFile file(path);
-    if (!old.open(path) || !file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) {
+    ArchiveAppend append(path);
+    const zipFile archive = append.open();
+    if (!archive) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "ZIP not open" << path << true;
         return false;
     }
-    const qint64 offset = old.directoryOffset();
-    const QByteArray directory = file.seek(offset) ? file.readAll() : QByteArray();
-    if (offset + directory.size() != file.size())
-        return false;
-    if (addZipEntry(QFile::encodeName(path), APPEND_STATUS_ADDINZIP, entry))
-        return true;
-    if (!file.resize(offset + directory.size()) || !file.seek(offset) ||
-        file.write(directory) != directory.size())
-        qCCritical(FRAMEWORK_FILE)
-            << Q_FUNC_INFO << "Unable to restore:" << path << file.errorString();
-    return false;
+    return writeZipEntry(archive, entry) &&
+           minizipSucceeded(append.commit() ? ZIP_OK : ZIP_ERRNO, "zipClose");
 }
 
 } // namespace

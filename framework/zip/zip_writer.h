@@ -5,7 +5,7 @@
 #include <QDir>
 
 // Adds files to a zip archive, one by one. After each call the archive is complete and closed; a
-// call that fails leaves it as it was.
+// call that fails leaves it as it was, and a crash leaves it whole, with or without the new entry.
 class ZipWriter : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)

@@ -1,3 +1,4 @@
+#include "framework/files/tests/crash.h"
 #include "framework/files/tests/full_disk.h"
 #include "framework/zip/unzip_file.h"
 #include "framework/zip/zip_writer.h"
@@ -25,6 +26,38 @@ private slots:
             disk.reset();
             QVERIFY(!added);
             QCOMPARE(FileUtility::readFile(writer.path()), archive);
+        }
+    }
+
+    void aCrashDuringAnAppendLeavesAWholeArchive() {
+        const QTemporaryDir folder;
+        QByteArray noise(150'000, 0); // more than the room that an append makes at first
+        QRandomGenerator(1).generate(noise.begin(), noise.end());
+        const QString source = folder.filePath("noise");
+        QVERIFY(FileUtility::writeFile(source, noise));
+        ZipWriter writer;
+        writer.setPath(folder.filePath("a.zip"));
+        QVERIFY(writer.addFile(source, "old"));
+        const QByteArray archive = FileUtility::readFile(writer.path());
+        const auto wholeEntries = [&] {
+            UnZipFile file;
+            QStringList names;
+            for (bool more = file.open(writer.path()) && file.gotoFirstFile(); more;
+                 more = file.gotoNextFile())
+                names += file.readCurrentFile() == noise ? file.currentFileName() : "damaged";
+            return names.join(' ');
+        };
+
+        for (const QByteArray& stub : {QByteArray(), QByteArray("#!/bin/sh\n")}) {
+            bool crashed = true;
+            for (int step = 0; crashed; ++step) {
+                QVERIFY(FileUtility::writeFile(writer.path(), stub + archive));
+                crashed = crashAtStep(step, [&] { writer.addFile(source, "new"); });
+                const QString left = wholeEntries();
+                QVERIFY2(left == "old new" || (crashed && left == "old"), qPrintable(left));
+                QVERIFY(writer.addFile(source, "next"));
+                QCOMPARE(wholeEntries(), left + " next");
+            }
         }
     }
 
