@@ -1,6 +1,7 @@
 #include "framework/portal/portal_package_request.h"
 
 #include "framework/base/debug.h"
+#include "framework/portal/folder_update.h"
 #include "framework/zip/unzip_file.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
@@ -9,8 +10,7 @@
 #include <QImageReader>
 #include <QSet>
 
-#include <fcntl.h>
-#include <unistd.h>
+#include <filesystem>
 
 namespace {
 
@@ -20,27 +20,11 @@ QSet<QString>& gatheringFoldersInUse() {
     return *folders;
 }
 
-// Moves `source` to `target`; where that is a folder already, entry by entry.
-bool moveOver(const QString& source, const QString& target) {
-    if (!QFileInfo(source).isDir() || !QFileInfo(target).isDir())
-        return std::rename(QFile::encodeName(source), QFile::encodeName(target)) == 0;
-    QStringList names =
-        QDir(source).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
-    if (names.removeOne("iteminfo.json")) // last, as it says which version is there
-        names += "iteminfo.json";
-    return std::ranges::all_of(names, [&](const QString& name) {
-        return moveOver(source + '/' + name, target + '/' + name);
-    });
-}
-
-// Waits until the folder's files are on the disk: one wait in place of one for each file.
-bool writeThrough(const QString& folder) {
-    const int descriptor = ::open(QFile::encodeName(folder), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0)
-        return false;
-    const bool written = ::syncfs(descriptor) == 0;
-    ::close(descriptor);
-    return written;
+// It may hold links to the user's files, some of which QDir passes over: pipes, undecodable names.
+bool removeGathered(const QString& folder) {
+    std::error_code error;
+    std::filesystem::remove_all(QFile::encodeName(folder).toStdString(), error);
+    return !error;
 }
 
 // Empty when the bytes are no picture, or one far too large for a thumbnail.
@@ -119,7 +103,7 @@ void PortalPackageRequest::requestData(bool unpack) {
     while (gatheringFoldersInUse().contains(m_gatheringFolder))
         m_gatheringFolder += '+';
     gatheringFoldersInUse() += m_gatheringFolder;
-    if (!QDir(m_gatheringFolder).removeRecursively() || !FileUtility::mkpath(m_gatheringFolder)) {
+    if (!removeGathered(m_gatheringFolder) || !FileUtility::mkpath(m_gatheringFolder)) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
     }
@@ -147,8 +131,7 @@ void PortalPackageRequest::onDataCompleted() {
     // An archive ends with its list of entries, which neither a web page nor a part of one has.
     if (!m_unpackData && !UnZipFile().open(path))
         return fail(VelmoraError("Error opening package:", path));
-    if (!saveItemInfo(m_gatheringFolder) || !writeThrough(m_gatheringFolder) ||
-        !moveOver(m_gatheringFolder, itemFolder())) {
+    if (!saveItemInfo(m_gatheringFolder) || !updateFolder(m_gatheringFolder, itemFolder())) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
     }
@@ -223,5 +206,5 @@ void PortalPackageRequest::fail(const VelmoraError& cause) {
 
 void PortalPackageRequest::removeGatheringFolder() {
     if (gatheringFoldersInUse().remove(m_gatheringFolder))
-        QDir(std::exchange(m_gatheringFolder, {})).removeRecursively();
+        removeGathered(std::exchange(m_gatheringFolder, {}));
 }

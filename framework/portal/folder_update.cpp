@@ -1,0 +1,101 @@
+#include "framework/portal/folder_update.h"
+
+#include "framework/base/debug.h"
+
+#include <QDir>
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <fcntl.h>
+#include <filesystem>
+#include <unistd.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Moves `source` to `target`; where that is a folder already, entry by entry.
+bool moveOver(const QString& source, const QString& target) {
+    if (!QFileInfo(source).isDir() || !QFileInfo(target).isDir())
+        return std::rename(QFile::encodeName(source), QFile::encodeName(target)) == 0;
+    QStringList names =
+        QDir(source).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    if (names.removeOne("iteminfo.json")) // last, as it says which version is there
+        names += "iteminfo.json";
+    return std::ranges::all_of(names, [&](const QString& name) {
+        return moveOver(source + '/' + name, target + '/' + name);
+    });
+}
+
+// Waits until the folder's files are on the disk: one wait in place of one for each file.
+bool writeThrough(const QString& folder) {
+    const int descriptor = ::open(QFile::encodeName(folder), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return false;
+    const bool written = ::syncfs(descriptor) == 0;
+    ::close(descriptor);
+    return written;
+}
+
+[[noreturn]] void refuseUpdate(const fs::path& path, std::errc reason) {
+    throw fs::filesystem_error("Cannot keep", path, std::make_error_code(reason));
+}
+
+// Gives `fresh` all that only `old` has. As hard links, which take neither time nor space, and
+// through which a file that is open stays the same file.
+void linkKeptFiles(const fs::path& old, const fs::path& fresh) {
+    if (::access(old.c_str(), R_OK | W_OK | X_OK) != 0) // it could not be cleared away
+        refuseUpdate(old, std::errc::not_supported);
+    fs::permissions(fresh, fs::status(old).permissions());
+    for (const fs::directory_entry& entry : fs::directory_iterator(old)) {
+        const fs::path twin = fresh / entry.path().filename();
+        const fs::file_status update = fs::symlink_status(twin);
+        const bool isFolder = !entry.is_symlink() && entry.is_directory();
+        if (fs::exists(update) && fs::is_directory(update) != isFolder)
+            refuseUpdate(entry, entry.is_symlink() && entry.is_directory()
+                                    ? std::errc::not_supported
+                                    : std::errc::file_exists);
+        if (isFolder) {
+            fs::create_directory(twin);
+            linkKeptFiles(entry, twin);
+        } else if (!fs::exists(update)) {
+            fs::create_hard_link(entry, twin);
+        }
+    }
+}
+
+bool rulesOutExchange(const std::error_code& error) {
+    using enum std::errc;
+    return std::ranges::count(std::array{not_supported, function_not_supported, invalid_argument,
+                                         operation_not_permitted, cross_device_link},
+                              std::errc(error.value())) > 0;
+}
+
+} // namespace
+
+bool updateFolder(const QString& source, const QString& target) {
+    if (!writeThrough(source))
+        return false;
+    if (!QFileInfo(target).isDir())
+        return moveOver(source, target);
+    bool isExchanged = false;
+    try {
+        const fs::path gathered = QFile::encodeName(source).toStdString();
+        const fs::path installed = fs::canonical(QFile::encodeName(target).toStdString());
+        const QString workingFolder = QDir::currentPath();
+        linkKeptFiles(installed, gathered);
+        if (!writeThrough(source))
+            return false;
+        if (::renameat2(AT_FDCWD, gathered.c_str(), AT_FDCWD, installed.c_str(), RENAME_EXCHANGE))
+            refuseUpdate(installed, std::errc(errno));
+        isExchanged = true;
+        if (QDir::currentPath() != workingFolder) // it has moved with the old folder
+            fs::current_path(QFile::encodeName(workingFolder).toStdString());
+        linkKeptFiles(gathered, installed); // what a running app has made meanwhile
+        return true;
+    } catch (const fs::filesystem_error& error) {
+        qCWarning(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << error.what();
+        return !isExchanged && rulesOutExchange(error.code()) && moveOver(source, target);
+    }
+}
