@@ -102,6 +102,30 @@ DialogTest {
         compare(server.requestCount("/token"), 0)
     }
 
+    function test_aSilentPortalFreesTheDialog() {
+        openDialog()
+        portal.portalUrl = server.url("")
+        findChild(portal, "patience").interval = 500
+        type(field("Username"), "ann")
+        type(field("Password"), "@abc")
+        for (const route of ["/token", "/sharing/rest/info"]) {
+            server.answer(route, { heldUntil: "never" })
+            portal.tokenServicesUrl = ""
+            click("Sign In")
+            tryCompare(dialog, "message", "The portal does not answer\r\n")
+            verify(!dialog.busy)
+        }
+
+        click("gear.png")
+        tryVerify(() => !find("Welcome"))
+        server.answer("/sharing/rest/portals/self", { heldUntil: "never" })
+        findChild(dialog.contentItem, "patience").interval = 100
+        type(waitFor("URL of your Portal for Kartix"), server.url(""))
+        click("Add Portal")
+        waitFor("The portal does not answer")
+        verify(waitFor("Add Portal").enabled)
+    }
+
     function test_aTokenStaysWithItsPortal() {
         server.answer("/token", { json: { token: "late" }, heldUntil: "changed" })
         portal.signIn("ann", "@abc")

@@ -57,7 +57,7 @@ Item {
     function authorizedUrl(url) {}
 
     onPortalUrlChanged: {
-        const wasSigningIn = internal.requests.some(request => ["infoRequest", "generateToken"].includes(request.objectName))
+        const wasSigningIn = internal.isSigningIn()
         tokenServicesUrl = ""
         owningSystemUrl = Qt.binding(() => portalUrl)
         signOut()
@@ -99,6 +99,15 @@ Item {
         }
     }
 
+    // A request has no time limit of its own.
+    Timer {
+        id: patience
+
+        objectName: "patience"
+        interval: 30000
+        onTriggered: if (internal.isSigningIn()) internal.giveUp()
+    }
+
     QtObject {
         id: internal
 
@@ -121,7 +130,17 @@ Item {
                     console.log(name + " error", request.errorText)
                 done(request.response || {}, request.errorText)
             })
+            patience.restart()
             request.send(parameters)
+        }
+
+        function isSigningIn() {
+            return requests.some(request => ["infoRequest", "generateToken"].includes(request.objectName))
+        }
+
+        function giveUp() {
+            dropRequests()
+            fail(qsTr("The portal does not answer"))
         }
 
         function dropRequests() {

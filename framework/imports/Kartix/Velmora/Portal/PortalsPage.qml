@@ -45,6 +45,21 @@ Rectangle {
 
     color: "white"
 
+    // A request has no time limit of its own.
+    Timer {
+        id: patience
+
+        property bool isOver
+
+        objectName: "patience"
+        interval: 30000
+        running: portalInfoRequest.isBusy
+        onTriggered: {
+            isOver = true
+            portalInfoRequest.abort()
+        }
+    }
+
     NetworkRequest {
         id: portalInfoRequest
 
@@ -54,6 +69,7 @@ Rectangle {
 
         function sendRequest(address) {
             addPortalError.text = ""
+            patience.isOver = false
             portalUrl = address
             url = address + "/sharing/rest/portals/self"
             send({ f: "pjson" })
@@ -63,7 +79,7 @@ Rectangle {
         responseType: "json"
         ignoreSslErrors: sslCheckBox.checked
 
-        onErrorTextChanged: addPortalError.text = errorText
+        onErrorTextChanged: addPortalError.text = patience.isOver ? qsTr("The portal does not answer") : errorText
         onReadyStateChanged: {
             if (readyState !== NetworkRequest.ReadyStateComplete || status !== 200 || errorCode !== 0)
                 return
