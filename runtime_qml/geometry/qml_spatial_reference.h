@@ -61,8 +61,9 @@ public:
     bool isWgs84() const { return m_reference.isWGS84(); }
     bool isAnyWebMercator() const { return m_reference.isAnyWebMercator(); }
 
-    Q_INVOKABLE QString extendedWkt(int verbosity) const {
-        return m_reference.extendedText(verbosity);
+    // A verbosity outside -1 to 1 raises `error`, and gives an empty text.
+    Q_INVOKABLE QString extendedWkt(int verbosity) {
+        return guarded(QString(), [&] { return m_reference.extendedText(verbosity); });
     }
 
     // The point's x and y count as coordinates of this system. What cannot be converted raises

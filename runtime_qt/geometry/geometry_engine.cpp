@@ -171,8 +171,10 @@ QString GeometryEngine::geometryToJson(const Geometry& geometry) {
         return {};
     Geometry written = geometry;
     if (geometry.geometryType() == GeometryType::Line) { // which has no JSON of its own
-        Polyline path;
-        path.addSegment(geometry, true);
+        const Line line = geometry;
+        Polyline path(line.spatialReference());
+        if (!line.queryStart().isEmpty() && !line.queryEnd().isEmpty())
+            path.addSegment(line, true);
         written = path;
     }
     return QString::fromStdString(Core_geometry::Operator_export_to_JSON::local()->execute(

@@ -37,6 +37,16 @@ TestCase {
         compare(make("Point", {spatialReference: wgs84, json}).spatialReference.wkid, mercator)
     }
 
+    function test_what_the_core_refuses_does_not_end_the_process() {
+        const reference = make("SpatialReference", {wkid: 4326})
+        let errors = 0
+        reference.error.connect(() => ++errors)
+        compare([reference.extendedWkt(2), errors], ["", 1])
+        const line = make("Line")
+        line.startXY = null
+        compare(line.json.paths, [])
+    }
+
     function test_point_signals_data() {
         return [{tag: "same x", action: p => p.x = 1, expected: ""},
                 {tag: "x", action: p => p.x = 5, expected: "x geometry object"},
