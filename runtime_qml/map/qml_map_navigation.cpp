@@ -49,7 +49,7 @@ VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& en
     if (given.isEmpty() || (given.isAnyWebMercator() && own.isAnyWebMercator()) ||
         (given.isWGS84() && own.isWGS84()) || given == own)
         return envelope;
-    return VorlRuntimeQt::GeometryEngine::project(envelope, own).queryEnvelope();
+    return VorlRuntimeQt::GeometryEngine::projectedEnvelope(envelope, own);
 }
 
 void QmlMap::setMapScale(double value) {

@@ -123,6 +123,15 @@ Point GeometryEngine::project(double longitude, double latitude, const SpatialRe
     return project(Point(longitude, latitude, SpatialReference(4326)), target);
 }
 
+Envelope GeometryEngine::projectedEnvelope(const Geometry& geometry,
+                                           const SpatialReference& target) {
+    try {
+        return project(geometry, target).queryEnvelope();
+    } catch (const std::exception& exception) {
+        return fail<Envelope>(Engine_frame::describe(exception));
+    }
+}
+
 Geometry GeometryEngine::normalizeCentralMeridianOfGeometry(const Geometry& geometry) {
     if (!geometry.isValid())
         return {};

@@ -35,6 +35,9 @@ public:
     static Geometry projectGeometry(const Geometry& geometry, const QString& wellKnownText);
     static Point project(double longitude, double latitude, const SpatialReference& target);
 
+    // The envelope of the projected geometry. Never throws: coordinates that the core refuses, as a
+    // server or a script may give them, make it empty.
+    static Envelope projectedEnvelope(const Geometry& geometry, const SpatialReference& target);
     // Folds what lies beyond the edges of a repeating world back into it. Never throws.
     static Geometry normalizeCentralMeridianOfGeometry(const Geometry& geometry);
 

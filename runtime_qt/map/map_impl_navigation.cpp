@@ -121,7 +121,7 @@ Envelope Map_impl::envelope_in_map_(const Geometry& geometry) const {
     const SpatialReference& given = geometry.spatialReference();
     if (own.isEmpty() || given.isEmpty() || given == own)
         return geometry.queryEnvelope();
-    return GeometryEngine::project(geometry, own).queryEnvelope();
+    return GeometryEngine::projectedEnvelope(geometry, own);
 }
 
 void Map_impl::zoom_to(const Geometry& geometry) {

@@ -117,7 +117,7 @@ Envelope MapServiceInfo::initialExtent() const {
         spatialReference_.isEmpty() ? fullExtent_.spatialReference() : spatialReference_;
     if (initialExtent_.isEmpty() || own.isEmpty() || wanted.isEmpty() || own == wanted)
         return initialExtent_;
-    return GeometryEngine::project(initialExtent_, wanted).queryEnvelope();
+    return GeometryEngine::projectedEnvelope(initialExtent_, wanted);
 }
 
 QList<MapServiceLayerInfo*> MapServiceInfo::layers(const QString& name) const {

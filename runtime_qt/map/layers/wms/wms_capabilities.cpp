@@ -159,7 +159,7 @@ Envelope project_geographic_box(Envelope box, const SpatialReference& target) {
     constexpr double mercator_limit = 85.05112877980659; // where that world is square
     if (target.isAnyWebMercator())
         box.intersect(Envelope(-180, -mercator_limit, 180, mercator_limit));
-    return GeometryEngine::project(box, target).queryEnvelope();
+    return GeometryEngine::projectedEnvelope(box, target);
 }
 
 } // namespace
