@@ -24,7 +24,9 @@ Tile_render_properties::create(const std::shared_ptr<const Tiling_scheme>& schem
         const double height = scheme->tile_height_in_map_units(level);
         const auto frame = std::make_shared<Tile_render_properties>(
             scheme, view.get_inflated(width, height), level, world_width);
-        const double columns = frame->envelope.get_width() / width + 1;
+        // Each repetition of the world has a column of its own, however wide the tiles are.
+        const double step = world_width > 0 ? std::min(width, world_width) : width;
+        const double columns = frame->envelope.get_width() / step + 1;
         const double rows = frame->envelope.get_height() / height + 1;
         const bool too_many = columns * rows > max_tile_count;
         if (too_many && level > 0)

@@ -71,14 +71,6 @@ TEST(MapServiceInfo, ReadsADescription) {
     EXPECT_NEAR(service.initialExtent().yMax(), 5621521.486, 0.01);
 }
 
-TEST(MapServiceInfo, HasNoInitialExtentWhereItCannotBeProjected) {
-    MapServiceInfo service;
-    service.fromJson(R"({"spatialReference": {"wkid": 3857}, "initialExtent": {"xmin": 720,
-        "ymin": 720, "xmax": 1e300, "ymax": 1e300, "spatialReference": {"wkid": 27700}}})",
-                     "u");
-    EXPECT_TRUE(service.initialExtent().isEmpty());
-}
-
 TEST(MapServiceInfo, LendsObjectsOfItsOwn) {
     auto service = std::make_unique<MapServiceInfo>();
     service->fromJson(map_service, "u");

@@ -86,6 +86,11 @@ TEST(Tile_render_properties, never_spans_an_absurd_number_of_tiles) {
     const auto frame = Tile_render_properties::create(scheme_with({1e-9}), *display, 0);
     EXPECT_TRUE(frame->too_coarse);
     EXPECT_THAT(frame->keys_from_center(), testing::IsEmpty());
+
+    // A margin of one tile spans millions of repetitions of the world.
+    display->set_world_width(4e7);
+    display->set_is_wrap_around(true);
+    EXPECT_TRUE(Tile_render_properties::create(scheme_with({1e15}), *display, 0)->too_coarse);
 }
 
 } // namespace
