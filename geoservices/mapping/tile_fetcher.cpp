@@ -9,17 +9,26 @@ namespace GeoServices {
 
 namespace {
 
-class NetworkGeoTiledMapReply : public QGeoTiledMapReply {
+// The base would finish an aborted reply, without a picture. The fetcher hears of that late, and
+// could take it for the answer to a new request for the same tile, which then stays blank.
+class TileReply : public QGeoTiledMapReply {
+public:
+    explicit TileReply(const QGeoTileSpec& tile) : QGeoTiledMapReply(tile) {}
+
+    void abort() override { deleteLater(); }
+};
+
+class NetworkGeoTiledMapReply : public TileReply {
 public:
     NetworkGeoTiledMapReply(QNetworkReply* reply, const QGeoTileSpec& tile)
-        : QGeoTiledMapReply(tile),
+        : TileReply(tile),
           m_request(
               reply, [this](const QByteArray& bytes) { accept(bytes); },
               [this](const QString& text) { setError(CommunicationError, text); }) {}
 
     void abort() override {
         m_request.abort();
-        QGeoTiledMapReply::abort();
+        TileReply::abort();
     }
 
 private:
@@ -39,10 +48,10 @@ private:
 };
 
 // Reads its tile on the next turn of the event loop.
-class TilePackageGeoTiledMapReply : public QGeoTiledMapReply {
+class TilePackageGeoTiledMapReply : public TileReply {
 public:
     TilePackageGeoTiledMapReply(TilePackageMapSource& source, const QGeoTileSpec& tile)
-        : QGeoTiledMapReply(tile), m_source(source) {
+        : TileReply(tile), m_source(source) {
         QTimer::singleShot(0, this, [this] { tileReady(); });
     }
 

@@ -124,8 +124,8 @@ private slots:
         for (int run = 0; run < 2; ++run) {
             MapWindow window(first);
             QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::red));
+            server.answer("/a,b/*", {.status = 404}); // from now on only the cache has it
         }
-        QCOMPARE(server.requestCount("/a,b/1/1/0.png"), 1);
 
         m_folder->write("cache/cacheinfo.json", R"({"mapIds": {)");
         MapWindow window(showing(server.url("/other").toString()));
