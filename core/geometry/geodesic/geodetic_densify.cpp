@@ -5,6 +5,7 @@
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/references/operator_project.h"
 #include "core/geometry/references/projection_utils.h"
+#include "core/geometry/references/vertex_editing.h"
 
 #include <algorithm>
 
@@ -124,6 +125,48 @@ std::shared_ptr<Multi_path> geodetic_densify_(const Geodetic_context& context,
     });
 }
 
+// The project operator would cut off what has been drawn beyond the edge of a repeating map. On
+// such a map x is a longitude to scale, and the latitude depends on y alone.
+std::shared_ptr<Geometry> to_gcs_uncut(const Geodetic_context& context,
+                                       const std::shared_ptr<Multi_path>& paths,
+                                       Progress_tracker* tracker) {
+    if (!context.is_projected() || !context.input_sr->is_pannable())
+        return context.to_gcs(paths, tracker);
+    const Envelope_2D world = context.input_sr->get_pannable_extent();
+    const Envelope_2D extent = paths->get_envelope_2D();
+    if (extent.xmin >= world.xmin && extent.xmax <= world.xmax)
+        return context.to_gcs(paths, tracker);
+
+    const std::shared_ptr<Multi_path> result =
+        as_paths(context.clip_to_world(paths, tracker)->clone());
+    const double middle = world.get_center().x;
+    edit_positions(*result, [&](std::span<Point_2D> points) {
+        for (Point_2D& point : points) {
+            const Point_2D east{(point.x - middle) / world.get_width() * PE_TWO_PI, 0};
+            point = (context.to_radians({middle, point.y}) + east) / context.unit_factor;
+        }
+    });
+    return result;
+}
+
+// Into how many pieces a long, straight line of the geographic map must go for each to be within
+// the limits, and no wider than a degree.
+std::int64_t pieces_of_map_line(const Geodetic_context& context, Point_2D from, Point_2D to,
+                                Densify_limits limits) {
+    const Point_2D way = (to - from) * context.unit_factor;
+    const double widest_latitude = std::clamp(0.0, std::min(from.y, to.y), std::max(from.y, to.y));
+    const double radius = context.semi_major / std::sqrt(1 - context.e2); // none is larger
+    double count = std::abs(way.x) * 180 / PE_PI;
+    if (limits.max_segment_length > 0) {
+        const double width = way.x * std::cos(widest_latitude * context.unit_factor);
+        count = std::max(count, radius * std::hypot(width, way.y) / limits.max_segment_length);
+    }
+    if (limits.max_deviation > 0) // no such line bends more than a circle of half the radius
+        count = std::max(count, way.length() * std::sqrt(radius / (4 * limits.max_deviation)));
+    Geodetic_densify::check_vertex_count(count);
+    return static_cast<std::int64_t>(std::ceil(count));
+}
+
 // The whole turns that bring `to` next to `from`, both in radians.
 double turns_to_continue(Point_2D from, Point_2D to) {
     const double jump = from.x - to.x;
@@ -210,10 +253,17 @@ Geodetic_densify::densify(const std::shared_ptr<Geometry>& geometry,
             });
     }
 
-    const auto paths = as_paths(Projection_utils::clip_geometry_from_top_and_bottom(
-        context.to_gcs(context.straight_paths(*geometry), tracker), context.gcs));
+    std::shared_ptr<Multi_path> paths =
+        as_paths(Projection_utils::clip_geometry_from_top_and_bottom(
+            to_gcs_uncut(context, context.straight_paths(*geometry), tracker), context.gcs));
     if (paths->is_empty())
         return paths->create_instance();
+
+    // An envelope never means the short way around.
+    const bool is_box = geometry->get_geometry_type() == Geometry::GEOMETRY_ENVELOPE;
+    paths = Projection_utils::split_edges_across_world(
+        paths, *context.gcs, is_box ? 180.001 : 360,
+        [&](Point_2D from, Point_2D to) { return pieces_of_map_line(context, from, to, limits); });
     const auto dense = geodetic_densify_(
         context, *normalize_multi_path_gcs(context.unit_factor, paths), curve, limits, tracker);
     return context.from_gcs(

@@ -6,6 +6,7 @@
 #include "core/geometry/relations/straight_segments.h"
 #include "core/geometry/topology/operator_simplify.h"
 
+#include <map>
 #include <numbers>
 
 namespace Vorl_runtimecore::Geometry {
@@ -31,6 +32,63 @@ bool crosses_itself(Polygon ring, Progress_tracker* tracker) {
     if (ring.calculate_area_2D() < 0)
         ring.reverse_all_paths();
     return !Operator_simplify::local()->is_simple_as_feature(ring, nullptr, tracker);
+}
+
+std::vector<Point_2D> there_and_back(const std::vector<Point_2D>& path) {
+    std::vector<Point_2D> ring = path;
+    ring.insert(ring.end(), path.rbegin() + 1, path.rend() - 1);
+    return ring;
+}
+
+double outline_tolerance(const Polyline& source, double distance) {
+    return Internal_utils::calculate_tolerance_from_geometry(
+        nullptr, source.get_envelope_2D().get_inflated(distance, distance), true);
+}
+
+// The runs of edges of `rings` that lie on `line`, in the order in which the line reaches them.
+std::vector<std::vector<Point_2D>> stretches_along(const Polygon& rings, const Polyline& line,
+                                                   double tolerance) {
+    const Segment_tree segments(*line.get_impl_(), false);
+    const double limit = tolerance * tolerance;
+    // The number of a segment plus the share of it, or -1 off the line.
+    const auto place_of = [&](Point_2D point) {
+        double found = -1;
+        segments.search([&](const Envelope_2D& box) { return box.sqr_distance(point); }, limit,
+                        [&](std::int64_t segment, Point_2D from, Point_2D to) {
+                            if (from != to && sqr_distance_to_segment(point, from, to) <= limit)
+                                found = double(segment) + Point_2D::distance(from, point) /
+                                                              Point_2D::distance(from, to);
+                            return found >= 0;
+                        });
+        return found;
+    };
+
+    std::multimap<double, std::vector<Point_2D>> runs;
+    for (std::int64_t ring = 0; ring < rings.get_path_count(); ++ring) {
+        const std::span<const Point_2D> points = rings.get_path_points(ring);
+        const std::size_t count = points.size();
+        std::vector<double> places(count);
+        for (std::size_t i = 0; i < count; ++i)
+            places[i] = place_of((points[i] + points[(i + 1) % count]) / 2);
+
+        // No run goes on through the earliest edge, or through one that is off the line.
+        const std::size_t start = std::ranges::min_element(places) - places.begin();
+        std::vector<Point_2D>* run = nullptr;
+        for (std::size_t step = 0; step < count; ++step) {
+            const std::size_t i = (start + step) % count;
+            if (places[i] < 0) {
+                run = nullptr;
+                continue;
+            }
+            if (!run)
+                run = &runs.emplace(places[i], std::vector{points[i]})->second;
+            run->push_back(points[(i + 1) % count]);
+        }
+    }
+    std::vector<std::vector<Point_2D>> stretches;
+    for (auto& [place, run] : runs)
+        stretches.push_back(std::move(run));
+    return stretches;
 }
 
 } // namespace
@@ -114,18 +172,18 @@ void Construct_offset::offset_closed_path_(const Points& ring, Multi_path& resul
 }
 
 void Construct_offset::offset_open_path_(const Points& path, Multi_path& result) {
-    Points ring = path;
-    ring.insert(ring.end(), path.rbegin() + 1, path.rend() - 1);
+    const Points ring = there_and_back(path);
     corners_.assign(ring.size(), {});
     corners_[0].flags = cap_mark | return_mark;
     corners_[path.size() - 1].flags = cap_mark;
     for (std::size_t i = path.size(); i < ring.size(); ++i)
         corners_[i].flags = return_mark;
     build_offset_(ring);
-    if (!remove_bad_segs_fast_(output_.size()))
-        return;
+    if (!remove_bad_segs_fast_(2048))
+        return offset_side_by_winding_(path, result);
 
     // Each run of the way there starts at the point before it.
+    Polyline side;
     Points run;
     for (std::size_t i = 1; i <= output_.size(); ++i) {
         if (i < output_.size() && !(output_[i].flags & return_mark)) {
@@ -133,10 +191,33 @@ void Construct_offset::offset_open_path_(const Points& path, Multi_path& result)
                 run.push_back(output_[i - 1].xy);
             run.push_back(output_[i].xy);
         } else if (!run.empty()) {
-            result.add_path(run);
+            side.add_path(run);
             run.clear();
         }
     }
+    if (is_complete_(path, side))
+        result.add(side, false);
+    else
+        offset_side_by_winding_(path, result);
+}
+
+// A cut at the wrong crossing takes sound stretches with it. It shows in an edge that has room
+// beside it, but no offset anywhere near there.
+bool Construct_offset::is_complete_(const Points& path, const Polyline& side) const {
+    if (side.is_empty())
+        return false;
+    Polyline source;
+    source.add_path(path);
+    const Segment_tree edges(*source.get_impl_(), false), offset(*side.get_impl_(), false);
+    const double size = std::abs(distance_), room = size - outline_tolerance(source, size);
+    for (std::size_t i = 1; i < path.size(); ++i) {
+        const Point_2D place = beside((path[i - 1] + path[i]) / 2,
+                                      (path[i] - path[i - 1]).get_unit_vector(), distance_);
+        if (offset.distance(place, size / 2, size) > size / 2 &&
+            edges.distance(place, 0, size) >= room)
+            return false;
+    }
+    return true;
 }
 
 // Whether local repairs were enough. A ring that is turned inside out twice over is simple and runs
@@ -164,23 +245,74 @@ void Construct_offset::offset_by_winding_(Points ring, Multi_path& result) const
     double covered_radius = size;
     Points outline;
     trace_offset_outline(ring, size, outline, [&](Point_2D vertex, Point_2D in, Point_2D out) {
-        const std::size_t first = outline.size();
-        append_join_({vertex, in, out, 0}, -size, outline);
-        for (std::size_t i = first + 1; i < outline.size(); ++i) {
-            const double gap = sqr_distance_to_segment(vertex, outline[i - 1], outline[i]);
-            covered_radius = std::min(covered_radius, std::sqrt(gap));
-        }
+        covered_radius = std::min(covered_radius, append_left_join_({vertex, in, out, 0}, outline));
     });
 
     Polyline source;
     source.add_path(ring);
     source.close_path_with_line();
-    const double tolerance = Internal_utils::calculate_tolerance_from_geometry(
-        nullptr, source.get_envelope_2D().get_inflated(size, size), true);
-    Offset_outlines outlines(source, covered_radius, tolerance, tracker_);
+    Offset_outlines outlines(source, covered_radius, outline_tolerance(source, size), tracker_);
     outlines.add(outline);
     const bool grows = polygon_of_ring(ring).calculate_area_2D() >= 0;
     result.add(*(grows ? outlines.fill() : outlines.find_uncovered()), distance_ > 0);
+}
+
+// Fills the outline around an open path, and keeps the stretches of the boundary that come from the
+// wanted side. There are none where the path curls so tightly that it leaves no room on that side.
+void Construct_offset::offset_side_by_winding_(Points path, Multi_path& result) const {
+    if (distance_ > 0) // outlines run on the left
+        std::ranges::reverse(path);
+    const double size = std::abs(distance_);
+    double covered_radius = size;
+    Points outline;
+    std::size_t side_start = 0;
+    std::vector<std::size_t> turns_at_end; // those before and behind the cap come in pairs
+    const auto join = [&](Point_2D vertex, Point_2D in, Point_2D out) {
+        const Corner corner{vertex, in, out, 0};
+        const bool is_start = outline.empty(), is_end = vertex == path.back() && out == -1.0 * in;
+        if (!is_start && !is_end) {
+            covered_radius = std::min(covered_radius, append_left_join_(corner, outline));
+            return;
+        }
+        if (!is_start)
+            turns_at_end.push_back(outline.size());
+        outline.push_back(beside(vertex, in, -size));
+        append_arc_(corner, -size, outline);
+        if (is_start)
+            side_start = outline.size();
+        outline.push_back(beside(vertex, out, -size));
+    };
+    trace_offset_outline(there_and_back(path), size, outline, join);
+    if (turns_at_end.empty()) // coordinates too large for directions
+        throw_invalid_argument_exception();
+
+    Polyline source, side;
+    source.add_path(path);
+    side.add_path(Points(outline.begin() + side_start,
+                         outline.begin() + turns_at_end[turns_at_end.size() / 2] + 1));
+    const double tolerance = outline_tolerance(source, size);
+    Offset_outlines outlines(source, covered_radius, tolerance, tracker_);
+    outlines.add(outline);
+
+    const std::shared_ptr<Polygon> covered = outlines.fill();
+    if (distance_ > 0) {
+        covered->reverse_all_paths();
+        side.reverse_all_paths();
+    }
+    for (const Points& stretch : stretches_along(*covered, side, 4 * tolerance))
+        result.add_path(stretch);
+}
+
+// Returns how near the join comes to its vertex.
+double Construct_offset::append_left_join_(const Corner& corner, Points& outline) const {
+    double nearest = std::abs(distance_);
+    const std::size_t first = outline.size();
+    append_join_(corner, -nearest, outline);
+    for (std::size_t i = first + 1; i < outline.size(); ++i) {
+        const double gap = sqr_distance_to_segment(corner.xy, outline[i - 1], outline[i]);
+        nearest = std::min(nearest, std::sqrt(gap));
+    }
+    return nearest;
 }
 
 // The flags of the corners are set.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/polyline.h"
 #include "core/geometry/operators/operator_offset.h"
 #include "core/geometry/operators/progress_counter.h"
 
@@ -10,7 +10,7 @@ namespace Vorl_runtimecore::Geometry {
 //
 // Each path becomes a ring of offset points, an open one by going there and back. Inner corners
 // make small loops, which are marked and then cut off at the nearest crossing. That is local: where
-// it fails for a closed path, the offset is rebuilt by the winding rule.
+// it fails, the offset is rebuilt by the winding rule.
 class Construct_offset {
 public:
     using Join_type = Operator_offset::Join_type;
@@ -47,7 +47,10 @@ private:
     void offset_closed_path_(const Points& ring, Multi_path& result);
     void offset_open_path_(const Points& path, Multi_path& result);
     bool is_sound_(const Points& ring, const Points& offset) const;
+    bool is_complete_(const Points& path, const Polyline& side) const;
     void offset_by_winding_(Points ring, Multi_path& result) const;
+    void offset_side_by_winding_(Points path, Multi_path& result) const;
+    double append_left_join_(const Corner& corner, Points& outline) const;
 
     void build_offset_(const Points& ring);
     void add_corner_(std::size_t index);

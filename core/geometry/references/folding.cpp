@@ -1,4 +1,6 @@
 #include "core/geometry/model/envelope.h"
+#include "core/geometry/model/polygon.h"
+#include "core/geometry/model/polyline.h"
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/references/projection_utils.h"
@@ -41,7 +43,9 @@ public:
         }
 
         const bool is_polygon = Geometry::is_area(result->get_geometry_type());
-        for (double world = first_world_(extent); extent.xmax > west_ + world * width_; ++world) {
+        const double first = first_world_(extent); // a line may lie wholly on its western edge
+        for (double world = first; world == first || extent.xmax > west_ + world * width_;
+             ++world) {
             const auto piece =
                 slice_(geometry, west_ + world * width_, west_ + (world + 1) * width_, 0);
             const Envelope_2D box = piece->get_envelope_2D();
@@ -163,6 +167,55 @@ void fold_into_360_degree_PCS_range(Point_2D* points, std::size_t count, const E
         fold_geometry(points, count, extent.xmin, extent.get_width(), true);
     else
         fold_into_360_degree_range(points, count, reference, center);
+}
+
+std::shared_ptr<Multi_path>
+split_edges_across_world(const std::shared_ptr<Multi_path>& paths,
+                         const Spatial_reference& geographic, double least_degrees,
+                         const std::function<std::int64_t(Point_2D, Point_2D)>& piece_count) {
+    const double degree = one_degree_of(geographic);
+    const double slack = 1e-4 * degree; // more than horizons take off the edges of a map
+    const double least_span = least_degrees * degree - slack, pole = 90 * degree - slack;
+    if (!Geometry::is_area(paths->get_geometry_type()) ||
+        !(paths->get_envelope_2D().get_width() >= least_span))
+        return paths;
+
+    std::shared_ptr<Multi_path> result = paths;
+    Segment_buffer edge;
+    Point vertex;
+    for (std::int64_t ring = 0; ring < paths->get_path_count(); ++ring) {
+        const std::span<const Point_2D> points = paths->get_path_points(ring);
+        const std::int64_t count = std::ssize(points);
+
+        // How far north the ring goes from a vertex, or 0 if it leaves the vertex's meridian.
+        const auto rise = [&](std::int64_t from, std::int64_t step) {
+            std::int64_t to = (from + step) % count;
+            while (to != from && points[to] == points[from])
+                to = (to + step) % count;
+            const Point_2D way = points[to] - points[from];
+            return std::abs(way.x) <= slack ? way.y : 0;
+        };
+        for (std::int64_t i = count - 1; i >= 0; --i) { // insertions move later vertices only
+            const Point_2D from = points[i], to = points[(i + 1) % count];
+            const double span = std::abs(to.x - from.x);
+            if (!(span >= least_span && span <= 360 * degree + slack) ||
+                std::abs(from.y + to.y) >= 2 * pole ||
+                !(rise(i, count - 1) * rise((i + 1) % count, 1) > 0))
+                continue;
+            if (result == paths)
+                result = std::make_shared<Polygon>(static_cast<const Polygon&>(*paths));
+            paths->get_segment(paths->get_path_start(ring) + i, edge);
+            const std::int64_t pieces = piece_count(from, to);
+            Polyline between(paths->get_description());
+            between.add_path(std::vector<Point_2D>(pieces - 1));
+            for (std::int64_t piece = 1; piece < pieces; ++piece) {
+                edge.get()->query_coord(double(piece) / pieces, vertex);
+                between.set_point_by_val(piece - 1, vertex);
+            }
+            result->insert_points(ring, i + 1, between, 0, 0, pieces - 1, true);
+        }
+    }
+    return result;
 }
 
 void snap_to_horizon_envelope(Geometry& geometry, const Envelope_2D& box, double tolerance) {

@@ -34,7 +34,7 @@ public:
         }
         fold_geometry(&point, 1, box_.get_center().x - turn_ / 2, turn_, true);
         // Paths need the gap at a map's seam to be cut there; a point within it would be lost.
-        if (horizon_.is_box() && box_.get_width() > (360 - 3 * horizon_gap) * degree_)
+        if (has_seam_())
             return point.y >= box_.ymin && point.y <= box_.ymax;
         return covers_(point);
     }
@@ -53,6 +53,8 @@ public:
         }
 
         const auto geographic = projected_.get_GCS();
+        if (has_seam_() && !Geometry::is_area(paths->get_geometry_type()))
+            return clip_lines_at_seam_(paths, geographic);
         paths = fold_geometry(paths, -turn_ / 2, turn_, geographic, true, 0, true);
         if (paths->is_empty())
             return paths;
@@ -61,6 +63,25 @@ public:
     }
 
 private:
+    // Whether the horizon goes around the globe but for the gap opposite its central meridian.
+    bool has_seam_() const {
+        return horizon_.is_inclusive() && horizon_.is_box() &&
+               box_.get_width() > (360 - 3 * horizon_gap) * degree_;
+    }
+
+    // What lies in the gap moves to its side, for a line along the seam would be lost there.
+    std::shared_ptr<Geometry>
+    clip_lines_at_seam_(std::shared_ptr<Geometry> lines,
+                        const std::shared_ptr<Spatial_reference>& geographic) const {
+        lines =
+            fold_geometry(lines, box_.get_center().x - turn_ / 2, turn_, geographic, true, 0, true);
+        edit_positions(static_cast<Multi_path&>(*lines), [&](auto points) {
+            for (Point_2D& point : points)
+                point.x = std::clamp(point.x, box_.xmin, box_.xmax);
+        });
+        return clip_to_box_(lines, box_.get_inflated(degree_, 0));
+    }
+
     bool covers_(Point_2D point) const {
         if (horizon_.is_box())
             return box_.contains(point);

@@ -12,6 +12,8 @@
 #include "core/geometry/model/progress_tracker.h"
 #include "core/geometry/references/projection_transformation.h"
 
+#include <functional>
+
 namespace Vorl_runtimecore::Geometry {
 
 // The copy of `x`, whole widths of `range` away, that lies nearest to the interval from `a` to `b`.
@@ -124,6 +126,16 @@ std::shared_ptr<Multi_path> geo_normalize(const std::shared_ptr<Multi_path>& geo
 // Horizons.
 
 enum Pole_bits : int { north_pole_bit = 1, south_pole_bit = 2 };
+
+// Puts vertices on the edges of a polygon that run across the map like the top of a box: they span
+// `least_degrees` of longitude or more, and at both ends the ring turns along the meridian to the
+// same side. Such an edge would otherwise be taken for a jump across the antimeridian, and the area
+// behind it be lost. `piece_count(from, to)` must be at least 2. Edges along a pole are left alone.
+// The input itself if there is nothing to split; it must have no curves.
+std::shared_ptr<Multi_path>
+split_edges_across_world(const std::shared_ptr<Multi_path>& paths,
+                         const Spatial_reference& geographic, double least_degrees,
+                         const std::function<std::int64_t(Point_2D, Point_2D)>& piece_count);
 
 // The poles that a ring, or for -1 the polygon, encloses or touches; holes don't count.
 int get_ring_pole_bits(const Polygon& polygon, std::int64_t ring,

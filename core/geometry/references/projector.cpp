@@ -317,7 +317,7 @@ Projector::unproject_cut_polygon_(std::shared_ptr<Geometry> polygon) const {
 
 std::shared_ptr<Geometry> Projector::clip_to_input_world_(std::shared_ptr<Geometry> paths) const {
     const PE_coord_sys_value& system = input_.get_value();
-    const Envelope_2D extent = paths->get_envelope_2D();
+    Envelope_2D extent = paths->get_envelope_2D();
     const double spacing = 100'000 * system.get_one_meter_PCS_unit(); // of vertices along a cut
 
     if (!params_.clip_input_to_horizon) {
@@ -330,6 +330,12 @@ std::shared_ptr<Geometry> Projector::clip_to_input_world_(std::shared_ptr<Geomet
     }
 
     const Horizon* horizon = system.find_PCS_horizon();
+    if (horizon && system.is_pannable() && !horizon->get_box().contains(extent)) {
+        // A line along the edge of the map misses it by the rounding of its coordinates.
+        Projection_utils::snap_to_horizon_envelope(*paths, horizon->get_box(),
+                                                   input_.get_tolerance(Semantics::POSITION));
+        extent = paths->get_envelope_2D();
+    }
     const auto location = horizon ? horizon->locate(extent) : Horizon::Location::inside;
     if (location == Horizon::Location::inside)
         return paths;
@@ -365,7 +371,11 @@ std::shared_ptr<Geometry> Projector::unproject_paths_(std::shared_ptr<Geometry> 
 
 std::shared_ptr<Geometry> Projector::shift_and_mend_paths_(std::shared_ptr<Geometry> paths,
                                                            int enclosed_poles) const {
-    const auto working = std::static_pointer_cast<Multi_path>(std::move(paths));
+    auto working = std::static_pointer_cast<Multi_path>(std::move(paths));
+    if (input_.is_pannable() && !output_.is_pannable()) { // parallels bend
+        working = Projection_utils::split_edges_across_world(
+            working, input_, 360, [](Point_2D, Point_2D) { return 360; });
+    }
     const bool shifted =
         Projection_utils::PE_geog_to_geog(transformation_, *working, shows_poles_as_lines(output_));
     if (!shifted && !input_is_projected_())

@@ -1,6 +1,7 @@
 #include "core/geometry/geodesic/geodetic_densify.h"
 #include "core/geometry/geodesic/operator_geodetic_densify.h"
 #include "core/geometry/geodesic/tests/support.h"
+#include "core/geometry/model/envelope.h"
 
 #include <GeographicLib/GeodesicLine.hpp>
 #include <GeographicLib/Rhumb.hpp>
@@ -65,6 +66,29 @@ TEST(Geodetic_densify, no_line_is_drawn_across_the_map) {
     const auto dense_cap = densified(cap, 10'000);
     EXPECT_LT(widest_step(*dense_cap), 1);
     EXPECT_NEAR(area_of(*dense_cap, Curve::loxodrome) / area_of(*cap), 1, 1e-4);
+}
+
+TEST(Geodetic_densify, areas_as_wide_as_the_map_or_beyond_its_edge_are_kept) {
+    const auto band = make<Polygon>({{{-180, -60}, {-180, 60}, {180, 60}, {180, -60}}});
+    const std::pair<std::shared_ptr<Geometry>, int> cases[] = {
+        {band, 4326},
+        {projected(band, 4326, 3395), 3395},
+        {make<Polygon>({{{-180, 60}, {-180, 90}, {180, 90}, {180, 60}}}), 4326},
+        {std::make_shared<Envelope>(-170, -60, 170, 60), 4326},
+        {make<Polygon>({{{19e6, 0}, {19e6, 1e6}, {21e6, 1e6}, {21e6, 0}}}), 3395},
+    };
+    for (const auto& [shape, wkid] : cases) {
+        const auto dense = densified(shape, 20'000, Curve::geodesic, wkid);
+        EXPECT_NEAR(area_of(*dense, Curve::geodesic, wkid) / area_of(*shape, Curve::geodesic, wkid),
+                    1, 1e-4);
+    }
+    for_each_edge(*densified(band, 20'000), std::identity(),
+                  [](Point_2D from, Point_2D to) { EXPECT_LE(true_distance(from, to), 20'000); });
+
+    // Here the same edges only jump from one side of the antimeridian to the other.
+    const auto island = make<Polygon>(
+        {{{179, 0}, {179, 1}, {180, 1}, {-180, 1}, {-179, 1}, {-179, 0}, {-180, 0}, {180, 0}}});
+    EXPECT_NEAR(densified(island, 20'000)->calculate_area_2D(), 2, 1e-3);
 }
 
 TEST(Geodetic_densify, lines_run_along_the_poles_they_meet) {

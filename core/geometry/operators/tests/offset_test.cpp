@@ -67,6 +67,20 @@ TEST(Offset, FollowsOpenPaths) {
     EXPECT_LT(moved(line(back), 1, round_join, 0, 100)->get_envelope_2D().xmax, 12);
 }
 
+// The long, straight lead always has room beside it, however the rest of the path curls.
+TEST(Offset, OfACurledOpenPathIsNotLost) {
+    for (int seed = 0; seed < case_count(300); ++seed) {
+        Random_shapes random(seed);
+        Points path = random.walk({0, 0}, 3 + random.below(30), 3);
+        path.insert(path.begin(), {-200, 0});
+        const double distance = random.uniform(2, 8) * (seed % 2 ? 1 : -1);
+        const auto join = std::array{round_join, bevel, miter, square_join}[seed / 2 % 4];
+        const auto offset = std::static_pointer_cast<Polyline>(moved(line(path), distance, join));
+        ASSERT_GT(offset->calculate_length_2D(), 130) << seed;
+        EXPECT_LT(Point_2D::distance(offset->get_xy(0), {-200, -distance}), 1e-6) << seed;
+    }
+}
+
 TEST(Offset, OfOtherKinds) {
     const auto box = std::make_shared<Envelope>(0, 0, 10, 10);
     EXPECT_TRUE(moved(box, 2, miter)->equals(Envelope(-2, -2, 12, 12)));

@@ -123,6 +123,34 @@ TEST(Projecting, a_ring_around_the_pole_is_closed_over_it) {
     }
 }
 
+TEST(Projecting, a_line_along_the_seam_of_a_map_is_kept) {
+    const std::pair<int, double> seams[] = {{3857, 180}, {3857, -180}, {3857, 540},
+                                            {3832, -30}, {54009, 180}, {5070, 84}};
+    for (const auto& [wkid, x] : seams) {
+        const Pointer back = project(project(line({{x, -60}, {x, 60}}), 4326, wkid), wkid, 4326);
+        EXPECT_NEAR(back->calculate_length_2D(), 120, 1e-3) << wkid << ' ' << x;
+    }
+    for (const double x : {20037508.342789244, -20037508.3428})
+        EXPECT_GT(project(line({{x, 0}, {x, 1e6}}), 3857, 4326)->calculate_length_2D(), 8.9) << x;
+}
+
+TEST(Projecting, a_box_around_the_globe_keeps_its_area_where_parallels_bend) {
+    for (const int wkid : {3413, 5070}) {
+        for (const Envelope_2D box : {Envelope_2D{-180, 60, 180, 90}, {-180, 20, 180, 60}}) {
+            EXPECT_NEAR(project(boxes({box}, {}, 400), 4326, wkid)->calculate_area_2D() /
+                            project(boxes({box}, {}, 1), 4326, wkid)->calculate_area_2D(),
+                        1, 1e-3)
+                << wkid << ' ' << box.ymin;
+        }
+    }
+}
+
+// The tower in Amersfoort, as the Dutch cadastre gives it in both systems.
+TEST(Projecting, the_usual_datum_shift_finds_the_origin_of_the_Dutch_grid) {
+    const Pointer tower = project(std::make_shared<Point>(5.38720621, 52.15517440), 4326, 28992);
+    EXPECT_LT(Point_2D::distance(tower->get_envelope_2D().get_center(), {155'000, 463'000}), 1);
+}
+
 TEST(Projecting, a_view_of_the_globe_shows_each_piece_once) {
     const auto globe = Spatial_reference::create(
         R"(PROJCS["Globe",)" + sr(4326)->get_text() +
