@@ -34,7 +34,7 @@ public:
 
     double calculate(const Geometry& geometry) const {
         std::shared_ptr<Multi_path> rings = bare_rings(context_, geometry);
-        if (geometry.get_geometry_type() == Geometry::GEOMETRY_POLYGON && takes_short_ways_(*rings))
+        if (geometry.get_geometry_type() == Geometry::GEOMETRY_POLYGON && takes_short_ways_(rings))
             rings = Geodetic_densify::normalize_multi_path_gcs(context_.unit_factor, rings);
         if (context_.input_sr->is_pannable())
             rings = into_one_world_(rings);
@@ -46,19 +46,27 @@ public:
     }
 
 private:
-    // A ring with an edge all around the world is meant as the map shows it.
-    bool takes_short_ways_(const Multi_path& rings) const {
+    // A ring with an edge all around the world is meant as the map shows it, unless it only jumps
+    // across the antimeridian there, and comes back across it elsewhere.
+    bool takes_short_ways_(const std::shared_ptr<Multi_path>& rings) const {
         if (context_.is_projected() || curve_ == Geodetic_curve::loxodrome)
             return false;
         bool spans_world = false;
+        int jumps = 0;
         for_each_edge(
-            rings, [&](Point_2D point) { return point * context_.unit_factor; },
+            *rings, [&](Point_2D point) { return point * context_.unit_factor; },
             [&](Point_2D from, Point_2D to) {
-                spans_world =
-                    spans_world || (pe_eq_eps(std::abs(to.x - from.x), PE_TWO_PI, 1e-12) &&
-                                    !Geodetic_densify::check_for_within_pole(from, to));
+                const double span = std::abs(to.x - from.x);
+                if (span > PE_PI && !Geodetic_densify::check_for_within_pole(from, to)) {
+                    spans_world = spans_world || pe_eq_eps(span, PE_TWO_PI, 1e-12);
+                    jumps += to.x > from.x ? 1 : -1;
+                }
             });
-        return !spans_world;
+        if (!spans_world)
+            return true;
+        return jumps == 0 &&
+               rings == Projection_utils::split_edges_across_world(
+                            rings, *context_.gcs, 360, [](Point_2D, Point_2D) { return 2; });
     }
 
     // Moving spares the cut at the edge of the world. Changes `rings`.

@@ -64,6 +64,22 @@ bool has_position(Point_2D point) {
     return !point.is_NAN();
 }
 
+// A horizon's edges are chords of the map's outline, and cut off a rim that the map does show. A
+// point there is known by being the image of the place that it unprojects to.
+bool is_on_rim(Point_2D point, const Horizon& horizon, const Spatial_reference_impl& projected) {
+    const Envelope_2D& box = horizon.get_box();
+    if (horizon.is_box() || !horizon.covers(point, 1e-3 * box.get_width()))
+        return false;
+    Point_2D place = point;
+    Projection_utils::PE_proj_to_geog_center(
+        projected, projected.get_value().get_PCS_info()->getCentralMeridian(), &place, 1);
+    Point_2D image = place;
+    if (Projection_utils::intersect_with_GCS_horizon(&place, 1, nullptr, projected) == 0)
+        return false;
+    Projection_utils::PE_geog_to_proj(projected, &image, 1);
+    return Point_2D::distance(image, point) <= 10 * projected.get_tolerance(Semantics::POSITION);
+}
+
 } // namespace
 
 std::shared_ptr<Geometry> copy_without_curves(const std::shared_ptr<Geometry>& geometry,
@@ -149,8 +165,9 @@ std::size_t Projector::points_to_output_GCS_(Point_2D* points, std::size_t count
 
     if (input_is_projected_() && params_.clip_input_to_horizon) {
         if (const Horizon* horizon = system.find_PCS_horizon()) {
-            count = keep_points(points, count, indices,
-                                [&](Point_2D point) { return horizon->covers(point, tolerance); });
+            count = keep_points(points, count, indices, [&](Point_2D point) {
+                return horizon->covers(point, tolerance) || is_on_rim(point, *horizon, input_);
+            });
         }
     } else if (system.is_pannable()) {
         const Envelope_2D& world = system.get_pannable_extent();

@@ -72,6 +72,12 @@ TEST(Geodetic_measures, boxes_keep_their_area_wherever_they_lie) {
     const auto across = make<Polygon>({{{175, 50}, {175, 60}, {-175, 60}, {-175, 50}},
                                        {{-179, 54}, {-178, 54}, {-178, 55}, {-179, 55}}});
     EXPECT_NEAR(area_of(*across), along_geodesics - area_of(box(0, 54, 1, 55)), 10);
+
+    // World data often has both names of the place where a ring crosses the antimeridian.
+    const Points island{{179, 0}, {179, 1}, {180, 1}, {-180, 1}, {-179, 1}, {-179, 0}, {-180, 0}};
+    EXPECT_NEAR(area_of(*make<Polygon>({island})), 2 * area_of(box(0, 0, 1, 1)), 10);
+    const Points band{{-180, -60}, {-180, 60}, {180, 60}, {180, -60}};
+    EXPECT_NEAR(area_of(*make<Polygon>({band})), area_of(box(-180, -60, 180, 60)), 1e3);
 }
 
 TEST(Geodetic_measures, shape_preserving_measures_follow_the_map) {

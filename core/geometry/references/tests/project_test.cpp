@@ -151,6 +151,17 @@ TEST(Projecting, the_usual_datum_shift_finds_the_origin_of_the_Dutch_grid) {
     EXPECT_LT(Point_2D::distance(tower->get_envelope_2D().get_center(), {155'000, 463'000}), 1);
 }
 
+TEST(Projecting, points_on_the_curved_outline_of_a_map_come_back) {
+    for (double latitude = -79.9; latitude < 80; latitude += 3.3) {
+        const auto rim = project(std::make_shared<Point>(180, latitude), 4326, 54009);
+        const Point_2D back = project(rim, 54009, 4326)->get_envelope_2D().get_center();
+        EXPECT_LT(Point_2D::distance({std::abs(back.x), back.y}, {180, latitude}), 1e-7)
+            << latitude;
+        const Point_2D beyond = 1.0001 * rim->get_envelope_2D().get_center();
+        EXPECT_TRUE(project(std::make_shared<Point>(beyond), 54009, 4326)->is_empty()) << latitude;
+    }
+}
+
 TEST(Projecting, a_view_of_the_globe_shows_each_piece_once) {
     const auto globe = Spatial_reference::create(
         R"(PROJCS["Globe",)" + sr(4326)->get_text() +
