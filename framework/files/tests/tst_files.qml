@@ -105,6 +105,8 @@ TestCase {
     }
 
     function test_storage() {
+        if (!/ \/ /.test(TestFiles.readText("/proc/self/mounts")))
+            skip("The root folder is no volume, as in a chroot.")
         verify(storage.isRoot)
         storage.path = folder.path
         verify(storage.bytesTotal >= storage.bytesAvailable && storage.bytesAvailable > 0)
