@@ -3,6 +3,7 @@
 #include "framework/network/ssl_error_list.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QAuthenticator>
@@ -19,6 +20,7 @@ int httpStatusOf(const QNetworkReply& reply) {
 } // namespace
 
 void NetworkRequest::watch(QNetworkReply* reply) {
+    NetworkUtility::watchLength(reply);
     m_reply = reply;
     connect(reply, &QNetworkReply::readyRead, this, &NetworkRequest::onReadyRead);
     connect(reply, &QNetworkReply::finished, this, &NetworkRequest::onFinished);
@@ -140,6 +142,8 @@ void NetworkRequest::onFinished() {
         return;
     Failure outcome = m_transfer.failure.value_or(
         Failure{reply->error(), SecretUtility::masked(reply->errorString())});
+    if (outcome.code == 0 && NetworkUtility::isCutShort(*reply))
+        outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
     releaseReply();
 
     if (const std::unique_ptr<QSaveFile> file = std::move(m_transfer.file)) {

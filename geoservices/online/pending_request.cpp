@@ -1,5 +1,6 @@
 #include "geoservices/online/pending_request.h"
 
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QLocale>
@@ -19,10 +20,15 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                                std::function<void(const QByteArray&)> succeeded,
                                std::function<void(const QString&)> failed)
     : m_reply(reply) {
+    NetworkUtility::watchLength(reply);
     m_finished = QObject::connect(reply, &QNetworkReply::finished, [=, this] {
         QObject::disconnect(m_finished);
         m_reply = nullptr;
         reply->deleteLater();
+        if (NetworkUtility::isCutShort(*reply)) {
+            failed(NetworkUtility::cutShortText);
+            return;
+        }
         if (reply->error() == QNetworkReply::NoError) {
             succeeded(reply->readAll());
             return;

@@ -363,7 +363,8 @@ private slots:
         for (const Connect_message& answer : answers) {
             succeeded += isRoads(answer);
             if (!ways[answer.id % ways.size()].second)
-                QVERIFY2(answer.status == Message_status::failed, answer.url.toEncoded() + ' ' + answer.response);
+                QVERIFY2(answer.status == Message_status::failed,
+                         answer.url.toEncoded() + ' ' + answer.response);
             QVERIFY2(!answer.response.contains("hush"), answer.response);
         }
         QVERIFY(succeeded > 0);

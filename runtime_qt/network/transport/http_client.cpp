@@ -4,6 +4,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QAuthenticator>
@@ -53,7 +54,11 @@ Http_result result_of_reply(QNetworkReply& reply) {
                       (result.status >= 400 && result.error >= QNetworkReply::ContentAccessDenied &&
                        result.error != QNetworkReply::ProtocolFailure);
 
-    if (result.error == QNetworkReply::OperationCanceledError) { // only the time-out aborts
+    if (NetworkUtility::isCutShort(reply)) {
+        result.complete = false;
+        result.error = QNetworkReply::RemoteHostClosedError;
+        result.error_text = NetworkUtility::cutShortText;
+    } else if (result.error == QNetworkReply::OperationCanceledError) { // only the time-out aborts
         result.error = QNetworkReply::TimeoutError;
         result.error_text = QStringLiteral("The server did not answer in time.");
     } else if (result.error != QNetworkReply::NoError) {
@@ -152,6 +157,7 @@ Http_transfer::~Http_transfer() {
 
 void Http_transfer::send_() {
     reply_ = client_.send(request_);
+    NetworkUtility::watchLength(reply_);
     finished_connection_ =
         QObject::connect(reply_, &QNetworkReply::finished, [this] { finished_(); });
     if (!on_bytes_)
