@@ -23,9 +23,11 @@ TestCase {
         recorder.codec = "audio/x-raw"
         recorder.outputLocation = TestFiles.url(path)
         recorder.record()
-        tryVerify(() => recorder.duration > 0)
+        tryCompare(recorder, "status", AudioRecorder.RecordingStatus, 30000)
+        tryVerify(() => recorder.duration > 0, 30000)
         recorder.stop()
-        tryVerify(() => recorder.status !== AudioRecorder.FinalizingStatus)
+        tryVerify(() => recorder.status !== AudioRecorder.RecordingStatus
+                        && recorder.status !== AudioRecorder.FinalizingStatus, 30000)
         compare([recorder.errorString, TestFiles.readText(path).slice(0, 4)], ["", "RIFF"])
     }
 
