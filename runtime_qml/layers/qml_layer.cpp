@@ -94,6 +94,8 @@ QmlUserCredentials* QmlLayer::credentials() const {
 void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
     if (!credentials || status() == QmlEnums::LayerStatusInitializing)
         return;
+    if (QJSEngine* engine = qjsEngine(credentials); engine && !m_layer->isReady())
+        m_credentials = engine->toScriptValue<QObject*>(credentials);
     if (status() == QmlEnums::LayerStatusUninitialized)
         m_layer->setCredentials(credentials->rtObject());
     else

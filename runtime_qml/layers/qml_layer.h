@@ -5,6 +5,8 @@
 #include "runtime_qml/layers/qml_legend_info.h"
 #include "runtime_qt/map/layers/layer.h"
 
+#include <QJSValue>
+
 class QmlMap;
 
 // The QML type Layer: what all layers share. A runtime layer has at most one wrapper, which never
@@ -159,6 +161,7 @@ private:
     VorlRuntimeQt::Layer* const m_layer;
     double m_progress = 0;
     QString m_error;
+    QJSValue m_credentials; // keeps the collector from those that a script has made
     QList<VorlRuntimeQt::LayerLegendInfo> m_legend;
     QImage m_thumbnail; // for the image-loading thread, which must not touch the layer
 };

@@ -174,4 +174,13 @@ MapTestCase {
         map.layers[0].tileServerUrls = []
         compare(map.layers[0].tileServerUrls.length, 1)
     }
+
+    function test_keepsCredentialsThatAScriptMade() {
+        const layer = KartixRuntime.createObject("WmsDynamicMapServiceLayer")
+        const signIn = () => { layer.credentials = KartixRuntime.createObject("UserCredentials", {userName: "ann"}) }
+        signIn()
+        gc()
+        wait(20)
+        compare(layer.credentials.userName, "ann")
+    }
 }
