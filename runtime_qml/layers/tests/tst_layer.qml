@@ -182,5 +182,8 @@ MapTestCase {
         gc()
         wait(20)
         compare(layer.credentials.userName, "ann")
+        layer.destroy()
+        gc()
+        wait(20)
     }
 }
