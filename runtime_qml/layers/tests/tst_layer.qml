@@ -175,15 +175,14 @@ MapTestCase {
         compare(map.layers[0].tileServerUrls.length, 1)
     }
 
+    Component { id: wmsComponent; WmsDynamicMapServiceLayer {} }
+
     function test_keepsCredentialsThatAScriptMade() {
-        const layer = KartixRuntime.createObject("WmsDynamicMapServiceLayer")
+        const layer = createTemporaryObject(wmsComponent, this)
         const signIn = () => { layer.credentials = KartixRuntime.createObject("UserCredentials", {userName: "ann"}) }
         signIn()
         gc()
         wait(20)
         compare(layer.credentials.userName, "ann")
-        layer.destroy()
-        gc()
-        wait(20)
     }
 }
