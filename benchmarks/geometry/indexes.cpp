@@ -1,5 +1,5 @@
-#include "core/geometry/relations/envelope_2d_intersector.h"
-#include "core/geometry/relations/quad_tree.h"
+#include "core/geometry/indexes/envelope_2d_intersector.h"
+#include "core/geometry/indexes/quad_tree.h"
 
 #include <benchmark/benchmark.h>
 #include <geos/index/strtree/TemplateSTRtree.h>

@@ -1,5 +1,5 @@
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/operator_intersection.h"
 #include "core/geometry/overlay/operator_union.h"
 

@@ -2,7 +2,7 @@
 // their input as it is, so the peer, which works in place, pays for a copy as we do.
 
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/references/operator_project.h"
+#include "core/geometry/projecting/operator_project.h"
 
 #include <benchmark/benchmark.h>
 #include <ogr_api.h>

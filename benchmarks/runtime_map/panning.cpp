@@ -1,11 +1,11 @@
 // Dragging tile packages across a window of 1920 by 1080 pixels, beside a plain Qt Quick scene of
 // the same pictures. Needs a display: tools/with_display benchmark_runtime_map
 
-#include "runtime_qt/map/layers/tiled/kartix_local_tiled_layer.h"
+#include "runtime_qt/layers/tiled/kartix_local_tiled_layer.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/map/view/map_quick_item.h"
+#include "sample_data/tiles/tile_cache_writer.h"
 #include "testing/temporary_folder.h"
-#include "testing/tiles/tile_cache_writer.h"
 
 #include <QBuffer>
 #include <QElapsedTimer>
@@ -25,7 +25,7 @@ using namespace VorlRuntimeQt;
 
 constexpr QSize view_size(1920, 1080);
 constexpr int finest_level = 5;
-constexpr double world_edge = Testing::Tile_cache::mercator_edge;
+constexpr double world_edge = Sample_data::Tile_cache::mercator_edge;
 constexpr double finest_resolution = world_edge / (128 << finest_level);
 
 // Layer 0 is opaque; the others are lines on transparent ground, as overlays are.
@@ -49,7 +49,7 @@ QString data_folder() {
     std::call_once(written, [] {
         for (int layer = 0; layer < 4; ++layer) {
             const std::string picture = tile_picture(layer);
-            Testing::Tile_cache cache;
+            Sample_data::Tile_cache cache;
             cache.resolutions.clear();
             for (int level = 0; level <= finest_level; ++level) {
                 cache.resolutions.push_back(world_edge / (128 << level));
@@ -57,7 +57,7 @@ QString data_folder() {
                     cache.tiles[{level, i >> level, i % (1 << level)}] = picture;
             }
             folder.write(std::to_string(layer) + ".png", picture);
-            folder.write(std::to_string(layer) + ".tpk", Testing::zip(cache.package_files()));
+            folder.write(std::to_string(layer) + ".tpk", Sample_data::zip(cache.package_files()));
         }
     });
     return QString::fromStdString(folder.path());

@@ -2,8 +2,8 @@
 // the least that anybody could do: it has the files open and knows where each tile lies.
 
 #include "core/tile_storage/tile_reader.h"
+#include "sample_data/tiles/tile_cache_writer.h"
 #include "testing/temporary_folder.h"
-#include "testing/tiles/tile_cache_writer.h"
 
 #include <benchmark/benchmark.h>
 
@@ -16,7 +16,7 @@
 namespace {
 
 using namespace Vorl_runtimecore::Map_renderer;
-using Testing::little_endian_bytes;
+using Sample_data::little_endian_bytes;
 
 constexpr int side = 128;
 constexpr int bundle_count = 24;
@@ -54,7 +54,7 @@ struct Sparse_cache {
 
     // Returns the positions of the records, and the end of the last.
     std::vector<std::int64_t> write_bundle(int bundle) {
-        auto files = Testing::make_bundle(0, bundle * side, side, {});
+        auto files = Sample_data::make_bundle(0, bundle * side, side, {});
         files.data.replace(8, 4, little_endian_bytes(longest_tile, 4));
         std::vector<std::int64_t> positions = {std::ssize(files.data)};
         for (int record = 0; record < side * side; ++record) {

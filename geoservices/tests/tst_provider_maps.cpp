@@ -1,6 +1,6 @@
+#include "sample_data/tiles/tile_cache_writer.h"
 #include "testing/qt/scripted_server.h"
 #include "testing/temporary_folder.h"
-#include "testing/tiles/tile_cache_writer.h"
 
 #include <QBuffer>
 #include <QGeoCircle>
@@ -80,8 +80,8 @@ class ProviderMapsTest : public QObject {
         return showing(QVariantList{QVariantMap{{"url", url}}});
     }
 
-    static Testing::Tile_cache packageOf(QColor colour) {
-        Testing::Tile_cache cache;
+    static Sample_data::Tile_cache packageOf(QColor colour) {
+        Sample_data::Tile_cache cache;
         cache.tiles[{1, 0, 1}] = plainTile(colour).toStdString();
         cache.tiles[{1, 1, 0}] = "no picture";
         cache.service_description = R"({"contents": {"copyrightText": "The surveyors"}})";
@@ -99,11 +99,12 @@ private slots:
     void showsAPackage() {
         QFETCH(QString, form);
         for (const QColor colour : {Qt::green, Qt::blue}) { // replaced between two runs
-            const Testing::Files files = packageOf(colour).package_files();
+            const Sample_data::Files files = packageOf(colour).package_files();
             if (form == "unpacked")
-                Testing::write_files(m_folder->path() / "site.tpk", files);
+                Sample_data::write_files(m_folder->path() / "site.tpk", files);
             else
-                m_folder->write("site.tpk", Testing::zip(files, {.deflate = form == "deflated"}));
+                m_folder->write("site.tpk",
+                                Sample_data::zip(files, {.deflate = form == "deflated"}));
 
             MapWindow window(showing(path("site.tpk")));
             QTRY_COMPARE(window.colourAt(384, 128), colour);
@@ -133,14 +134,14 @@ private slots:
     }
 
     void admitsWhatPassesItsFilters() {
-        Testing::Tile_cache near, far, degrees;
+        Sample_data::Tile_cache near, far, degrees;
         near.extent_in_degrees = {20.8, 9, 22, 11}; // within the circle, near its edge
         far.extent_in_degrees = {30, 9, 31, 11};
         degrees.wkid = 4326;
-        m_folder->write("maps/deep/b.TPK", Testing::zip(near.package_files()));
+        m_folder->write("maps/deep/b.TPK", Sample_data::zip(near.package_files()));
         m_folder->write("maps/deep/b.maptype", R"({"name": "Near"})");
-        m_folder->write("maps/far.tpk", Testing::zip(far.package_files()));
-        m_folder->write("maps/degrees.tpk", Testing::zip(degrees.package_files()));
+        m_folder->write("maps/far.tpk", Sample_data::zip(far.package_files()));
+        m_folder->write("maps/degrees.tpk", Sample_data::zip(degrees.package_files()));
         m_folder->write("maps/broken.tpk", "PK");
         std::filesystem::create_directory_symlink(m_folder->path() / "maps",
                                                   m_folder->path() / "maps/deep/up");
@@ -162,7 +163,8 @@ private slots:
     void offersTheBuiltInSourcesAndClearsOnlyItsOwnCaches() {
         const QString caches =
             QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
-        Testing::write_files(caches.toStdString(), {{"theirs", ""}, {"QtLocation/old.png", ""}});
+        Sample_data::write_files(caches.toStdString(),
+                                 {{"theirs", ""}, {"QtLocation/old.png", ""}});
         MapWindow window({{"Kartix.mapping.cache.clearAll", true}});
         QCOMPARE(window.typeNames().size(), 15);
         QVERIFY(QFile::exists(caches + "/theirs"));

@@ -1,8 +1,8 @@
 #include "runtime_qml/base/qml_object.h"
 
 #include "runtime_qml/base/qml_debug.h"
-#include "runtime_qml/base/qml_utility.h"
-#include "runtime_qml/base/utility.h"
+#include "runtime_qml/base/script_objects.h"
+#include "runtime_qml/base/value_conversions.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/secret_utility.h"
 

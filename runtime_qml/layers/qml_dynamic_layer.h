@@ -1,8 +1,8 @@
 #pragma once
 
 #include "runtime_qml/layers/qml_layer.h"
-#include "runtime_qt/map/layers/dynamic/kartix_image_service_layer.h"
-#include "runtime_qt/map/layers/wms/wms_dynamic_map_service_layer.h"
+#include "runtime_qt/layers/dynamic/kartix_image_service_layer.h"
+#include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
 
 // The QML type DynamicLayer: the base of the layers whose picture a server draws for each view.
 class QmlDynamicLayer : public QmlLayer {

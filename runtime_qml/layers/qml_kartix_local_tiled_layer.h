@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/layers/qml_layer.h"
-#include "runtime_qt/map/layers/tiled/kartix_local_tiled_layer.h"
+#include "runtime_qt/layers/tiled/kartix_local_tiled_layer.h"
 
 // The QML type KartixLocalTiledLayer: a tile package, or a folder with a tile cache.
 class QmlKartixLocalTiledLayer : public QmlLayer {

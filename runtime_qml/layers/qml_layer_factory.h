@@ -1,7 +1,7 @@
 #pragma once
 
+#include "runtime_qml/base/qml_object_factory.h"
 #include "runtime_qml/layers/qml_layer.h"
-#include "runtime_qml/module/qml_object_factory.h"
 
 // Knows which wrapper class belongs to which kind of layer. The registration function of each group
 // of types tells it of its own.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/layers/qml_tiled_map_service_layer.h"
-#include "runtime_qt/map/layers/tiled/open_street_map_layer.h"
+#include "runtime_qt/layers/tiled/open_street_map_layer.h"
 
 // The QML type OpenStreetMapLayer. Its servers, zoom range and attribution can be written only
 // until it begins to initialize. OpenStreetMap's own servers, which a new layer uses, require that

@@ -1,7 +1,7 @@
 #include "runtime_qml/layers/qml_tiled_map_service_layer.h"
 
 #include "runtime_qml/base/qml_debug.h"
-#include "runtime_qt/map/layers/tiled/kartix_tiled_map_service_layer.h"
+#include "runtime_qt/layers/tiled/kartix_tiled_map_service_layer.h"
 #include "utility_qt/secret_utility.h"
 
 using VorlRuntimeQt::TiledMapServiceLayer;

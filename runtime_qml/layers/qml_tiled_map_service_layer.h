@@ -2,7 +2,7 @@
 
 #include "runtime_qml/layers/qml_layer.h"
 #include "runtime_qml/services/qml_tile_info.h"
-#include "runtime_qt/map/layers/tiled/tiled_map_service_layer.h"
+#include "runtime_qt/layers/tiled/tiled_map_service_layer.h"
 
 // The QML type TiledMapServiceLayer: the base of the layers that fetch tiles, and by itself a layer
 // whose tiles a script supplies. That describes the tiling scheme, the full extent and the default

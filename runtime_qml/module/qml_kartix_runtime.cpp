@@ -1,8 +1,8 @@
 #include "runtime_qml/module/qml_kartix_runtime.h"
 
 #include "runtime_qml/base/qml_debug.h"
-#include "runtime_qml/base/qml_utility.h"
-#include "runtime_qml/module/qml_object_factory.h"
+#include "runtime_qml/base/qml_object_factory.h"
+#include "runtime_qml/base/script_objects.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/network/transport/proxy_setup.h"

@@ -1,7 +1,7 @@
 #include "runtime_qml/plugin/velmora_runtime_plugin.h"
 
 #include "runtime_qml/base/qml_debug.h"
-#include "runtime_qml/module/qml_utils.h"
+#include "runtime_qml/module/module_setup.h"
 #include "utility_qt/plugin_utility.h"
 
 void VelmoraRuntimePlugin::registerTypes(const char* uri) {

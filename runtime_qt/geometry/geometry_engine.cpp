@@ -2,7 +2,7 @@
 
 #include "core/geometry/formats/map_geometry.h"
 #include "core/geometry/formats/operator_json.h"
-#include "core/geometry/references/operator_project.h"
+#include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "runtime_qt/core/error_message.h"
 #include "runtime_qt/core/json_helper.h"

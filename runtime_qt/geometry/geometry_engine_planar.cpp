@@ -1,4 +1,4 @@
-#include "core/geometry/operators/geometry_cursors.h"
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/operators/operator_buffer.h"
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/operators/operator_distance.h"

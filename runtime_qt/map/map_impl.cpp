@@ -5,10 +5,10 @@
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
+#include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/resource_downloader.h"
 #include "runtime_qt/map/view/map_view.h"
-#include "runtime_qt/services/core_callbacks.h"
 
 namespace VorlRuntimeQt {
 

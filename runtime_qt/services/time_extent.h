@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/map_renderer/values/time_extent.h"
+#include "core/values/time_extent.h"
 #include "runtime_qt/core/object.h"
 
 #include <QDateTime>

@@ -1,6 +1,6 @@
 #include "testing/qml_runner/test_tiles.h"
 
-#include "testing/tiles/tile_cache_writer.h"
+#include "sample_data/tiles/tile_cache_writer.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -34,7 +34,7 @@ QString TestTiles::worldPackage(const QStringList& colors) {
         plainTiles[quarter] = png(color).toStdString();
     }
 
-    Tile_cache cache;
+    Sample_data::Tile_cache cache;
     cache.resolutions.push_back(cache.resolutions.back() / 2);
     cache.tiles[{0, 0, 0}] = encodedPng(world).toStdString();
     for (int level = 1; level <= 3; ++level) {
@@ -44,7 +44,7 @@ QString TestTiles::worldPackage(const QStringList& colors) {
                 cache.tiles[{level, row, column}] = plainTiles[row / half * 2 + column / half];
     }
     const std::string name = std::to_string(++m_packageCount) + ".tpk";
-    m_folder.write(name, zip(cache.package_files()));
+    m_folder.write(name, Sample_data::zip(cache.package_files()));
     return QString::fromStdString(m_folder.path() / name);
 }
 

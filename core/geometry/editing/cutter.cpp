@@ -1,7 +1,7 @@
 #include "core/geometry/editing/cutter.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/topology/crack_and_cluster.h"
 #include "core/geometry/topology/edit_shape.h"
 

@@ -1,9 +1,9 @@
 #include "core/geometry/editing/operator_cut.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/editing/cutter.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/topology/edit_shape.h"
 

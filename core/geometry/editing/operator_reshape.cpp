@@ -1,10 +1,10 @@
 #include "core/geometry/editing/operator_reshape.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/line.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/topology/operator_simplify.h"
 
 #include <optional>

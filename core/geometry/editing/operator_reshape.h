@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/model/polyline.h"
-#include "core/geometry/operators/operator.h"
 
 namespace Vorl_runtimecore::Geometry {
 

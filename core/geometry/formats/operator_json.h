@@ -6,8 +6,8 @@
 
 #include "core/common/json_iterator.h"
 #include "core/common/json_writer.h"
+#include "core/geometry/base/operator.h"
 #include "core/geometry/formats/map_geometry.h"
-#include "core/geometry/operators/operator.h"
 
 #include <string>
 #include <string_view>

@@ -3,8 +3,8 @@
 // The shape buffer: the body of a shapefile record, extended by curves and vertex ids. It is the
 // one format that holds curves exactly.
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/model/byte_buffer.h"
-#include "core/geometry/operators/operator.h"
 
 namespace Vorl_runtimecore::Geometry {
 

@@ -1,7 +1,7 @@
 #include "core/geometry/formats/operator_wkb.h"
 
-#include "core/geometry/formats/byte_reader.h"
 #include "core/geometry/formats/ogc_model.h"
+#include "core/geometry/formats/shape_bytes.h"
 #include "core/geometry/model/point.h"
 
 namespace Vorl_runtimecore::Geometry {
@@ -37,7 +37,7 @@ public:
 private:
     using Coordinates = Packed_array<double>;
 
-    static std::int32_t read_header_(Byte_reader& reader) {
+    static std::int32_t read_header_(Shape_reader& reader) {
         reader.set_big_endian(reader.read<std::uint8_t>() != 1);
         return reader.read<std::int32_t>();
     }
@@ -46,7 +46,7 @@ private:
     // that is not empty, once its bytes are known to be there.
     template <class Visitor>
     void for_each_part_(Visitor visit) const {
-        Byte_reader reader = body_;
+        Shape_reader reader = body_;
         const OGC_type element = element_of(type_);
         const auto visit_points = [&](std::int32_t count, int flags) {
             if (count > 0)
@@ -92,7 +92,7 @@ private:
 
     std::shared_ptr<Geometry> point_() const {
         auto point = std::make_shared<Point>(description_with(has_z_, has_m_));
-        const Coordinates values = Byte_reader(body_).take<double>(1, width_);
+        const Coordinates values = Shape_reader(body_).take<double>(1, width_);
         if (!std::isnan(values[0])) {
             point->set_xy(values[0], values[1]);
             values.copy(2, width_ - 2, point->edit_attribute_values().data());
@@ -132,7 +132,7 @@ private:
         return builder.finish();
     }
 
-    Byte_reader body_; // behind the outermost header
+    Shape_reader body_; // behind the outermost header
     OGC_type type_;
     bool has_z_;
     bool has_m_;

@@ -3,9 +3,9 @@
 // OGC well-known binary: points, line strings, polygons and their multi forms, with the ISO type
 // codes for z and m. Geometry collections are neither read nor written.
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/formats/ogc_flags.h"
 #include "core/geometry/model/byte_buffer.h"
-#include "core/geometry/operators/operator.h"
 
 namespace Vorl_runtimecore::Geometry {
 

@@ -2,8 +2,8 @@
 
 // OGC well-known text of geometries, such as "MULTIPOINT Z ((1 2 3), (4 5 6))".
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/formats/ogc_flags.h"
-#include "core/geometry/operators/operator.h"
 
 #include <string>
 #include <string_view>

@@ -14,8 +14,8 @@
 // An item is a vertex or the separator of two paths. A ring runs backwards, from its first vertex
 // to that vertex again.
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/model/byte_buffer.h"
-#include "core/geometry/operators/operator.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 #include "core/geometry/formats/operator_vorl_shape.h"
 
 #include "core/geometry/curves/curve_segment_helper.h"
-#include "core/geometry/formats/byte_reader.h"
+#include "core/geometry/formats/shape_bytes.h"
 #include "core/geometry/formats/shape_type.h"
 #include "core/geometry/formats/vertex_view.h"
 #include "core/geometry/model/internal_utils.h"

@@ -1,8 +1,8 @@
 #include "core/geometry/formats/operator_vorl_shape.h"
 
 #include "core/geometry/curves/curve_segment_helper.h"
-#include "core/geometry/formats/byte_reader.h"
 #include "core/geometry/formats/geometry_builder.h"
+#include "core/geometry/formats/shape_bytes.h"
 #include "core/geometry/formats/shape_type.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
@@ -22,7 +22,7 @@ Byte_buffer borrow_for_reading(std::span<const std::byte> bytes) {
 }
 
 std::shared_ptr<Geometry> read_point_shape(Shape_type type, Geometry_type wanted,
-                                           Byte_reader reader) {
+                                           Shape_reader reader) {
     const auto read_value = [&] { return no_data_as_NaN(reader.read<double>()); };
     auto point = std::make_shared<Point>(description_with(type.has_z, type.has_m, type.has_IDs));
     point->set_x(read_value());
@@ -55,7 +55,7 @@ std::shared_ptr<Geometry> read_point_shape(Shape_type type, Geometry_type wanted
 // they are all there.
 class Multi_vertex_shape {
 public:
-    Multi_vertex_shape(Shape_type type, Byte_reader reader, Byte_buffer::Byte_order order)
+    Multi_vertex_shape(Shape_type type, Shape_reader reader, Byte_buffer::Byte_order order)
         : type_(type), order_(order),
           bounds_(description_with(type.has_z, type.has_m, type.has_IDs)) {
         const Packed_array<double> box = reader.take<double>(4);
@@ -103,13 +103,13 @@ private:
         std::span<const std::byte> data;
     };
 
-    Packed_array<double> take_values_(Byte_reader& reader, Semantics semantics) {
+    Packed_array<double> take_values_(Shape_reader& reader, Semantics semantics) {
         const Packed_array<double> range = reader.take<double>(2);
         bounds_.set_interval(semantics, 0, no_data_as_NaN(range[0]), no_data_as_NaN(range[1]));
         return reader.take<double>(point_count_);
     }
 
-    void take_curves_(Byte_reader& reader) {
+    void take_curves_(Shape_reader& reader) {
         for (std::int32_t count = reader.read_count(); count > 0; --count) {
             const std::int32_t start_point = reader.read_count();
             const auto type = reader.read<std::int32_t>();
@@ -120,7 +120,7 @@ private:
         }
     }
 
-    void take_IDs_(Byte_reader& reader) {
+    void take_IDs_(Shape_reader& reader) {
         ids_ = reader.take<std::int32_t>(point_count_);
         Envelope_1D range;
         for (std::int64_t i = 0; i < point_count_; ++i)
@@ -229,7 +229,7 @@ std::shared_ptr<Geometry> Operator_import_from_vorl_shape_local::execute(int fla
     const Byte_buffer::Byte_order order = flags & shape_import_buffer_order
                                               ? buffer.get_byte_order()
                                               : Byte_buffer::Byte_order::little_endian;
-    Byte_reader reader(buffer.bytes());
+    Shape_reader reader(buffer.bytes());
     reader.set_big_endian(order == Byte_buffer::Byte_order::big_endian);
     const Shape_type type = Shape_type::from_word(reader.read<std::uint32_t>());
     if (type.geometry == Geometry::GEOMETRY_UNKNOWN)

@@ -1,7 +1,7 @@
 #include "core/geometry/formats/vertex_view.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
-#include "core/geometry/operators/straightened.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,8 +1,8 @@
 #include "core/geometry/formats/operator_zq_shape.h"
 
-#include "core/geometry/formats/byte_reader.h"
 #include "core/geometry/formats/geometry_builder.h"
 #include "core/geometry/formats/operator_vorl_shape.h"
+#include "core/geometry/formats/shape_bytes.h"
 #include "core/geometry/formats/zq_layout.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
@@ -16,7 +16,7 @@ namespace {
 using Part_starts = Dynamic_array<std::int64_t, 16>; // in vertices; the vertex count comes last
 
 struct Header {
-    explicit Header(Byte_reader& reader) {
+    explicit Header(Shape_reader& reader) {
         if (reader.read<std::uint8_t>() != signature)
             throw_corrupted_shape();
         reader.take_bytes(3);
@@ -35,12 +35,12 @@ struct Header {
     const Vertex_description* description;
 };
 
-[[gnu::always_inline]] inline Int_point next_point(Byte_reader& reader, Int_point previous) {
+[[gnu::always_inline]] inline Int_point next_point(Shape_reader& reader, Int_point previous) {
     const std::int64_t x = add(previous.x, reader.read_VLInt());
     return {x, add(previous.y, reader.read_VLInt())};
 }
 
-std::shared_ptr<Geometry> read_point(const Header& header, const Grid& grid, Byte_reader reader) {
+std::shared_ptr<Geometry> read_point(const Header& header, const Grid& grid, Shape_reader reader) {
     if (header.item_count > 1)
         throw_corrupted_shape();
     auto point = std::make_shared<Point>();
@@ -65,7 +65,7 @@ class Ring_recovery {
 public:
     explicit Ring_recovery(const Part_starts& listed) : listed_(listed) {}
 
-    Part_starts scan(Byte_reader reader, std::int64_t item_count) {
+    Part_starts scan(Shape_reader reader, std::int64_t item_count) {
         Int_point point;
         Int_point first;
         bool starts_part = true;
@@ -140,7 +140,7 @@ private:
 // Reads a multipoint, polyline or polygon.
 class Multi_reader {
 public:
-    Multi_reader(const Header& header, const Grid& grid, Byte_reader reader)
+    Multi_reader(const Header& header, const Grid& grid, Shape_reader reader)
         : header_(header), grid_(grid), streams_(reader), bounds_(header.description) {
         const int kind = header.kind & 0xF;
         if (kind == area_kind)
@@ -191,7 +191,7 @@ private:
 
     // Null if `strict` and a ring does not end on its first point.
     std::shared_ptr<Geometry> read_streams_(bool strict) {
-        Byte_reader reader = streams_;
+        Shape_reader reader = streams_;
         if (starts_[0] != 0 || !std::ranges::is_sorted(starts_) ||
             starts_.back() > reader.remaining() / 2)
             throw_corrupted_shape();
@@ -227,13 +227,13 @@ private:
     }
 
     // These two work on copies of the reader and the axes, which can then stay in registers.
-    [[gnu::flatten]] bool read_positions_(Byte_reader& stream, Point_2D* out, bool strict) {
-        Byte_reader reader = stream;
+    [[gnu::flatten]] bool read_positions_(Shape_reader& stream, Point_2D* out, bool strict) {
+        Shape_reader reader = stream;
         const Axis x = grid_.x, y = grid_.y;
         Int_point point;
         is_separated_.resize(part_count_());
         for (std::int64_t part = 0; part < part_count_(); ++part) {
-            Byte_reader ahead = reader;
+            Shape_reader ahead = reader;
             is_separated_[part] = part > 0 && next_point(ahead, point) == separator;
             if (is_separated_[part]) {
                 reader = ahead;
@@ -256,16 +256,16 @@ private:
         return true;
     }
 
-    [[gnu::flatten]] void read_values_(Byte_reader& stream, Semantics semantics, const Axis axis,
+    [[gnu::flatten]] void read_values_(Shape_reader& stream, Semantics semantics, const Axis axis,
                                        std::int64_t between_paths, double* out) {
         if (stream.skip_byte(no_values))
             return;
-        Byte_reader reader = stream;
+        Shape_reader reader = stream;
         Envelope_1D range;
         std::int64_t cell = 0;
         for (std::int64_t part = 0; part < part_count_(); ++part) {
             // Separators are values too, so only the positions can tell where one may stand.
-            Byte_reader ahead = reader;
+            Shape_reader ahead = reader;
             if (is_separated_[part] && add(cell, ahead.read_VLInt()) == between_paths) {
                 reader = ahead;
                 cell = between_paths;
@@ -282,7 +282,7 @@ private:
         stream = reader;
     }
 
-    std::shared_ptr<Geometry> read_curves_(Byte_reader& reader) const {
+    std::shared_ptr<Geometry> read_curves_(Shape_reader& reader) const {
         Geometry_type type = Geometry::GEOMETRY_POLYLINE;
         if (header_.code == multi_point_code)
             type = Geometry::GEOMETRY_MULTI_POINT;
@@ -297,8 +297,8 @@ private:
 
     const Header& header_;
     const Grid& grid_;
-    Byte_reader streams_; // on the first position, once constructed
-    Envelope bounds_;     // empty when the blob has none
+    Shape_reader streams_; // on the first position, once constructed
+    Envelope bounds_;      // empty when the blob has none
     Geometry_type type_ = Geometry::GEOMETRY_MULTI_POINT;
     bool are_rings_;
     bool has_curves_;
@@ -310,7 +310,7 @@ private:
 } // namespace ZQ
 
 std::int64_t VLInt64::Expand(const Byte_buffer& buffer, std::int64_t& position) {
-    Byte_reader reader(buffer.bytes());
+    Shape_reader reader(buffer.bytes());
     reader.take_bytes(position);
     const std::int64_t value = reader.read_VLInt();
     position = buffer.size() - reader.remaining();
@@ -320,7 +320,7 @@ std::int64_t VLInt64::Expand(const Byte_buffer& buffer, std::int64_t& position) 
 std::shared_ptr<Geometry> Operator_import_from_zq_shape_local::execute(
     const Spatial_reference_precision_descriptor& descriptor, std::span<const std::byte> bytes,
     Progress_tracker*) const {
-    Byte_reader reader(bytes);
+    Shape_reader reader(bytes);
     const ZQ::Header header(reader);
     if (header.code < ZQ::point_code || header.code >= ZQ::end_of_codes)
         return nullptr;

@@ -6,7 +6,7 @@
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/overlay/operator_difference.h"
 #include "core/geometry/overlay/topological_operations.h"
-#include "core/geometry/references/operator_project.h"
+#include "core/geometry/projecting/operator_project.h"
 
 #include <algorithm>
 

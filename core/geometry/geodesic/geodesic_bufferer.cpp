@@ -1,13 +1,13 @@
 #include "core/geometry/geodesic/geodesic_bufferer.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/geodesic/geodetic_densify.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/overlay/operator_difference.h"
 #include "core/geometry/overlay/operator_union.h"
-#include "core/geometry/references/projection_utils.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/topology/operator_simplify.h"
 #include "core/pe_rs/geodesy/radii.h"
 

@@ -1,10 +1,10 @@
 #include "core/geometry/geodesic/geodetic_context.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/overlay/operator_intersection.h"
-#include "core/geometry/references/operator_project.h"
-#include "core/geometry/references/projection_utils.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/pe_rs/geodesy/radii.h"
 

@@ -3,9 +3,9 @@
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/operators/operator_densify.h"
-#include "core/geometry/references/operator_project.h"
-#include "core/geometry/references/projection_utils.h"
-#include "core/geometry/references/vertex_editing.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
+#include "core/geometry/projecting/vertex_editing.h"
 
 #include <algorithm>
 

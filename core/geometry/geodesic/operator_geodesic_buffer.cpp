@@ -1,7 +1,7 @@
 #include "core/geometry/geodesic/operator_geodesic_buffer.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/geodesic/geodesic_bufferer.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/operator_union.h"
 
 #include <algorithm>

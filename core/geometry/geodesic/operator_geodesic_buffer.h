@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/geodesic/geodetic_curve.h"
-#include "core/geometry/operators/operator.h"
 
 #include <vector>
 

@@ -4,9 +4,9 @@
 #include "core/geometry/geodesic/geodetic_densify.h"
 #include "core/geometry/geodesic/ring_areas.h"
 #include "core/geometry/operators/operator_densify.h"
-#include "core/geometry/references/operator_project.h"
-#include "core/geometry/references/projection_utils.h"
-#include "core/geometry/references/vertex_editing.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
+#include "core/geometry/projecting/vertex_editing.h"
 #include "core/geometry/topology/operator_simplify.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -3,8 +3,8 @@
 // Areas on the spheroid, in square metres: 0 for points and lines. Polygons are simplified first.
 // A null or local reference throws the invalid-argument error.
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/geodesic/geodetic_curve.h"
-#include "core/geometry/operators/operator.h"
 
 namespace Vorl_runtimecore::Geometry {
 

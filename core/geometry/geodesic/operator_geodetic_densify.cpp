@@ -1,7 +1,7 @@
 #include "core/geometry/geodesic/operator_geodetic_densify.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/geodesic/geodetic_densify.h"
-#include "core/geometry/operators/geometry_cursors.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

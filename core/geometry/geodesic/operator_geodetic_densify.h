@@ -7,8 +7,8 @@
 // They throw the invalid-argument error for a null or local reference, without a positive limit,
 // and for limits that ask for more than `Operator_densify::max_vertex_count` vertices.
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/geodesic/geodetic_curve.h"
-#include "core/geometry/operators/operator.h"
 
 namespace Vorl_runtimecore::Geometry {
 

@@ -4,8 +4,8 @@
 #include "core/geometry/geodesic/geodetic_context.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/references/operator_project.h"
-#include "core/geometry/references/projection_utils.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
 
 #include <algorithm>
 

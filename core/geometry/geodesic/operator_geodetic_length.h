@@ -2,8 +2,8 @@
 
 // Lengths on the spheroid, in metres. A null or local reference throws the invalid-argument error.
 
+#include "core/geometry/base/operator.h"
 #include "core/geometry/geodesic/geodetic_curve.h"
-#include "core/geometry/operators/operator.h"
 
 namespace Vorl_runtimecore::Geometry {
 

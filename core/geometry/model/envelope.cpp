@@ -1,9 +1,9 @@
 #include "core/geometry/model/envelope.h"
 
+#include "core/geometry/base/boundary.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/transformation_2d.h"
 #include "core/geometry/model/transformation_3d.h"
-#include "core/geometry/operators/boundary.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

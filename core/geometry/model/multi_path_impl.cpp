@@ -2,11 +2,11 @@
 
 #include "core/geometry/model/multi_path_impl.h"
 
+#include "core/geometry/base/boundary.h"
 #include "core/geometry/curves/curve_segment_helper.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/segment_iterator.h"
-#include "core/geometry/operators/boundary.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,10 +1,10 @@
 // Where the storage meets the spatial indexes.
 
+#include "core/geometry/indexes/envelope_2d_intersector.h"
+#include "core/geometry/indexes/quad_tree.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_point_impl.h"
 #include "core/geometry/model/segment_iterator.h"
-#include "core/geometry/relations/envelope_2d_intersector.h"
-#include "core/geometry/relations/quad_tree.h"
 #include "core/geometry/relations/rasterized_geometry_2d.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,9 +1,9 @@
 #include "core/geometry/model/segment.h"
 
+#include "core/geometry/base/boundary.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/segment_buffer.h"
-#include "core/geometry/operators/boundary.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 #include "core/geometry/operators/bufferer.h"
 
+#include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/operators/convex_hull.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/operators/offset_outlines.h"
 #include "core/geometry/operators/operator_generalize.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/topology/operator_simplify.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/geometry/base/progress_counter.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
-#include "core/geometry/operators/progress_counter.h"
 #include "core/geometry/references/spatial_reference.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,9 +1,9 @@
 #include "core/geometry/operators/construct_offset.h"
 
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/operators/offset_outlines.h"
-#include "core/geometry/relations/straight_segments.h"
 #include "core/geometry/topology/operator_simplify.h"
 
 #include <map>

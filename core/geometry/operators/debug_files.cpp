@@ -1,9 +1,9 @@
 #include "core/common/json_string_writer.h"
+#include "core/geometry/base/operator.h"
 #include "core/geometry/formats/operator_json.h"
 #include "core/geometry/formats/operator_vorl_shape.h"
 #include "core/geometry/formats/operator_wkt.h"
 #include "core/geometry/model/multi_path.h"
-#include "core/geometry/operators/operator.h"
 
 #include <charconv>
 #include <fstream>

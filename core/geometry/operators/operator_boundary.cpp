@@ -1,8 +1,8 @@
 #include "core/geometry/operators/operator_boundary.h"
 
+#include "core/geometry/base/boundary.h"
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/boundary.h"
-#include "core/geometry/operators/geometry_cursors.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,7 +1,7 @@
 #include "core/geometry/operators/operator_buffer.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/operators/bufferer.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/operator_union.h"
 
 namespace Vorl_runtimecore::Geometry {

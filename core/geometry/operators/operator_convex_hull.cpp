@@ -1,9 +1,9 @@
 #include "core/geometry/operators/operator_convex_hull.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/operators/convex_hull.h"
-#include "core/geometry/operators/geometry_cursors.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,9 +1,9 @@
 #include "core/geometry/operators/operator_densify.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/geometry_cursors.h"
 
 #include <numbers>
 

@@ -1,11 +1,11 @@
 #include "core/geometry/operators/operator_distance.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/operators/operator_proximity_2d.h"
 #include "core/geometry/operators/segment_tree.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
 #include "core/geometry/relations/polygon_utils.h"
 

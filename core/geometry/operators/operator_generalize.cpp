@@ -1,13 +1,13 @@
 #include "core/geometry/operators/operator_generalize.h"
 
+#include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/base/progress_counter.h"
+#include "core/geometry/base/straightened.h"
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/operators/operator_densify.h"
-#include "core/geometry/operators/progress_counter.h"
-#include "core/geometry/operators/straightened.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,12 +1,12 @@
 #include "core/geometry/operators/operator_label_point.h"
 
+#include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/operators/operator_proximity_2d.h"
 #include "core/geometry/operators/segment_tree.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
 
 #include <optional>

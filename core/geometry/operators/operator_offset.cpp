@@ -1,8 +1,8 @@
 #include "core/geometry/operators/operator_offset.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/operators/construct_offset.h"
-#include "core/geometry/operators/geometry_cursors.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,10 +1,10 @@
 #include "core/geometry/operators/operator_proximity_2d.h"
 
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/relations/polygon_utils.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,7 +1,7 @@
 #include "core/geometry/operators/segment_tree.h"
 
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 

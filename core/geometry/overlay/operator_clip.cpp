@@ -1,7 +1,7 @@
 #include "core/geometry/overlay/operator_clip.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/internal_utils.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/clipper.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,11 +1,11 @@
 #include "core/geometry/overlay/operator_intersection.h"
 
+#include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/geometry_cursors.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/overlay/polyline_in_polygon.h"
 #include "core/geometry/overlay/topological_operations.h"

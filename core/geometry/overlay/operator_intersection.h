@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry/operators/operator.h"
+#include "core/geometry/base/operator.h"
 
 namespace Vorl_runtimecore::Geometry {
 

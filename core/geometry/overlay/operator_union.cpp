@@ -1,7 +1,7 @@
 #include "core/geometry/overlay/operator_union.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/multi_vertex_geometry.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/topology/operator_simplify.h"
 

@@ -1,9 +1,9 @@
 #include "core/geometry/overlay/polyline_in_polygon.h"
 
+#include "core/geometry/indexes/quad_tree.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
-#include "core/geometry/relations/quad_tree.h"
 #include "core/geometry/relations/rasterized_geometry_2d.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/progress_tracker.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/references/spatial_reference.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,7 +1,7 @@
 #include "core/geometry/overlay/topological_operations.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/overlay/overlay_output.h"
 #include "core/geometry/topology/crack_and_cluster.h"
 #include "core/geometry/topology/simplificator.h"

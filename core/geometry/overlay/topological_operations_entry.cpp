@@ -1,6 +1,6 @@
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/overlay/point_filter.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/relations/polygon_utils.h"

@@ -1,7 +1,7 @@
+#include "core/geometry/projecting/projection_utils.h"
+#include "core/geometry/projecting/vertex_editing.h"
 #include "core/geometry/references/geographic_transformation_impl.h"
-#include "core/geometry/references/projection_utils.h"
 #include "core/geometry/references/spatial_reference_impl.h"
-#include "core/geometry/references/vertex_editing.h"
 #include "core/pe_rs/facade/cs_transformations.h"
 
 namespace Vorl_runtimecore::Geometry::Projection_utils {

@@ -1,6 +1,6 @@
 // The operations of a spatial reference that need transformations, which in turn build on it.
 
-#include "core/geometry/references/operator_project.h"
+#include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/pe_rs/geodesy/convergence.h"
 

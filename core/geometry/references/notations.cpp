@@ -1,7 +1,7 @@
 #include "core/pe_rs/facade/notations.h"
 
 #include "core/common/string_utils.h"
-#include "core/geometry/references/operator_project.h"
+#include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,10 +1,10 @@
 // `Projection_transformation::create`: choosing the datum shift, and remembering the choice.
 
 #include "core/geometry/model/envelope.h"
+#include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/default_transformations.h"
 #include "core/geometry/references/geographic_transformation_impl.h"
 #include "core/geometry/references/object_cache_table.h"
-#include "core/geometry/references/operator_project.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 
 namespace Vorl_runtimecore::Geometry {

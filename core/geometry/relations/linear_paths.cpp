@@ -1,9 +1,9 @@
 #include "core/geometry/relations/linear_paths.h"
 
+#include "core/geometry/indexes/quad_tree.h"
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/relations/envelope_relations.h"
 #include "core/geometry/relations/pair_wise_intersector.h"
-#include "core/geometry/relations/quad_tree.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,15 +1,15 @@
 #include "core/geometry/relations/operator_internal_relation_utils.h"
 
+#include "core/geometry/base/straightened.h"
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/relations/polygon_utils.h"
 #include "core/geometry/relations/rasterized_geometry_2d.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,10 +1,10 @@
 #include "core/geometry/relations/pair_wise_intersector.h"
 
+#include "core/geometry/indexes/envelope_2d_intersector.h"
+#include "core/geometry/indexes/quad_tree.h"
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/dynamic_array.h"
 #include "core/geometry/model/line.h"
-#include "core/geometry/relations/envelope_2d_intersector.h"
-#include "core/geometry/relations/quad_tree.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,11 +1,11 @@
 #include "core/geometry/relations/path_relations.h"
 
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/relations/envelope_relations.h"
 #include "core/geometry/relations/linear_paths.h"
 #include "core/geometry/relations/point_relations.h"
 #include "core/geometry/relations/polygon_utils.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

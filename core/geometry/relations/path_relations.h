@@ -3,8 +3,8 @@
 // The predicates of polylines and polygons, for operands whose envelopes meet and whose rasters
 // have left the answer open.
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/relations/relational_operations.h"
 
 namespace Vorl_runtimecore::Geometry {

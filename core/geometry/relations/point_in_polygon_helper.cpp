@@ -1,10 +1,10 @@
 #include "core/geometry/relations/point_in_polygon_helper.h"
 
+#include "core/geometry/indexes/quad_tree.h"
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/relations/quad_tree.h"
 #include "core/geometry/relations/rasterized_geometry_2d.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

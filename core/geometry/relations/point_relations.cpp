@@ -1,10 +1,10 @@
 #include "core/geometry/relations/point_relations.h"
 
+#include "core/geometry/indexes/envelope_2d_intersector.h"
 #include "core/geometry/model/dynamic_array.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
-#include "core/geometry/relations/envelope_2d_intersector.h"
 #include "core/geometry/relations/polygon_utils.h"
 
 namespace Vorl_runtimecore::Geometry {

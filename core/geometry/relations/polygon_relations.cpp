@@ -1,6 +1,7 @@
 // Each predicate scans the boundaries first. A proper crossing settles it, and without any contact
 // one vertex of each path does; only boundaries that touch need the intersection matrix.
 
+#include "core/geometry/indexes/quad_tree.h"
 #include "core/geometry/model/dynamic_array.h"
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/relations/envelope_relations.h"
@@ -8,7 +9,6 @@
 #include "core/geometry/relations/pair_wise_intersector.h"
 #include "core/geometry/relations/path_relations.h"
 #include "core/geometry/relations/point_relations.h"
-#include "core/geometry/relations/quad_tree.h"
 #include "core/geometry/relations/relational_operations_matrix.h"
 
 namespace Vorl_runtimecore::Geometry {

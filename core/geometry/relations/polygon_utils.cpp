@@ -1,12 +1,12 @@
 #include "core/geometry/relations/polygon_utils.h"
 
+#include "core/geometry/indexes/quad_tree.h"
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
-#include "core/geometry/relations/quad_tree.h"
 #include "core/geometry/relations/rasterized_geometry_2d.h"
-#include "core/geometry/relations/straight_segments.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

@@ -1,8 +1,8 @@
 #include "core/geometry/relations/rasterized_geometry_2d.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/byte_buffer.h"
 #include "core/geometry/model/multi_path.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/relations/scanline_rasterizer.h"
 
 #include <fstream>

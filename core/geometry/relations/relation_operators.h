@@ -2,7 +2,7 @@
 
 // The operators for the spatial predicates. `Relational_operations` says what they mean.
 
-#include "core/geometry/operators/operator.h"
+#include "core/geometry/base/operator.h"
 #include "core/geometry/relations/relational_operations.h"
 
 #include <string_view>

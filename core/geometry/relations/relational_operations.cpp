@@ -1,7 +1,7 @@
 #include "core/geometry/relations/relational_operations.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/relations/envelope_relations.h"
 #include "core/geometry/relations/path_relations.h"
 #include "core/geometry/relations/point_relations.h"

@@ -1,7 +1,7 @@
 #include "core/geometry/topology/cracker.h"
 
+#include "core/geometry/indexes/bucket_sort.h"
 #include "core/geometry/model/line.h"
-#include "core/geometry/relations/bucket_sort.h"
 #include "core/geometry/topology/plane_sweep_cracker_helper.h"
 #include "core/geometry/topology/segment_pairs.h"
 #include "core/geometry/topology/sweep_comparator.h"

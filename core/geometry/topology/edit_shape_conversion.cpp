@@ -1,9 +1,9 @@
 #include "core/geometry/topology/edit_shape.h"
 
+#include "core/geometry/indexes/quad_tree.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/relations/quad_tree.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {

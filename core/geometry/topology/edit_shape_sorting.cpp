@@ -1,6 +1,6 @@
 #include "core/geometry/topology/edit_shape.h"
 
-#include "core/geometry/relations/bucket_sort.h"
+#include "core/geometry/indexes/bucket_sort.h"
 
 #include <queue>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/geometry/operators/geometry_cursors.h"
-#include "core/geometry/operators/operator.h"
+#include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/base/operator.h"
 #include "core/geometry/topology/non_simple_result.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,11 +1,11 @@
 #include "core/geometry/topology/operator_simplify_local_helper.h"
 
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
-#include "core/geometry/operators/straightened.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/topology/crack_and_cluster.h"
 #include "core/geometry/topology/planar_simplicity.h"

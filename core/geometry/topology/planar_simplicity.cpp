@@ -1,9 +1,9 @@
 #include "core/geometry/topology/planar_simplicity.h"
 
+#include "core/geometry/base/straightened.h"
+#include "core/geometry/indexes/bucket_sort.h"
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/segment_buffer.h"
-#include "core/geometry/operators/straightened.h"
-#include "core/geometry/relations/bucket_sort.h"
-#include "core/geometry/relations/straight_segments.h"
 #include "core/geometry/topology/cracker.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,6 +1,6 @@
 #include "core/geometry/topology/ranked_vertices.h"
 
-#include "core/geometry/relations/bucket_sort.h"
+#include "core/geometry/indexes/bucket_sort.h"
 #include "core/geometry/topology/edit_shape.h"
 
 namespace Vorl_runtimecore::Geometry {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/geometry/indexes/envelope_2d_intersector.h"
 #include "core/geometry/model/dynamic_array.h"
 #include "core/geometry/model/progress_tracker.h"
-#include "core/geometry/relations/envelope_2d_intersector.h"
 #include "core/geometry/topology/edit_shape.h"
 
 #include <bit>

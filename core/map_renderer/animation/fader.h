@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/map_renderer/values/timer.h"
+#include "core/values/timer.h"
 
 #include <atomic>
 #include <limits>

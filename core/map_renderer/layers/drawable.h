@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/hal/graphics_hardware_resource.h"
-#include "core/map_renderer/map/support.h"
 #include "core/map_renderer/view/display_properties.h"
+#include "core/map_renderer/view/support.h"
 
 #include <atomic>
 

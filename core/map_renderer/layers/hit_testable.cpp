@@ -1,7 +1,7 @@
 #include "core/map_renderer/layers/hit_testable.h"
 
+#include "core/common/background_task.h"
 #include "core/geometry/model/polygon.h"
-#include "core/map_renderer/map/background_task.h"
 #include "core/raster/path.h"
 
 #include <numbers>
@@ -57,8 +57,8 @@ void Hit_testable::Hit_test_requests::execute_all(const std::function<void(Reque
         }
     }
     if (asynchronous)
-        run_in_background("Hit_test_requests::execute_all",
-                          [batch = std::move(batch)] { complete_requests(batch); });
+        Common::run_in_background("Hit_test_requests::execute_all",
+                                  [batch = std::move(batch)] { complete_requests(batch); });
     else
         complete_requests(batch);
     if (failure)

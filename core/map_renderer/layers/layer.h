@@ -2,7 +2,7 @@
 
 #include "core/cim_rasterizer/color_rgba.h"
 #include "core/geometry/model/envelope_2d.h"
-#include "core/map_renderer/map/support.h"
+#include "core/map_renderer/view/support.h"
 
 #include <atomic>
 #include <mutex>

@@ -1,7 +1,7 @@
 #include "core/map_renderer/map/map_screen_overlay.h"
 
 #include "core/hal/image_argb_32.h"
-#include "core/map_renderer/map/support.h"
+#include "core/map_renderer/view/support.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 

@@ -1,6 +1,6 @@
 #include "core/map_renderer/map/pulse_thread.h"
 
-#include "core/map_renderer/map/background_task.h"
+#include "core/common/background_task.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -25,7 +25,7 @@ void Map::Pulse_thread::execute_() {
         try {
             map_.on_pulse_();
         } catch (...) {
-            report_current_exception("Map::Pulse_thread");
+            Common::report_current_exception("Map::Pulse_thread");
         }
         std::this_thread::sleep_until(next);
     }

@@ -1,7 +1,7 @@
 #include "core/map_renderer/map/resource_request_manager.h"
 
+#include "core/common/background_task.h"
 #include "core/common/exception.h"
-#include "core/map_renderer/map/background_task.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -23,16 +23,16 @@ const Resource& Resource_request_manager::get_or_request_resource(const std::str
         return cached->second;
 
     if (!pending_.contains(name)) {
-        run_in_background("Resource_request_callback::get",
-                          [weak = weak_from_this(), callback = callback_, name] {
-                              try {
-                                  callback->get(name);
-                              } catch (...) {
-                                  if (const auto manager = weak.lock())
-                                      manager->on_resource_unavailable(name);
-                                  throw;
-                              }
-                          });
+        Common::run_in_background("Resource_request_callback::get",
+                                  [weak = weak_from_this(), callback = callback_, name] {
+                                      try {
+                                          callback->get(name);
+                                      } catch (...) {
+                                          if (const auto manager = weak.lock())
+                                              manager->on_resource_unavailable(name);
+                                          throw;
+                                      }
+                                  });
     }
     std::set<Handler_ptr>& handlers = pending_[name];
     if (handler)

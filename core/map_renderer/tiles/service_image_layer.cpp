@@ -1,7 +1,7 @@
 #include "core/map_renderer/tiles/service_image_layer.h"
 
+#include "core/common/background_task.h"
 #include "core/common/exception.h"
-#include "core/map_renderer/map/background_task.h"
 #include "core/map_renderer/view/view_math.h"
 #include "core/raster/canvas.h"
 
@@ -131,8 +131,8 @@ void Service_image_layer::request_unless_it_fits_(const Image_request& request) 
     last_time_extent_ = request.time_extent;
     awaiting_image_ = true;
     // The task holds the layer only weakly, and gives way to a later one that may have passed it.
-    run_in_background("Service_image_layer::prepare", [weak = weak_from_this(), request,
-                                                       number = ++request_count_] {
+    Common::run_in_background("Service_image_layer::prepare", [weak = weak_from_this(), request,
+                                                               number = ++request_count_] {
         const auto layer = std::static_pointer_cast<Service_image_layer>(weak.lock());
         if (layer && layer->request_count_ == number)
             layer->call_host_(request);

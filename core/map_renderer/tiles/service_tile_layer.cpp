@@ -2,7 +2,7 @@
 
 #include "core/common/exception.h"
 #include "core/common/stream.h"
-#include "core/map_renderer/tiles/database.h"
+#include "core/sqlite_rs/handles/database.h"
 
 #include <fcntl.h>
 #include <sqlite3.h>

@@ -1,7 +1,7 @@
 #include "core/map_renderer/tiles/tile_layer.h"
 
+#include "core/common/background_task.h"
 #include "core/common/thread.h"
-#include "core/map_renderer/map/background_task.h"
 
 #include <algorithm>
 #include <climits>
@@ -143,7 +143,7 @@ void Tile_layer::start_waiting_tasks_() {
 }
 
 void Tile_layer::add_request_task_(const Tile_request_ptr& request) {
-    run_in_background("Tile_layer::add_request_task_", [weak = weak_from_this(), request] {
+    Common::run_in_background("Tile_layer::add_request_task_", [weak = weak_from_this(), request] {
         if (const auto layer = weak.lock())
             static_cast<Tile_layer&>(*layer).run_fetch_(request);
     });
@@ -159,7 +159,7 @@ void Tile_layer::run_fetch_(const Tile_request_ptr& request) {
         try {
             process_tile_request_(request);
         } catch (...) {
-            report_current_exception("Tile_layer::process_tile_request_");
+            Common::report_current_exception("Tile_layer::process_tile_request_");
             request->status = Tile_request::Status::no_tile;
             Tile_layer::process_tile_request_(request);
         }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/geometry/model/envelope_2d.h"
-#include "core/map_renderer/map/support.h"
 #include "core/map_renderer/tiles/tile_key.h"
+#include "core/map_renderer/view/support.h"
 
 #include <string>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/map_renderer/values/time_extent.h"
 #include "core/map_renderer/view/world_transform.h"
+#include "core/values/time_extent.h"
 
 #include <memory>
 #include <span>

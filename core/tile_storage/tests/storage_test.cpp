@@ -3,8 +3,8 @@
 #include "core/tile_storage/tile_reader.h"
 #include "core/tile_storage/vfile.h"
 #include "core/tile_storage/xml_string_reader.h"
+#include "sample_data/tiles/tile_cache_writer.h"
 #include "testing/temporary_folder.h"
-#include "testing/tiles/tile_cache_writer.h"
 
 #include <gmock/gmock.h>
 
@@ -15,8 +15,8 @@
 namespace Vorl_runtimecore::Map_renderer {
 namespace {
 
-using Testing::Files;
-using Testing::little_endian_bytes;
+using Sample_data::Files;
+using Sample_data::little_endian_bytes;
 
 Bytes bytes_of(std::string_view text) {
     return {text.begin(), text.end()};
@@ -27,7 +27,7 @@ std::shared_ptr<const Stored_file> file_of(std::string_view content) {
 }
 
 Tile_cache_stream_provider package_of(const Files& files) {
-    return Tile_cache_stream_provider(file_of(Testing::zip(files)));
+    return Tile_cache_stream_provider(file_of(Sample_data::zip(files)));
 }
 
 std::optional<std::string> tile_of(Tile_reader& reader, int level, int row, int column) {
@@ -46,7 +46,7 @@ void substitute(std::string& text, std::string_view from, std::string_view to) {
 }
 
 TEST(Tile_reader, finds_every_tile_of_folders_and_packages_from_many_threads) {
-    Testing::Tile_cache cache;
+    Sample_data::Tile_cache cache;
     cache.packet_size = 8; // 72 bundles: more than stay open
     std::mt19937 random(1);
     for (int i = 0; i < 1500; ++i) {
@@ -54,11 +54,11 @@ TEST(Tile_reader, finds_every_tile_of_folders_and_packages_from_many_threads) {
             std::to_string(i) + std::string(random() % 300, 'x');
     }
     const Testing::Temporary_folder folder;
-    Testing::write_files(folder.file("cache"), cache.cache_files());
+    Sample_data::write_files(folder.file("cache"), cache.cache_files());
     const std::string paths[] = {
-        folder.file("cache"), folder.write("plain.tpk", Testing::zip(cache.package_files())),
-        folder.write("LARGE.TPK", Testing::zip(cache.package_files(), {.zip64 = true})),
-        folder.write("at_root.tpk", Testing::zip(cache.cache_files()))};
+        folder.file("cache"), folder.write("plain.tpk", Sample_data::zip(cache.package_files())),
+        folder.write("LARGE.TPK", Sample_data::zip(cache.package_files(), {.zip64 = true})),
+        folder.write("at_root.tpk", Sample_data::zip(cache.cache_files()))};
 
     for (const std::string& path : paths) {
         Tile_reader reader(Tile_cache_stream_provider(path).append_path("_alllayers"), 8);
@@ -79,7 +79,7 @@ TEST(Tile_reader, finds_every_tile_of_folders_and_packages_from_many_threads) {
 }
 
 TEST(Tile_reader, addresses_bundles_and_records_as_the_format_says) {
-    const auto bundle = Testing::make_bundle(256, 0, 128, {{9900, "tile"}});
+    const auto bundle = Sample_data::make_bundle(256, 0, 128, {{9900, "tile"}});
     const auto cache = package_of({{"conf.xml", ""},
                                    {"L05/R0100C0000.bundle", bundle.data},
                                    {"L05/R0100C0000.bundlx", bundle.index}});
@@ -96,7 +96,7 @@ TEST(Tile_reader, addresses_bundles_and_records_as_the_format_says) {
 
 TEST(Tile_reader, reads_records_that_lie_out_of_order) {
     auto bundle =
-        Testing::make_bundle(0, 0, 2, {{0, "a"}, {1, "bb"}, {2, "ccc"}, {3, "long enough"}});
+        Sample_data::make_bundle(0, 0, 2, {{0, "a"}, {1, "bb"}, {2, "ccc"}, {3, "long enough"}});
     std::swap_ranges(&bundle.index[16 + 5], &bundle.index[16 + 10], &bundle.index[16 + 10]);
     Tile_reader reader(package_of({{"conf.xml", ""},
                                    {"L00/R0000C0000.bundle", bundle.data},
@@ -130,7 +130,7 @@ TEST(Tile_reader, takes_a_damaged_bundle_for_an_absent_tile_and_reads_on) {
         {"huge user header", [](auto& data, auto&) { overwrite(data, 40, -0x80000000ll); }},
         {"tile outside the header", [](auto& data, auto&) { overwrite(data, 56, -1); }},
     };
-    Testing::Tile_cache cache;
+    Sample_data::Tile_cache cache;
     cache.packet_size = 4;
     cache.tiles = {{{0, 0, 0}, "zero"}, {{1, 0, 0}, "one"}};
     for (const auto& [name, damage] : cases) {
@@ -173,10 +173,10 @@ TEST(Vfile_index, counts_the_present_blocks_itself) {
 
 TEST(Uncompressed_zip_reader, matches_whole_names_in_any_case) {
     Uncompressed_zip_reader reader;
-    ASSERT_TRUE(reader.open(file_of(Testing::zip({{"", "nameless"},
-                                                  {"0/oldconf.xml", "old"},
-                                                  {"A\\Layers\\CONF.xml", "first"},
-                                                  {"a/layers/conf.xml", "second"}}))));
+    ASSERT_TRUE(reader.open(file_of(Sample_data::zip({{"", "nameless"},
+                                                      {"0/oldconf.xml", "old"},
+                                                      {"A\\Layers\\CONF.xml", "first"},
+                                                      {"a/layers/conf.xml", "second"}}))));
     EXPECT_THAT(reader.filenames(), testing::ElementsAre("0/oldconf.xml", "a/layers/conf.xml"));
     EXPECT_EQ(reader.find_folder_containing("conf.xml"), "a/layers");
     EXPECT_EQ(reader.find_folder_containing("onf.xml"), std::nullopt);
@@ -193,7 +193,7 @@ TEST(Uncompressed_zip_reader, matches_whole_names_in_any_case) {
 }
 
 TEST(Uncompressed_zip_reader, follows_zip64_for_the_entry_count_alone) {
-    std::string archive = Testing::zip({{"a", "1"}}, {.zip64 = true});
+    std::string archive = Sample_data::zip({{"a", "1"}}, {.zip64 = true});
     overwrite(archive, archive.size() - 6, archive.find("PK\1\2"));
     Uncompressed_zip_reader reader;
     ASSERT_TRUE(reader.open(file_of(archive)));
@@ -201,7 +201,7 @@ TEST(Uncompressed_zip_reader, follows_zip64_for_the_entry_count_alone) {
 }
 
 TEST(Uncompressed_zip_reader, loses_only_the_entry_with_a_damaged_header) {
-    std::string archive = Testing::zip({{"a", "1"}, {"b", "2"}});
+    std::string archive = Sample_data::zip({{"a", "1"}, {"b", "2"}});
     overwrite(archive, 18, 7);
     Uncompressed_zip_reader reader;
     ASSERT_TRUE(reader.open(file_of(archive)));
@@ -214,7 +214,7 @@ TEST(Zip_archive, reads_a_deflated_entry_at_any_place) {
     std::string content;
     while (content.size() < 300'000)
         content += std::to_string(random() % 1000);
-    std::string bytes = Testing::zip({{"a", content}}, {.deflate = true});
+    std::string bytes = Sample_data::zip({{"a", content}}, {.deflate = true});
     overwrite(bytes, bytes.size() - 2, 5, 2);
     const auto archive = Zip_archive::open(file_of(bytes + "hello"));
     ASSERT_TRUE(archive);
@@ -228,13 +228,13 @@ TEST(Zip_archive, reads_a_deflated_entry_at_any_place) {
 }
 
 TEST(Tile_cache_stream_provider, says_why_a_package_cannot_be_opened) {
-    const Files files = Testing::Tile_cache().package_files();
-    const std::string whole = Testing::zip(files);
+    const Files files = Sample_data::Tile_cache().package_files();
+    const std::string whole = Sample_data::zip(files);
     std::string commented = whole + "!";
     overwrite(commented, whole.size() - 2, 1, 2);
     for (const std::string& damaged :
          {std::string(), whole.substr(0, whole.size() - 1), whole.substr(1), commented,
-          Testing::zip(files, {.deflate = true})})
+          Sample_data::zip(files, {.deflate = true})})
         EXPECT_THROW(Tile_cache_stream_provider{file_of(damaged)},
                      Common::Internal_error_exception);
     EXPECT_THROW(Tile_cache_stream_provider("missing.tpk"), Common::Internal_error_exception);
@@ -247,7 +247,7 @@ TEST(Tile_cache_stream_provider, has_a_thumbnail_and_a_service_description_only_
     EXPECT_EQ(package_of(files).read_thumbnail(), bytes_of("png"));
 
     const Testing::Temporary_folder folder;
-    Testing::write_files(folder.path(), files);
+    Sample_data::write_files(folder.path(), files);
     const Tile_cache_stream_provider cache(folder.path().string());
     EXPECT_TRUE(cache.file_exists("mapserver.json"));
     EXPECT_EQ(cache.read_service_description(), std::nullopt);
@@ -278,7 +278,7 @@ TEST(Xml_string_reader, names_leaves_by_their_paths) {
 }
 
 TEST(Cache_description, reads_the_grid_with_one_level_or_many) {
-    Testing::Tile_cache cache;
+    Sample_data::Tile_cache cache;
     cache.tile_width = 512;
     cache.first_level = 4;
     cache.tile_format = "jpeg";
@@ -301,7 +301,7 @@ TEST(Cache_description, reads_the_grid_with_one_level_or_many) {
 }
 
 TEST(Cache_description, refuses_a_configuration_that_cannot_be_drawn) {
-    Testing::Tile_cache cache;
+    Sample_data::Tile_cache cache;
     cache.resolutions = {8};
     const auto read_with = [&](std::string_view from, std::string_view to) {
         Files files = cache.cache_files();

@@ -1,10 +1,10 @@
 #include "runtime_qml/base/qml_debug.h"
-#include "runtime_qml/base/qml_utility.h"
-#include "runtime_qml/base/utility.h"
+#include "runtime_qml/base/qml_object_factory.h"
+#include "runtime_qml/base/script_objects.h"
+#include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/credentials/qml_oauth_client_info.h"
+#include "runtime_qml/module/module_setup.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
-#include "runtime_qml/module/qml_object_factory.h"
-#include "runtime_qml/module/qml_utils.h"
 
 #include <QLibraryInfo>
 #include <QQmlComponent>

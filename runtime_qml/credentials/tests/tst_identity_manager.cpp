@@ -1,5 +1,5 @@
+#include "runtime_qml/module/module_setup.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
-#include "runtime_qml/module/qml_utils.h"
 #include "runtime_qt/network/tests/secured_server.h"
 
 #include <QLibraryInfo>

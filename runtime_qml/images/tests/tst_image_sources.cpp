@@ -1,5 +1,5 @@
 #include "runtime_qml/images/qml_image.h"
-#include "runtime_qml/module/qml_utils.h"
+#include "runtime_qml/module/module_setup.h"
 
 #include <QQmlComponent>
 #include <QQmlContext>

@@ -2,11 +2,11 @@
 
 #include "core/hal/image_argb_32.h"
 #include "runtime_qt/core/service_error.h"
+#include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/network_manager.h"
-#include "runtime_qt/services/core_callbacks.h"
 
 #include <QPointer>
 

@@ -1,7 +1,7 @@
 #include "runtime_qt/map/tests/quadrant_layer.h"
 
+#include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/layers/layer_impl.h"
-#include "runtime_qt/services/core_callbacks.h"
 
 #include <QBuffer>
 #include <QPainter>

@@ -1,3 +1,4 @@
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/editing/cutter.h"
 #include "core/geometry/editing/operator_auto_complete.h"
 #include "core/geometry/editing/operator_cut.h"
@@ -5,7 +6,6 @@
 #include "core/geometry/editing/operator_reshape.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/operators/geometry_cursors.h"
 
 #include <gmock/gmock.h>
 

@@ -1,8 +1,8 @@
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/geodesic/operator_geodesic_buffer.h"
 #include "core/geometry/geodesic/tests/support.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/topology/operator_simplify.h"
 
 #include <GeographicLib/GeodesicLine.hpp>

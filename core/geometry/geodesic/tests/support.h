@@ -4,7 +4,7 @@
 #include "core/geometry/geodesic/operator_geodetic_length.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
-#include "core/geometry/references/operator_project.h"
+#include "core/geometry/projecting/operator_project.h"
 
 #include <GeographicLib/Geodesic.hpp>
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+#include "core/geometry/indexes/envelope_2d_intersector.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_point.h"
@@ -5,7 +6,6 @@
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/model/transformation_3d.h"
-#include "core/geometry/relations/envelope_2d_intersector.h"
 #include "testing/temporary_folder.h"
 
 #include <gtest/gtest.h>

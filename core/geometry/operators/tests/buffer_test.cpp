@@ -1,5 +1,5 @@
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/operators/bufferer.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/operators/operator_buffer.h"
 #include "core/geometry/operators/operator_proximity_2d.h"
 #include "core/geometry/operators/tests/shapes.h"

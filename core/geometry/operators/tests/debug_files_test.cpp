@@ -1,5 +1,5 @@
+#include "core/geometry/base/operator.h"
 #include "core/geometry/formats/map_geometry.h"
-#include "core/geometry/operators/operator.h"
 #include "core/geometry/operators/tests/shapes.h"
 #include "testing/temporary_folder.h"
 

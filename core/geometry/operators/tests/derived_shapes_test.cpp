@@ -1,5 +1,5 @@
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/operators/convex_hull.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/operators/operator_convex_hull.h"
 #include "core/geometry/operators/operator_generalize.h"
 #include "core/geometry/operators/operator_multi_part_to_single_part.h"

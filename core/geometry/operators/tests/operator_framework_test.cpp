@@ -1,10 +1,10 @@
+#include "core/geometry/base/boundary.h"
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
-#include "core/geometry/operators/boundary.h"
-#include "core/geometry/operators/geometry_cursors.h"
 #include "core/geometry/operators/operator_append_cursors.h"
 #include "core/geometry/operators/operator_boundary.h"
 

@@ -1,5 +1,5 @@
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/default_transformations.h"
-#include "core/geometry/references/projection_utils.h"
 #include "core/geometry/references/tests/support.h"
 #include "testing/temporary_folder.h"
 

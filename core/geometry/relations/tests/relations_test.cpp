@@ -1,3 +1,4 @@
+#include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
@@ -5,7 +6,6 @@
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/relations/rasterized_geometry_2d.h"
 #include "core/geometry/relations/relation_operators.h"
-#include "core/geometry/relations/straight_segments.h"
 
 #include <geos_c.h>
 #include <gtest/gtest.h>

@@ -14,12 +14,12 @@ using namespace std::chrono_literals;
 
 TEST(Tiles_in_random_use, end_in_the_right_picture) {
     const Testing::Temporary_folder folder;
-    const Testing::Tile_cache world = with_all_tiles(world_in_degrees());
-    Testing::Tile_cache patchy = world;
+    const Sample_data::Tile_cache world = with_all_tiles(world_in_degrees());
+    Sample_data::Tile_cache patchy = world;
     std::erase_if(patchy.tiles,
                   [](const auto& tile) { return (tile.first[1] + tile.first[2]) % 5 == 3; });
-    Testing::write_files(folder.file("cache"), patchy.cache_files());
-    const std::string package = folder.write("world.tpk", Testing::zip(world.package_files()));
+    Sample_data::write_files(folder.file("cache"), patchy.cache_files());
+    const std::string package = folder.write("world.tpk", Sample_data::zip(world.package_files()));
 
     Testing::Offscreen_map screen(150, 100);
     screen.show(4326, {0, 0}, 1);

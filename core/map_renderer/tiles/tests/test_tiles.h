@@ -3,9 +3,9 @@
 #include "core/map_renderer/tiles/cache_tile_layer.h"
 #include "core/map_renderer/tiles/service_tile_layer.h"
 #include "core/raster/codecs.h"
+#include "sample_data/tiles/tile_cache_writer.h"
 #include "testing/map/offscreen_map.h"
 #include "testing/temporary_folder.h"
-#include "testing/tiles/tile_cache_writer.h"
 
 #include <gmock/gmock.h>
 
@@ -17,8 +17,8 @@ namespace Vorl_runtimecore::Map_renderer {
 using Tile_address = std::array<int, 3>; // level, row, column
 
 // The world in degrees with small tiles; level 0 has two.
-inline Testing::Tile_cache world_in_degrees() {
-    Testing::Tile_cache cache;
+inline Sample_data::Tile_cache world_in_degrees() {
+    Sample_data::Tile_cache cache;
     cache.wkid = 4326;
     cache.origin_x = -180;
     cache.origin_y = 90;
@@ -36,7 +36,7 @@ inline Raster::Pixel quarter_color(Tile_address tile, bool right, bool lower) {
            (((2 * row + lower) * 53 + level * 29) & 255) << 8;
 }
 
-inline std::shared_ptr<Raster::Bitmap> tile_bitmap(const Testing::Tile_cache& cache,
+inline std::shared_ptr<Raster::Bitmap> tile_bitmap(const Sample_data::Tile_cache& cache,
                                                    Tile_address tile) {
     const auto bitmap = Raster::Bitmap::create(cache.tile_width, cache.tile_height);
     for (int y = 0; y < cache.tile_height; ++y) {
@@ -52,7 +52,7 @@ inline std::string png_of(const Raster::Bitmap& bitmap) {
     return {bytes.begin(), bytes.end()};
 }
 
-inline Testing::Tile_cache with_all_tiles(Testing::Tile_cache cache) {
+inline Sample_data::Tile_cache with_all_tiles(Sample_data::Tile_cache cache) {
     for (int level = 0; level < std::ssize(cache.resolutions); ++level) {
         const double width = cache.tile_width * cache.resolutions[level];
         const double height = cache.tile_height * cache.resolutions[level];
@@ -67,7 +67,7 @@ inline Testing::Tile_cache with_all_tiles(Testing::Tile_cache cache) {
     return cache;
 }
 
-inline Tile_grid grid_of(const Testing::Tile_cache& cache) {
+inline Tile_grid grid_of(const Sample_data::Tile_cache& cache) {
     const auto [xmin, ymin, xmax, ymax] = cache.extent;
     return {.spatial_reference = Spatial_reference_factory::create(cache.wkid),
             .origin = {cache.origin_x, cache.origin_y},
@@ -108,7 +108,7 @@ struct Test_view {
 // blend, it must at least be no gap. `shown_level` says which level is expected in the place of a
 // tile of `level`; -1 for none.
 inline testing::AssertionResult shows_tiles(
-    const Raster::Bitmap& picture, const Testing::Tile_cache& cache, const Test_view& view,
+    const Raster::Bitmap& picture, const Sample_data::Tile_cache& cache, const Test_view& view,
     int level, const std::function<int(Tile_address)>& shown_level = [](Tile_address tile) {
         return tile[0];
     }) {
@@ -181,7 +181,7 @@ public:
     }
 
     // A tile that the cache lacks has failed.
-    void answer(Service_tile_layer& layer, const Testing::Tile_cache& cache) {
+    void answer(Service_tile_layer& layer, const Sample_data::Tile_cache& cache) {
         std::unique_lock lock(mutex_);
         const auto open = std::exchange(open_, {});
         lock.unlock();

@@ -1,8 +1,8 @@
 #include "core/common/exception.h"
 #include "core/hal/image_argb_32.h"
-#include "core/map_renderer/tiles/database.h"
 #include "core/map_renderer/tiles/tests/test_tiles.h"
 #include "core/map_renderer/tiles/tile_layer_2d.h"
+#include "core/sqlite_rs/handles/database.h"
 
 #include <sqlite3.h>
 
@@ -14,10 +14,10 @@ namespace {
 struct Tile_layers : testing::Test {
     Tile_layers() { screen.show(4326, {0, 0}, 1.40625); }
 
-    std::shared_ptr<Cache_tile_layer> add_package(const Testing::Tile_cache& cache) {
+    std::shared_ptr<Cache_tile_layer> add_package(const Sample_data::Tile_cache& cache) {
         const auto layer = Cache_tile_layer::create(nullptr);
         layer->initialize(folder.write(std::to_string(layer->id()) + ".tpk",
-                                       Testing::zip(cache.package_files())));
+                                       Sample_data::zip(cache.package_files())));
         layer->set_fade_in(false);
         screen->add_layer(layer);
         return layer;
@@ -55,7 +55,7 @@ struct Tile_layers : testing::Test {
 
     Testing::Temporary_folder folder;
     Testing::Offscreen_map screen{150, 100};
-    Testing::Tile_cache world = with_all_tiles(world_in_degrees());
+    Sample_data::Tile_cache world = with_all_tiles(world_in_degrees());
     std::shared_ptr<Test_tile_host> host = std::make_shared<Test_tile_host>();
     std::shared_ptr<Service_tile_layer> service = Service_tile_layer::create(nullptr, host);
 };
@@ -172,7 +172,7 @@ TEST_F(Tile_layers, take_a_packages_description_and_say_what_is_wrong_with_a_cac
     const auto error_without = [&](const char* name) {
         auto files = world.cache_files();
         files.erase(name);
-        Testing::write_files(folder.file(name), files);
+        Sample_data::write_files(folder.file(name), files);
         try {
             layer->initialize(folder.file(name));
         } catch (const Common::Internal_error_exception& error) {
@@ -189,7 +189,7 @@ TEST_F(Tile_layers, take_a_packages_description_and_say_what_is_wrong_with_a_cac
     world.service_description = R"({"contents": {"minScale": 1000, "maxScale": 500000,
         "initialExtent": {"xmin": 3, "ymin": 2, "xmax": 1, "ymax": 4}},
         "resources": [{"name": "legend", "contents": {}}]})";
-    const std::string path = folder.write("a.tpk", Testing::zip(world.package_files()));
+    const std::string path = folder.write("a.tpk", Sample_data::zip(world.package_files()));
     layer->initialize(path);
     EXPECT_EQ(layer->lod_count(), 4);
     EXPECT_EQ(layer->finest_resolution(), 0.703125);

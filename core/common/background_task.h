@@ -1,0 +1,16 @@
+#pragma once
+
+#include <functional>
+
+namespace Vorl_runtimecore::Common {
+
+// Runs `work` on one of the core's task threads, with nobody to wait for it. An exception that
+// leaves it is written to standard error behind `name`, which must be a literal.
+//
+// Throws Null_ptr_exception while there are no task threads; see pplx_extensions.
+void run_in_background(const char* name, std::function<void()> work);
+
+// For a handler: writes the exception being handled to standard error, behind `name`.
+void report_current_exception(const char* name);
+
+} // namespace Vorl_runtimecore::Common

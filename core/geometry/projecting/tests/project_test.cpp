@@ -1,0 +1,491 @@
+#include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/curves/elliptic_arc.h"
+#include "core/geometry/model/envelope.h"
+#include "core/geometry/model/multi_point.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/model/polyline.h"
+#include "core/geometry/operators/operator_densify.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
+#include "core/geometry/projecting/projector.h"
+#include "core/geometry/references/tests/support.h"
+
+#include <GeographicLib/Geodesic.hpp>
+#include <GeographicLib/PolygonArea.hpp>
+#include <GeographicLib/Rhumb.hpp>
+#include <GeographicLib/UTMUPS.hpp>
+
+#include <latch>
+#include <map>
+#include <numbers>
+#include <thread>
+
+namespace Vorl_runtimecore::Geometry::Reference_tests {
+namespace {
+
+using Pointer = std::shared_ptr<Geometry>;
+using Points = std::vector<Point_2D>;
+
+Pointer project(const Pointer& geometry, int input, int output) {
+    return Operator_project::local()->execute(geometry, between(input, output), nullptr);
+}
+
+const Multi_path& paths_of(const Pointer& geometry) {
+    return dynamic_cast<const Multi_path&>(*geometry);
+}
+
+Pointer line(const Points& points) {
+    const auto polyline = std::make_shared<Polyline>();
+    polyline->add_path(points);
+    return polyline;
+}
+
+// Outer rings, then holes, with vertices `step` apart.
+Pointer boxes(const std::vector<Envelope_2D>& outer, const std::vector<Envelope_2D>& holes,
+              double step) {
+    const auto polygon = std::make_shared<Polygon>();
+    for (const Envelope_2D& box : outer)
+        polygon->add_envelope(box, false);
+    for (const Envelope_2D& box : holes)
+        polygon->add_envelope(box, true);
+    return Operator_densify_by_length::local()->execute(polygon, step, nullptr);
+}
+
+// Of a polygon in degrees on WGS 84.
+double geodesic_area(const Pointer& polygon) {
+    double total = 0;
+    for (std::int64_t ring = 0; ring < paths_of(polygon).get_path_count(); ++ring) {
+        GeographicLib::PolygonArea outline(GeographicLib::Geodesic::WGS84());
+        for (const Point_2D point : paths_of(polygon).get_path_points(ring))
+            outline.AddPoint(std::clamp(point.y, -90.0, 90.0), point.x);
+        double length, area;
+        outline.Compute(true, true, length, area);
+        total += area;
+    }
+    return total;
+}
+
+// On WGS 84, in metres.
+std::shared_ptr<Spatial_reference> map_of(const std::string& projection,
+                                          const std::map<std::string, double>& parameters) {
+    std::string text = R"(PROJCS["Map",)" + sr(4326)->get_text() + R"(,PROJECTION[")" + projection +
+                       R"("],PARAMETER["False_Easting",0],PARAMETER["False_Northing",0],)";
+    for (const auto& [name, value] : parameters)
+        text += R"(PARAMETER[")" + name + R"(",)" + std::to_string(value) + "],";
+    return Spatial_reference::create(text + R"(UNIT["Meter",1]])");
+}
+
+Pointer project(const Pointer& geometry, const std::shared_ptr<Spatial_reference>& input,
+                const std::shared_ptr<Spatial_reference>& output) {
+    return Operator_project::local()->execute(
+        geometry, Projection_transformation::create(input, output), nullptr);
+}
+
+} // namespace
+
+TEST(Projecting, polygons_keep_their_area_there_and_back) {
+    const Pointer across = boxes({{170, 60, 192, 70}}, {{178, 62, 183, 64}}, 0.1);
+    const Pointer far_hole =
+        boxes({{170, 60, 192, 70}, {160, 60, 165, 65}}, {{185, 62, 188, 64}}, 0.1);
+    const Pointer cap = boxes({{-180, 75, 180, 90}}, {{20, 80, 40, 85}}, 0.1);
+    const Pointer belt = boxes({{-180, 75, 180, 80}}, {}, 0.1);
+    const Pointer southern_cap = boxes({{-180, -90, 180, -70}}, {{170, -80, 175, -75}}, 0.1);
+    const struct {
+        const char* name;
+        Pointer polygon;
+        std::vector<int> systems; // Mercators, UTM zones, polar stereographic and azimuthal
+    } cases[] = {{"across", across, {3857, 3395, 3832, 32660, 32601, 3413, 3995, 3571, 3338}},
+                 {"far hole", far_hole, {3857, 3832, 32660, 3413}},
+                 {"cap", cap, {3413, 3995, 32661, 3571}},
+                 {"belt", belt, {3857, 3832, 3413, 3995}},
+                 {"southern cap", southern_cap, {3031, 32761}}};
+    for (const auto& [name, polygon, systems] : cases) {
+        for (const int wkid : systems) {
+            SCOPED_TRACE(name + (" in " + std::to_string(wkid)));
+            const Pointer there = project(polygon, 4326, wkid);
+            const Pointer back = project(there, wkid, 4326);
+            EXPECT_GT(there->calculate_area_2D(), 0);
+            EXPECT_NEAR(geodesic_area(back) / geodesic_area(polygon), 1, 1e-5);
+            // A hole on the wrong side, or an edge across the map, shows only in the plane.
+            EXPECT_NEAR(back->calculate_area_2D() / polygon->calculate_area_2D(), 1, 1e-4);
+            EXPECT_TRUE(sr(4326)->get_pannable_extent().contains(back->get_envelope_2D()));
+        }
+    }
+}
+
+TEST(Projecting, a_ring_around_the_pole_is_closed_over_it) {
+    const Pointer square = boxes({{-1e6, -1e6, 1e6, 1e6}}, {}, 1e4);
+    const Envelope_2D box = project(square, 3413, 4326)->get_envelope_2D();
+    EXPECT_TRUE(box.equals({-180, 77, 180, 90}, 0.1)) << box;
+    for (const int wkid : {3995, 3571}) {
+        const Pointer back = project(project(square, 3413, wkid), wkid, 3413);
+        EXPECT_NEAR(back->calculate_area_2D() / 4e12, 1, 1e-6) << wkid;
+    }
+}
+
+TEST(Projecting, a_line_along_the_seam_of_a_map_is_kept) {
+    const std::pair<int, double> seams[] = {{3857, 180}, {3857, -180}, {3857, 540},
+                                            {3832, -30}, {54009, 180}, {5070, 84}};
+    for (const auto& [wkid, x] : seams) {
+        const Pointer back = project(project(line({{x, -60}, {x, 60}}), 4326, wkid), wkid, 4326);
+        EXPECT_NEAR(back->calculate_length_2D(), 120, 1e-3) << wkid << ' ' << x;
+    }
+    for (const double x : {20037508.342789244, -20037508.3428})
+        EXPECT_GT(project(line({{x, 0}, {x, 1e6}}), 3857, 4326)->calculate_length_2D(), 8.9) << x;
+}
+
+TEST(Projecting, a_box_around_the_globe_keeps_its_area_where_parallels_bend) {
+    for (const int wkid : {3413, 5070}) {
+        for (const Envelope_2D box : {Envelope_2D{-180, 60, 180, 90}, {-180, 20, 180, 60}}) {
+            EXPECT_NEAR(project(boxes({box}, {}, 400), 4326, wkid)->calculate_area_2D() /
+                            project(boxes({box}, {}, 1), 4326, wkid)->calculate_area_2D(),
+                        1, 1e-3)
+                << wkid << ' ' << box.ymin;
+        }
+    }
+}
+
+// The tower in Amersfoort, as the Dutch cadastre gives it in both systems.
+TEST(Projecting, the_usual_datum_shift_finds_the_origin_of_the_Dutch_grid) {
+    const Pointer tower = project(std::make_shared<Point>(5.38720621, 52.15517440), 4326, 28992);
+    EXPECT_LT(Point_2D::distance(tower->get_envelope_2D().get_center(), {155'000, 463'000}), 1);
+}
+
+TEST(Projecting, points_on_the_curved_outline_of_a_map_come_back) {
+    for (double latitude = -79.9; latitude < 80; latitude += 3.3) {
+        const auto rim = project(std::make_shared<Point>(180, latitude), 4326, 54009);
+        const Point_2D back = project(rim, 54009, 4326)->get_envelope_2D().get_center();
+        EXPECT_LT(Point_2D::distance({std::abs(back.x), back.y}, {180, latitude}), 1e-7)
+            << latitude;
+        const Point_2D beyond = 1.0001 * rim->get_envelope_2D().get_center();
+        EXPECT_TRUE(project(std::make_shared<Point>(beyond), 54009, 4326)->is_empty()) << latitude;
+    }
+}
+
+TEST(Projecting, a_view_of_the_globe_shows_each_piece_once) {
+    const auto globe = Spatial_reference::create(
+        R"(PROJCS["Globe",)" + sr(4326)->get_text() +
+        R"(,PROJECTION["Orthographic"],PARAMETER["False_Easting",0],PARAMETER["False_Northing",0],
+        PARAMETER["Longitude_Of_Center",-75],PARAMETER["Latitude_Of_Center",40],UNIT["Meter",1]])");
+    const auto visible_area = [&](const Pointer& polygon) {
+        const auto& projecting = *Operator_project::local();
+        const Pointer seen = projecting.execute(polygon, globe->get_GCS_to_SR_transform(), nullptr);
+        return geodesic_area(projecting.execute(seen, globe->get_SR_to_GCS_transform(), nullptr));
+    };
+    const Pointer sector = boxes({{70, 60, 110, 90}}, {}, 0.5);
+    EXPECT_NEAR(visible_area(sector) / geodesic_area(sector), 1, 1e-3);
+    const Pointer at_the_rim = boxes({{30, 30, 70, 60}}, {}, 0.5);
+    EXPECT_NEAR(visible_area(at_the_rim) / geodesic_area(at_the_rim), 0.7, 0.25);
+}
+
+TEST(Projecting, the_whole_world_fills_each_kind_of_map) {
+    const Pointer world = std::make_shared<Envelope>(-180, -90, 180, 90);
+    for (const int wkid : {3857, 3832, 32633, 3413, 3031, 3571, 5070, 2154, 27700, 2056}) {
+        const Envelope_2D domain = sr(wkid)->get_full_world_extent();
+        const Envelope_2D box = project(world, 4326, wkid)->get_envelope_2D();
+        EXPECT_TRUE(box.equals(domain, 0.02 * domain.get_width())) << wkid << box << domain;
+    }
+    for (const int wkid : {3857, 3832}) {
+        const Pointer map = std::make_shared<Envelope>(sr(wkid)->get_full_world_extent());
+        const Envelope_2D box = project(map, wkid, 4326)->get_envelope_2D();
+        EXPECT_TRUE(box.equals({-180, -89, 180, 89}, 1e-6)) << wkid << box;
+    }
+}
+
+TEST(Projecting, a_whole_map_and_its_tiles_cover_the_globe_once) {
+    const auto star = [](double latitude) {
+        return map_of("Berghaus_Star", {{"Central_Meridian", -16},
+                                        {"Latitude_Of_Origin", latitude},
+                                        {"XY_Plane_Rotation", 0}});
+    };
+    const std::shared_ptr<Spatial_reference> maps[] = {
+        map_of("Aitoff", {{"Central_Meridian", 30}}),
+        map_of("Hammer_Aitoff", {{"Central_Meridian", -100}}),
+        map_of("Robinson", {{"Central_Meridian", 150}}),
+        map_of("Cube", {{"Central_Meridian", 0}, {"Option", 1}}),
+        map_of("Cube", {{"Central_Meridian", -100}, {"Option", 6}}),
+        map_of("Lambert_Azimuthal_Equal_Area",
+               {{"Central_Meridian", 20}, {"Latitude_Of_Origin", 90}}),
+        star(90),
+        star(0)};
+    for (const auto& map : maps) {
+        SCOPED_TRACE(map->get_text());
+        Envelope_2D all = map->get_full_world_extent();
+        all.inflate(1e5, 2e5);
+        for (const int count : {1, 2, 5}) {
+            const Point_2D size{all.get_width() / count, all.get_height() / count};
+            double area = 0;
+            for (int i = 0; i < count * count; ++i) {
+                const Point_2D low{all.xmin + i % count * size.x, all.ymin + i / count * size.y};
+                const Pointer tile = boxes({Envelope_2D::from_corners(low, low + size)}, {}, 1e5);
+                area += project(tile, map, sr(4326))->calculate_area_2D();
+            }
+            EXPECT_NEAR(area / (360 * 180), 1, 0.005) << count;
+        }
+        // With another datum and central meridian on the far side.
+        for (const int wkid : {4230, 3832}) {
+            const Pointer world = project(boxes({all}, {}, 1e9), map, sr(wkid));
+            const Envelope_2D target = sr(wkid)->get_pannable_extent();
+            EXPECT_NEAR(world->calculate_area_2D() / target.get_width() / target.get_height(), 1,
+                        0.005)
+                << wkid;
+        }
+    }
+}
+
+TEST(Projecting, a_polygon_cut_to_the_map_keeps_its_heights) {
+    const auto map = map_of("Hammer_Aitoff", {{"Central_Meridian", 30}});
+    const auto wedge = std::make_shared<Polygon>();
+    wedge->start_path(Point_3D{0, 0, 7});
+    wedge->line_to(Point_3D{3e7, 1e7, 7});
+    wedge->line_to(Point_3D{3e7, -1e7, 7});
+    const auto vertices = paths_of(project(wedge, map, sr(4326))).get_coordinates_3D();
+    const auto tip =
+        std::ranges::find_if(vertices, [](Point_3D p) { return std::hypot(p.x - 30, p.y) < 1e-9; });
+    ASSERT_NE(tip, vertices.end());
+    EXPECT_EQ(tip->z, 7);
+}
+
+TEST(Projecting, outer_rings_stay_clockwise_on_a_mirrored_map) {
+    const Pointer bohemia = boxes({{13, 49, 16, 51}}, {{14, 49.5, 15, 50}}, 0.1);
+    for (const int wkid : {2065, 5514}) { // southing and westing; easting and northing
+        const Pointer there = project(bohemia, 4326, wkid);
+        EXPECT_NEAR(there->calculate_area_2D() / geodesic_area(bohemia), 1, 1e-3) << wkid;
+        EXPECT_NEAR(project(there, wkid, 4326)->calculate_area_2D(), 5.5, 1e-6) << wkid;
+    }
+}
+
+TEST(Projecting, endless_envelopes_end_with_the_world) {
+    for (const double far : {positive_infinity, std::numeric_limits<double>::max(), 1e30}) {
+        SCOPED_TRACE(far);
+        const auto image = [](Envelope_2D box, int input, int output) {
+            return project(std::make_shared<Envelope>(box), input, output)->get_envelope_2D();
+        };
+        const Envelope_2D plane{-far, -far, far, far};
+        EXPECT_TRUE(image(plane, 4326, 3857).equals(sr(3857)->get_pannable_extent(), 2));
+        EXPECT_TRUE(image(plane, 3857, 4326).equals({-180, -89, 180, 89}, 1e-6));
+        EXPECT_TRUE(image({0, 0, far, far}, 3857, 4326).equals({0, 0, 180, 89}, 1e-6));
+        EXPECT_NEAR(image({10, 0, 20, far}, 4326, 3857).xmax, 2226389.8, 0.1);
+        EXPECT_TRUE(image(plane, 32633, 4326).contains(Envelope_2D{0, -80, 30, 80}));
+        EXPECT_TRUE(image({far, far, far, far}, 4326, 3857).is_empty());
+    }
+}
+
+// References, transformations, horizons and the shape's own caches all come into being meanwhile.
+TEST(Projecting, eight_threads_agree) {
+    const Pointer shape = boxes({{-30, 20, 60, 88}}, {{10, 45, 12, 47}}, 2);
+    constexpr int systems[] = {25832, 31467, 3035, 23030, 3575, 2056, 28992, 3034, 4230, 3395};
+    std::array<std::vector<double>, 8> results;
+    std::latch start(results.size());
+    const auto work = [&](std::vector<double>& result) {
+        start.arrive_and_wait();
+        for (const int wkid : systems) {
+            const auto reference = sr(wkid);
+            const auto by_text = Spatial_reference::create(reference->get_text());
+            const Pointer there = project(shape, sr(4326), reference);
+            result.push_back(project(there, by_text, sr(4326))->calculate_area_2D());
+            result.push_back(project(there, reference, reference->get_GCS())->calculate_area_2D());
+            result.push_back(reference->get_full_world_extent().get_width());
+        }
+    };
+    {
+        std::vector<std::jthread> threads;
+        for (std::vector<double>& result : results)
+            threads.emplace_back(work, std::ref(result));
+    }
+    EXPECT_GT(std::ranges::min(results[0]), 0);
+    for (const std::vector<double>& result : results)
+        EXPECT_EQ(result, results[0]);
+}
+
+TEST(Projecting, points_keep_their_attributes_and_order_unless_they_are_out_of_sight) {
+    const Points input = {{178, 10}, {0, 10}, {quiet_nan, 0}, {-179, 50}};
+    Points expected;
+    for (const Point_2D point : {input[0], input[3]}) {
+        int zone;
+        bool north;
+        Point_2D& xy = expected.emplace_back();
+        GeographicLib::UTMUPS::Forward(point.y, point.x, zone, north, xy.x, xy.y, 60);
+    }
+    const auto way = between(4326, 32660);
+    const auto near = [](Point_2D a, Point_2D b) { return Point_2D::distance(a, b) < 1e-3; };
+
+    Points paired(4);
+    EXPECT_EQ(Projection_utils::transform_points_in_place(way, input.data(), 4, paired.data()), 2u);
+    EXPECT_TRUE(near(paired[0], expected[0]) && paired[1].is_NAN() && paired[2].is_NAN() &&
+                near(paired[3], expected[1]));
+
+    Point_3D spatial[] = {{178, 10, 1}, {0, 10, 2}, {-179, 50, 3}};
+    const auto multipoint = std::make_shared<Multi_point>();
+    multipoint->add_points(spatial, 3);
+    const auto result = std::dynamic_pointer_cast<Multi_point>(project(multipoint, 4326, 32660));
+    ASSERT_EQ(Operator_project::local()->transform(way, spatial, 3, spatial), 2u);
+    EXPECT_TRUE(near({spatial[1].x, spatial[1].y}, expected[1]));
+    EXPECT_EQ(spatial[1].z, 3);
+    EXPECT_EQ(result->get_coordinates_3D(), std::vector(spatial, spatial + 2));
+    EXPECT_TRUE(project(std::make_shared<Point>(0, 10), 4326, 32660)->is_empty());
+
+    Points back = {{1e9, 0}, expected[1]};
+    std::size_t indices[2];
+    ASSERT_EQ(Projector(way->get_inverse(), nullptr)
+                  .project_array_2D(back.data(), 2, back.data(), indices),
+              1u);
+    EXPECT_EQ(indices[0], 1u);
+    EXPECT_LT(Point_2D::distance(back[0], input[3]), 1e-8);
+}
+
+TEST(Projecting, without_clipping_a_wrapped_map_folds_back_into_the_world) {
+    const double width = sr(3857)->get_pannable_extent().get_width();
+    const Pointer beyond = line({{width * 0.75, 0}, {width, 0}});
+    EXPECT_TRUE(project(beyond, 3857, 4326)->is_empty());
+
+    const Projection_transformation::Extended_params params{.clip_input_to_horizon = false};
+    const auto way = Projection_transformation::create_ex(sr(3857), sr(4326), nullptr, &params);
+    EXPECT_TRUE(Operator_project::local()
+                    ->execute(beyond, way, nullptr)
+                    ->equals(*line({{-90, 0}, {0, 0}}), 1e-9));
+}
+
+TEST(Projecting, thin_shapes) {
+    const Envelope_2D parallel =
+        project(std::make_shared<Envelope>(10, 50, 20, 50), 4326, 32633)->get_envelope_2D();
+    EXPECT_GT(parallel.get_height(), 10'000); // the parallel sags
+    const Envelope_2D spot =
+        project(std::make_shared<Envelope>(15, 0, 15, 0), 4326, 32633)->get_envelope_2D();
+    EXPECT_TRUE(spot.equals({500000, 0, 500000, 0}, 1e-6));
+
+    const Pointer strip = project(boxes({{0, 5e6, 1e6, 5e6 + 0.01}}, {}, 1e9), 32633, 4326);
+    EXPECT_NEAR(paths_of(strip).get_point_count(), 2002, 4);
+    EXPECT_TRUE(project(boxes({{0, 5e6, 1e6, 5e6 + 0.003}}, {}, 1e9), 32633, 4326)->is_empty());
+}
+
+TEST(Projecting, curves_keep_their_shape) {
+    const auto circle = std::make_shared<Polygon>();
+    for (const double side : {1, -1}) {
+        const Point_2D center{5e5, 5e6}, east{1000 * side, 0}, north{0, 1000 * side};
+        const Elliptic_arc half(center - east, center + east, center + north);
+        circle->add_segment(half, side > 0);
+    }
+    const double area = std::abs(geodesic_area(project(circle, 32633, 4326)));
+    EXPECT_NEAR(area * 0.9996 * 0.9996 / (std::numbers::pi * 1e6), 1, 1e-5);
+}
+
+TEST(Projecting, local_systems_only_scale) {
+    const auto feet = Spatial_reference::create_local(Unit::create(9002));
+    const auto& projecting = *Operator_project::local();
+    const Pointer point = std::make_shared<Point>(10, 20, 30);
+    const auto to_metres =
+        Projection_transformation::create(feet, Spatial_reference::create_local());
+    const auto cursor =
+        projecting.execute(std::make_shared<Simple_geometry_cursor>(point), to_metres, nullptr);
+    EXPECT_TRUE(cursor->next()->equals(Point(3.048, 6.096, 30), 1e-12));
+    EXPECT_FALSE(cursor->next());
+
+    EXPECT_EQ(projecting.execute(point, Projection_transformation::create(feet, sr(2222)), nullptr),
+              point);
+    EXPECT_THROW(
+        projecting.execute(point, Projection_transformation::create(feet, sr(4326)), nullptr),
+        Invalid_argument_exception);
+}
+
+TEST(Projecting, convergence_is_that_of_GeographicLib) {
+    int zone;
+    bool north;
+    Point_2D xy;
+    double degrees, scale;
+    GeographicLib::UTMUPS::Forward(60, 17.5, zone, north, xy.x, xy.y, degrees, scale);
+    EXPECT_NEAR(sr(32633)->convergence_angle(xy), -degrees * std::numbers::pi / 180, 1e-6);
+    EXPECT_TRUE(std::isnan(sr(32633)->convergence_angle({1e9, 0})));
+    EXPECT_EQ(sr(3995)->convergence_angle({0, 0}), 0); // the pole
+    EXPECT_NEAR(sr(3995)->convergence_angle({0.5, 0}), -std::numbers::pi / 2, 1e-6);
+}
+
+TEST(Projecting, vertices_go_one_for_one_only_inside_a_pannable_world) {
+    const auto unproject = [](int wkid, const Points& points) {
+        Polyline result;
+        Projection_utils::project_multi_path_vertices_PCS_to_GCS(
+            sr(wkid)->get_SR_to_GCS_transform(), paths_of(line(points)), result, nullptr);
+        return result.get_point_count();
+    };
+    EXPECT_EQ(unproject(3857, {{0, 0}, {1e7, 1e6}}), 2);
+    EXPECT_EQ(unproject(3857, {{0, 0}, {3e7, 1e6}}), 0);
+    EXPECT_EQ(unproject(3832, {{0, 0}, {1e7, 1e6}}), 0); // across the antimeridian
+    EXPECT_EQ(unproject(32633, {{0, 0}, {1e5, 1e6}}), 0);
+}
+
+TEST(Folding, keeps_lengths_and_ends_for_any_span) {
+    const auto fold = [](const Pointer& geometry) {
+        return Operator_project::local()->fold_into_360_range(geometry, sr(4326));
+    };
+    for (const double end : {190.0, 700.0, 3777.0, 123456.0}) {
+        const Pointer original = line({{170, 0}, {end, 50}});
+        const Pointer folded = fold(original);
+        EXPECT_NEAR(folded->calculate_length_2D(), original->calculate_length_2D(), 1e-6);
+        EXPECT_TRUE(sr(4326)->get_pannable_extent().contains(folded->get_envelope_2D()));
+    }
+    EXPECT_DOUBLE_EQ(fold(std::make_shared<Envelope>(-1000, 80, 2000, 95))->calculate_area_2D(),
+                     3600);
+    EXPECT_TRUE(fold(std::make_shared<Point>(180, 5))->equals(Point(-180, 5)));
+
+    const Pointer beyond = line({{200, 0}, {210, 0}});
+    EXPECT_TRUE(fold(beyond)->equals(*line({{-160, 0}, {-150, 0}})));
+    EXPECT_EQ(beyond->get_envelope_2D().xmin, 200);
+
+    const Pointer far = line({{1e20, 0}, {2e20, 1}});
+    EXPECT_TRUE(fold(far)->is_empty());
+    EXPECT_TRUE(project(far, 4326, 3857)->is_empty());
+    EXPECT_TRUE(Operator_project::local()
+                    ->fold_into_360_range_geodetic(far, sr(4326), Geodetic_curve::geodesic)
+                    ->is_empty());
+}
+
+TEST(Folding, geodetic_cuts_lie_on_the_curve) {
+    const auto detour = [](Geodetic_curve::Type curve, Point_2D from, Point_2D via, Point_2D to) {
+        const auto distance = [&](Point_2D a, Point_2D b) {
+            double metres, azimuth;
+            if (curve == Geodetic_curve::geodesic)
+                GeographicLib::Geodesic::WGS84().Inverse(a.y, a.x, b.y, b.x, metres);
+            else
+                GeographicLib::Rhumb::WGS84().Inverse(a.y, a.x, b.y, b.x, metres, azimuth);
+            return metres;
+        };
+        return std::abs(distance(from, via) + distance(via, to) - distance(from, to));
+    };
+    const Point_2D from{150, -20}, to{215, 60};
+    for (const int wkid : {4326, 3395}) {
+        Points ends = {from, to};
+        if (wkid != 4326) {
+            Projection_utils::PE_geog_to_proj(*sr(wkid), ends.data(), 2);
+            ends[1].x += sr(wkid)->get_pannable_extent().get_width();
+        }
+        const auto in_degrees = [&](Point_2D point) {
+            if (wkid != 4326)
+                Projection_utils::PE_proj_to_geog_center(*sr(wkid), 0, &point, 1);
+            return point;
+        };
+        for (const auto curve : {Geodetic_curve::geodesic, Geodetic_curve::loxodrome}) {
+            const Pointer folded = Operator_project::local()->fold_into_360_range_geodetic(
+                line(ends), sr(wkid), curve);
+            ASSERT_EQ(paths_of(folded).get_point_count(), 4);
+            EXPECT_LT(detour(curve, from, in_degrees(paths_of(folded).get_xy(1)), to), 1e-4);
+
+            const auto split = Projection_utils::insert_geodetic_points(
+                std::static_pointer_cast<Multi_path>(line(ends)), sr(wkid), curve, false, 0);
+            ASSERT_EQ(split->get_point_count(), 3);
+            EXPECT_LT(detour(curve, from, in_degrees(split->get_xy(1)), to), 1e-4);
+        }
+    }
+}
+
+TEST(Folding, normalizing_joins_paths_up_again) {
+    const auto normalize = [](const Pointer& geometry, double center) {
+        return Operator_project::local()->normalize_geometry(geometry, sr(4326), center);
+    };
+    const Pointer torn = line({{170, 0}, {-170, 1}});
+    EXPECT_TRUE(normalize(torn, quiet_nan)->equals(*line({{170, 0}, {190, 1}})));
+    EXPECT_TRUE(normalize(torn, -500)->equals(*line({{-550, 0}, {-530, 1}})));
+    EXPECT_TRUE(normalize(std::make_shared<Point>(350, 0), 0)->equals(Point(-10, 0)));
+    EXPECT_EQ(InverseNormalizeX(-170, -900, -880, {-180, 180}), -890);
+}
+
+} // namespace Vorl_runtimecore::Geometry::Reference_tests

@@ -1,0 +1,75 @@
+#include "runtime_qml/module/module_setup.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/geometry/geometry_types.h"
+#include "runtime_qml/images/qml_image_provider.h"
+#include "runtime_qml/layers/layer_types.h"
+#include "runtime_qml/map/map_types.h"
+#include "runtime_qml/module/qml_kartix_runtime.h"
+#include "runtime_qml/services/service_types.h"
+#include "utility_qt/plugin_utility.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+QPointer<QmlKartixRuntime> runtimeSingleton;
+
+void registerCoreTypes(const char* uri) {
+    using namespace PluginUtility;
+    registerUncreatableType<QmlObject>(uri, "RuntimeObject");
+    qmlRegisterUncreatableMetaObject(QmlEnums::staticMetaObject, uri, 1, 0, "Enums",
+                                     "The Kartix type Enums is not creatable");
+    // Of two registrations of one name, QML finds the later.
+    registerUncreatableType<QmlKartixRuntime>(uri, "KartixRuntime");
+    qmlRegisterSingletonType<QmlKartixRuntime>(uri, 1, 0, "KartixRuntime",
+                                               QmlUtils::kartixRuntimeProvider);
+    registerUncreatableType<QmlIdentityManager>(uri, "IdentityManager");
+    registerUncreatableType<QmlError>(uri, "RuntimeError");
+    registerType<QmlUserCredentials>(uri, "UserCredentials");
+    registerType<QmlOAuthClientInfo>(uri, "OAuthClientInfo");
+}
+
+} // namespace
+
+void QmlUtils::registerTypes(const char* uri) {
+    qCDebug(QML_CORE) << Q_FUNC_INFO << uri;
+    registerCoreTypes(uri);
+    registerGeometryTypes(uri);
+    registerMapTypes(uri);
+    registerLayerTypes(uri);
+    registerServiceTypes(uri);
+    QmlEnums::registerMetaTypes();
+}
+
+void QmlUtils::initializeRuntimeLogging() {
+    if (runtimeSingleton) // or it would claim that logging is on, and ignore being switched on
+                          // again
+        runtimeSingleton->setloggingEnabled(false);
+    QmlDebug::setAllEnabled(false);
+    QmlDebug::loadFilterRules();
+}
+
+void QmlUtils::initializeImageProvider(QQmlEngine* engine) {
+    qCDebug(QML_CORE) << Q_FUNC_INFO;
+    auto* provider = new QmlImageProvider;
+    engine->addImageProvider(QmlImageProvider::providerId, provider);
+    if (QmlImageProvider::global()) {
+        qCCritical(QML_CORE) << Q_FUNC_INFO << "Global image provider already regsitered"
+                             << qApp->property(QmlImageProvider::providerId);
+        return;
+    }
+    qCDebug(QML_CORE) << Q_FUNC_INFO << "Setting global image provider"
+                      << QVariant::fromValue<void*>(provider);
+    provider->makeGlobal();
+}
+
+QObject* QmlUtils::kartixRuntimeProvider(QQmlEngine*, QJSEngine*) {
+    qCDebug(QML_CORE) << Q_FUNC_INFO << runtimeSingleton.data();
+    if (!runtimeSingleton) {
+        runtimeSingleton = new QmlKartixRuntime(qApp);
+        // Or each engine deletes it.
+        QQmlEngine::setObjectOwnership(runtimeSingleton, QQmlEngine::CppOwnership);
+    }
+    return runtimeSingleton;
+}

@@ -1,0 +1,218 @@
+#include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
+
+#include "core/map_renderer/view/support.h"
+#include "runtime_qt/core/service_error.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
+#include "runtime_qt/map/core_callbacks.h"
+#include "runtime_qt/map/map.h"
+
+#include <QtConcurrentRun>
+
+#include <numbers>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+using Image_layer = Core_map::Service_image_layer;
+
+constexpr char s_WKT_WGS1984[] =
+    R"({"wkt":"PROJCS[\"WGS_1984_Plate_Carree\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",)"
+    R"(SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],PRIMEM[\"Greenwich\",0.0],)"
+    R"(UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Plate_Carree\"],)"
+    R"(PARAMETER[\"False_Easting\",0.0],PARAMETER[\"False_Northing\",0.0],)"
+    R"(PARAMETER[\"Central_Meridian\",#CMTOKEN#],UNIT[\"Degrees\",111319.491]]"})";
+
+constexpr char s_WKT_WGS1984_WM[] =
+    R"({"wkt":"PROJCS[\"WGS_1984_Web_Mercator_Auxiliary_Sphere\",GEOGCS[\"GCS_WGS_1984\",)"
+    R"(DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],)"
+    R"(PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],)"
+    R"(PROJECTION[\"Mercator_Auxiliary_Sphere\"],PARAMETER[\"False_Easting\",0.0],)"
+    R"(PARAMETER[\"False_Northing\",0.0],PARAMETER[\"Central_Meridian\",#CMTOKEN#],)"
+    R"(PARAMETER[\"Standard_Parallel_1\",0.0],PARAMETER[\"Auxiliary_Sphere_Type\",0.0],)"
+    R"(UNIT[\"Meter\",1.0]]"})";
+
+bool can_be_recentred(const SpatialReference& reference) {
+    return reference.isWGS84() || reference.isAnyWebMercator();
+}
+
+// Six digits, or as many more as it takes.
+QString number_within(double value, double tolerance) {
+    int digits = 6;
+    while (digits < 17 &&
+           std::abs(QString::number(value, 'g', digits).toDouble() - value) > tolerance)
+        ++digits;
+    return QString::number(value, 'g', digits);
+}
+
+} // namespace
+
+Dynamic_layer_impl::Dynamic_layer_impl(const QString& url, UserCredentials* credentials) {
+    Dynamic_layer_impl::create_native_layer();
+    set_url(url);
+    if (credentials)
+        set_credentials(credentials);
+}
+
+void Dynamic_layer_impl::create_native_layer() {
+    const auto callback = std::make_shared<Callback_image_request>();
+    connect(callback.get(), &Callback_image_request::process_request_image, this,
+            &Dynamic_layer_impl::request_image_, Qt::QueuedConnection);
+    set_core_layer(Image_layer::create(make_status_callback(), callback));
+    apply_adjustments_();
+    Layer_impl::create_native_layer();
+}
+
+Connect_message Dynamic_layer_impl::description_request() const {
+    return {layer_id(), QUrl(url()), shared_credentials()};
+}
+
+void Dynamic_layer_impl::internal_init() {
+    if (!begin_initialization())
+        return;
+    init_dispatcher_thread();
+    emit signal_connect_message(description_request());
+}
+
+bool Dynamic_layer_impl::check_for_service_error(const QByteArray& reply) {
+    ServiceError error;
+    if (reply.trimmed().startsWith('{'))
+        error.fromJson(QString::fromUtf8(reply));
+    if (error.isEmpty())
+        return true;
+    fail_initialization(error.message());
+    return false;
+}
+
+bool Dynamic_layer_impl::check_placement(const SpatialReference& reference,
+                                         const Envelope& full_extent) {
+    if (!reference.isEmpty() && full_extent.calculateArea2D() > 0)
+        return true;
+    fail_initialization(reference.isEmpty() ? "Layer does not have a valid spatial reference."
+                                            : "Layer does not have a valid full extent.");
+    return false;
+}
+
+SpatialReference Dynamic_layer_impl::default_spatial_reference() const {
+    const SpatialReference described = service_info().spatialReference();
+    return described.isEmpty() ? Layer_impl::default_spatial_reference() : described;
+}
+
+void Dynamic_layer_impl::initialize_native_layer() {
+    if (const auto layer = core_layer_as<Image_layer>())
+        layer->set_request_intervals(1.1, 2.0);
+    initialize_core_layer(can_be_recentred(default_spatial_reference()));
+}
+
+void Dynamic_layer_impl::initialize_core_layer(bool supports_wrap_around) {
+    const auto layer = core_layer_as<Image_layer>();
+    if (!layer)
+        return;
+    const std::vector supported = {default_spatial_reference().core()};
+    layer->initialize(supported.front(), full_extent().box(), &supported,
+                      static_cast<Image_layer::Layer_supports_wrap_around>(supports_wrap_around));
+    refresh();
+}
+
+void Dynamic_layer_impl::refresh() {
+    if (const auto layer = core_layer_as<Image_layer>())
+        layer->refresh();
+}
+
+void Dynamic_layer_impl::adjust(float Adjustments::*which, float value) {
+    if (!(std::abs(value) <= 100))
+        return;
+    adjustments_.*which = value;
+    apply_adjustments_();
+}
+
+void Dynamic_layer_impl::apply_adjustments_() {
+    if (const auto layer = core_layer_as<Image_layer>()) {
+        layer->set_brightness(adjustments_.brightness);
+        layer->set_contrast(adjustments_.contrast);
+        layer->set_gamma(adjustments_.gamma);
+    }
+}
+
+void Dynamic_layer_impl::request_image_(int width, int height, double minx, double miny,
+                                        double maxx, double maxy) {
+    if (!is_ready()) // the wish of a core layer that has gone since
+        return;
+    const Envelope view(minx, miny, maxx, maxy, spatial_reference());
+    Tile_request_message request(S_tile_key{layer_id(), 0, 0, 0});
+    request.url = url();
+    request.status = Message_status::requested;
+    request.credentials = shared_credentials();
+    request.draw_extent = to_image_extent(view);
+    on_request_image(request, {width, height}, view);
+    last_requested_ = request.draw_extent;
+    emit signal_tile_request(request);
+    emit layer_progress(0);
+}
+
+void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& message) {
+    const auto layer = core_layer_as<Image_layer>();
+    if (!layer || message.draw_extent != last_requested_)
+        return;
+    if (message.status != Message_status::completed || message.data.isEmpty()) {
+        layer->give_up_image();
+        return;
+    }
+    const unsigned number = ++order_->newest;
+    futures().addFuture(QtConcurrent::run(
+        [this, layer, order = order_, number, box = message.draw_extent, bytes = message.data] {
+            const std::lock_guard lock(order->showing);
+            if (number != order->newest)
+                return;
+            layer->set_image(box.xmin, box.ymin, box.xmax, box.ymax, bytes.constData(),
+                             bytes.size(), 0);
+            QMetaObject::invokeMethod(
+                this,
+                [this, number] {
+                    if (is_ready() && number == order_->newest)
+                        emit layer_progress(100);
+                },
+                Qt::QueuedConnection);
+        }));
+}
+
+bool Dynamic_layer_impl::wraps_around() const {
+    return map() && map()->isWrapAroundEnabled() && can_be_recentred(spatial_reference());
+}
+
+Dynamic_layer_impl::Service_extent Dynamic_layer_impl::normalized_envelope(Envelope view,
+                                                                           int width) {
+    const SpatialReference reference = view.spatialReference();
+    const double half_world = Wrap_around_util::wrap_around_bounds(reference) / 2;
+    Wrap_around_util::normalize(view, -half_world, half_world, reference);
+    if (!Wrap_around_util::is_crosses_date_line(view.xMin(), view.xMax(), reference))
+        return {view, {}};
+
+    constexpr double equatorial_radius = 6378137;
+    const double degrees_per_unit =
+        reference.isWGS84() ? 1 : 180 / (std::numbers::pi * equatorial_radius);
+    const double tenth_of_a_pixel = view.width() / width / 10;
+    const QString meridian =
+        number_within(view.centerX() * degrees_per_unit, tenth_of_a_pixel * degrees_per_unit);
+    view.offset(-view.centerX(), 0);
+    return {view, QString(reference.isWGS84() ? s_WKT_WGS1984 : s_WKT_WGS1984_WM)
+                      .replace("#CMTOKEN#", meridian)};
+}
+
+QString Dynamic_layer_impl::bounding_box_text(const Envelope& envelope) {
+    // Six decimals of a degree are 11 cm: a view of a few hundred metres needs more.
+    const double side = std::min(envelope.width(), envelope.height());
+    const int decimals = side > 0 ? std::clamp(int(std::ceil(4 - std::log10(side))), 6, 15) : 6;
+    QStringList bounds;
+    for (const double bound : {envelope.xMin(), envelope.yMin(), envelope.xMax(), envelope.yMax()})
+        bounds.append(QString::number(bound, 'f', decimals));
+    return bounds.join(',');
+}
+
+void Dynamic_layer_impl::add_dpi(QHash<QString, QString>& parameters) const {
+    const float dpi = std::min(core_layer()->render_pixels_per_inch(), Core_map::pixels_per_inch());
+    if (dpi > 0)
+        parameters["dpi"] = QString::number(dpi);
+}
+
+} // namespace VorlRuntimeQt

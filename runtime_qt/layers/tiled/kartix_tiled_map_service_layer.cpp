@@ -1,0 +1,136 @@
+#include "runtime_qt/layers/tiled/kartix_tiled_map_service_layer.h"
+
+#include "runtime_qt/layers/tiled/tiled_map_service_layer_impl.h"
+
+#include <algorithm>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+// Whether the answer for a tile that cannot exist is the service's "no data" image, and not a text.
+bool is_no_data_image(const QByteArray& data) {
+    const QImage image = QImage::fromData(data);
+    if (image.isNull())
+        return std::ranges::any_of(data, [](unsigned char byte) { return byte >= 0x80; });
+    // One that is faint all over is left on the map.
+    constexpr int faint_alpha = 19;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            if (qAlpha(image.pixel(x, y)) != faint_alpha)
+                return true;
+        }
+    }
+    return false;
+}
+
+// The numbers under which a service keeps its levels, which need not start at 0. None where
+// they do not ascend.
+QList<int> level_numbers_of(const TileInfo& scheme) {
+    QList<int> numbers;
+    for (const LOD& level : scheme.lods()) {
+        if (level.level() <= (numbers.isEmpty() ? -1 : numbers.last()))
+            return {};
+        numbers.append(level.level());
+    }
+    return numbers;
+}
+
+// Initializes in two steps: it reads the description, then asks for a tile that cannot exist, to
+// learn the ETag of the service's "no data" tile.
+class Kartix_tiled_map_service_layer_impl : public Tiled_map_service_layer_impl {
+public:
+    using Tiled_map_service_layer_impl::Tiled_map_service_layer_impl;
+
+    SpatialReference default_spatial_reference() const override {
+        return is_ready() ? service_info().spatialReference() : SpatialReference();
+    }
+    double resolution() const override { return is_ready() ? Layer_impl::resolution() : 0; }
+    LayerLegendInfoCollection legend() override { return internal_layer_legend_infos(url()); }
+
+private:
+    void internal_init() override;
+    void on_receive_connect_response(const Connect_message& message) override;
+    void on_receive_tile_response(const Tile_request_message& message) override;
+    std::optional<Tile_request_message> tile_request(const Tile_address& tile) override;
+
+    Tile_request_message service_tile_request_(const Tile_address& tile) const;
+
+    QList<int> level_numbers_;
+};
+
+void Kartix_tiled_map_service_layer_impl::internal_init() {
+    if (!begin_initialization())
+        return;
+    set_legend({}); // the URL may be another
+    init_dispatcher_thread();
+    emit signal_connect_message({layer_id(), QUrl(url()), shared_credentials()});
+}
+
+void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
+    const Connect_message& message) {
+    const QPointer<QObject> alive(this);
+    if (!create_map_service_info(QString::fromUtf8(message.response))) {
+        // Whoever heard of the error may have deleted the layer, or started it again.
+        if (alive && status() == LayerStatus::Errored)
+            fail_initialization("Layer could not obtain service info.");
+        return;
+    }
+    const MapServiceInfo& service = service_info();
+    if (service.spatialReference().isEmpty())
+        return fail_initialization("Layer does not have a valid spatial reference.");
+    if (service.fullExtent().isEmpty())
+        return fail_initialization("Layer does not have a valid full extent.");
+    set_tile_info(service.tileInfo());
+    if (service.tileInfo().isEmpty())
+        return fail_initialization("Layer does not have a valid tile information.");
+
+    QList<double> resolutions;
+    for (const LOD& level : service.tileInfo().lods())
+        resolutions.append(level.resolution());
+    set_resolution_list(resolutions);
+    level_numbers_ = level_numbers_of(service.tileInfo());
+    set_initial_extent(service.initialExtent());
+    set_full_extent(service.fullExtent());
+
+    Tile_request_message probe = service_tile_request_({-1, 0, 0});
+    probe.etag_request = true;
+    emit signal_tile_request(probe);
+}
+
+void Kartix_tiled_map_service_layer_impl::on_receive_tile_response(
+    const Tile_request_message& message) {
+    if (!message.etag_request)
+        return Tiled_map_service_layer_impl::on_receive_tile_response(message);
+    const bool hide = is_hiding_no_data_tiles() && is_no_data_image(message.data);
+    set_hidden_etag(hide ? message.etag : QString());
+    complete_initialization();
+}
+
+std::optional<Tile_request_message>
+Kartix_tiled_map_service_layer_impl::tile_request(const Tile_address& tile) {
+    return service_tile_request_(
+        {level_numbers_.value(tile.level, tile.level), tile.col, tile.row});
+}
+
+Tile_request_message
+Kartix_tiled_map_service_layer_impl::service_tile_request_(const Tile_address& tile) const {
+    Tile_request_message message = make_tile_request(Tiled_layer_type::Service_tile, url(), tile);
+    message.credentials = shared_credentials();
+    return message;
+}
+
+} // namespace
+
+KartixTiledMapServiceLayer::KartixTiledMapServiceLayer(QObject* parent)
+    : KartixTiledMapServiceLayer(QString(), nullptr, parent) {}
+
+KartixTiledMapServiceLayer::KartixTiledMapServiceLayer(const QString& url, QObject* parent)
+    : KartixTiledMapServiceLayer(url, nullptr, parent) {}
+
+KartixTiledMapServiceLayer::KartixTiledMapServiceLayer(const QString& url,
+                                                       UserCredentials* credentials,
+                                                       QObject* parent)
+    : TiledMapServiceLayer(new Kartix_tiled_map_service_layer_impl(url, credentials), parent) {}
+
+} // namespace VorlRuntimeQt

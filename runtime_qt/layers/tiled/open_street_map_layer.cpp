@@ -1,0 +1,139 @@
+#include "runtime_qt/layers/tiled/open_street_map_layer.h"
+
+#include "runtime_qt/layers/tiled/tiled_map_service_layer_impl.h"
+#include "service_addresses.h"
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+constexpr double world_edge = 20037508.34278;
+constexpr int default_max_zoom = 18;
+
+// Written out as cached map services list them, so that layers of both kinds share their levels.
+constexpr struct {
+    double resolution;
+    double scale;
+} zoom_levels[] = {
+    {156543.0339279998, 591657527.591555}, {78271.5169639999, 295828763.795777},
+    {39135.7584820001, 147914381.897889},  {19567.8792409999, 73957190.948944},
+    {9783.93962049996, 36978595.474472},   {4891.96981024998, 18489297.737236},
+    {2445.98490512499, 9244648.868618},    {1222.99245256249, 4622324.434309},
+    {611.49622628138, 2311162.217155},     {305.748113140558, 1155581.108577},
+    {152.874056570411, 577790.554289},     {76.4370282850732, 288895.277144},
+    {38.2185141425366, 144447.638572},     {19.1092570712683, 72223.819286},
+    {9.55462853563415, 36111.909643},      {4.77731426794937, 18055.954822},
+    {2.38865713397468, 9027.977411},       {1.19432856685505, 4513.988705},
+    {0.597164283559817, 2256.994353},      {0.298582141647617, 1128.497176},
+    {0.149291070823808, 564.248588},       {0.074645535411904, 282.124294},
+    {0.037322767705952, 141.062147},       {0.018661383985268, 70.531074},
+};
+
+int zoom_level_or(int fallback, int zoom) {
+    return zoom >= 0 && zoom < std::ssize(zoom_levels) ? zoom : fallback;
+}
+
+Envelope mercator_world() {
+    return {-world_edge, -world_edge, world_edge, world_edge, SpatialReference(102100)};
+}
+
+} // namespace
+
+class Open_street_map_layer_impl : public Tiled_map_service_layer_impl {
+public:
+    Open_street_map_layer_impl() {
+        set_layer_type(LayerType::OpenStreetMap);
+        set_full_extent(mercator_world());
+    }
+
+    SpatialReference default_spatial_reference() const override {
+        return mercator_world().spatialReference();
+    }
+
+    void initialize_native_layer() override {
+        init_dispatcher_thread();
+        Tiled_map_service_layer_impl::initialize_native_layer();
+    }
+
+    QStringList servers;
+    int min_zoom = 0; // that of the core layer's level 0
+    int max_zoom = default_max_zoom;
+    QString attribution;
+
+private:
+    Core_map::Tile_grid tile_grid() const override {
+        QList<LOD> levels;
+        for (int zoom = min_zoom; zoom <= max_zoom; ++zoom)
+            levels.append({zoom, zoom_levels[zoom].resolution, zoom_levels[zoom].scale});
+        TileInfo scheme;
+        scheme.setLODs(levels);
+        scheme.setOrigin({-world_edge, world_edge});
+        scheme.setRows(256);
+        scheme.setCols(256);
+        scheme.setDpi(96);
+        return make_tile_grid(scheme, mercator_world(), default_spatial_reference());
+    }
+
+    std::optional<Tile_request_message> tile_request(const Tile_address& tile) override {
+        if (servers.isEmpty()) {
+            on_set_tile(tile.level, tile.col, tile.row, {});
+            return {};
+        }
+        next_server_ %= servers.size();
+        const QString path =
+            QString::asprintf("/%d/%d/%d.png", min_zoom + tile.level, tile.col, tile.row);
+        return make_tile_request(Tiled_layer_type::Url_tile, servers[next_server_++] + path, tile);
+    }
+
+    int next_server_ = 0;
+};
+
+OpenStreetMapLayer::OpenStreetMapLayer(QObject* parent)
+    : OpenStreetMapLayer(
+          QString(ServiceAddresses::open_street_map_servers).split(' ', Qt::SkipEmptyParts), 0,
+          default_max_zoom, "© OpenStreetMap contributors", parent) {}
+
+OpenStreetMapLayer::OpenStreetMapLayer(const QStringList& tileServerUrls, int minZoomLevel,
+                                       int maxZoomLevel, const QString& attributionText,
+                                       QObject* parent)
+    : TiledMapServiceLayer(new Open_street_map_layer_impl, parent) {
+    setTileServerUrls(tileServerUrls, minZoomLevel, maxZoomLevel, attributionText);
+}
+
+Open_street_map_layer_impl* OpenStreetMapLayer::impl() const {
+    return static_cast<Open_street_map_layer_impl*>(getImpl());
+}
+
+void OpenStreetMapLayer::setTileServerUrls(const QStringList& urls, int minZoomLevel,
+                                           int maxZoomLevel, const QString& attributionText) {
+    if (status() == LayerStatus::Initializing || status() == LayerStatus::Initialized)
+        return;
+    const int first = zoom_level_or(0, minZoomLevel);
+    const int last = zoom_level_or(default_max_zoom, maxZoomLevel);
+    impl()->servers = urls;
+    impl()->min_zoom = std::min(first, last);
+    impl()->max_zoom = std::max(first, last);
+    impl()->attribution = attributionText;
+}
+
+QStringList OpenStreetMapLayer::tileServerUrls() const {
+    return impl()->servers;
+}
+
+int OpenStreetMapLayer::minZoomLevel() const {
+    return impl()->min_zoom;
+}
+
+int OpenStreetMapLayer::maxZoomLevel() const {
+    return impl()->max_zoom;
+}
+
+QString OpenStreetMapLayer::attributionText() const {
+    return impl()->attribution;
+}
+
+void OpenStreetMapLayer::setKey(const QString& key) {
+    impl()->servers.replaceInStrings("{KEY}", key);
+}
+
+} // namespace VorlRuntimeQt

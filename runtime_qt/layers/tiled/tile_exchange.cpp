@@ -1,0 +1,104 @@
+#include "runtime_qt/layers/tiled/tile_exchange.h"
+
+#include "runtime_qt/map/core_callbacks.h"
+
+#include <QPointer>
+#include <QThreadPool>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+// Not the global pool, whose threads may all be waiting for slow services.
+QThreadPool& tile_decoders() {
+    static QThreadPool pool;
+    return pool;
+}
+
+} // namespace
+
+Tile_exchange::Tile_exchange(
+    std::shared_ptr<Core_layer::Spatial_reference_status_callback> callback) {
+    // Queued from this thread too: the core calls in the midst of a pulse, and a cancellation must
+    // not overtake its request.
+    const auto host = std::make_shared<Tile_request_callback>();
+    connect(host.get(), &Tile_request_callback::process_request_tile, this,
+            &Tile_exchange::on_request_, Qt::QueuedConnection);
+    connect(host.get(), &Tile_request_callback::process_cancel_request, this,
+            &Tile_exchange::on_cancel_, Qt::QueuedConnection);
+    connect(notifier_.get(), &Hand_over_notifier::handed_over, this, &Tile_exchange::count_ended_,
+            Qt::QueuedConnection);
+    core_ = Core_layer::create(std::move(callback), host);
+}
+
+Tile_exchange::~Tile_exchange() {
+    if (client_)
+        client_->close();
+}
+
+void Tile_exchange::on_request_(int level, int col, int row) {
+    const Tile_address tile{level, col, row};
+    ++requested_count_;
+    if (++open_requests_[tile] == 1)
+        emit requested(tile);
+}
+
+void Tile_exchange::on_cancel_(int level, int col, int row) {
+    const Tile_address tile{level, col, row};
+    const auto open = open_requests_.find(tile);
+    if (open == open_requests_.end())
+        return; // its answer is being decoded
+    const QPointer<Tile_exchange> alive(this);
+    if (--open->second == 0) {
+        open_requests_.erase(open);
+        downloads_.erase(tile);
+        emit cancelled(tile);
+    }
+    if (alive)
+        count_ended_(1);
+}
+
+void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image) {
+    hand_over_(tile, image, image.size());
+}
+
+void Tile_exchange::deliver_blank(const Tile_address& tile) {
+    hand_over_(tile, {}, -1);
+}
+
+void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
+    if (!open_requests_.contains(tile))
+        return;
+    if (!client_)
+        client_ = std::make_unique<Http_client>();
+    downloads_[tile] = std::make_unique<Http_transfer>(
+        *client_, Http_request(url, nullptr), [this, tile](const Http_result& result) {
+            const bool succeeded = result.complete && result.error == QNetworkReply::NoError;
+            deliver(Tile_address(tile), succeeded ? result.body : QByteArray());
+        });
+}
+
+void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image, int byte_count) {
+    const auto open = open_requests_.extract(tile);
+    if (!open)
+        return;
+    tile_decoders().start([layer = std::weak_ptr(core_), notifier = notifier_, tile, image,
+                           byte_count, request_count = open.mapped()] {
+        if (const auto core = layer.lock()) {
+            for (int request = 0; request < request_count; ++request)
+                core->set_tile(tile.level, tile.col, tile.row, image.constData(), byte_count);
+        }
+        emit notifier->handed_over(request_count);
+    });
+    downloads_.erase(tile);
+}
+
+void Tile_exchange::count_ended_(int request_count) {
+    ended_count_ += request_count;
+    const int percent = static_cast<int>(ended_count_ * 100 / requested_count_);
+    if (ended_count_ == requested_count_)
+        ended_count_ = requested_count_ = 0;
+    emit progress(percent);
+}
+
+} // namespace VorlRuntimeQt

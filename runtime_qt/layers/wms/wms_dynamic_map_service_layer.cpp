@@ -1,0 +1,247 @@
+#include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
+
+#include "runtime_qt/geometry/wrap_around_util.h"
+#include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
+#include "runtime_qt/layers/wms/wms_capabilities.h"
+#include "runtime_qt/network/transport/urls.h"
+
+namespace VorlRuntimeQt {
+
+class Wms_dynamic_map_service_layer_impl final : public Dynamic_layer_impl {
+public:
+    struct Settings {
+        SpatialReference reference;
+        bool check_supported_SRs;
+        QStringList requested_layers;
+        QString image_format = "image/png";
+        bool transparent = true;
+    };
+
+    Wms_dynamic_map_service_layer_impl(const QString& url, UserCredentials* credentials,
+                                       Settings settings)
+        : Dynamic_layer_impl(url, credentials), settings_(std::move(settings)) {
+        set_layer_type(LayerType::WmsDynamicMapService);
+        set_default_spatial_reference(settings_.reference);
+    }
+
+    Settings& settings() { return settings_; }
+    const Wms_capabilities& capabilities() const { return capabilities_; }
+    WmsLayerInfo* root() const { return infos_.empty() ? nullptr : infos_.front().get(); }
+
+    QStringList SR_names() const {
+        return capabilities_.root_layer ? capabilities_.root_layer->SR_names : QStringList();
+    }
+
+    QStringList visible_layers() const {
+        if (infos_.empty())
+            return settings_.requested_layers;
+        QStringList names;
+        for (const auto& info : infos_) {
+            if (info->isVisible() && !info->name().isEmpty())
+                names.append(info->name());
+        }
+        return names;
+    }
+
+    LayerLegendInfoCollection legend() override {
+        QVariantList entries;
+        for (const WmsLayerInfo* info :
+             root() ? QList{root()} + root()->subLayers() : QList<WmsLayerInfo*>()) {
+            QVariantList items;
+            if (!info->legendURL().isEmpty())
+                items.append(QVariantMap{{"url", info->legendURL()}, {"contentType", "image/png"}});
+            entries.append(QVariantMap{{"layerId", info->layerId()},
+                                       {"layerName", info->name()},
+                                       {"layerType", "WMS Layer"},
+                                       {"minScale", min_scale()},
+                                       {"maxScale", max_scale()},
+                                       {"legend", items}});
+        }
+        LayerLegendInfoCollection collection;
+        collection.fromVariantMap({{"layers", entries}}, {});
+        return collection;
+    }
+
+    void initialize_native_layer() override {
+        initialize_min_max_scales(NAN, NAN);
+        initialize_core_layer(false);
+    }
+
+private:
+    Connect_message description_request() const override {
+        Connect_message message = Dynamic_layer_impl::description_request();
+        message.wants_json = false;
+        AddUrlQueryItem(message.url, "VERSION", Wms_extent::version_1_3_0);
+        AddUrlQueryItem(message.url, "SERVICE", "WMS");
+        AddUrlQueryItem(message.url, "REQUEST", "GetCapabilities");
+        return message;
+    }
+
+    void on_receive_connect_response(const Connect_message& message) override {
+        capabilities_ = {};
+        if (!check_for_service_error(message.response))
+            return;
+        capabilities_ = Wms_capabilities::parse_xml(message.response);
+        if (!capabilities_.root_layer) {
+            fail_initialization("Layer could not obtain service info.");
+            return;
+        }
+        const Wms_layer_info_internal& root = *capabilities_.root_layer;
+        SpatialReference reference = settings_.reference;
+        Envelope extent;
+        if (reference.isEmpty()) {
+            const Wms_extent best = capabilities_.full_extent_of(root, true);
+            own_SR_name_ = best.SR_name;
+            extent = best.in_map_order(capabilities_.version);
+            reference = extent.spatialReference();
+        } else {
+            own_SR_name_ = Wms_extent::best_SR_name(reference, root.SR_names);
+            extent = capabilities_.extent(root, own_SR_name_, reference);
+        }
+        if (!check_placement(reference, extent))
+            return;
+        set_default_spatial_reference(reference);
+        set_full_extent(extent);
+        set_initial_extent(extent);
+
+        if (!infos_.empty() && url() == described_url_) // back on a map: what was hidden stays so
+            shown_before_ = visible_layers();
+        else
+            shown_before_.reset();
+        described_url_ = url();
+        infos_.clear();
+        fetch_layer_infos_(root);
+        complete_initialization();
+    }
+
+    WmsLayerInfo* fetch_layer_infos_(const Wms_layer_info_internal& record) {
+        const std::size_t id = infos_.size();
+        infos_.emplace_back();
+        WmsLayerInfo::Details details{
+            record.title,
+            record.legend_URL,
+            capabilities_.full_extent_of(record, false).in_map_order(capabilities_.version),
+            {}};
+        for (const Wms_layer_info_internal& sub_layer : record.sub_layers)
+            details.subLayers.append(fetch_layer_infos_(sub_layer));
+        const QStringList& requested = settings_.requested_layers;
+        const bool visible = shown_before_ ? shown_before_->contains(record.name)
+                                           : requested.isEmpty() || requested.contains(record.name);
+        infos_[id] =
+            std::make_unique<WmsLayerInfo>(record.name, int(id), visible, std::move(details), this);
+        return infos_[id].get();
+    }
+
+    // The server's code for the system that the map is drawn in.
+    QString request_SR_name_(const SpatialReference& shown) const {
+        if (shown == default_spatial_reference())
+            return own_SR_name_;
+        const QList<int> same =
+            shown.latestId() == 3857 ? QList{3785, 3857, 102100, 102113} : QList{shown.latestId()};
+        for (const QString& code : SR_names()) {
+            if (same.contains(Wms_extent::to_WKID(code)))
+                return code;
+        }
+        return Wms_extent::best_SR_name(shown, {});
+    }
+
+    void on_request_image(Tile_request_message& request, QSize size,
+                          const Envelope& view) override {
+        Envelope box = view;
+        if (wraps_around()) { // by whole worlds only: a server takes no projection of our making
+            const double half_world =
+                Wrap_around_util::wrap_around_bounds(view.spatialReference()) / 2;
+            Wrap_around_util::normalize(box, -half_world, half_world, view.spatialReference());
+        }
+        request.layer_kind = Tiled_layer_type::Wms_image;
+        request.request_extent = request.draw_extent = to_image_extent(box);
+
+        const QString& version = capabilities_.version;
+        const QString code = request_SR_name_(view.spatialReference());
+        QStringList layers = visible_layers();
+        layers.sort();
+        auto& query = request.parameters = {
+            {"SERVICE", "WMS"},
+            {"REQUEST", "GetMap"},
+            {"LAYERS", layers.join(',')},
+            {"STYLES", QString(std::max(layers.size() - 1, 0), ',')},
+            {version == Wms_extent::version_1_3_0 ? "CRS" : "SRS", code},
+            {"BBOX", bounding_box_text(Wms_extent::is_axis_swapping_needed(version, code)
+                                           ? Wms_extent::swap_axis(box)
+                                           : box)},
+            {"WIDTH", QString::number(size.width())},
+            {"HEIGHT", QString::number(size.height())},
+            {"TRANSPARENT", settings_.transparent ? "TRUE" : "FALSE"},
+            {"FORMAT", settings_.image_format.isEmpty() ? "image/png" : settings_.image_format},
+        };
+        if (!version.isEmpty())
+            query["VERSION"] = version;
+        add_dpi(query);
+    }
+
+    Settings settings_;
+    Wms_capabilities capabilities_;
+    QString own_SR_name_;
+    QString described_url_;
+    std::optional<QStringList> shown_before_;
+    std::vector<std::unique_ptr<WmsLayerInfo>> infos_; // by id: each before its sub-layers
+};
+
+WmsDynamicMapServiceLayer::WmsDynamicMapServiceLayer(const QString& url,
+                                                     const SpatialReference& reference,
+                                                     bool checkSupportedSRs,
+                                                     const QStringList& layers,
+                                                     UserCredentials* credentials, QObject* parent)
+    : DynamicLayer(new Wms_dynamic_map_service_layer_impl(url, credentials,
+                                                          {reference, checkSupportedSRs, layers}),
+                   parent) {}
+
+Wms_dynamic_map_service_layer_impl& WmsDynamicMapServiceLayer::impl() const {
+    return static_cast<Wms_dynamic_map_service_layer_impl&>(*getImpl());
+}
+
+QString WmsDynamicMapServiceLayer::version() const {
+    return impl().capabilities().version;
+}
+QStringList WmsDynamicMapServiceLayer::supportedImageFormats() const {
+    return impl().capabilities().supported_image_formats;
+}
+bool WmsDynamicMapServiceLayer::isCheckSupportedSRs() const {
+    return impl().settings().check_supported_SRs;
+}
+QString WmsDynamicMapServiceLayer::imageFormat() const {
+    return impl().settings().image_format;
+}
+void WmsDynamicMapServiceLayer::setImageFormat(const QString& format) {
+    impl().settings().image_format = format;
+}
+bool WmsDynamicMapServiceLayer::isTransparent() const {
+    return impl().settings().transparent;
+}
+void WmsDynamicMapServiceLayer::setTransparent(bool transparent) {
+    impl().settings().transparent = transparent;
+}
+QStringList WmsDynamicMapServiceLayer::visibleLayers() const {
+    return impl().visible_layers();
+}
+
+QList<SpatialReference> WmsDynamicMapServiceLayer::supportedSpatialReferences() const {
+    const QStringList codes = impl().SR_names();
+    if (!isCheckSupportedSRs() || codes.size() < 2)
+        return {};
+    QList<SpatialReference> references;
+    for (const QString& code : codes)
+        references.append(SpatialReference(Wms_extent::to_WKID(code)));
+    return references;
+}
+
+QList<WmsLayerInfo*> WmsDynamicMapServiceLayer::layers() const {
+    return impl().root() ? QList{impl().root()} : QList<WmsLayerInfo*>();
+}
+
+WmsLayerInfo* WmsDynamicMapServiceLayer::layer(const QString& name) const {
+    WmsLayerInfo* root = impl().root();
+    return !root || root->name() == name ? root : root->subLayer(name);
+}
+
+} // namespace VorlRuntimeQt

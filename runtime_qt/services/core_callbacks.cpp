@@ -1,9 +1,0 @@
-#include "runtime_qt/services/core_callbacks.h"
-
-namespace VorlRuntimeQt {
-
-Layer_spatial_reference_status_callback::Layer_spatial_reference_status_callback() {
-    qRegisterMetaType<Status>();
-}
-
-} // namespace VorlRuntimeQt
