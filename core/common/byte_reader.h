@@ -97,7 +97,7 @@ private:
 };
 
 [[noreturn]] inline void throw_unexpected_end() {
-    throw Out_of_range_exception("The data ends unexpectedly");
+    throw Out_of_range_exception("The data ends unexpectedly", Library::common);
 }
 
 // This is the reader of formats that have no exception of their own.
