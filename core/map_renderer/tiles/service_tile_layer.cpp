@@ -1,11 +1,10 @@
 #include "core/map_renderer/tiles/service_tile_layer.h"
 
-#include "core/common/exception.h"
+#include "core/common/sqlite_exceptions.h"
 #include "core/common/stream.h"
-#include "core/sqlite_rs/handles/database.h"
+#include "core/sqlite_rs/handles/connection.h"
 
 #include <fcntl.h>
-#include <sqlite3.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -24,15 +23,23 @@ std::string store_table(int level) {
     return "lod_" + std::to_string(level);
 }
 
-// The statement kept under `cache_key`, with the tile's row id bound; null on failure.
-sqlite3_stmt* store_statement(Database::Connection& store, int cache_key, const std::string& sql,
-                              const Tile_key& key) {
-    auto& statement = store.statement_cache[cache_key];
-    if (!statement)
-        statement = store.prep_SQL(sql);
-    const std::int64_t row_id = std::int64_t{key.row} << 32 | std::uint32_t(key.world_column);
-    return statement && Database::bind_int(statement->handle, ":row_id", row_id) ? statement->handle
-                                                                                 : nullptr;
+std::int64_t store_row_id(const Tile_key& key) {
+    return std::int64_t{key.row} << 32 | std::uint32_t(key.world_column);
+}
+
+std::unique_ptr<Sqlite_rs::Connection> create_store(const std::string& path, int level_count) {
+    using Sqlite_rs::Connection;
+    auto store = std::make_unique<Connection>(path, Connection::Access::create);
+    store->set_delete_on_close(true);
+    // The store does not outlive the process, so no tile need wait for the disk.
+    store->set_journal_mode(Connection::Journal_mode::memory);
+    store->execute("PRAGMA synchronous = OFF");
+
+    Sqlite_rs::Savepoint all_levels(*store);
+    for (int level = 0; level < level_count; ++level)
+        store->run("CREATE TABLE " + store_table(level) + " (rowid INTEGER PRIMARY KEY, data BLOB)");
+    all_levels.release();
+    return store;
 }
 
 } // namespace
@@ -85,25 +92,12 @@ bool Service_tile_layer::initialize_cache_() {
     Common::File_stream::file_delete(store_path_);
     if (!create_private_file(store_path_))
         return false;
-    const auto store =
-        Database::Connection::create(store_path_, Database::Connection::Journal_mode::memory);
-    if (!store)
+    try {
+        store_ = create_store(store_path_, store_level_count_);
+        return true;
+    } catch (const Common::Sqlite_exception&) {
         return false;
-    store->set_delete_on_close(true);
-    // The store does not outlive the process, so no tile need wait for the disk.
-    if (!store->exec_SQL("PRAGMA synchronous = OFF"))
-        return false;
-
-    Database::Transaction transaction(store);
-    for (int level = 0; level < store_level_count_ && transaction.is_active(); ++level) {
-        if (!store->exec_SQL("CREATE TABLE " + store_table(level) +
-                             " (rowid INTEGER PRIMARY KEY, data BLOB)"))
-            return false;
     }
-    if (!transaction.commit())
-        return false;
-    store_ = store;
-    return true;
 }
 
 bool Service_tile_layer::store_tile_in_cache_(const Tile_request& request,
@@ -112,14 +106,14 @@ bool Service_tile_layer::store_tile_in_cache_(const Tile_request& request,
     // A tile from before a clear must not get into the store that came with it.
     if (!store_ || request.cancelled)
         return false;
-    const int level = request.key.level;
-    sqlite3_stmt* const insert = store_statement(*store_, level,
-                                                 "INSERT OR REPLACE INTO " + store_table(level) +
-                                                     " (rowid, data) VALUES (:row_id, :data)",
-                                                 request.key);
-    int code;
-    return insert && Database::bind_blob(insert, ":data", bytes) &&
-           Database::execute_statement(code, insert, false);
+    try {
+        store_->cached("INSERT OR REPLACE INTO " + store_table(request.key.level) + " VALUES (?, ?)")
+            .bind_all(store_row_id(request.key), std::as_bytes(bytes))
+            .run();
+        return true;
+    } catch (const Common::Sqlite_exception&) {
+        return false;
+    }
 }
 
 bool Service_tile_layer::get_tile_from_cache_(std::vector<std::uint8_t>& bytes,
@@ -127,16 +121,17 @@ bool Service_tile_layer::get_tile_from_cache_(std::vector<std::uint8_t>& bytes,
     const std::lock_guard lock(store_mutex_);
     if (!store_)
         return false;
-    sqlite3_stmt* const select = store_statement(
-        *store_, key.level + (1 << 30),
-        "SELECT data FROM " + store_table(key.level) + " WHERE rowid == :row_id", key);
-    int code;
-    if (!select || !Database::execute_statement(code, select, true))
-        return false;
-    const auto* data = static_cast<const std::uint8_t*>(sqlite3_column_blob(select, 0));
-    bytes.assign(data, data + sqlite3_column_bytes(select, 0));
-    sqlite3_reset(select);
-    return !bytes.empty();
+    try {
+        auto row = store_->cached("SELECT data FROM " + store_table(key.level) + " WHERE rowid = ?");
+        if (!row.bind_all(store_row_id(key)).step())
+            return false;
+        const Sqlite_rs::Bytes blob = row[0].blob();
+        const auto* data = reinterpret_cast<const std::uint8_t*>(blob.data());
+        bytes.assign(data, data + blob.size());
+        return !bytes.empty();
+    } catch (const Common::Sqlite_exception&) {
+        return false; // the tile is fetched again
+    }
 }
 
 void Service_tile_layer::process_tile_request_(const Tile_request_ptr& request) {

@@ -2,11 +2,11 @@
 
 #include "core/map_renderer/tiles/tile_layer.h"
 
-namespace Vorl_runtimecore::Map_renderer {
-
-namespace Database {
+namespace Vorl_runtimecore::Sqlite_rs {
 class Connection;
 }
+
+namespace Vorl_runtimecore::Map_renderer {
 
 // Shows tiles that a host fetches for it, usually from a web service.
 //
@@ -69,7 +69,7 @@ private:
     std::mutex store_mutex_;
     std::string store_path_;
     int store_level_count_ = 0;
-    std::shared_ptr<Database::Connection> store_;
+    std::shared_ptr<Sqlite_rs::Connection> store_;
 
     std::mutex pending_mutex_;
     std::map<Tile_key, Tile_request_ptr> pending_requests_; // those that the host has

@@ -2,9 +2,8 @@
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/tiles/tests/test_tiles.h"
 #include "core/map_renderer/tiles/tile_layer_2d.h"
-#include "core/sqlite_rs/handles/database.h"
+#include "core/sqlite_rs/handles/connection.h"
 
-#include <sqlite3.h>
 
 #include <set>
 
@@ -44,12 +43,10 @@ struct Tile_layers : testing::Test {
     }
 
     std::set<std::int64_t> stored_rows(int level) {
-        const auto store = Database::Connection::create(folder.file("store"),
-                                                        Database::Connection::Journal_mode::memory);
-        const auto query = store->prep_SQL("SELECT rowid FROM lod_" + std::to_string(level));
+        Sqlite_rs::Connection store(folder.file("store"), Sqlite_rs::Connection::Access::read_only);
         std::set<std::int64_t> rows;
-        while (sqlite3_step(query->handle) == SQLITE_ROW)
-            rows.insert(sqlite3_column_int64(query->handle, 0));
+        for (auto row = store.query("SELECT rowid FROM lod_" + std::to_string(level)); row.step();)
+            rows.insert(row[0].integer());
         return rows;
     }
 

@@ -1,0 +1,240 @@
+#include "core/sqlite_rs/handles/connection.h"
+
+#include "core/common/sqlite_exceptions.h"
+#include "core/common/stream.h"
+#include "core/sqlite_rs/handles/names.h"
+
+#include <sqlite3.h>
+
+#include <climits>
+#include <utility>
+
+namespace Vorl_runtimecore::Sqlite_rs {
+
+namespace {
+
+constexpr std::size_t max_cached_statements = 128;
+
+int open_flags(Connection::Access access) {
+    constexpr int flags[] = {SQLITE_OPEN_READONLY, SQLITE_OPEN_READWRITE,
+                             SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE};
+    return flags[int(access)] | SQLITE_OPEN_PRIVATECACHE | SQLITE_OPEN_NOMUTEX;
+}
+
+int function_flags(Function_kind kind) {
+    constexpr int flags[] = {SQLITE_DETERMINISTIC | SQLITE_INNOCUOUS, SQLITE_INNOCUOUS, 0,
+                             SQLITE_DIRECTONLY};
+    return flags[int(kind)] | SQLITE_UTF8;
+}
+
+void call_function(sqlite3_context* context, int count, sqlite3_value** values) {
+    try {
+        (*static_cast<Connection::Function*>(sqlite3_user_data(context)))({count, values},
+                                                                          Result(context));
+    } catch (...) {
+        const Failure failure = current_failure();
+        if (failure.code == SQLITE_NOMEM)
+            return sqlite3_result_error_nomem(context);
+        sqlite3_result_error(context, failure.message.c_str(), -1);
+        sqlite3_result_error_code(context, failure.code);
+    }
+}
+
+} // namespace
+
+Failure current_failure() noexcept {
+    try {
+        try {
+            throw;
+        } catch (const Common::Sqlite_exception& error) {
+            const int code = error.code() - 1000;
+            return {code > SQLITE_OK && code <= SQLITE_NOTADB ? code : SQLITE_ERROR,
+                    error.message().empty() ? error.what() : error.message()};
+        } catch (const Common::Exception& error) {
+            return {SQLITE_ERROR, error.message().empty() ? error.what() : error.message()};
+        } catch (const std::bad_alloc&) {
+            throw;
+        } catch (const std::exception& error) {
+            return {SQLITE_ERROR, error.what()};
+        }
+    } catch (const std::bad_alloc&) {
+        return {SQLITE_NOMEM, {}};
+    } catch (...) {
+        return {SQLITE_INTERNAL, {}};
+    }
+}
+
+Connection::Connection(const std::string& path, Access access)
+    : self_(this, [](Connection*) {}), changing_functions_{"load_extension", "fts3_tokenizer"} {
+    // Debian's SQLite takes such a name for a URI, whatever the flags.
+    const std::string file = path.starts_with("file:") ? "./" + path : path;
+    const int code = sqlite3_open_v2(file.c_str(), &handle_, open_flags(access), nullptr);
+    if (code != SQLITE_OK) {
+        sqlite3_close(handle_);
+        check_result(code, nullptr);
+    }
+    set_busy_timeout(std::chrono::seconds(2));
+    // Once and for all, as setting an authorizer expires every prepared statement.
+    sqlite3_set_authorizer(handle_, authorize_, this);
+}
+
+Connection::~Connection() {
+    close();
+}
+
+void Connection::close() noexcept {
+    if (!handle_)
+        return;
+    const std::string doomed = delete_on_close_ ? file() : "";
+    cache_.clear();
+    if (in_transaction())
+        sqlite3_exec(handle_, "ROLLBACK", nullptr, nullptr, nullptr);
+    self_.reset();
+    sqlite3_set_authorizer(handle_, nullptr, nullptr);
+    sqlite3_close_v2(std::exchange(handle_, nullptr));
+    if (!doomed.empty()) {
+        Common::File_stream::file_delete(doomed);
+        Common::File_stream::file_delete(doomed + "-journal");
+    }
+}
+
+sqlite3* Connection::open_handle_() const {
+    if (!handle_)
+        throw Common::Sqlite_misuse_exception("The database is closed", Common::Library::geodatabase);
+    return handle_;
+}
+
+std::string Connection::file() const {
+    const char* const path = handle_ ? sqlite3_db_filename(handle_, "main") : nullptr;
+    return path ? path : "";
+}
+
+void Connection::set_busy_timeout(std::chrono::milliseconds timeout) {
+    sqlite3_busy_timeout(open_handle_(), int(std::min<std::int64_t>(timeout.count(), INT_MAX)));
+}
+
+void Connection::set_journal_mode(Journal_mode mode) {
+    constexpr const char* names[] = {"TRUNCATE", "DELETE", "MEMORY", "WAL"};
+    if (std::size_t(mode) >= std::size(names))
+        throw Common::Invalid_argument_exception("Journal mode", Common::Library::geodatabase);
+    execute(std::string("PRAGMA journal_mode = ") + names[int(mode)]);
+}
+
+void Connection::distrust_schema() {
+    check_result(sqlite3_db_config(open_handle_(), SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr), handle_);
+    check_result(sqlite3_db_config(handle_, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr), handle_);
+}
+
+void Connection::execute(const std::string& sql) {
+    check_result(sqlite3_exec(open_handle_(), sql.c_str(), nullptr, nullptr, nullptr), handle_);
+}
+
+std::shared_ptr<sqlite3_stmt> Connection::compile_(std::string_view sql, std::string_view& rest) {
+    rest = {};
+    if (sql.empty())
+        return nullptr;
+    if (sql.size() > INT_MAX)
+        check_result(SQLITE_TOOBIG, nullptr);
+    sqlite3_stmt* statement = nullptr;
+    const char* tail = nullptr;
+    check_result(sqlite3_prepare_v2(open_handle_(), sql.data(), int(sql.size()), &statement, &tail),
+                 handle_);
+    rest = sql.substr(tail - sql.data());
+    return statement ? std::shared_ptr<sqlite3_stmt>(statement, sqlite3_finalize) : nullptr;
+}
+
+std::shared_ptr<sqlite3_stmt> Connection::compile_one_(std::string_view sql) {
+    std::string_view rest;
+    auto statement = compile_(sql, rest);
+    if (!statement || !Common::Ascii::trim(rest).empty())
+        throw Common::Sqlite_error_exception("The text is not exactly one SQL statement",
+                                             Common::Library::geodatabase);
+    return statement;
+}
+
+Statement Connection::prepare(std::string_view sql) {
+    return Statement(compile_one_(sql));
+}
+
+Statement Connection::prepare_first(std::string_view sql, std::string_view& rest) {
+    return Statement(compile_(sql, rest));
+}
+
+Statement Connection::cached(std::string_view sql) {
+    auto entry = cache_.find(sql);
+    if (entry == cache_.end()) {
+        if (cache_.size() >= max_cached_statements)
+            cache_.clear();
+        entry = cache_.emplace(sql, compile_one_(sql)).first;
+    }
+    const bool in_use = entry->second.use_count() > 1;
+    return in_use ? prepare(sql) : Statement(entry->second);
+}
+
+bool Connection::table_exists(std::string_view name, std::string_view database) {
+    return cached("SELECT 1 FROM " + quote_bare_name(database) +
+                  ".sqlite_master WHERE tbl_name = ? COLLATE nocase")
+        .bind_all(name)
+        .step();
+}
+
+bool Connection::in_transaction() const {
+    return handle_ && !sqlite3_get_autocommit(handle_);
+}
+
+std::int64_t Connection::last_insert_rowid() const {
+    return sqlite3_last_insert_rowid(open_handle_());
+}
+
+std::int64_t Connection::changes() const {
+    return sqlite3_changes64(open_handle_());
+}
+
+void Connection::create_function(const std::string& name, int arity, Function_kind kind,
+                                 Function body) {
+    if (kind >= Function_kind::changes_rows)
+        changing_functions_.insert(name);
+    check_result(sqlite3_create_function_v2(open_handle_(), name.c_str(), arity,
+                                            function_flags(kind), new Function(std::move(body)),
+                                            call_function, nullptr, nullptr,
+                                            [](void* owned) { delete static_cast<Function*>(owned); }),
+                 handle_);
+}
+
+int Connection::authorize_(void* self, int action, const char*, const char* function, const char*,
+                           const char*) {
+    const auto& connection = *static_cast<Connection*>(self);
+    const bool refused = action == SQLITE_FUNCTION && connection.untrusted_scopes_ > 0 &&
+                         function && connection.changing_functions_.contains(function);
+    return refused ? SQLITE_DENY : SQLITE_OK;
+}
+
+Connection::Untrusted_scope::Untrusted_scope(Connection& connection) : connection_(connection) {
+    ++connection_.untrusted_scopes_;
+}
+
+Connection::Untrusted_scope::~Untrusted_scope() {
+    --connection_.untrusted_scopes_;
+}
+
+Savepoint::Savepoint(Connection& connection, std::string_view name)
+    : connection_(connection), name_(quote_bare_name(name)),
+      outermost_(!connection.in_transaction()) {
+    connection_.execute("SAVEPOINT " + name_);
+}
+
+// After a full disk SQLite has rolled back by itself. A rollback that fails leaves the journal, from
+// which the next reader restores the file.
+Savepoint::~Savepoint() {
+    if (released_ || !connection_.in_transaction())
+        return;
+    const std::string sql = outermost_ ? "ROLLBACK" : "ROLLBACK TO " + name_ + "; RELEASE " + name_;
+    sqlite3_exec(connection_.handle(), sql.c_str(), nullptr, nullptr, nullptr);
+}
+
+void Savepoint::release() {
+    connection_.execute("RELEASE " + name_);
+    released_ = true;
+}
+
+} // namespace Vorl_runtimecore::Sqlite_rs

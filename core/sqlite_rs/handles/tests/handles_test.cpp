@@ -1,0 +1,87 @@
+#include "core/common/sqlite_exceptions.h"
+#include "core/sqlite_rs/handles/connection.h"
+#include "core/sqlite_rs/handles/names.h"
+#include "testing/temporary_folder.h"
+
+#include <gmock/gmock.h>
+
+namespace Vorl_runtimecore::Sqlite_rs {
+namespace {
+
+using Access = Connection::Access;
+
+TEST(Handles, nest_savepoints_and_survive_a_refused_commit) {
+    Connection db(":memory:", Access::create);
+    {
+        Savepoint outer(db);
+        db.run("CREATE TABLE kept (a)");
+        {
+            const Savepoint inner(db);
+            db.run("CREATE TABLE lost (a)");
+        }
+        outer.release();
+    }
+    EXPECT_TRUE(db.table_exists("KEPT"));
+    EXPECT_FALSE(db.table_exists("lost"));
+
+    db.execute("PRAGMA foreign_keys = ON; CREATE TABLE t (id INTEGER PRIMARY KEY, "
+               "up REFERENCES t DEFERRABLE INITIALLY DEFERRED)");
+    {
+        Savepoint refused(db);
+        db.run("INSERT INTO t VALUES (?, ?)", 1, 2);
+        EXPECT_THROW(refused.release(), Common::Sqlite_constraint_exception);
+    }
+    EXPECT_FALSE(db.in_transaction());
+}
+
+TEST(Handles, bind_by_name_and_clean_up_their_files) {
+    const Testing::Temporary_folder folder;
+    EXPECT_THROW(Connection(folder.file("a"), Access::read_write), Common::Sqlite_cantopen_exception);
+    {
+        Connection db(folder.file("a"), Access::create);
+        db.set_journal_mode(Connection::Journal_mode::truncate);
+        db.set_delete_on_close(true);
+        db.run("CREATE TABLE t (a)");
+        EXPECT_THROW(db.prepare("-- nothing"), Common::Sqlite_error_exception);
+        EXPECT_THROW(db.prepare("SELECT 1; DROP TABLE t"), Common::Sqlite_error_exception);
+
+        Statement query = db.prepare("SELECT 1 AS a, 2 AS b, 3 AS a WHERE :x IS NOT NULL");
+        EXPECT_EQ(query.find_column("A"), 0);
+        EXPECT_THROW(query.bind(query.parameter(":y"), 1), Common::Sqlite_range_exception);
+        EXPECT_FALSE(query.bind_all(nullptr).step());
+        EXPECT_TRUE(query.bind_all(std::string_view()).step());
+        EXPECT_TRUE(query.bind_all(Bytes()).step());
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
+}
+
+TEST(Handles, lend_a_cached_statement_to_one_user_at_a_time) {
+    Connection db(":memory:", Access::create);
+    Statement first = db.cached("SELECT ?");
+    ASSERT_TRUE(first.bind_all(1).step());
+    EXPECT_TRUE(db.cached("SELECT ?").bind_all(2).step());
+    EXPECT_EQ(first[0].integer(), 1);
+
+    first = {};
+    Statement again = db.cached("SELECT ?");
+    ASSERT_TRUE(again.step());
+    EXPECT_TRUE(again[0].is_null());
+}
+
+TEST(Names, never_escape_their_quotes) {
+    Connection db(":memory:", Access::create);
+    for (const std::string name : {"a b", "\"", "'", "a\"b", "\"a\", (select 1), \"b\"", "\"a\"\"",
+                                   "'a' , 'b'", "\"quoted \"\" one\"", "'it''s'"}) {
+        const Statement query = db.prepare("SELECT 1 AS " + quote_name(name) + ", 2 AS " +
+                                           quote_bare_name(name));
+        ASSERT_EQ(query.column_count(), 2) << name;
+        EXPECT_EQ(query.column_name(0), unquote_name(name));
+        EXPECT_EQ(query.column_name(1), name);
+    }
+    EXPECT_EQ(quote_name("*"), "*");
+    EXPECT_TRUE(is_keyword("Where"));
+    EXPECT_FALSE(is_keyword("tiles"));
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Sqlite_rs
