@@ -127,8 +127,9 @@ Date_time Date_time::from_julian_date(double julian_day) {
     return Date_time(nearest_millisecond((julian_day - epoch_julian_day) * milliseconds_per_day));
 }
 
+// One division, as in SQLite: a stored date must equal julianday() of its text to the last bit.
 double Date_time::to_julian_date() const {
-    return double(milliseconds_) / milliseconds_per_day + epoch_julian_day;
+    return (double(milliseconds_) + epoch_julian_day * milliseconds_per_day) / milliseconds_per_day;
 }
 
 Date_time Date_time::from_ole(double days) {

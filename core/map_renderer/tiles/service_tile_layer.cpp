@@ -37,7 +37,8 @@ std::unique_ptr<Sqlite_rs::Connection> create_store(const std::string& path, int
 
     Sqlite_rs::Savepoint all_levels(*store);
     for (int level = 0; level < level_count; ++level)
-        store->run("CREATE TABLE " + store_table(level) + " (rowid INTEGER PRIMARY KEY, data BLOB)");
+        store->run("CREATE TABLE " + store_table(level) +
+                   " (rowid INTEGER PRIMARY KEY, data BLOB)");
     all_levels.release();
     return store;
 }
@@ -107,7 +108,8 @@ bool Service_tile_layer::store_tile_in_cache_(const Tile_request& request,
     if (!store_ || request.cancelled)
         return false;
     try {
-        store_->cached("INSERT OR REPLACE INTO " + store_table(request.key.level) + " VALUES (?, ?)")
+        store_
+            ->cached("INSERT OR REPLACE INTO " + store_table(request.key.level) + " VALUES (?, ?)")
             .bind_all(store_row_id(request.key), std::as_bytes(bytes))
             .run();
         return true;
@@ -122,7 +124,8 @@ bool Service_tile_layer::get_tile_from_cache_(std::vector<std::uint8_t>& bytes,
     if (!store_)
         return false;
     try {
-        auto row = store_->cached("SELECT data FROM " + store_table(key.level) + " WHERE rowid = ?");
+        auto row =
+            store_->cached("SELECT data FROM " + store_table(key.level) + " WHERE rowid = ?");
         if (!row.bind_all(store_row_id(key)).step())
             return false;
         const Sqlite_rs::Bytes blob = row[0].blob();

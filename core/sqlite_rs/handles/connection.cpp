@@ -100,7 +100,8 @@ void Connection::close() noexcept {
 
 sqlite3* Connection::open_handle_() const {
     if (!handle_)
-        throw Common::Sqlite_misuse_exception("The database is closed", Common::Library::geodatabase);
+        throw Common::Sqlite_misuse_exception("The database is closed",
+                                              Common::Library::geodatabase);
     return handle_;
 }
 
@@ -194,11 +195,11 @@ void Connection::create_function(const std::string& name, int arity, Function_ki
                                  Function body) {
     if (kind >= Function_kind::changes_rows)
         changing_functions_.insert(name);
-    check_result(sqlite3_create_function_v2(open_handle_(), name.c_str(), arity,
-                                            function_flags(kind), new Function(std::move(body)),
-                                            call_function, nullptr, nullptr,
-                                            [](void* owned) { delete static_cast<Function*>(owned); }),
-                 handle_);
+    check_result(
+        sqlite3_create_function_v2(open_handle_(), name.c_str(), arity, function_flags(kind),
+                                   new Function(std::move(body)), call_function, nullptr, nullptr,
+                                   [](void* owned) { delete static_cast<Function*>(owned); }),
+        handle_);
 }
 
 int Connection::authorize_(void* self, int action, const char*, const char* function, const char*,
@@ -223,8 +224,8 @@ Savepoint::Savepoint(Connection& connection, std::string_view name)
     connection_.execute("SAVEPOINT " + name_);
 }
 
-// After a full disk SQLite has rolled back by itself. A rollback that fails leaves the journal, from
-// which the next reader restores the file.
+// After a full disk SQLite has rolled back by itself. A rollback that fails leaves the journal,
+// from which the next reader restores the file.
 Savepoint::~Savepoint() {
     if (released_ || !connection_.in_transaction())
         return;

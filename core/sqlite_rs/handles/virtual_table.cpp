@@ -39,8 +39,8 @@ int connect_table(sqlite3* connection, void* factory, int count, const char* con
                   sqlite3_vtab** out, char** error) {
     return reporting_to(*error, [&] {
         auto holder = std::make_unique<Table_holder>();
-        holder->table =
-            (*static_cast<Virtual_table_factory*>(factory))({arguments, arguments + count}, created);
+        holder->table = (*static_cast<Virtual_table_factory*>(factory))(
+            {arguments, arguments + count}, created);
         check_result(sqlite3_declare_vtab(connection, holder->table->declaration().c_str()),
                      connection);
         *out = holder.release();
@@ -67,8 +67,9 @@ sqlite3_module make_module() {
         return code == SQLITE_OK ? disconnect_table(table) : code;
     };
     methods.xOpen = [](sqlite3_vtab* table, sqlite3_vtab_cursor** out) {
-        return reporting_to(table->zErrMsg,
-                            [&] { *out = new Cursor_holder{{table}, held(table).open()}; });
+        return reporting_to(table->zErrMsg, [&] {
+            *out = new Cursor_holder{{table}, held(table).open()};
+        });
     };
     methods.xClose = [](sqlite3_vtab_cursor* cursor) {
         delete static_cast<Cursor_holder*>(cursor);
@@ -76,8 +77,9 @@ sqlite3_module make_module() {
     };
     methods.xFilter = [](sqlite3_vtab_cursor* cursor, int plan, const char* text, int count,
                          sqlite3_value** values) {
-        return reporting_to(cursor->pVtab->zErrMsg,
-                            [&] { held(cursor).filter(plan, text ? text : "", {count, values}); });
+        return reporting_to(cursor->pVtab->zErrMsg, [&] {
+            held(cursor).filter(plan, text ? text : "", {count, values});
+        });
     };
     methods.xNext = [](sqlite3_vtab_cursor* cursor) {
         return reporting_to(cursor->pVtab->zErrMsg, [&] { held(cursor).next(); });

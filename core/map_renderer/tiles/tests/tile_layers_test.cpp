@@ -4,7 +4,6 @@
 #include "core/map_renderer/tiles/tile_layer_2d.h"
 #include "core/sqlite_rs/handles/connection.h"
 
-
 #include <set>
 
 namespace Vorl_runtimecore::Map_renderer {

@@ -36,7 +36,8 @@ TEST(Handles, nest_savepoints_and_survive_a_refused_commit) {
 
 TEST(Handles, bind_by_name_and_clean_up_their_files) {
     const Testing::Temporary_folder folder;
-    EXPECT_THROW(Connection(folder.file("a"), Access::read_write), Common::Sqlite_cantopen_exception);
+    EXPECT_THROW(Connection(folder.file("a"), Access::read_write),
+                 Common::Sqlite_cantopen_exception);
     {
         Connection db(folder.file("a"), Access::create);
         db.set_journal_mode(Connection::Journal_mode::truncate);
@@ -72,8 +73,8 @@ TEST(Names, never_escape_their_quotes) {
     Connection db(":memory:", Access::create);
     for (const std::string name : {"a b", "\"", "'", "a\"b", "\"a\", (select 1), \"b\"", "\"a\"\"",
                                    "'a' , 'b'", "\"quoted \"\" one\"", "'it''s'"}) {
-        const Statement query = db.prepare("SELECT 1 AS " + quote_name(name) + ", 2 AS " +
-                                           quote_bare_name(name));
+        const Statement query =
+            db.prepare("SELECT 1 AS " + quote_name(name) + ", 2 AS " + quote_bare_name(name));
         ASSERT_EQ(query.column_count(), 2) << name;
         EXPECT_EQ(query.column_name(0), unquote_name(name));
         EXPECT_EQ(query.column_name(1), name);
