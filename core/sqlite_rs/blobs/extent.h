@@ -15,6 +15,12 @@ struct Extent {
     // Also true with a NaN, which some writers put into the header of an empty geometry.
     bool is_empty() const { return !(xmin <= xmax && ymin <= ymax); }
 
+    // A point with a NaN is left out.
+    void include(double x, double y) {
+        if (!std::isnan(x) && !std::isnan(y))
+            *this = {std::min(xmin, x), std::min(ymin, y), std::max(xmax, x), std::max(ymax, y)};
+    }
+
     bool operator==(const Extent&) const = default;
 };
 
