@@ -30,15 +30,21 @@ std::pair<Row_value, Row_value> limits_of() {
 
 std::pair<Row_value, Row_value> whole_range(Value_type type) {
     switch (type) {
-    case Value_type::int16: return limits_of<std::int16_t>();
-    case Value_type::int32: return limits_of<std::int32_t>();
-    case Value_type::int64: return limits_of<std::int64_t>();
-    case Value_type::float32: return limits_of<float>();
-    case Value_type::float64: return limits_of<double>();
+    case Value_type::int16:
+        return limits_of<std::int16_t>();
+    case Value_type::int32:
+        return limits_of<std::int32_t>();
+    case Value_type::int64:
+        return limits_of<std::int64_t>();
+    case Value_type::float32:
+        return limits_of<float>();
+    case Value_type::float64:
+        return limits_of<double>();
     case Value_type::date:
         return {Row_value(Common::Date_time::from_julian_date(0)),
                 Row_value(Common::Date_time::from_string("9999-12-31T23:59:59"))};
-    default: fail<Invalid_type_for_domain_exception>();
+    default:
+        throw Invalid_type_for_domain_exception("", this_library);
     }
 }
 
@@ -51,14 +57,14 @@ bool at_most(const Row_value& a, const Row_value& b) {
 
 void Domain::assign_(const Domain& other) {
     if (other.get_item_type() != get_item_type())
-        fail<Wrong_item_type_exception>();
+        throw Wrong_item_type_exception("", this_library);
     description_ = other.description_;
     field_type_ = other.field_type_;
 }
 
 void Domain::check_type_(const Row_value& value) const {
     if (value.get_type() != field_type_)
-        fail<Common::Sqlite_mismatch_exception>();
+        throw Common::Sqlite_mismatch_exception("", this_library);
 }
 
 bool Domain::has_same_head_(const Domain& other) const {
@@ -93,13 +99,13 @@ void Domain::read_head_(Xml_reader& reader) {
 
 void Coded_value_domain::add_code(const Row_value& code, std::string name) {
     if (is_valid(code))
-        fail<Duplicate_code_exception>();
+        throw Duplicate_code_exception("", this_library);
     codes_.emplace_back(code, std::move(name));
 }
 
 void Coded_value_domain::delete_code(const Row_value& code) {
     if (std::erase_if(codes_, [&](const auto& entry) { return entry.first == code; }) == 0)
-        fail<Missing_code_exception>();
+        throw Missing_code_exception("", this_library);
 }
 
 bool Coded_value_domain::is_valid(const Row_value& value) const {
@@ -156,14 +162,14 @@ void Range_domain::check_bound_(const Row_value& value) const {
 void Range_domain::set_min_value(const Row_value& value) {
     check_bound_(value);
     if (max_ < value)
-        fail<Min_max_reversed_exception>();
+        throw Min_max_reversed_exception("", this_library);
     min_ = value;
 }
 
 void Range_domain::set_max_value(const Row_value& value) {
     check_bound_(value);
     if (value < min_)
-        fail<Min_max_reversed_exception>();
+        throw Min_max_reversed_exception("", this_library);
     max_ = value;
 }
 

@@ -27,24 +27,36 @@ std::int64_t truncated(double value) {
 // Null for a type that is no number.
 Row_value number_as(Value_type type, double value) {
     switch (type) {
-    case Value_type::int16: return Row_value(std::int16_t(truncated(value)));
-    case Value_type::int32: return Row_value(std::int32_t(truncated(value)));
-    case Value_type::int64: return Row_value(truncated(value));
-    case Value_type::float32: return Row_value(float(value));
-    case Value_type::float64: return Row_value(value);
-    default: return {};
+    case Value_type::int16:
+        return Row_value(std::int16_t(truncated(value)));
+    case Value_type::int32:
+        return Row_value(std::int32_t(truncated(value)));
+    case Value_type::int64:
+        return Row_value(truncated(value));
+    case Value_type::float32:
+        return Row_value(float(value));
+    case Value_type::float64:
+        return Row_value(value);
+    default:
+        return {};
     }
 }
 
 // Dates count as OLE automation dates.
 double stored_number(const Row_value& value) {
     switch (value.get_type()) {
-    case Value_type::int16: return std::int16_t(value);
-    case Value_type::int32: return std::int32_t(value);
-    case Value_type::int64: return double(std::int64_t(value));
-    case Value_type::float32: return float(value);
-    case Value_type::date: return value.operator Common::Date_time().to_ole();
-    default: return double(value);
+    case Value_type::int16:
+        return std::int16_t(value);
+    case Value_type::int32:
+        return std::int32_t(value);
+    case Value_type::int64:
+        return double(std::int64_t(value));
+    case Value_type::float32:
+        return float(value);
+    case Value_type::date:
+        return value.as<Common::Date_time>().to_ole();
+    default:
+        return double(value);
     }
 }
 
@@ -52,12 +64,13 @@ Row_value converted_default(const Row_value& value, Value_type type) {
     if (value.get_type() == type)
         return value;
     if (value.get_type() != Value_type::float64)
-        fail<Common::Internal_error_exception>("Non-convertible value type in convert.");
+        throw Common::Internal_error_exception("Non-convertible value type in convert.",
+                                               this_library);
     const Row_value converted = number_as(type, double(value));
     if (converted.is_null())
-        fail<Common::Sqlite_mismatch_exception>("Wrong value type for default value");
+        throw Common::Sqlite_mismatch_exception("Wrong value type for default value", this_library);
     if (type != Value_type::float32 && stored_number(converted) != double(value))
-        fail<Common::Sqlite_mismatch_exception>();
+        throw Common::Sqlite_mismatch_exception("", this_library);
     return converted;
 }
 
@@ -70,7 +83,7 @@ Row_value read_numeric_default(const Xml_reader& reader, Value_type type) {
         return Row_value(std::int64_t(INT64_MAX));
     Row_value value = number_as(type, number);
     if (value.is_null())
-        fail<Common::Sqlite_mismatch_exception>();
+        throw Common::Sqlite_mismatch_exception("", this_library);
     return value;
 }
 
@@ -121,7 +134,7 @@ void Field_definition::set_type(Value_type type) {
 
 void Field_definition::set_nullable(bool nullable) {
     if (nullable && is_id_type(type_))
-        fail<Id_field_not_nullable_exception>();
+        throw Id_field_not_nullable_exception("", this_library);
     nullable_ = nullable;
 }
 
@@ -232,11 +245,11 @@ void Field_definition::write_(Xml_writer& writer, bool is_root) const {
 
 void Field_definition::write_default_value_(Xml_writer& writer) const {
     if (type_ == Value_type::string)
-        writer.add_element("DefaultValueString", default_value_.operator std::string());
+        writer.add_element("DefaultValueString", default_value_.as<std::string>());
     else if (type_ == Value_type::date || !number_as(type_, 0).is_null())
         writer.add_element("DefaultValueNumeric", stored_number(default_value_));
     else
-        fail<Default_value_not_supported_exception>();
+        throw Default_value_not_supported_exception("", this_library);
 }
 
 void Field_definition::read_(Xml_reader& reader) {

@@ -137,7 +137,7 @@ private:
     Geometry_type shape_type_ = Geometry::Geometry::GEOMETRY_UNKNOWN;
     bool has_z_ = false;
     bool has_m_ = false;
-    Geometry_storage geometry_storage_ = Geometry_storage::compressed_shape;
+    Geometry_storage geometry_storage_ = Geometry_storage::zq_shape;
 };
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -30,11 +30,11 @@ void Index_definition::field_renamed_(const Field_definition& field) {
 
 void Index_definition::auto_name(const Table_definition& table) {
     if (table.get_name().empty())
-        fail<Unnamed_table_exception>();
+        throw Unnamed_table_exception("", this_library);
     if (is_spatial()) {
         const Field_definition* shape = table.find_field(Value_type::geometry);
         if (!shape)
-            fail<Field_not_found_exception>();
+            throw Field_not_found_exception("", this_library);
         name_ = create_spatial_index_name(table.get_name(), shape->get_name(),
                                           shape->get_geometry_storage());
         return;

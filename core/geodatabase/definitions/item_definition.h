@@ -88,7 +88,8 @@ public:
     void set_change_tracked(bool tracked) { change_tracked_ = tracked; }
 
     // The definition as one XML element. `read_` is for a fresh definition and leaves the reader on
-    // that element; for a wrong form it throws Bad_xml_exception, with the definition partly filled.
+    // that element; for a wrong form it throws Bad_xml_exception, with the definition partly
+    // filled.
     virtual void write_(Xml_writer& writer, bool is_root) const = 0;
     virtual void read_(Xml_reader& reader) = 0;
 

@@ -37,7 +37,7 @@ void Relationship_class_definition::add_field(Field_definition field, Create_opt
     if (clash == Clash::keep_existing)
         return;
     if (field.get_type() == Value_type::geometry || field.get_type() == Value_type::raster)
-        fail<Field_not_supported_on_relationship_class_exception>();
+        throw Field_not_supported_on_relationship_class_exception("", this_library);
     if (clash == Clash::delete_existing)
         delete_field(field.get_name());
     append_field_(std::move(field));
@@ -46,7 +46,7 @@ void Relationship_class_definition::add_field(Field_definition field, Create_opt
 void Relationship_class_definition::delete_field(const std::string& name) {
     const name_equals is_field(name);
     if (find_field(name) && (is_field(origin_.foreign_key) || is_field(destination_.foreign_key)))
-        fail<Relationship_class_key_exception>(get_name() + "." + name);
+        throw Relationship_class_key_exception(get_name() + "." + name, this_library);
     remove_field_(name);
 }
 
@@ -111,7 +111,7 @@ bool Relationship_class_definition::field_renamed_(const std::string& table,
 void Relationship_class_definition::field_dropped_(const std::string& table,
                                                    const std::string& field) const {
     if (Relationship_class_definition(*this).field_renamed_(table, field, field))
-        fail<Relationship_class_key_exception>(table + "." + field);
+        throw Relationship_class_key_exception(table + "." + field, this_library);
 }
 
 Catalog_dataset_fields Relationship_class_definition::get_catalog_dataset_fields_() const {

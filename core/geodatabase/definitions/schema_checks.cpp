@@ -7,21 +7,21 @@ namespace Vorl_runtimecore::Geodatabase {
 void validate_field_update(const Field_definition& existing, const Field_definition& changed) {
     const Value_type type = existing.get_type();
     if (type != changed.get_type())
-        fail<Cannot_alter_field_type_exception>();
+        throw Cannot_alter_field_type_exception("", this_library);
     if (type == Value_type::string && existing.get_width() != changed.get_width())
-        fail<Cannot_alter_field_width_exception>();
+        throw Cannot_alter_field_width_exception("", this_library);
     if (existing.get_nullable() && !changed.get_nullable())
-        fail<Cannot_alter_field_to_nullable_exception>();
+        throw Cannot_alter_field_to_nullable_exception("", this_library);
     if (!existing.get_editable() && changed.get_editable())
-        fail<Cannot_alter_field_to_editable_exception>();
+        throw Cannot_alter_field_to_editable_exception("", this_library);
     if (!existing.get_deletable() && changed.get_deletable())
-        fail<Cannot_alter_field_to_deletable_exception>();
+        throw Cannot_alter_field_to_deletable_exception("", this_library);
     const auto shape_of = [](const Field_definition& field) {
         return std::tuple(field.get_shape_type(), field.get_spatial_reference_code(),
                           field.get_geometry_storage(), field.get_has_m(), field.get_has_z());
     };
     if (type == Value_type::geometry && shape_of(existing) != shape_of(changed))
-        fail<Cannot_alter_geometry_properties_exception>();
+        throw Cannot_alter_geometry_properties_exception("", this_library);
 }
 
 bool check_data_type_match(const Row_value& value, const Field_definition& field) {
@@ -29,15 +29,18 @@ bool check_data_type_match(const Row_value& value, const Field_definition& field
     switch (field.get_type()) {
     case Value_type::object_id:
         return type == Value_type::int16 || type == Value_type::int32 || type == Value_type::int64;
-    case Value_type::global_id: return type == Value_type::guid;
-    case Value_type::xml: return type == Value_type::string;
-    default: return type == field.get_type();
+    case Value_type::global_id:
+        return type == Value_type::guid;
+    case Value_type::xml:
+        return type == Value_type::string;
+    default:
+        return type == field.get_type();
     }
 }
 
 void if_not_editable_throw(const Table_definition& table) {
     if (!table.get_is_editable())
-        fail<Table_not_editable_exception>(table.get_name());
+        throw Table_not_editable_exception(table.get_name(), this_library);
 }
 
 std::set<std::string> get_referenced_domains(const Table_definition& table) {

@@ -58,9 +58,9 @@ void Spatial_ref::initialize(const std::shared_ptr<Spatial_reference>& reference
     stored_.coordsys = reference->get_text();
     stored_.type = reference->get_coordinate_system_type();
     stored_.grid = reference->get_precision_descriptor();
-    stored_.grid.xy_tolerance = reference->get_tolerance(Geometry::Semantics::position);
-    stored_.grid.z_tolerance = reference->get_tolerance(Geometry::Semantics::z);
-    stored_.grid.m_tolerance = reference->get_tolerance(Geometry::Semantics::m);
+    stored_.grid.xy_tolerance = reference->get_tolerance(Geometry::Semantics::POSITION);
+    stored_.grid.z_tolerance = reference->get_tolerance(Geometry::Semantics::Z);
+    stored_.grid.m_tolerance = reference->get_tolerance(Geometry::Semantics::M);
     stored_.wkid = stored_.srid = reference->get_ID();
     stored_.latest_wkid = reference->get_latest_ID();
     if (stored_.type != Spatial_reference::local && reference->is_pannable())

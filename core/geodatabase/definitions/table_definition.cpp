@@ -27,7 +27,7 @@ bool sets_are_equal(const std::vector<T>& a, const std::vector<T>& b) {
 
 void Table_definition::set_name(const std::string& name) {
     if (is_reserved_table_name(name))
-        fail<Reserved_name_exception>(name);
+        throw Reserved_name_exception(name, this_library);
     construct_table_view_name(name); // throws when the table could have no editing view
     Item_definition::set_name(name);
     for (Index_definition& index : indexes_) {
@@ -39,7 +39,7 @@ void Table_definition::set_name(const std::string& name) {
 void Table_definition::add_field(Field_definition field, Create_option option) {
     if_not_editable_throw(*this);
     if (is_reserved_field_name(field.get_name()))
-        fail<Reserved_name_exception>(field.get_name());
+        throw Reserved_name_exception(field.get_name(), this_library);
     const Clash clash = clash_of_(field, option);
     if (clash == Clash::delete_existing)
         delete_field(field.get_name());
@@ -50,14 +50,14 @@ void Table_definition::add_field(Field_definition field, Create_option option) {
 void Table_definition::delete_field(const std::string& name) {
     if_not_editable_throw(*this);
     if (get_subtypes_enabled() && name_equals(name)(subtype_field_))
-        fail<Cannot_delete_field_exception>();
+        throw Cannot_delete_field_exception("", this_library);
     follow_field_(remove_field_(name), "");
 }
 
 void Table_definition::alter_field(const Field_definition& field) {
     if_not_editable_throw(*this);
     if (field.is_renamed_() && is_reserved_field_name(field.get_name()))
-        fail<Reserved_name_exception>(field.get_name());
+        throw Reserved_name_exception(field.get_name(), this_library);
     if (const std::string previous_name = replace_field_(field); !previous_name.empty())
         follow_field_(previous_name, field.get_name());
 }
@@ -71,7 +71,7 @@ void Table_definition::follow_field_(const std::string& name, const std::string&
 
 void Table_definition::add_index(Index_definition index, Create_option option) {
     if (is_reserved_index_name(index.get_name()))
-        fail<Reserved_name_exception>(index.get_name());
+        throw Reserved_name_exception(index.get_name(), this_library);
     if (index.is_spatial() || index.get_name().empty())
         index.auto_name(*this);
     if (make_room_for_(index, option))
@@ -80,7 +80,7 @@ void Table_definition::add_index(Index_definition index, Create_option option) {
 
 void Table_definition::delete_index(const std::string& name) {
     if (std::erase_if(indexes_, name_equals(name)) == 0)
-        fail<Index_not_found_exception>();
+        throw Index_not_found_exception("", this_library);
 }
 
 std::string Table_definition::get_spatial_index_name() const {
@@ -95,7 +95,7 @@ void Table_definition::enable_subtypes(const std::string& field, std::int32_t co
     const Field_definition found = get_field(wanted);
     if (found.get_type() != Value_type::int16 && found.get_type() != Value_type::int32 &&
         found.get_type() != Value_type::int64)
-        fail<Subtype_must_be_interger_exception>();
+        throw Subtype_must_be_interger_exception("", this_library);
     subtype_field_ = found.get_name();
     add_subtype(code, name);
     set_default_subtype(code);
@@ -112,12 +112,12 @@ void Table_definition::disable_subtypes() {
 
 Row_value Table_definition::subtype_value_(std::int32_t code) const {
     if (!get_subtypes_enabled())
-        fail<Subtypes_not_enabled_exception>();
+        throw Subtypes_not_enabled_exception("", this_library);
     const Value_type type = get_field(subtype_field_).get_type();
     if (type != Value_type::int16)
         return type == Value_type::int64 ? Row_value(std::int64_t(code)) : Row_value(code);
     if (code != std::int16_t(code))
-        fail<Value_out_of_range_exception>();
+        throw Value_out_of_range_exception("", this_library);
     return Row_value(std::int16_t(code));
 }
 
@@ -125,7 +125,7 @@ void Table_definition::add_subtype(std::int32_t code, const std::string& name) {
     if_not_editable_throw(*this);
     subtype_value_(code);
     if (!subtypes_.emplace(code, name).second)
-        fail<Subtype_exists_exception>();
+        throw Subtype_exists_exception("", this_library);
     const name_equals is_subtype_field(subtype_field_);
     for (Field_definition& field : fields_) {
         if (is_subtype_field(field))
@@ -149,7 +149,7 @@ void Table_definition::delete_subtype(std::int32_t code) {
 void Table_definition::set_default_subtype(std::int32_t code) {
     if_not_editable_throw(*this);
     if (!get_subtype_exists(code))
-        fail<Item_not_found_exception>();
+        throw Item_not_found_exception("", this_library);
     const Row_value value = subtype_value_(code);
     edit_field_(subtype_field_)->set_default_value(value);
     default_subtype_ = code;
@@ -159,7 +159,7 @@ void Table_definition::validate_subtypes() const {
     for (const Field_definition& field : fields_) {
         for (const std::int32_t code : field.get_subtypes_for_domains()) {
             if (!get_subtype_exists(code))
-                fail<Subtype_invalid_exception>();
+                throw Subtype_invalid_exception("", this_library);
         }
     }
 }
@@ -211,11 +211,13 @@ bool Table_definition::update_extent_(const Geometry::Envelope& envelope) {
         if (!envelope.has_attribute(semantics))
             return true;
         const Geometry::Envelope_1D range = envelope.query_interval(semantics, 0);
-        return range.is_empty() || (extent_.has_attribute(semantics) &&
-                                    extent_.query_interval(semantics, 0).contains(range));
+        if (range.is_empty() || !extent_.has_attribute(semantics))
+            return range.is_empty();
+        const Geometry::Envelope_1D held = extent_.query_interval(semantics, 0);
+        return held.contains(range.vmin) && held.contains(range.vmax);
     };
-    if (extent_.contains(envelope) && holds(Geometry::Semantics::z) &&
-        holds(Geometry::Semantics::m))
+    if (extent_.contains(envelope) && holds(Geometry::Semantics::Z) &&
+        holds(Geometry::Semantics::M))
         return false;
     extent_.merge(envelope);
     return true;

@@ -51,7 +51,7 @@ void write_subtype_field(Xml_writer& writer, const Field_definition& field, std:
         writer.add_element("DomainName", domain);
     if (value.get_type() == Value_type::date)
         write_value_with_type(writer, "DefaultValue",
-                              Row_value(value.operator Common::Date_time().to_ole()));
+                              Row_value(value.as<Common::Date_time>().to_ole()));
     else if (!value.is_null())
         write_value_with_type(writer, "DefaultValue", value);
     writer.add_end_element("SubtypeFieldInfo");
@@ -64,7 +64,7 @@ Catalog_dataset_fields Table_definition::get_catalog_dataset_fields_() const {
     if (const Field_definition* shape = find_field(Value_type::geometry)) {
         const Stored_shape_type* type = stored_shape_type(*shape);
         if (!type)
-            fail<Invalid_shape_type_exception>();
+            throw Invalid_shape_type_exception("", this_library);
         columns.subtype1 = 1;
         columns.subtype2 = type->catalog_code;
         columns.info1 = shape->get_name();
@@ -115,7 +115,8 @@ void Table_definition::write_subtypes_(Xml_writer& writer) const {
 
 void Table_definition::write_shape_(Xml_writer& writer, const Field_definition& shape) const {
     if (!shape.get_spatial_ref())
-        fail<Common::Null_value_exception>("The shape field has no spatial reference.");
+        throw Common::Null_value_exception("The shape field has no spatial reference.",
+                                           this_library);
     const Stored_shape_type* type = stored_shape_type(shape);
     writer.add_element("FeatureType", "vorlFTSimple");
     writer.add_element("ShapeType", type ? type->text : "vorlGeometryNull");

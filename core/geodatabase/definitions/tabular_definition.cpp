@@ -37,7 +37,7 @@ Field_definition* Tabular_definition::edit_field_(std::string_view name) {
 Field_definition Tabular_definition::get_field(std::string_view name) const {
     const Field_definition* field = find_field(name);
     if (!field)
-        fail<Field_not_found_exception>();
+        throw Field_not_found_exception("", this_library);
     return *field;
 }
 
@@ -61,13 +61,13 @@ Tabular_definition::Clash Tabular_definition::clash_of_(const Field_definition& 
     if (option == Create_option::replace_existing)
         return Clash::delete_existing;
     if (option != Create_option::keep_existing || *existing != field)
-        fail<Field_exists_exception>(field.get_name());
+        throw Field_exists_exception(field.get_name(), this_library);
     return Clash::keep_existing;
 }
 
 void Tabular_definition::append_field_(Field_definition field) {
     if (is_special_type(field.get_type()) && find_field(field.get_type()))
-        fail<Duplicate_field_not_allowed_exception>();
+        throw Duplicate_field_not_allowed_exception("", this_library);
     // A field that was copied and given another name is new here, and renames nothing.
     field.clear_change_tracking_();
     changed_fields_.value.push_back(field.get_name());
@@ -77,9 +77,9 @@ void Tabular_definition::append_field_(Field_definition field) {
 std::string Tabular_definition::remove_field_(std::string_view name) {
     const auto field = std::ranges::find_if(fields_, name_equals(name));
     if (field == fields_.end())
-        fail<Field_not_found_exception>();
+        throw Field_not_found_exception("", this_library);
     if (is_special_type(field->get_type()) || !field->get_deletable())
-        fail<Cannot_delete_field_exception>();
+        throw Cannot_delete_field_exception("", this_library);
     std::string stored_name = field->get_name();
     fields_.erase(field);
     std::erase_if(indexes_, [&](const auto& index) { return index.covers(stored_name); });
@@ -90,16 +90,16 @@ std::string Tabular_definition::remove_field_(std::string_view name) {
 std::string Tabular_definition::replace_field_(const Field_definition& changed) {
     // A copy of a field that is renamed here already brings that rename along.
     Field_definition* field = edit_field_(changed.get_name());
-    const bool renames = changed.is_renamed_() &&
-                         !(field && field->is_renamed_() &&
-                           field->get_original_name_() == changed.get_original_name_());
+    const bool renames =
+        changed.is_renamed_() && !(field && field->is_renamed_() &&
+                                   field->get_original_name_() == changed.get_original_name_());
     if (renames) {
         if (field)
-            fail<Field_exists_exception>(changed.get_name());
+            throw Field_exists_exception(changed.get_name(), this_library);
         field = edit_field_(changed.get_original_name_());
     }
     if (!field)
-        fail<Field_not_found_exception>();
+        throw Field_not_found_exception("", this_library);
     validate_field_update(*field, changed);
 
     const std::string previous_name = field->get_name();
@@ -122,10 +122,10 @@ bool Tabular_definition::make_room_for_(const Index_definition& index, Create_op
     if (clashes && option == Create_option::keep_existing && *existing == index)
         return false;
     if (clashes && option != Create_option::replace_existing)
-        fail<Index_exists_exception>(index.get_name());
+        throw Index_exists_exception(index.get_name(), this_library);
     for (const std::string& field : index.get_fields()) {
         if (!find_field(field))
-            fail<Field_not_found_exception>();
+            throw Field_not_found_exception("", this_library);
     }
     if (clashes)
         indexes_.erase(existing);
@@ -145,7 +145,7 @@ void Tabular_definition::adopt_indexes_(std::vector<Index_definition> indexes) {
 void Tabular_definition::write_head_(Xml_writer& writer, std::string_view dataset_type,
                                      const std::string& object_id_field) const {
     if (get_name().empty())
-        fail<Common::Null_value_exception>();
+        throw Common::Null_value_exception("", this_library);
     const std::string name = "main." + quote_only_if_required(get_name());
     writer.add_element("CatalogPath", "\\" + name);
     writer.add_element("Name", name);

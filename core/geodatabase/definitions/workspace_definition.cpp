@@ -1,7 +1,7 @@
 #include "core/geodatabase/definitions/workspace_definition.h"
 
 #include "core/geodatabase/base/exceptions.h"
-#include "core/geodatabase/base/guid.h"
+#include "core/geodatabase/base/text.h"
 #include "core/geodatabase/xml/xml_vocabulary.h"
 
 #include <tuple>
@@ -18,7 +18,7 @@ void Workspace_definition::get_version(std::int32_t& major, std::int32_t& minor,
 void Workspace_definition::lock_for_sync(std::string path, std::vector<std::uint8_t> device_id,
                                          bool force) {
     if (is_locked_() && !force)
-        fail<Cannot_sync_copy_exception>();
+        throw Cannot_sync_copy_exception("", this_library);
     path_ = std::move(path);
     device_id_ = std::move(device_id);
 }
@@ -64,9 +64,9 @@ void Workspace_definition::read_(Xml_reader& reader) {
     };
 
     reader.move_into_item(Xml_types::WORKSPACE);
-    for (const char* name : {"CatalogPath", "Name", "ChildrenExpanded", "WorkspaceType",
-                             "WorkspaceFactoryProgID", "ConnectionString", "ConnectionInfo",
-                             "Domains"})
+    for (const char* name :
+         {"CatalogPath", "Name", "ChildrenExpanded", "WorkspaceType", "WorkspaceFactoryProgID",
+          "ConnectionString", "ConnectionInfo", "Domains"})
         reader.skip_element(name);
     version_ = {reader.read_int32("MajorVersion"), reader.read_int32("MinorVersion"),
                 reader.read_int32("BugfixVersion", false)};

@@ -3,9 +3,10 @@
 #include "core/common/ascii.h"
 #include "core/common/string_utils.h"
 #include "core/geodatabase/base/exceptions.h"
-#include "core/geodatabase/base/guid.h"
+#include "core/geodatabase/base/text.h"
 
 #include <charconv>
+#include <stdexcept>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -78,7 +79,7 @@ std::string unescaped_xml(std::string_view text) {
 
 void require_xml(bool condition) {
     if (!condition)
-        throw Bad_xml_exception("", Common::Library::geodatabase);
+        throw Bad_xml_exception("", this_library);
 }
 
 void Xml_reader::load(std::string_view text) {
@@ -163,7 +164,7 @@ boost::uuids::uuid Xml_reader::get_content_as_guid() const {
     try {
         return from_string(get_content_as_string());
     } catch (const std::runtime_error& error) {
-        throw Bad_xml_exception(error.what(), Common::Library::geodatabase);
+        throw Bad_xml_exception(error.what(), this_library);
     }
 }
 

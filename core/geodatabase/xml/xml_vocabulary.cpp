@@ -43,17 +43,21 @@ void write_fieldtype_text(Xml_writer& writer, Value_type type) {
 
 void write_value_with_type(Xml_writer& writer, std::string_view name, const Row_value& value) {
     switch (value.get_type()) {
-    case Value_type::int16: return writer.add_element(name, std::int16_t(value), "xs:short");
-    case Value_type::int32: return writer.add_element(name, std::int32_t(value), "xs:int");
-    case Value_type::int64: return writer.add_element(name, std::int64_t(value), "xs:long");
-    case Value_type::float32: return writer.add_element(name, float(value), "xs:float");
-    case Value_type::float64: return writer.add_element(name, double(value), "xs:double");
+    case Value_type::int16:
+        return writer.add_element(name, std::int16_t(value), "xs:short");
+    case Value_type::int32:
+        return writer.add_element(name, std::int32_t(value), "xs:int");
+    case Value_type::int64:
+        return writer.add_element(name, std::int64_t(value), "xs:long");
+    case Value_type::float32:
+        return writer.add_element(name, float(value), "xs:float");
+    case Value_type::float64:
+        return writer.add_element(name, double(value), "xs:double");
     case Value_type::date:
-        return writer.add_element(name, value.operator Common::Date_time().to_string(),
-                                  "xs:dateTime");
+        return writer.add_element(name, value.as<Common::Date_time>().to_string(), "xs:dateTime");
     default:
         require_xml(value.get_type() == Value_type::string);
-        return writer.add_element(name, value.operator std::string(), "xs:string");
+        return writer.add_element(name, value.as<std::string>(), "xs:string");
     }
 }
 

@@ -1,7 +1,7 @@
 #include "core/geodatabase/xml/xml_writer.h"
 
 #include "core/common/string_utils.h"
-#include "core/geodatabase/base/guid.h"
+#include "core/geodatabase/base/text.h"
 #include "core/geodatabase/xml/xml_vocabulary.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -21,13 +21,25 @@ void Xml_writer::add_end_element(std::string_view name) {
 void Xml_writer::add_content(std::string_view text) {
     for (const char c : text) {
         switch (c) {
-        case '\0': return;
-        case '"': text_ += "&quot;"; break;
-        case '&': text_ += "&amp;"; break;
-        case '\'': text_ += "&apos;"; break;
-        case '<': text_ += "&lt;"; break;
-        case '>': text_ += "&gt;"; break;
-        default: text_ += c;
+        case '\0':
+            return;
+        case '"':
+            text_ += "&quot;";
+            break;
+        case '&':
+            text_ += "&amp;";
+            break;
+        case '\'':
+            text_ += "&apos;";
+            break;
+        case '<':
+            text_ += "&lt;";
+            break;
+        case '>':
+            text_ += "&gt;";
+            break;
+        default:
+            text_ += c;
         }
     }
 }
