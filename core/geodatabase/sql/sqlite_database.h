@@ -1,0 +1,124 @@
+#pragma once
+
+#include "core/common/date_time.h"
+#include "core/geodatabase/sql/selection.h"
+#include "core/sqlite_rs/handles/connection.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+class Transaction;
+
+// A Change_stamp stays the same for as long as nobody but the connection itself has changed the
+// database and it has undone nothing. Whatever is cached from a database is kept beside one.
+struct Change_stamp {
+    std::int64_t data_version = -1;
+    std::int64_t rollbacks = -1;
+
+    bool operator==(const Change_stamp&) const = default;
+};
+
+// A Sqlite_database is the connection of a Database, with the spatial SQL functions. It keeps
+// track of the open transactions and of the time with which their rows are stamped, which SQL reads
+// as gdb_transaction_time().
+class Sqlite_database {
+public:
+    // Creates the file unless it exists. ":memory:" and "" give temporary databases.
+    static std::unique_ptr<Sqlite_database> create(const std::string& path, bool delete_on_close);
+    static std::unique_ptr<Sqlite_database> create_temp(bool in_memory);
+
+    // A file that cannot be written is opened for reading.
+    static std::unique_ptr<Sqlite_database> open(const std::string& path);
+
+    Sqlite_database(const std::string& path, Sqlite_rs::Connection::Access access);
+    ~Sqlite_database();
+
+    // Rolls back what is not committed and leaves one complete file, without a write-ahead log.
+    void close() noexcept;
+    bool is_closed() const { return !connection_.handle(); }
+
+    // For plain SQL that needs neither geometries nor dates.
+    Sqlite_rs::Connection& connection() { return connection_; }
+
+    // Empty for a database in memory and an anonymous temporary one.
+    const std::string& get_file() const { return file_; }
+    bool is_read_only() const;
+
+    void execute_sql(const std::string& sql);
+    std::int64_t get_rows_affected_by_last_command() const { return connection_.changes(); }
+
+    // Exactly one statement. One that SQLite refuses is tried again with its date literals
+    // rewritten, as Julian days or, for `dates_as_text`, as ISO 8601 texts.
+    Sqlite_rs::Statement prepare(std::string_view sql, bool dates_as_text = false);
+
+    // `name` is quoted already. The module gets `arguments` as one SQL string.
+    void create_virtual_table(std::string_view name, std::string_view module,
+                              std::string_view arguments);
+
+    // An empty selection, for as long as it is held.
+    std::unique_ptr<Sqlite_selection> checkout_selection();
+
+    bool in_transaction() const { return !transactions_.empty(); }
+    Change_stamp get_change_stamp();
+
+    // Has `undo` called if the work so far of the innermost open transaction is rolled back, to put
+    // objects in memory back as well. It must not throw.
+    void on_rollback(std::function<void()> undo);
+
+    // After some failures, such as a full disk, SQLite rolls a transaction back by itself. Until
+    // its owner has ended it, this throws Sqlite_abort_exception, so that no later part of it is
+    // stored alone.
+    void check_transaction_is_alive() const;
+
+    // One time for the whole of a transaction, taken while it holds the write lock; outside of one,
+    // the present. Throws Last_write_time_in_the_future_exception if that is more than a second
+    // before the last write.
+    Common::Date_time get_transaction_time();
+
+    // Makes the transaction time later than `moment` by more than the triggers' tolerance, waiting
+    // for the clock if need be. Throws like `get_transaction_time` if the clock is far behind.
+    void move_transaction_time_past(Common::Date_time moment);
+
+    // In between, the transaction time is `time`, unchecked; for the epoch, the present.
+    void set_last_upload_time(Common::Date_time time) { pinned_time_ = time; }
+    void clear_last_upload_time() { pinned_time_.reset(); }
+
+    // Tells the time of the latest write in the file, or the epoch. It is asked once.
+    void set_last_write_time_source(std::function<Common::Date_time()> source) {
+        last_write_source_ = std::move(source);
+    }
+
+private:
+    friend class Transaction;
+
+    struct Level {
+        const Transaction* owner;
+        std::vector<std::function<void()>> undo;
+    };
+
+    void begin_(const Transaction& owner);
+    std::optional<std::size_t> depth_of_(const Transaction& owner) const;
+    void commit_(std::size_t depth);
+    void abort_(std::size_t depth);
+    void forget_rolled_back_(std::size_t depth) noexcept;
+    void run_(const std::string& sql);
+
+    std::shared_ptr<Selection_lists> selections_;
+    Sqlite_rs::Connection connection_;
+    std::string file_;
+
+    std::vector<Level> transactions_; // the outermost first
+    std::int64_t rollbacks_ = 0;
+    std::optional<std::int64_t> locked_data_version_; // cannot change during a transaction
+
+    Common::Date_time transaction_time_;
+    bool transaction_time_used_ = false;
+    std::optional<Common::Date_time> pinned_time_;
+    std::optional<Common::Date_time> last_write_time_;
+    std::function<Common::Date_time()> last_write_source_;
+};
+
+// The message with which gdb_transaction_time() fails when the clock is behind the last write.
+inline constexpr std::string_view clock_behind_message =
+    "Last write time is later than the transaction time";
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,207 @@
+#pragma once
+
+#include "core/geodatabase/base/cursor.h"
+#include "core/geodatabase/base/query_filter.h"
+#include "core/geodatabase/definitions/table_definition.h"
+#include "core/geodatabase/tables/item.h"
+#include "core/geodatabase/tables/service_definition.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+class Transaction;
+
+namespace Details {
+struct Table_schema;
+}
+
+// A Table is an open table or feature class; see Database::open. It belongs to its database's
+// thread. Of a change-tracked table it reads and edits the current versions.
+//
+// Every edit happens wholly or not at all. Many edits are much faster inside one Transaction. A
+// table that was closed or deleted throws Common::Illegal_state_exception.
+class Table final : public Item {
+public:
+    using Definition_t = Table_definition;
+    using Ids = std::vector<std::int64_t>;
+
+    // A Field_error is one finding of a validation.
+    class Field_error {
+    public:
+        enum class Error_code { type_mismatch, null_value, invalid_value, unknown_field };
+
+        Field_error(std::string field, Error_code error)
+            : error_(error), field_(std::move(field)) {}
+
+        Error_code get_error() const { return error_; }
+        const std::string& get_field() const { return field_; }
+
+        bool operator==(const Field_error&) const = default;
+
+    private:
+        Error_code error_;
+        std::string field_;
+    };
+
+    Table(std::shared_ptr<Database> database, Table_definition definition);
+    ~Table() override;
+
+    Item_type get_item_type() const override { return Item_type::table; }
+    const Table_definition& describe() const { return definition_; }
+
+    std::int64_t get_row_count();
+
+    // Around every shape that was ever stored; empty, but never null, without any.
+    std::shared_ptr<Geometry::Envelope> get_extent();
+    bool has_spindex() const;
+
+    Cursor query(const Query_filter& filter = {});
+
+    // The fields' default values, as far as they have any.
+    Row_values get_defaults() const;
+    Row_values get_defaults(std::int32_t subtype) const;
+
+    // Empty without attachments.
+    std::string get_attachment_table_name() const;
+
+    // The rows that a relationship class ties to these rows. It is given by its name, or by the
+    // service's id for it; an unknown one throws Item_not_found_exception.
+    std::vector<std::string> get_relationship_classes();
+    Cursor get_related(const std::string& relationship_class, const Ids& ids,
+                       const std::optional<Query_filter>& filter = {});
+    Cursor get_related(std::int64_t service_id, const Ids& ids,
+                       const std::optional<Query_filter>& filter = {});
+
+    // What is wrong with the values as to subtypes, types, nulls, domains and names. The edits
+    // themselves check neither subtypes nor domains.
+    std::vector<Field_error> validate_for_insert(const Row_values& values);
+    std::vector<Field_error> validate_for_update(const Row_values& values);
+
+    // Whether the service's ownership rules let the database's user edit the row.
+    bool can_update(std::int64_t id);
+    bool can_delete(std::int64_t id);
+
+    // Returns the object id, which in a replica is negative until the row has been uploaded. Fields
+    // without a value are NULL. Values for editor tracking and read-only fields are ignored, unless
+    // the row is an `import`: one taken over from a service as it is, with a simple geometry.
+    std::int64_t insert(const Row_values& values, bool import = false);
+
+    // Changes the given fields. It is no error if there is no such row.
+    void update(std::int64_t id, const Row_values& values);
+
+    // Also deletes or detaches what is related to the rows, as their relationship classes demand.
+    // Throws No_rows_affected_exception for no ids.
+    void delete_rows(const Ids& ids);
+
+    // Removes all rows with their history, attachments and entries in relationship tables.
+    void truncate_table();
+
+    // The id that a row has since its upload, if this table object saw it change.
+    std::int64_t check_negative_id(std::int64_t id) const;
+
+    // While it is on, edits count as the service's own: they are dated at the last acknowledged
+    // upload, and pass the ownership rules.
+    void use_last_upload_as_transaction_time(bool use);
+
+    // The rest is for this library and the feature cache.
+
+    // Null once closed; the second throws then.
+    const std::shared_ptr<Database>& get_database() const { return database_; }
+    const std::shared_ptr<Database>& open_database_() const;
+    void close_();
+
+    // Null without attachments.
+    const std::shared_ptr<Attachment_manager>& get_attachment_manager_() const {
+        return attachments_;
+    }
+
+    // Quoted: the table itself, or the editing view if it is change tracked.
+    std::string get_source_name_() const;
+
+    // A query of `source`, which is quoted already. Without `add_special_fields` it is a join in
+    // which this table goes by its own name, and the select list stays as it is.
+    Cursor query_(Query_filter filter, const std::string& source, bool add_special_fields);
+
+    // A command, not yet prepared, that knows this table's id, shape and editor fields.
+    std::unique_ptr<Database_command> create_command_() const;
+
+    const std::set<std::string, iless>& get_read_only_fields_();
+    bool allow_others_to_query_();
+
+    // Whether all of the rows may be deleted.
+    bool can_delete_(const Ids& ids);
+
+    // Without the ownership check. Unless `change_tracked`, the rows' history goes too.
+    void delete_rows_(const Ids& ids, bool change_tracked);
+
+    // The part of that which concerns related rows.
+    void cascade_deletes(const Ids& ids, bool change_tracked);
+
+    // Throws if the geometry has not the type, z and m of the shape field.
+    void validate_geometry_properties_(const std::shared_ptr<Geometry::Geometry>& geometry);
+
+    // Whether an edit made now could not be told from the last upload.
+    bool is_at_last_upload_() const;
+
+    // Starts the transaction of an edit, whose time is later than this table's last upload. Any
+    // SQL that edits the rows as the user belongs inside one.
+    std::unique_ptr<Transaction> start_edit_();
+
+    // Grows the stored extent.
+    void include_in_extent_(const Geometry::Envelope& envelope);
+
+    // Pairs of a provisional id and the id that the service gave the row.
+    void row_ids_changed_(const std::vector<std::pair<std::int64_t, std::int64_t>>& ids);
+    void editor_tracking_name_changed_();
+    void update_definition_(const Table_definition& definition, bool name_changed);
+
+    // Lets go of the statements that it keeps prepared.
+    void release_commands_();
+
+private:
+    friend struct Details::Table_schema;
+    class Cascade;
+
+    enum class System_field { user, time, archive_start, archive_end };
+
+    void setup_system_fields_();
+    const Service_definition& read_service_definition_();
+    std::vector<Field_error> validate_(const Row_values& values, bool for_insert);
+    bool is_users_(const Ids& ids);
+    Ids current_ids_(Ids ids) const;
+
+    void stamp_after_last_upload_();
+    bool is_writable_(const std::string& field, bool import);
+    Database_command& cleared_insert_command_();
+    std::int64_t insert_(const Row_values& values, bool import);
+    std::int64_t generate_id_();
+    Geometry::Envelope bind_field_(Database_command& command, int index,
+                                   const Field_definition& field, const Row_value& value,
+                                   bool known_simple);
+    void touch_geopackage_contents_();
+
+    Table_definition definition_;
+    std::shared_ptr<Database> database_;
+    std::shared_ptr<Attachment_manager> attachments_;
+    std::string editor_tracking_name_;
+    bool use_last_upload_as_transaction_time_ = false;
+    std::map<std::string, System_field, iless> system_fields_;
+    std::optional<Service_definition> service_; // read on first need
+    std::map<std::int64_t, std::int64_t> row_id_map_;
+
+    std::unique_ptr<Database_command> insert_command_;
+    std::unique_ptr<Database_command> is_edited_command_;
+
+    // After a rollback the stored extent may be smaller than the definition's.
+    std::int64_t extent_stored_at_rollbacks_ = 0;
+
+    // For a view of one geometry type: the table that has the rows and the spatial index.
+    std::optional<Table_definition> viewed_table_;
+};
+
+// Select lists of all fields, each ending in a blank: `qualifier"name" AS "prefixname"`, and
+// `"prefixname"` alone.
+std::string select_fields(const Table_definition& table, std::string_view qualifier,
+                          std::string_view prefix);
+std::string select_join_fields(const Table_definition& table, std::string_view prefix);
+
+} // namespace Vorl_runtimecore::Geodatabase
