@@ -153,7 +153,8 @@ std::string Query_filter::where_part_(std::string_view shape_field) const {
     if (spindex_name_.empty() || !is_spatial_indexable(operator_, relate_string_))
         return where_clause_.empty() ? "" : "where " + where_clause_ + ' ';
     const std::string spatial = matches ? match_clause_(shape_field) : rtree_clause_();
-    return (where_clause_.empty() ? "where " : "where (" + where_clause_ + ") and ") + spatial + ' ';
+    return (where_clause_.empty() ? "where " : "where (" + where_clause_ + ") and ") + spatial +
+           ' ';
 }
 
 std::string Query_filter::rtree_clause_() const {
@@ -170,17 +171,18 @@ std::string Query_filter::rtree_clause_() const {
         return found;
     // The index also holds the earlier versions of rows, at the places where they were. The plus
     // keeps SQLite from walking through all current rows by the index on that date.
-    const std::string current =
-        indexed_table_->change_tracked ? " and +gdb_to_date = julianday('9999-12-31 23:59:59')" : "";
+    const std::string current = indexed_table_->change_tracked
+                                    ? " and +gdb_to_date = julianday('9999-12-31 23:59:59')"
+                                    : "";
     return indexed_table_->source_oid + " in (select " + quote_name(indexed_table_->oid_field) +
            " from " + quote_name(indexed_table_->name) + " where " + found + current + ')';
 }
 
 std::string Query_filter::match_clause_(std::string_view shape_field) const {
     return quote_name(shape_field) + " MATCH (" +
-        join_per_envelope(envelopes_.size(), " || '|' || ",
-                          [](const std::string& k) { return ":envelope" + k; }) +
-        ')';
+           join_per_envelope(envelopes_.size(), " || '|' || ",
+                             [](const std::string& k) { return ":envelope" + k; }) +
+           ')';
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -52,7 +52,8 @@ public:
     void set_search_envelope(std::shared_ptr<Geometry::Envelope> envelope);
     void set_intersects(Geometry_ptr geometry);
 
-    // Rows that the spatial index finds in any of the envelopes, which are in the table's reference.
+    // Rows that the spatial index finds in any of the envelopes, which are in the table's
+    // reference.
     void set_search_envelopes(std::vector<Geometry::Envelope> envelopes);
 
     // These two announce a geometry that will be bound to the cursor.

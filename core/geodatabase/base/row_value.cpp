@@ -2,8 +2,8 @@
 
 #include "core/common/ascii.h"
 #include "core/common/sqlite_exceptions.h"
-#include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/bound_row_value.h"
+#include "core/geodatabase/base/exceptions.h"
 #include "core/geometry/references/spatial_reference.h"
 
 namespace Vorl_runtimecore::Geodatabase {

@@ -20,10 +20,10 @@ class Workspace_definition;
 
 // What Database::describe gives for a kind of item.
 template <class Kind>
-using Description = std::conditional_t<
-    std::is_same_v<Kind, Table>, Table_definition,
-    std::conditional_t<std::is_same_v<Kind, Relationship_class>, Relationship_class_definition,
-                       std::shared_ptr<Kind>>>;
+using Description =
+    std::conditional_t<std::is_same_v<Kind, Table>, Table_definition,
+                       std::conditional_t<std::is_same_v<Kind, Relationship_class>,
+                                          Relationship_class_definition, std::shared_ptr<Kind>>>;
 
 // A Database is an open geodatabase or GeoPackage.
 //
@@ -52,7 +52,8 @@ public:
     // What is still held of a closed database throws when it is used.
     static void close(const std::shared_ptr<Database>& database);
 
-    // These close it first. They throw Database_does_not_exist_exception if the file is not removed.
+    // These close it first. They throw Database_does_not_exist_exception if the file is not
+    // removed.
     static void delete_database(const std::shared_ptr<Database>& database);
     static void delete_database(const std::string& path);
 

@@ -23,8 +23,8 @@ struct Service_definition {
     bool allow_others_to_query = true;
 };
 
-// From the layer's JSON in the database. Throws a JSON_exception or Common::Internal_error_exception
-// if that is malformed.
+// From the layer's JSON in the database. Throws a JSON_exception or
+// Common::Internal_error_exception if that is malformed.
 Service_definition read_service_definition(Database& database, const std::string& table);
 
 // Whether the service itself has editor tracking with ownership-based access control.
