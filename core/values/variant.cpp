@@ -34,6 +34,10 @@ bool spells_nonzero_digits(std::string_view number) {
     return digits.find_first_of("123456789abcdefABCDEF") != std::string_view::npos;
 }
 
+bool is_out_of_range(double value, std::string_view number) {
+    return (std::isinf(value) || value == 0) && spells_nonzero_digits(number);
+}
+
 double leading_number_of(std::string_view text) {
     if (text.empty())
         return Geometry::quiet_nan;
@@ -41,7 +45,7 @@ double leading_number_of(std::string_view text) {
     const std::size_t length = Common::String_utils::str_to_double(text, value);
     if (length == 0)
         throw std::invalid_argument("The text is not a number");
-    if ((std::isinf(value) || value == 0) && spells_nonzero_digits(text.substr(0, length)))
+    if (is_out_of_range(value, text.substr(0, length)))
         throw std::out_of_range("The number is out of range");
     return value;
 }
@@ -111,6 +115,17 @@ Number Variant::value_as_number() const {
                 return 0;
         },
         value_);
+}
+
+std::optional<double> Variant::number_if_any() const {
+    const auto* text = get_if<std::string>();
+    if (!text)
+        return value_as_number<double>();
+    double value = 0;
+    const std::size_t length = Common::String_utils::str_to_double(*text, value);
+    if (length == 0 || is_out_of_range(value, std::string_view(*text).substr(0, length)))
+        return std::nullopt;
+    return value;
 }
 
 template std::int32_t Variant::value_as_number() const;

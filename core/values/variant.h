@@ -3,6 +3,7 @@
 #include <boost/uuid/uuid.hpp>
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -84,6 +85,9 @@ public:
     // if there is none, and std::out_of_range if a double cannot hold it.
     template <class Number>
     Number value_as_number() const;
+
+    // The same as a double, but nothing for a text that is empty or would throw.
+    std::optional<double> number_if_any() const;
 
 private:
     static const std::string ms_empty_string;

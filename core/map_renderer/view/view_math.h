@@ -17,6 +17,12 @@ inline constexpr double radians_per_degree = std::numbers::pi / 180;
 // The same direction between -180 and 180 degrees; -180 becomes 180.
 double normalize_angle(double degrees);
 
+// The same direction from 0 up to 360 degrees.
+inline double to_full_circle(double degrees) {
+    const double angle = normalize_angle(degrees);
+    return angle < 0 ? angle + 360 : angle;
+}
+
 // Equal within the rounding of a double.
 inline bool are_nearly_equal(double a, double b) {
     return a == b || std::abs(a - b) < std::abs(a * Geometry::double_epsilon);
@@ -24,6 +30,21 @@ inline bool are_nearly_equal(double a, double b) {
 
 inline bool has_area(const Geometry::Envelope_2D& box) {
     return box.xmin < box.xmax && box.ymin < box.ymax;
+}
+
+// Overlaps count twice.
+inline double total_area(std::span<const Geometry::Envelope_2D> boxes) {
+    double sum = 0;
+    for (const Geometry::Envelope_2D& box : boxes)
+        sum += has_area(box) ? box.get_width() * box.get_height() : 0;
+    return sum;
+}
+
+// Where a symbol can stand and touch `area`, if it covers `reach` around its point.
+inline Geometry::Envelope_2D places_reaching(const Geometry::Envelope_2D& area,
+                                             const Geometry::Envelope_2D& reach) {
+    return {area.xmin - reach.xmax, area.ymin - reach.ymax, area.xmax - reach.xmin,
+            area.ymax - reach.ymin};
 }
 
 // The finest resolution at which all of `extent` shows in that many pixels.
