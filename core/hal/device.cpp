@@ -48,6 +48,7 @@ void Device::set_polygon_fill_mode(Polygon_mode mode) {
 }
 
 void Device::set_enable_scissor_test(bool enable) {
+    scissor_test_enabled_ = enable;
     state_.set(Render_state::Scissor_test_enabled{enable});
 }
 
@@ -123,6 +124,7 @@ void Device::reset_context() {
     bind_helper_.forget_everything();
     state_.clear_current_render_states();
     back_end_->reset_context();
+    scissor_test_enabled_ = false;
 }
 
 void Device::apply_states_() {

@@ -32,6 +32,7 @@ public:
     void set_cull_mode(Cull_mode mode);
     void set_polygon_fill_mode(Polygon_mode mode);
     void set_enable_scissor_test(bool enable);
+    bool is_scissor_test_enabled() const { return scissor_test_enabled_; }
     void set_scissor_rect(int x, int y, int width, int height);
     void set_enable_depth_test(bool enable);
     void set_depth_func(Compare_function function);
@@ -82,6 +83,7 @@ private:
     void send_states_();
 
     Device_state state_;
+    bool scissor_test_enabled_ = false;
     std::unique_ptr<Rendering_device> back_end_;
     Bind_helper bind_helper_{*this};
 };

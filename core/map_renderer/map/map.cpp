@@ -8,6 +8,7 @@
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
 #include "core/map_renderer/map/pulse_thread.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <iostream>
@@ -59,7 +60,7 @@ Map::create(std::shared_ptr<Spatial_reference_initialized_callback> spatial_refe
 }
 
 Map::Map(Private_key, int dpi)
-    : dpi_(dpi), magnifier_(HAL::Magnifier::create()), layer_manager_(Layer_manager::create()) {
+    : dpi_(dpi), magnifier_(HAL::Magnifier::create()), pipeline_(Vector_pipeline::create()), layer_manager_(Layer_manager::create()) {
     release_list_.reserve(100);
     Common::pplx_extensions::initialize();
 }
@@ -94,6 +95,19 @@ Map::~Map() {
 
     Common::pplx_extensions::release();
     report_gpu_resource_leaks(release_list_);
+}
+
+void Map::initialize_resource_request_manager(std::shared_ptr<Resource_request_callback> callback) {
+    resources_->initialize(std::move(callback));
+    pipeline_->set_resource_request_manager(resources_);
+}
+
+void Map::set_selection_size(int points) {
+    Vector_pipeline::set_selection_size(points);
+}
+
+int Map::selection_size() const {
+    return Vector_pipeline::selection_size();
 }
 
 Display_properties* Map::display_() const {

@@ -32,6 +32,7 @@ namespace Vorl_runtimecore::Map_renderer {
 class Layer_2D;
 class Map_animator;
 class Map_screen_overlay;
+class Vector_pipeline;
 
 // A 2-D map: its layers, its view, and the GPU objects that wait to be released.
 //
@@ -117,6 +118,13 @@ public:
     const std::shared_ptr<Map_animator>& map_animator() const { return animator_; }
     const std::shared_ptr<HAL::Magnifier>& magnifier() const { return magnifier_; }
 
+    // For the layers' graphic buffers; never null.
+    const std::shared_ptr<Vector_pipeline>& vector_pipeline() const { return pipeline_; }
+
+    // The width in points of the glow around what is selected, in all maps of the process.
+    void set_selection_size(int points);
+    int selection_size() const;
+
     // Returns its id, or all bits set for null.
     unsigned add_screen_overlay(std::shared_ptr<Map_screen_overlay> overlay);
     std::shared_ptr<Map_screen_overlay> get_screen_overlay(unsigned id) const;
@@ -127,9 +135,7 @@ public:
     const std::shared_ptr<Resource_request_manager>& resource_request_manager() const {
         return resources_;
     }
-    void initialize_resource_request_manager(std::shared_ptr<Resource_request_callback> callback) {
-        resources_->initialize(std::move(callback));
-    }
+    void initialize_resource_request_manager(std::shared_ptr<Resource_request_callback> callback);
     void on_resource_available(const std::string& name, const Resource& resource) {
         resources_->on_resource_available(name, resource);
     }
@@ -399,6 +405,7 @@ private:
     std::shared_ptr<Map_animator> animator_;
     std::shared_ptr<HAL::Magnifier> magnifier_;
     const std::shared_ptr<Resource_request_manager> resources_ = Resource_request_manager::create();
+    const std::shared_ptr<Vector_pipeline> pipeline_;
     std::unique_ptr<Pulse_thread> m_p_pulse_thread;
 
     std::atomic<bool> paused_ = true;

@@ -6,6 +6,7 @@
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
 #include "core/map_renderer/map/pulse_thread.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
 
 #include <iostream>
 #include <sstream>
@@ -101,6 +102,7 @@ bool Map::draw_(const HAL::Device_ptr& device, const std::optional<Viewport>& pa
     }
 
     const Frame_scope frame(device, *display);
+    pipeline_->prepare(device);
     const Drawable_entries entries = snapshot->drawables.entries();
     const auto hiding = find_hiding(entries, spatial_reference, *display);
     if (hiding) { // the hidden ones still have to take in what has arrived for them
@@ -169,7 +171,7 @@ void Map::pause(const HAL::Device_ptr& device, bool release) {
     pause_(device, release);
 }
 
-void Map::pause_(const HAL::Device_ptr&, bool release) {
+void Map::pause_(const HAL::Device_ptr& device, bool release) {
     paused_ = true;
     if (m_p_pulse_thread)
         m_p_pulse_thread->stop();
@@ -177,6 +179,7 @@ void Map::pause_(const HAL::Device_ptr&, bool release) {
         return;
 
     release_layers_();
+    pipeline_->release_renderer_resources(device);
     offscreen_buffer_.reset();
     overlay_renderer_.reset();
     magnifier_->release_graphics_hardware_resources();
@@ -220,7 +223,8 @@ void Map::release_layers_() {
     std::ranges::for_each(drawables, &Drawable::release_graphics_hardware_resources);
 }
 
-void Map::un_pause(const HAL::Device_ptr&) {
+void Map::un_pause(const HAL::Device_ptr& device) {
+    pipeline_->realloc_graphics_hardware_resources(device);
     for_all_layers_(
         [](const Layer_ptr& layer) { dynamic_cast<Layer_2D&>(*layer).on_map_unpause_(); });
 

@@ -27,6 +27,10 @@ void set_pixels_per_inch(float value);
 float points_conversion_factor();
 void set_points_conversion_factor(float value);
 
+inline double pixels_per_point() {
+    return double{pixels_per_inch()} / points_conversion_factor();
+}
+
 // Of the images that the renderer hands out: as they are drawn, which is the default, or with red
 // and blue exchanged.
 enum class Image_color_byte_order { swapped = 0, as_drawn = 1 };

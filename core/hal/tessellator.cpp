@@ -1,0 +1,176 @@
+#include "core/hal/tessellator.h"
+
+#include "core/common/exception.h"
+#include "core/geometry/model/multi_path.h"
+
+#include <GL/glu.h>
+
+#include <cstdio>
+
+namespace Vorl_runtimecore::HAL {
+
+// The contours are collected first and given to GLU in one go, so that it is never left halfway.
+// What it carries for a vertex is the index plus one, for it takes null for none.
+class Tessellator::Library {
+public:
+    Library() {
+        if (!tess_)
+            throw Common::Internal_error_exception("Failed to create tessellator",
+                                                   Common::Library::map_renderer);
+        set_callback_(GLU_TESS_BEGIN_DATA, on_begin_);
+        set_callback_(GLU_TESS_VERTEX_DATA, on_vertex_);
+        set_callback_(GLU_TESS_COMBINE_DATA, on_combine_);
+        set_callback_(GLU_TESS_ERROR_DATA, on_error_);
+        gluTessNormal(tess_.get(), 0, 0, 1);
+    }
+
+    void set_winding_rule(Winding_rule rule) {
+        gluTessProperty(tess_.get(), GLU_TESS_WINDING_RULE, int(rule));
+    }
+
+    void fail(GLenum error) {
+        if (status == 0)
+            std::fprintf(stderr, "Tessellator error: %s\n",
+                         reinterpret_cast<const char*>(gluErrorString(error)));
+        status = error >= GLU_TESS_ERROR1 && error <= GLU_TESS_ERROR8 ? status_failed : int(error);
+    }
+
+    void run() {
+        Geometry::Envelope_2D box;
+        box.set_from_points(vertices);
+        centre_ = box.get_center();
+        gluTessBeginPolygon(tess_.get(), this);
+        std::size_t index = 0;
+        for (const std::size_t end : contour_ends) {
+            gluTessBeginContour(tess_.get());
+            for (; index < end; ++index) {
+                const Geometry::Point_2D point = vertices[index] - centre_;
+                GLdouble location[3] = {point.x, point.y, 0}; // which GLU copies
+                gluTessVertex(tess_.get(), location, reinterpret_cast<void*>(index + 1));
+            }
+            gluTessEndContour(tess_.get());
+        }
+        gluTessEndPolygon(tess_.get());
+    }
+
+    std::vector<Geometry::Point_2D> vertices;
+    std::vector<std::size_t> contour_ends;
+    std::vector<Triangle> triangles;
+    int status = 0;
+
+private:
+    template <class... Arguments>
+    void set_callback_(GLenum kind, void (*function)(Arguments...) noexcept) {
+        gluTessCallback(tess_.get(), kind, reinterpret_cast<_GLUfuncptr>(function));
+    }
+
+    // No exception may pass through GLU's frames.
+    template <class Value>
+    void append_(std::vector<Value>& list, const Value& value) noexcept {
+        try {
+            list.push_back(value);
+        } catch (const std::bad_alloc&) {
+            fail(GLU_OUT_OF_MEMORY);
+        }
+    }
+
+    static void on_begin_(GLenum primitive, Library* self) noexcept {
+        self->primitive_ = primitive;
+        self->corner_count_ = 0;
+    }
+
+    static void on_vertex_(void* data, Library* self) noexcept {
+        Triangle& corners = self->corners_;
+        corners[self->corner_count_] = std::uint32_t(reinterpret_cast<std::uintptr_t>(data) - 1);
+        if (self->corner_count_ < 2) {
+            ++self->corner_count_;
+            return;
+        }
+        if (self->status == 0)
+            self->append_(self->triangles, corners);
+        if (self->primitive_ == GL_TRIANGLES)
+            self->corner_count_ = 0;
+        else
+            corners = {corners[self->primitive_ == GL_TRIANGLE_STRIP], corners[2]};
+    }
+
+    static void on_combine_(const GLdouble location[3], void*[4], const GLfloat[4], void** data,
+                            Library* self) noexcept {
+        self->append_(self->vertices, Geometry::Point_2D{location[0], location[1]} + self->centre_);
+        *data = reinterpret_cast<void*>(self->vertices.size());
+    }
+
+    static void on_error_(GLenum error, Library* self) noexcept { self->fail(error); }
+
+    const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tess_{gluNewTess(), gluDeleteTess};
+    Geometry::Point_2D centre_{};
+    GLenum primitive_ = 0;
+    Triangle corners_{};
+    std::size_t corner_count_ = 0;
+};
+
+Tessellator::Tessellator(Winding_rule rule) : library_(std::make_unique<Library>()) {
+    set_winding_rule(rule);
+}
+
+Tessellator::~Tessellator() = default;
+
+void Tessellator::set_winding_rule(Winding_rule rule) {
+    library_->set_winding_rule(rule);
+}
+
+int Tessellator::tesselate(const Geometry::Multi_path& paths) {
+    begin_polygon();
+    for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
+        if (paths.get_path_size(path) <= 2)
+            continue;
+        begin_contour();
+        for (const Geometry::Point_2D point : paths.get_path_points(path))
+            add_point(point);
+        end_contour();
+    }
+    return end_polygon();
+}
+
+int Tessellator::begin_polygon() {
+    library_->vertices.clear();
+    library_->contour_ends.clear();
+    library_->triangles.clear();
+    return library_->status = 0;
+}
+
+int Tessellator::begin_contour() {
+    library_->contour_ends.push_back(library_->vertices.size());
+    return library_->status;
+}
+
+int Tessellator::add_point(Geometry::Point_2D point) {
+    if (!(std::abs(point.x) + std::abs(point.y) < GLU_TESS_MAX_COORD / 2))
+        library_->fail(GLU_TESS_COORD_TOO_LARGE);
+    library_->vertices.push_back(point);
+    return library_->status;
+}
+
+int Tessellator::end_contour() {
+    if (library_->contour_ends.empty())
+        library_->fail(GLU_TESS_MISSING_BEGIN_CONTOUR);
+    else
+        library_->contour_ends.back() = library_->vertices.size();
+    return library_->status;
+}
+
+int Tessellator::end_polygon() {
+    if (library_->status == 0 && !library_->vertices.empty())
+        library_->run();
+    return library_->status;
+}
+
+std::span<const Geometry::Point_2D> Tessellator::vertices() const {
+    return library_->vertices;
+}
+
+std::span<const Tessellator::Triangle> Tessellator::triangles() const {
+    return library_->triangles;
+}
+
+} // namespace Vorl_runtimecore::HAL

@@ -1,0 +1,107 @@
+#include "core/map_renderer/sequences/area_sequence.h"
+
+#include "core/common/exception.h"
+#include "core/geometry/base/straightened.h"
+#include "core/geometry/model/multi_path.h"
+#include "core/hal/tessellator.h"
+#include "core/map_renderer/sequences/point_sequence.h"
+
+#include <numeric>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+using Convex_ring = std::vector<Geometry::Point_2D>;
+
+// The part of the ring east of `x` for a `side` of 1, west of it for -1.
+Convex_ring cut_at_seam(const Convex_ring& ring, double x, double side) {
+    Convex_ring kept;
+    for (std::size_t i = 0; i < ring.size(); ++i) {
+        Geometry::Point_2D a = ring[i];
+        Geometry::Point_2D b = ring[(i + 1) % ring.size()];
+        if ((a.x - x) * side >= 0)
+            kept.push_back(a);
+        if (b.x < a.x) // so that neighbouring triangles find the same point
+            std::swap(a, b);
+        if (a.x < x && x < b.x)
+            kept.push_back({x, a.y + (x - a.x) / (b.x - a.x) * (b.y - a.y)});
+    }
+    return kept;
+}
+
+Geometry::Point_2D compute_center_of_gravity(std::span<const Geometry::Point_2D> points) {
+    return std::accumulate(points.begin(), points.end(), Geometry::Point_2D{}) /
+           double(std::max<std::size_t>(points.size(), 1));
+}
+
+} // namespace
+
+Area_sequence::Area_sequence(std::shared_ptr<Texture_mosaic> atlas, const Setting& setting,
+                             Color_RGBA color)
+    : Sequence(std::move(atlas), setting, color, 4) {
+    orientation_mode_ = HAL::Orientation_mode::screen_aligned;
+}
+
+bool Area_sequence::nearest_optimizable() const {
+    return orientation_mode_ == HAL::Orientation_mode::screen_aligned &&
+           is_quarter_turn(orientation());
+}
+
+void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_glyph& glyph,
+                             Color_RGBA color, double scale_x, double scale_y) {
+    const auto kind = geometry.get_geometry_type();
+    if (!Geometry::Geometry::is_multi_path(kind) && kind != Geometry::Geometry::GEOMETRY_ENVELOPE)
+        throw Common::Invalid_argument_exception("Invalid geometry type for area sequence",
+                                                 Common::Library::map_renderer);
+    const Geometry::Envelope_2D box = geometry.get_envelope_2D();
+    const Geometry::Straightened straight(geometry, (box.get_width() + box.get_height()) * 1e-5);
+    const auto& paths = static_cast<const Geometry::Multi_path&>(straight.get());
+
+    HAL::Tessellator tessellator;
+    if (tessellator.tesselate(paths) != 0)
+        throw Common::Internal_error_exception("Area sequence tesselation failed",
+                                               Common::Library::map_renderer);
+
+    // Texture coordinates are map units per pixel of the tile's height; the program does the rest.
+    const auto usable = [](double scale) { return std::isnormal(scale) ? scale : 1; };
+    const double tile_height = glyph.nominal_size.y * usable(scale_y);
+    texture_aspect_ = float(tile_height / (glyph.nominal_size.x * usable(scale_x)));
+    const Point_2D centre = compute_center_of_gravity(paths.get_points());
+    const double width = world_width();
+    const auto append = [&](Point_2D point, int world) {
+        const Point_2D texel = (point - centre) / tile_height;
+        const Point_2D home{point.x - (world == 0 ? 0 : world * width), point.y};
+        return append_unique_vertex(home - vertex_list().origin(), zero_zero, texel.x, texel.y, color);
+    };
+
+    // A vertex is shared by the whole triangles that lie in the same copy of the world.
+    struct Appended {
+        int world;
+        std::uint32_t number;
+    };
+    const auto points = tessellator.vertices();
+    std::vector<std::optional<Appended>> appended(points.size());
+    for (const HAL::Tessellator::Triangle& triangle : tessellator.triangles()) {
+        const Point_2D a = points[triangle[0]], b = points[triangle[1]], c = points[triangle[2]];
+        const auto [first, last] =
+            world_copies_between(std::min({a.x, b.x, c.x}), std::max({a.x, b.x, c.x}), width);
+        if (first == last) {
+            for (const std::uint32_t corner : triangle)
+                if (auto& known = appended[corner]; known && known->world == first)
+                    append_shared_vertex(known->number);
+                else
+                    known = {first, append(points[corner], first)};
+            continue;
+        }
+        for (int world = first; world <= last; ++world) {
+            const Convex_ring piece = cut_at_seam(cut_at_seam({a, b, c}, (world - 0.5) * width, 1),
+                                                  (world + 0.5) * width, -1);
+            for (std::size_t i = 2; i < piece.size(); ++i)
+                for (const Point_2D corner : {piece[0], piece[i - 1], piece[i]})
+                    append(corner, world);
+        }
+    }
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

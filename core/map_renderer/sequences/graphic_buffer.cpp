@@ -1,0 +1,355 @@
+#include "core/map_renderer/sequences/graphic_buffer.h"
+
+#include "core/common/exception.h"
+#include "core/hal/buffers.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
+
+#include <algorithm>
+#include <iostream>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+constexpr int gpu_vertex_bytes = Sequence_vertex_list::vertex_size_in_bytes;
+constexpr std::int64_t vbo_min_bytes = 65536;
+constexpr std::int64_t vbo_extra_bytes = 65536;
+constexpr std::int64_t vbo_max_bytes = std::numeric_limits<int>::max() / gpu_vertex_bytes * gpu_vertex_bytes;
+constexpr std::int64_t bytes_of_16_bit_indices = 65536 * gpu_vertex_bytes;
+constexpr std::size_t vertices_per_upload = 32768;
+
+int vertex_bytes_of(const Sequence& sequence) {
+    return int(std::min(std::ssize(sequence.vertex_list().vertices()) * gpu_vertex_bytes, vbo_max_bytes));
+}
+
+[[noreturn]] void throw_buffer_failure(const char* message) {
+    throw Common::Internal_error_exception(message, Common::Library::map_renderer);
+}
+
+class Vertex_buffer_binding {
+public:
+    Vertex_buffer_binding(const HAL::Device_ptr& device, HAL::Vertex_buffer& buffer)
+        : device_(device), buffer_(buffer) {
+        buffer.bind(device, gpu_vertex_bytes, 0);
+    }
+    Vertex_buffer_binding(const Vertex_buffer_binding&) = delete;
+    ~Vertex_buffer_binding() { buffer_.unbind(device_); }
+
+private:
+    const HAL::Device_ptr& device_;
+    HAL::Vertex_buffer& buffer_;
+};
+
+} // namespace
+
+std::shared_ptr<Graphic_buffer>
+Graphic_buffer::create(const std::shared_ptr<Vector_pipeline>& pipeline, HAL::Buffer_type type,
+                       Graphic_buffer_update_mode mode) {
+    return std::make_shared<Graphic_buffer>(Private_key{}, pipeline, type, mode);
+}
+
+Graphic_buffer::Graphic_buffer(Private_key, const std::shared_ptr<Vector_pipeline>& pipeline,
+                               HAL::Buffer_type type, Graphic_buffer_update_mode mode)
+    : pipeline_(pipeline), buffer_type_(type), update_mode_(mode) {}
+
+// The sequences are not told: their owners may be using them, and find the buffer gone.
+Graphic_buffer::~Graphic_buffer() = default;
+
+void Graphic_buffer::print(std::ostream& out) const {
+    print_(out, "Graphic_buffer", id(), {vbo_.get()});
+}
+
+void Graphic_buffer::add_to_buffer(const Sequence_ptr& sequence) {
+    if (sequence->vertex_list().is_indexed() != uses_index_buffer())
+        throw Common::Invalid_argument_exception(
+            "Tried to add a sequence that is not compatible with index buffers usage",
+            Common::Library::map_renderer);
+    if (sequence->in_buffer_ && sequence->buffer_.lock().get() == this)
+        return;
+    sequence->remove_from_buffer();
+
+    const std::lock_guard lock(mutex_);
+    sequences_.emplace_hint(sequences_.end(), sequence);
+    sequence->buffer_ = weak_from_this();
+    sequence->placement_ = {this};
+    sequence->in_buffer_ = true;
+    queue_placement_(*sequence);
+}
+
+void Graphic_buffer::remove_from_buffer(const Sequence_ptr& sequence) {
+    const std::lock_guard lock(mutex_);
+    if (sequence->placement_.buffer != this)
+        return;
+    give_up_room_(*sequence);
+    sequences_.erase(sequence);
+    on_removed_(*sequence);
+}
+
+void Graphic_buffer::on_removed_(Sequence& sequence) {
+    sequence.placement_ = {};
+    sequence.in_buffer_ = false;
+}
+
+void Graphic_buffer::clear_buffer() {
+    decltype(sequences_) former; // they die without the lock
+    const std::lock_guard lock(mutex_);
+    former.swap(sequences_);
+    for (const Sequence_ptr& sequence : former)
+        on_removed_(*sequence);
+    to_place_.clear();
+    to_refresh_.clear();
+    retired_blocks_.clear();
+    free_blocks_.reset({}); // so the next visit lays everything out anew
+    vertex_bytes_ = 0;
+    force_full_update_ = true;
+    on_sequence_properties_changed_();
+}
+
+std::size_t Graphic_buffer::sequence_count() const {
+    const std::lock_guard lock(mutex_);
+    return sequences_.size();
+}
+
+void Graphic_buffer::queue_placement_(Sequence& sequence) {
+    Sequence::Placement& placement = sequence.placement_;
+    placement.counted_bytes = vertex_bytes_of(sequence);
+    vertex_bytes_ += placement.counted_bytes;
+    if (buffer_type_ == HAL::Buffer_type::indices_16 && vertex_bytes_ >= bytes_of_16_bit_indices &&
+        !std::exchange(index_overflow_, true))
+        std::cerr << "Graphic_buffer: too many vertices for 16-bit indices\n";
+    if (update_mode_ != Graphic_buffer_update_mode::deferred)
+        placement.block = free_blocks_.allocate(placement.counted_bytes).value_or(Block{});
+    to_place_.insert(&sequence);
+    on_sequence_properties_changed_();
+}
+
+void Graphic_buffer::give_up_room_(Sequence& sequence) {
+    const Block block = std::exchange(sequence.placement_.block, {});
+    vertex_bytes_ -= std::exchange(sequence.placement_.counted_bytes, 0);
+    to_refresh_.erase(&sequence);
+    if (to_place_.erase(&sequence))
+        free_blocks_.release(block);
+    else
+        retired_blocks_.push_back(block);
+    on_sequence_properties_changed_();
+}
+
+void Graphic_buffer::on_sequence_content_changed_(Sequence& sequence,
+                                                  Vertex_data_change_flags flags) {
+    if (flags != Vertex_data_change_flags::vertex_data) {
+        give_up_room_(sequence);
+        queue_placement_(sequence);
+    } else if (!to_place_.contains(&sequence)) {
+        to_refresh_.insert(&sequence);
+        has_updates_ = true;
+    }
+}
+
+void Graphic_buffer::on_sequence_properties_changed_() {
+    runs_are_stale_ = true;
+    has_updates_ = true;
+}
+
+void Graphic_buffer::change_sequence_z_order_(Sequence& sequence, const Sequence_z_order& z_order) {
+    auto node = sequences_.extract(sequences_.find(&sequence));
+    sequence.z_order_ = z_order;
+    sequences_.insert(std::move(node));
+    on_sequence_properties_changed_();
+}
+
+Geometry::Point_2D Graphic_buffer::world_origin() const {
+    const std::lock_guard lock(origin_mutex_);
+    return world_origin_;
+}
+
+void Graphic_buffer::on_world_origin_changed(const Geometry::Point_2D& origin) {
+    const std::lock_guard lock(origin_mutex_);
+    if (std::exchange(world_origin_, origin) != origin)
+        has_updates_ = true;
+}
+
+bool Graphic_buffer::interval_has_passed_() const {
+    const std::chrono::duration<double, std::milli> passed = Clock::now() - last_update_time_.load();
+    return passed.count() >= update_interval_ms_;
+}
+
+bool Graphic_buffer::vbo_update_required() const {
+    return has_updates_ && interval_has_passed_();
+}
+
+void Graphic_buffer::visit_sequences(const HAL::Device_ptr& device,
+                                     const std::shared_ptr<Sequence_visitor>& visitor,
+                                     Allow_throttling throttling) {
+    const auto pipeline = pipeline_.lock();
+    if (!pipeline) {
+        has_updates_ = false;
+        return;
+    }
+    try {
+        std::unique_lock lock(mutex_);
+        const bool has_new_runs = update_(device, visitor->world_origin(), throttling);
+        lock.unlock();
+        if (has_new_runs)
+            runs_->finalize_run_construction(device);
+    } catch (...) {
+        release_renderer_resources();
+        throw;
+    }
+
+    // Only now, for the runs may show pictures that were made after the frame began.
+    if (!runs_ || runs_->run_count() == 0 || !pipeline->prepare(device))
+        return;
+    const Vertex_buffer_binding binding(device, *vbo_);
+    visitor->visit(*pipeline, {*runs_, uploaded_origin_, uploaded_world_width_});
+}
+
+// Returns whether the runs were built anew.
+bool Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D display_origin,
+                             Allow_throttling throttling) {
+    std::unique_lock origin_lock(origin_mutex_);
+    if (!std::isfinite(world_origin_.x + world_origin_.y))
+        world_origin_ = display_origin;
+    const bool has_moved = std::exchange(uploaded_origin_, world_origin_) != world_origin_;
+    has_updates_ = false;
+    origin_lock.unlock();
+
+    if (index_overflow_ || (!vbo_ && sequences_.empty())) {
+        runs_.reset();
+        return false;
+    }
+    bool rebuild = !vbo_ || has_moved;
+    const bool is_due = rebuild || force_full_update_ || throttling == Allow_throttling::no ||
+                        interval_has_passed_();
+    if (runs_are_stale_ && is_due && !rebuild)
+        rebuild = !place_queued_() || vbo_compact_required_();
+    if (rebuild || !upload_changed_(device)) {
+        rebuild_vbo_(device);
+    } else if (!runs_are_stale_ || !is_due) {
+        if (runs_are_stale_)
+            has_updates_ = true;
+        return false;
+    }
+
+    if (!runs_)
+        runs_ = Sequence_runs::create(buffer_type_);
+    runs_->clear();
+    for (const Sequence_ptr& sequence : sequences_)
+        runs_->add(*sequence);
+    runs_are_stale_ = force_full_update_ = false;
+    last_update_time_ = Clock::now();
+    return true;
+}
+
+// False if there is not room for all.
+bool Graphic_buffer::place_queued_() {
+    for (const Block& block : std::exchange(retired_blocks_, {}))
+        free_blocks_.release(block);
+
+    // In drawing order, so that neighbours in a run tend to be neighbours in the buffer.
+    std::vector<Sequence*> queued(to_place_.begin(), to_place_.end());
+    std::ranges::sort(queued, Draw_order_less{});
+    for (Sequence* sequence : queued) {
+        Sequence::Placement& placement = sequence->placement_;
+        if (!placement.block.is_set())
+            placement.block = free_blocks_.allocate(placement.counted_bytes).value_or(Block{});
+        if (!placement.block.is_set())
+            return false;
+    }
+    to_refresh_.merge(to_place_);
+    return true;
+}
+
+bool Graphic_buffer::upload_changed_(const HAL::Device_ptr& device) {
+    if (to_refresh_.empty())
+        return true;
+    std::vector<Sequence*> changed(to_refresh_.begin(), to_refresh_.end());
+    to_refresh_ = Sequence_set(); // `clear` would cost as much as the set ever held
+    std::ranges::sort(changed, {}, [](Sequence* sequence) { return sequence->placement_.block; });
+    return upload_(device, changed);
+}
+
+// Neighbours go up together.
+bool Graphic_buffer::upload_(const HAL::Device_ptr& device, std::span<Sequence* const> by_offset) {
+    int start = 0;
+    const auto staged_bytes = [&] { return int(upload_scratch_.size()) * gpu_vertex_bytes; };
+    const auto flush = [&] {
+        const int bytes = staged_bytes();
+        uploaded_bytes_ += bytes;
+        const bool is_sent =
+            bytes == 0 || vbo_->set_data(device, upload_scratch_.data(), start, bytes, false);
+        upload_scratch_.clear();
+        return is_sent;
+    };
+    for (const Sequence* sequence : by_offset) {
+        const Block block = sequence->placement_.block;
+        if (block.length == 0)
+            continue;
+        if (block.offset != start + staged_bytes() || upload_scratch_.size() > vertices_per_upload) {
+            if (!flush())
+                return false;
+            start = block.offset;
+        }
+        if (uploaded_world_width_ == 0 && sequence->world_width() > 0)
+            uploaded_world_width_ = sequence->world_width();
+        sequence->vertex_list().append_world_origin_relative_vertices(
+            upload_scratch_, uploaded_origin_, uploaded_world_width_);
+    }
+    return flush();
+}
+
+int Graphic_buffer::calc_vbo_size_() const {
+    const std::int64_t base = std::max(vertex_bytes_, vbo_min_bytes) + vbo_extra_bytes;
+    const bool is_short = buffer_type_ == HAL::Buffer_type::indices_16;
+    return int(std::min(base + base / 2, is_short ? bytes_of_16_bit_indices : vbo_max_bytes));
+}
+
+// Only a buffer that is both in pieces and twice too large is worth the time.
+bool Graphic_buffer::vbo_compact_required_() const {
+    return 2 * free_blocks_.free_block_count() >= sequences_.size() + 2 &&
+           calc_vbo_size_() < vbo_size_ / 2;
+}
+
+void Graphic_buffer::rebuild_vbo_(const HAL::Device_ptr& device) {
+    const int size = calc_vbo_size_();
+    if (!vbo_) {
+        vbo_ = HAL::Vertex_buffer::create(device, size, HAL::Buffer_usage::dynamic_write);
+        if (!vbo_->is_valid())
+            throw_buffer_failure("Failed to create VBO");
+    } else if (!vbo_->resize(device, size)) {
+        throw_buffer_failure("Failed to resize VBO");
+    }
+    if (vertex_bytes_ > size)
+        throw_buffer_failure("Failed to resize VBO");
+    vbo_size_ = size;
+
+    std::vector<Sequence*> in_order;
+    in_order.reserve(sequences_.size());
+    int offset = 0;
+    for (const Sequence_ptr& sequence : sequences_) {
+        Sequence::Placement& placement = sequence->placement_;
+        placement.block = {placement.counted_bytes > 0 ? offset : 0, placement.counted_bytes};
+        offset += placement.counted_bytes;
+        in_order.push_back(sequence.get());
+    }
+    free_blocks_.reset({offset, size - offset});
+    retired_blocks_.clear();
+    to_place_ = Sequence_set();
+    to_refresh_ = Sequence_set();
+    uploaded_world_width_ = 0;
+    if (!upload_(device, in_order))
+        throw_buffer_failure("Failed to fill VBO");
+}
+
+bool Graphic_buffer::init_graphics_hardware_resources(const HAL::Device_ptr& device) {
+    if (const auto pipeline = pipeline_.lock())
+        pipeline->prepare(device);
+    return true;
+}
+
+void Graphic_buffer::release_renderer_resources() {
+    runs_.reset();
+    vbo_.reset();
+    vbo_size_ = 0;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,133 @@
+#include "core/map_renderer/sequences/sequence_programs.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// Each program is put together from steps, which stand here in both languages side by side.
+struct Program_step {
+    const char* glsl;
+    const char* arb;
+};
+
+// Worlds are added up as whole numbers before they meet the width, so that a sum of 0 leaves the
+// place exact.
+constexpr Program_step vertex_start{R"(
+uniform mat4 pos_matrix;
+uniform mat4 o_matrix;
+uniform mat4 tex_matrix;
+uniform vec2 world_shift;
+uniform vec4 highlight_color;
+attribute vec2 mapcoor;
+attribute vec2 vertex;
+attribute vec2 tex_coord;
+attribute vec4 color;
+attribute vec4 id;
+varying vec2 v_tex_coord;
+varying vec4 v_color;
+varying vec4 v_id;
+void main() {
+    vec2 p = mapcoor;
+    p.x += floor(id.a * 255.0 + world_shift.x - 127.5) * world_shift.y;
+    p += (o_matrix * vec4(vertex, 0.0, 0.0)).xy;
+    gl_Position = pos_matrix * vec4(p, 0.0, 1.0);
+    v_tex_coord = (tex_matrix * vec4(tex_coord, 0.0, 1.0)).xy;
+)",
+                                    R"(!!ARBvp1.0
+PARAM pos[4] = { program.local[1..4] };
+PARAM o[4] = { program.local[5..8] };
+PARAM tex[4] = { program.local[9..12] };
+PARAM world_shift = program.local[13];
+PARAM highlight_color = program.local[14];
+TEMP p, sum, worlds;
+MAD worlds.x, vertex.attrib[4].w, 255.0, world_shift.x;
+SUB worlds.x, worlds.x, 127.5;
+FLR worlds.x, worlds.x;
+MOV p, vertex.attrib[0];
+MAD p.x, worlds.x, world_shift.y, p.x;
+MUL sum, o[0], vertex.attrib[1].x;
+MAD sum, o[1], vertex.attrib[1].y, sum;
+ADD p, p, sum;
+MUL sum, pos[0], p.x;
+MAD sum, pos[1], p.y, sum;
+ADD result.position, sum, pos[3];
+MUL sum, tex[0], vertex.attrib[2].x;
+MAD sum, tex[1], vertex.attrib[2].y, sum;
+ADD result.texcoord[0], sum, tex[3];
+)"};
+
+constexpr Program_step pass_on_color{"v_color = vec4(color.rgb * color.a, color.a);\n", R"(
+MUL result.texcoord[1].xyz, vertex.attrib[3], vertex.attrib[3].w;
+MOV result.texcoord[1].w, vertex.attrib[3].w;
+)"};
+
+constexpr Program_step pass_on_highlight{"v_color = highlight_color;\n",
+                                         "MOV result.texcoord[1], highlight_color;\n"};
+
+constexpr Program_step pass_on_id{"v_id = vec4(id.rgb, 1.0);\n",
+                                  "SWZ result.texcoord[2], vertex.attrib[4], x, y, z, 1;\n"};
+
+constexpr Program_step fragment_start{R"(
+uniform sampler2D sampler2d;
+varying vec2 v_tex_coord;
+varying vec4 v_color;
+varying vec4 v_id;
+void main() {
+    vec4 c = texture2D(sampler2d, v_tex_coord);
+)",
+                                      R"(!!ARBfp1.0
+TEMP c, shows;
+TEX c, fragment.texcoord[0], texture[0], 2D;
+)"};
+
+// The gaps of a line have an alpha of 1 in 255.
+constexpr Program_step drop_gaps{"c *= step(0.005882, c.a);\n",
+                                 "SGE shows.x, c.w, 0.005882;\nMUL c, c, shows.x;\n"};
+
+constexpr Program_step tint{"c *= v_color;\n", "MUL c, c, fragment.texcoord[1];\n"};
+
+constexpr Program_step id_where_drawn{
+    "c = v_id * step(0.00390625, c.a);\n",
+    "SGE shows.x, c.w, 0.00390625;\nMUL c, fragment.texcoord[2], shows.x;\n"};
+
+constexpr Program_step id_everywhere{"c = v_id;\n", "MOV c, fragment.texcoord[2];\n"};
+
+constexpr Program_step put_out{"gl_FragColor = c;\n", "MOV result.color, c;\n"};
+constexpr Program_step stage_end{"}\n", "END"};
+
+} // namespace
+
+Sequence_program_texts::Sequence_program_texts(HAL::Vertex_attributes_format format,
+                                               HAL::Shader_type type) {
+    using enum HAL::Vertex_attributes_format;
+    const bool is_halo = type == HAL::Shader_type::halo;
+    const bool is_pick = type == HAL::Shader_type::pick;
+    name = format == area ? "seq_render_area" : format == line ? "seq_render_line" : "seq_render_point";
+    name += is_pick ? "_pick" : is_halo ? "_halo" : "";
+
+    const auto add_to_vertex = [this](const Program_step& step) {
+        glsl_vertex += step.glsl;
+        arb_vertex += step.arb;
+    };
+    add_to_vertex(vertex_start);
+    add_to_vertex(is_halo ? pass_on_highlight : pass_on_color);
+    if (is_pick)
+        add_to_vertex(pass_on_id);
+    add_to_vertex(stage_end);
+
+    const auto add_to_fragment = [this](const Program_step& step) {
+        glsl_fragment += step.glsl;
+        arb_fragment += step.arb;
+    };
+    add_to_fragment(fragment_start);
+    if (format == line && type == HAL::Shader_type::normal)
+        add_to_fragment(drop_gaps);
+    if (!is_pick || format == point)
+        add_to_fragment(tint);
+    if (is_pick)
+        add_to_fragment(format == area ? id_everywhere : id_where_drawn);
+    add_to_fragment(put_out);
+    add_to_fragment(stage_end);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

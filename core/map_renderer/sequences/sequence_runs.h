@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/hal/graphics_hardware_resource.h"
+#include "core/map_renderer/sequences/sequence.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// These are the runs of a graphic buffer: stretches of its drawing order that one call draws. They
+// belong to the render thread. They hold no sequence, so they can be drawn while those change.
+class Sequence_runs {
+public:
+    // Ranges of vertices, or a list of indices, as the type says.
+    static std::unique_ptr<Sequence_runs> create(HAL::Buffer_type type);
+
+    virtual ~Sequence_runs() = default;
+
+    // Building: `clear`, `add` for each sequence in drawing order while its buffer is locked, then
+    // `finalize_run_construction`, which throws Internal_error_exception if the GPU fails.
+    virtual void clear() { runs_.clear(); }
+    void add(const Sequence& sequence);
+    virtual void finalize_run_construction(const HAL::Device_ptr&) {}
+
+    std::size_t run_count() const { return runs_.size(); }
+    const Sequence::Draw_state& state(std::size_t run) const { return runs_[run].state; }
+
+    // With the vertex buffer bound and a program active.
+    virtual void begin_draw(const HAL::Device_ptr&) {}
+    virtual void draw_run(const HAL::Device_ptr& device, std::size_t run) const = 0;
+    virtual void end_draw(const HAL::Device_ptr&) {}
+
+protected:
+    // `first` and `count` are ranges or indices.
+    struct Run {
+        Sequence::Draw_state state;
+        std::size_t first = 0;
+        std::size_t count = 0;
+    };
+
+    virtual void append_to_run_(Run& run, const Sequence_vertex_list& list, int first_vertex) = 0;
+
+    std::vector<Run> runs_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

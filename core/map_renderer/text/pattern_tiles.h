@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/map_renderer/text/texture_mosaic.h"
+#include "core/map_renderer/view/symbol_styles.h"
+
+// The tiles that the GPU repeats for the simple styles. They are white: vertices give the colour.
+namespace Vorl_runtimecore::Map_renderer {
+
+// One period of a line `width` pixels wide, with room for a glow of `halo_size` pixels on both
+// sides. Its gaps, and all of the null style, have an alpha of 1, so that they can be picked.
+Glyph_image create_line_image(float width, Simple_line_symbol_style style, int halo_size);
+
+// Without a bitmap for an unknown style.
+Glyph_image create_fill_image(Simple_fill_symbol_style style);
+
+} // namespace Vorl_runtimecore::Map_renderer

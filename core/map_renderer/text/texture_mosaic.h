@@ -1,0 +1,92 @@
+#pragma once
+
+#include "core/common/fixed_128.h"
+#include "core/geometry/model/envelope_2d.h"
+#include "core/hal/texture.h"
+
+#include <optional>
+#include <vector>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+class Texture_mosaic;
+
+// This is the picture of a marker, a text or a pattern's tile, before an atlas takes it.
+struct Glyph_image {
+    std::shared_ptr<Raster::Bitmap> bitmap; // null if none could be made
+
+    // The place in the bitmap that comes to lie on the symbol's point, or on the line.
+    Raster::Point anchor{};
+
+    // After how many pixels a tile repeats, if that is no whole number.
+    std::optional<Geometry::Point_2D> period{};
+};
+
+// A glyph says where in an atlas a picture lies. It keeps that atlas from being dropped.
+struct Texture_glyph {
+    std::shared_ptr<Texture_mosaic> atlas;
+    Geometry::Envelope_2D rectangle;           // pixels from the anchor, y upwards
+    Geometry::Envelope_2D texture_coordinates; // of the rectangle
+    Geometry::Point_2D nominal_size{};         // of one repeat, in pixels
+};
+
+// A mosaic is an atlas: pictures in one bitmap, and the texture made from that. With two halves,
+// the glow around each picture lies half the height below it.
+//
+// The textures manager's lock guards what adds to it and `prepare`; the texture is the render
+// thread's.
+class Texture_mosaic : public std::enable_shared_from_this<Texture_mosaic> {
+    struct Private_key {};
+
+public:
+    // One that many small pictures share. Null without memory.
+    static std::shared_ptr<Texture_mosaic> create(int width, int height, bool two_halves);
+
+    // The glyph of a new atlas that holds only this picture, and repeats it. `halo` is null, or as
+    // large as the picture. Nothing without memory.
+    static std::optional<Texture_glyph> create(const Glyph_image& image, const Raster::Bitmap* halo);
+
+    Texture_mosaic(Private_key, std::shared_ptr<Raster::Bitmap> bitmap, bool packable,
+                   bool two_halves)
+        : bitmap_(std::move(bitmap)), packable_(packable), two_halves_(two_halves) {}
+
+    // Nothing if there is no room. Room is never given back.
+    std::optional<Texture_glyph> try_add_glyph(const Glyph_image& image, const Raster::Bitmap* halo);
+
+    int mosaic_width() const { return bitmap_->width(); }
+    int mosaic_height() const { return bitmap_->height(); }
+    bool is_packable() const { return packable_; }
+    bool has_halos() const { return two_halves_; }
+
+    // Null before the first `prepare`, and if the GPU cannot hold it.
+    const std::shared_ptr<HAL::Texture>& texture() const { return texture_; }
+
+    // Uploads what has changed.
+    void prepare(const HAL::Device_ptr& device);
+    void release_graphics_hardware_resources();
+
+private:
+    struct Region {
+        int left, top, width, height;
+    };
+
+    std::optional<Region> allocate_(Raster::Size size);
+    Texture_glyph place_(const Glyph_image& image, const Raster::Bitmap* halo, Region region,
+                         int border);
+    void create_texture_(const HAL::Device_ptr& device);
+    bool upload_(const HAL::Device_ptr& device, const Region& region) const;
+
+    const std::shared_ptr<Raster::Bitmap> bitmap_;
+    const bool packable_;
+    const bool two_halves_;
+    std::shared_ptr<HAL::Texture> texture_;
+    bool refused_ = false; // by the GPU
+    std::vector<Region> pending_updates_;
+
+    // Pictures stand side by side on shelves.
+    int cursor_x_ = 0;
+    int shelf_y_ = 0;
+    int next_shelf_y_ = 0;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,188 @@
+#include "core/map_renderer/text/textures_manager.h"
+
+#include "core/common/exception.h"
+#include "core/hal/image_argb_32.h"
+#include "core/map_renderer/text/pattern_tiles.h"
+
+#include <iostream>
+#include <unordered_set>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+constexpr int shared_atlas_side = 2048;
+constexpr int largest_shared_picture = 131; // without the margins for its glow
+
+std::shared_ptr<Raster::Bitmap> glow_around(const Raster::Bitmap& picture, int halo_size) {
+    const auto image = HAL::Image_ARGB_32::create(picture.clone());
+    return image->convert_to_halo(float(halo_size)) ? image->bitmap() : nullptr;
+}
+
+// For a line that cannot be seen, but whose selection can.
+std::shared_ptr<Raster::Bitmap> glow_as_if_opaque(const Raster::Bitmap& picture, int halo_size) {
+    const auto opaque = picture.clone();
+    if (!opaque)
+        return nullptr;
+    for (Raster::Pixel& pixel : opaque->pixels())
+        pixel = pixel >> 24 ? 0xFFFFFFFF : 0;
+    return glow_around(*opaque, halo_size);
+}
+
+std::uint32_t tenths_of(float width) {
+    return Geometry::convert_value<std::uint32_t>(std::round(width * 10));
+}
+
+} // namespace
+
+Common::Fixed_128 Textures_manager::glyph_id(Simple_line_symbol_style style, float width) {
+    return {std::uint64_t(Symbol_type::simple_line) | std::uint64_t(style) << 16, tenths_of(width)};
+}
+
+Common::Fixed_128 Textures_manager::glyph_id(Simple_fill_symbol_style style) {
+    return {std::uint64_t(Symbol_type::simple_fill) | std::uint64_t(style) << 16};
+}
+
+std::optional<Texture_glyph> Textures_manager::get_symbol_glyph(const Common::Fixed_128& key,
+                                                                bool with_halo,
+                                                                const Image_maker& make_image,
+                                                                Storage_hint hint) {
+    return get_glyph_(key, make_image, with_halo ? glow_around : nullptr, hint);
+}
+
+std::optional<Texture_glyph> Textures_manager::get_marker_glyph(const Common::Fixed_128& key,
+                                                                bool with_halo,
+                                                                const Image_maker& make_image,
+                                                                Storage_hint hint) {
+    const auto make_or_throw = [&](int halo_size) {
+        Glyph_image image = make_image(halo_size);
+        if (!image.bitmap)
+            throw Common::Internal_error_exception("Failed to rasterize glyph",
+                                                   Common::Library::map_renderer);
+        return image;
+    };
+    return get_symbol_glyph(key, with_halo, make_or_throw, hint);
+}
+
+std::optional<Texture_glyph> Textures_manager::get_line_glyph(Simple_line_symbol_style style,
+                                                              float width) {
+    // The width of the key, so that it does not matter who asked first.
+    width = width > 0 ? float(std::max(tenths_of(width), 1u)) / 10 : 0;
+    if (width == 0)
+        style = Simple_line_symbol_style::null;
+    return get_glyph_(
+        glyph_id(style, width),
+        [=](int halo_size) { return create_line_image(width, style, halo_size); },
+        style == Simple_line_symbol_style::null ? glow_as_if_opaque : glow_around,
+        Storage_hint::own_texture);
+}
+
+std::optional<Texture_glyph> Textures_manager::get_fill_glyph(Simple_fill_symbol_style style) {
+    return get_glyph_(
+        glyph_id(style), [=](int) { return create_fill_image(style); }, nullptr,
+        Storage_hint::own_texture);
+}
+
+std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_128& picture,
+                                                          const Image_maker& make_image,
+                                                          Halo_maker make_halo, Storage_hint hint) {
+    const Key key{picture, halo_size_, make_halo != nullptr};
+    {
+        const Common::Read_locker reading(lock_);
+        if (auto glyph = find_(key))
+            return glyph;
+    }
+
+    const Glyph_image image = make_image(key.halo_size);
+    const bool has_picture = image.bitmap && !image.bitmap->is_empty();
+    const auto halo = has_picture && make_halo ? make_halo(*image.bitmap, key.halo_size) : nullptr;
+    if (!has_picture || (make_halo && !halo)) {
+        std::cerr << "Textures_manager::creation of symbol glyph FAILED\n";
+        return std::nullopt;
+    }
+    const int side = std::max(image.bitmap->width(), image.bitmap->height());
+    const bool shares = hint == Storage_hint::shared &&
+                        side <= std::min(largest_shared_picture + 2 * key.halo_size,
+                                         shared_atlas_side / 4);
+
+    const Common::Write_locker writing(lock_);
+    if (auto glyph = find_(key)) // another thread has been quicker
+        return glyph;
+    const auto glyph = store_glyph_(image, halo.get(), shares);
+    if (!glyph) {
+        std::cerr << "Textures_manager: creation of symbol glyph FAILED\n";
+        return std::nullopt;
+    }
+    Entry entry{*glyph, glyph->atlas.get()};
+    entry.glyph.atlas.reset();
+    glyphs_.emplace(key, entry);
+    return glyph;
+}
+
+std::optional<Texture_glyph> Textures_manager::find_(const Key& key) const {
+    const auto found = glyphs_.find(key);
+    if (found == glyphs_.end())
+        return std::nullopt;
+    Texture_glyph glyph = found->second.glyph;
+    glyph.atlas = found->second.atlas->shared_from_this();
+    return glyph;
+}
+
+// Only the newest shared atlas is filled, so that the older ones can fall out of use.
+std::optional<Texture_glyph> Textures_manager::store_glyph_(const Glyph_image& image,
+                                                            const Raster::Bitmap* halo,
+                                                            bool shares) {
+    std::optional<Texture_glyph> glyph;
+    if (shares && open_atlas_ && (glyph = open_atlas_->try_add_glyph(image, halo)))
+        return glyph;
+    if (!shares)
+        glyph = Texture_mosaic::create(image, halo);
+    else if (const auto atlas = Texture_mosaic::create(shared_atlas_side, shared_atlas_side, true))
+        glyph = atlas->try_add_glyph(image, halo);
+    if (!glyph)
+        return std::nullopt;
+    atlases_.push_back(glyph->atlas);
+    if (shares)
+        open_atlas_ = glyph->atlas.get();
+    return glyph;
+}
+
+void Textures_manager::release_symbol_glyph(const Common::Fixed_128& key) {
+    const Common::Write_locker writing(lock_);
+    auto entry = glyphs_.lower_bound({key, std::numeric_limits<int>::min(), false});
+    while (entry != glyphs_.end() && entry->first.picture == key)
+        entry = glyphs_.erase(entry);
+}
+
+std::size_t Textures_manager::atlas_count() const {
+    const Common::Read_locker reading(lock_);
+    return atlases_.size();
+}
+
+// Under the write lock an atlas that only the manager holds can gain no holder.
+void Textures_manager::drop_unused_atlases_() {
+    std::unordered_set<const Texture_mosaic*> unused;
+    for (const auto& atlas : atlases_)
+        if (atlas.use_count() == 1 && atlas.get() != open_atlas_)
+            unused.insert(atlas.get());
+    if (unused.empty())
+        return;
+    std::erase_if(glyphs_, [&](const auto& entry) { return unused.contains(entry.second.atlas); });
+    std::erase_if(atlases_, [&](const auto& atlas) { return unused.contains(atlas.get()); });
+}
+
+bool Textures_manager::prepare(const HAL::Device_ptr& device) {
+    const Common::Write_locker writing(lock_);
+    drop_unused_atlases_();
+    for (const auto& atlas : atlases_)
+        atlas->prepare(device);
+    return true;
+}
+
+void Textures_manager::release_graphics_hardware_resources() {
+    const Common::Write_locker writing(lock_);
+    for (const auto& atlas : atlases_)
+        atlas->release_graphics_hardware_resources();
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/common/read_write_lock.h"
+#include "core/map_renderer/text/texture_mosaic.h"
+#include "core/map_renderer/view/symbol_styles.h"
+
+#include <atomic>
+#include <functional>
+#include <map>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// The textures manager keeps the atlases of one map. It finds a glyph by its key, has the picture
+// made if there is none, and drops the atlases that no glyph or sequence holds any more.
+//
+// Any threads may ask for glyphs at once. Pictures are made with no lock held.
+class Textures_manager {
+public:
+    enum class Storage_hint { shared = 0, own_texture = 2 }; // a tile needs its own, to repeat
+
+    // The picture is to have a margin for a glow of that many pixels.
+    using Image_maker = std::function<Glyph_image(int halo_size)>;
+
+    // `halo_size` must outlive the manager. Glyphs asked for after it has changed are made anew.
+    explicit Textures_manager(const std::atomic<int>& halo_size) : halo_size_(halo_size) {}
+
+    // Nothing, and a line on standard error, if the picture cannot be made or stored.
+    std::optional<Texture_glyph> get_symbol_glyph(const Common::Fixed_128& key, bool with_halo,
+                                                  const Image_maker& make_image, Storage_hint hint);
+
+    // The same, but throws Internal_error_exception if the picture cannot be made.
+    std::optional<Texture_glyph> get_marker_glyph(const Common::Fixed_128& key, bool with_halo,
+                                                  const Image_maker& make_image, Storage_hint hint);
+
+    // `width` is in pixels, and counts in tenths; without one the style is null.
+    std::optional<Texture_glyph> get_line_glyph(Simple_line_symbol_style style, float width);
+    std::optional<Texture_glyph> get_fill_glyph(Simple_fill_symbol_style style);
+
+    static Common::Fixed_128 glyph_id(Simple_line_symbol_style style, float width);
+    static Common::Fixed_128 glyph_id(Simple_fill_symbol_style style);
+
+    // The picture is made anew when next asked for. Whoever has the glyph can still draw it.
+    void release_symbol_glyph(const Common::Fixed_128& key);
+
+    std::size_t atlas_count() const;
+
+    // On the render thread. The first drops unused atlases and uploads what has changed.
+    bool prepare(const HAL::Device_ptr& device);
+    void release_graphics_hardware_resources();
+
+private:
+    struct Key {
+        auto operator<=>(const Key&) const = default;
+
+        Common::Fixed_128 picture;
+        int halo_size;
+        bool with_halo;
+    };
+
+    // The glyph's own pointer is null here, so that only its users count as the atlas's holders.
+    struct Entry {
+        Texture_glyph glyph;
+        Texture_mosaic* atlas;
+    };
+
+    using Halo_maker = std::shared_ptr<Raster::Bitmap> (*)(const Raster::Bitmap&, int halo_size);
+
+    std::optional<Texture_glyph> get_glyph_(const Common::Fixed_128& picture,
+                                            const Image_maker& make_image, Halo_maker make_halo,
+                                            Storage_hint hint);
+
+    // With the lock held.
+    std::optional<Texture_glyph> find_(const Key& key) const;
+    std::optional<Texture_glyph> store_glyph_(const Glyph_image& image, const Raster::Bitmap* halo,
+                                              bool shares);
+    void drop_unused_atlases_();
+
+    const std::atomic<int>& halo_size_;
+
+    mutable Common::Read_write_lock lock_;
+    std::map<Key, Entry> glyphs_;
+    std::vector<std::shared_ptr<Texture_mosaic>> atlases_;
+    Texture_mosaic* open_atlas_ = nullptr; // the shared one that is being filled
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

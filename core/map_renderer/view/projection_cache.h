@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/geometry/model/point_2d.h"
+#include "core/map_renderer/view/support.h"
+
+#include <vector>
+
+namespace Vorl_runtimecore::Geometry {
+class Projection_transformation;
+}
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// A projection cache projects into one spatial reference, its target, and keeps the transformation
+// from each source. It serves one thread at a time.
+//
+// The forms that take a well-known id never make a transformation: until one with that source
+// exists, they return their input.
+class Projection_cache {
+public:
+    using Geometry_ptr = std::shared_ptr<Geometry::Geometry>;
+    using Transformation_ptr = std::shared_ptr<Geometry::Projection_transformation>;
+
+    // Null for null.
+    static std::shared_ptr<Projection_cache> create(Spatial_reference_ptr target);
+    explicit Projection_cache(Spatial_reference_ptr target) : target_(std::move(target)) {}
+
+    // Throws Invalid_argument_exception for null.
+    Transformation_ptr get_or_create_transformation_(const Spatial_reference_ptr& source);
+    Transformation_ptr get_transformation_(int well_known_id) const;
+
+    // Null for null. These throw what the project operator does.
+    Geometry_ptr project_to(const Spatial_reference_ptr& source, const Geometry_ptr& geometry);
+    Geometry_ptr project_to(int well_known_id, const Geometry_ptr& geometry) const;
+    Geometry_ptr project_from(const Spatial_reference_ptr& to, const Geometry_ptr& geometry);
+
+    // False, with nothing written, for a point beyond the horizon and on any error.
+    bool project_to(const Spatial_reference_ptr& source, Geometry::Point_2D in,
+                    Geometry::Point_2D& out);
+    bool project_to(int well_known_id, Geometry::Point_2D in, Geometry::Point_2D& out) const;
+
+private:
+    const Spatial_reference_ptr target_;
+    std::vector<std::pair<Spatial_reference_ptr, Transformation_ptr>> transformations_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer
