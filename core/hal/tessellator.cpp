@@ -94,7 +94,7 @@ private:
             corners = {corners[self->primitive_ == GL_TRIANGLE_STRIP], corners[2]};
     }
 
-    static void on_combine_(const GLdouble location[3], void*[4], const GLfloat[4], void** data,
+    static void on_combine_(const GLdouble location[3], void* [4], const GLfloat[4], void** data,
                             Library* self) noexcept {
         self->append_(self->vertices, Geometry::Point_2D{location[0], location[1]} + self->centre_);
         *data = reinterpret_cast<void*>(self->vertices.size());
@@ -102,7 +102,8 @@ private:
 
     static void on_error_(GLenum error, Library* self) noexcept { self->fail(error); }
 
-    const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tess_{gluNewTess(), gluDeleteTess};
+    const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tess_{gluNewTess(),
+                                                                         gluDeleteTess};
     Geometry::Point_2D centre_{};
     GLenum primitive_ = 0;
     Triangle corners_{};

@@ -60,7 +60,8 @@ Map::create(std::shared_ptr<Spatial_reference_initialized_callback> spatial_refe
 }
 
 Map::Map(Private_key, int dpi)
-    : dpi_(dpi), magnifier_(HAL::Magnifier::create()), pipeline_(Vector_pipeline::create()), layer_manager_(Layer_manager::create()) {
+    : dpi_(dpi), magnifier_(HAL::Magnifier::create()), pipeline_(Vector_pipeline::create()),
+      layer_manager_(Layer_manager::create()) {
     release_list_.reserve(100);
     Common::pplx_extensions::initialize();
 }

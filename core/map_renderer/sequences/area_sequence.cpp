@@ -72,7 +72,8 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
     const auto append = [&](Point_2D point, int world) {
         const Point_2D texel = (point - centre) / tile_height;
         const Point_2D home{point.x - (world == 0 ? 0 : world * width), point.y};
-        return append_unique_vertex(home - vertex_list().origin(), zero_zero, texel.x, texel.y, color);
+        return append_unique_vertex(home - vertex_list().origin(), zero_zero, texel.x, texel.y,
+                                    color);
     };
 
     // A vertex is shared by the whole triangles that lie in the same copy of the world.

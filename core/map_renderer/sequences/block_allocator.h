@@ -28,7 +28,7 @@ public:
 private:
     void take_(Block block);
 
-    std::map<int, int> by_offset_;             // to length
+    std::map<int, int> by_offset_;            // to length
     std::set<std::pair<int, int>> by_length_; // and offset
 };
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <iostream>
+#include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -14,12 +15,14 @@ namespace {
 constexpr int gpu_vertex_bytes = Sequence_vertex_list::vertex_size_in_bytes;
 constexpr std::int64_t vbo_min_bytes = 65536;
 constexpr std::int64_t vbo_extra_bytes = 65536;
-constexpr std::int64_t vbo_max_bytes = std::numeric_limits<int>::max() / gpu_vertex_bytes * gpu_vertex_bytes;
+constexpr std::int64_t vbo_max_bytes =
+    std::numeric_limits<int>::max() / gpu_vertex_bytes * gpu_vertex_bytes;
 constexpr std::int64_t bytes_of_16_bit_indices = 65536 * gpu_vertex_bytes;
 constexpr std::size_t vertices_per_upload = 32768;
 
 int vertex_bytes_of(const Sequence& sequence) {
-    return int(std::min(std::ssize(sequence.vertex_list().vertices()) * gpu_vertex_bytes, vbo_max_bytes));
+    return int(
+        std::min(std::ssize(sequence.vertex_list().vertices()) * gpu_vertex_bytes, vbo_max_bytes));
 }
 
 [[noreturn]] void throw_buffer_failure(const char* message) {
@@ -169,7 +172,8 @@ void Graphic_buffer::on_world_origin_changed(const Geometry::Point_2D& origin) {
 }
 
 bool Graphic_buffer::interval_has_passed_() const {
-    const std::chrono::duration<double, std::milli> passed = Clock::now() - last_update_time_.load();
+    const std::chrono::duration<double, std::milli> passed =
+        Clock::now() - last_update_time_.load();
     return passed.count() >= update_interval_ms_;
 }
 
@@ -284,7 +288,8 @@ bool Graphic_buffer::upload_(const HAL::Device_ptr& device, std::span<Sequence* 
         const Block block = sequence->placement_.block;
         if (block.length == 0)
             continue;
-        if (block.offset != start + staged_bytes() || upload_scratch_.size() > vertices_per_upload) {
+        if (block.offset != start + staged_bytes() ||
+            upload_scratch_.size() > vertices_per_upload) {
             if (!flush())
                 return false;
             start = block.offset;

@@ -60,8 +60,8 @@ public:
     bool uses_index_buffer() const { return buffer_type_ != HAL::Buffer_type::vertices_only; }
 
     // See symbols/sequence_factory.h. `world_width` is -1 for a world that does not wrap.
-    std::shared_ptr<Sequence_factory> create_sequence_factory(Sequence_factory_mode mode,
-                                                              double world_width, double resolution);
+    std::shared_ptr<Sequence_factory>
+    create_sequence_factory(Sequence_factory_mode mode, double world_width, double resolution);
 
     // Takes the sequence out of any other buffer. Throws Invalid_argument_exception unless both or
     // neither are indexed.

@@ -11,8 +11,8 @@ class Line_sequence::Stroker {
 public:
     Stroker(Line_sequence& target, const Texture_glyph& glyph, Color_RGBA color, double resolution)
         : target_(target), color_(color), resolution_(resolution), period_(glyph.nominal_size.x),
-          most_pull_(glyph.nominal_size.y / 2),
-          right_{glyph.rectangle.ymin, glyph.texture_coordinates.ymin},
+          most_pull_(glyph.nominal_size.y / 2), right_{glyph.rectangle.ymin,
+                                                       glyph.texture_coordinates.ymin},
           left_{glyph.rectangle.ymax, glyph.texture_coordinates.ymax},
           centre_share_(right_.extent / (right_.extent - left_.extent)) {}
 

@@ -7,6 +7,7 @@
 #include "core/map_renderer/view/view_math.h"
 
 #include <iostream>
+#include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -74,8 +75,12 @@ Geometry::Point_2D Sequence::normalize_relative_(const Point_2D& point) const {
 }
 
 Sequence::Draw_state Sequence::draw_state() const {
-    return {mosaic_,         vertex_attributes_format(), orientation_mode_,
-            orientation_,    texture_aspect_,            nearest_optimizable(),
+    return {mosaic_,
+            vertex_attributes_format(),
+            orientation_mode_,
+            orientation_,
+            texture_aspect_,
+            nearest_optimizable(),
             halo() && mosaic_ && mosaic_->has_halos()};
 }
 

@@ -169,7 +169,8 @@ protected:
                                        Color_RGBA color);
     void append_shared_vertex(std::uint32_t number);
 
-    // Called with the buffer locked, after the offsets were rotated or scaled, or taken from `other`.
+    // Called with the buffer locked, after the offsets were rotated or scaled, or taken from
+    // `other`.
     virtual void on_offsets_changed_() {}
     virtual void on_vertices_taken_(const Sequence& /*other*/) {}
 

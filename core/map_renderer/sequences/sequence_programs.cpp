@@ -102,7 +102,9 @@ Sequence_program_texts::Sequence_program_texts(HAL::Vertex_attributes_format for
     using enum HAL::Vertex_attributes_format;
     const bool is_halo = type == HAL::Shader_type::halo;
     const bool is_pick = type == HAL::Shader_type::pick;
-    name = format == area ? "seq_render_area" : format == line ? "seq_render_line" : "seq_render_point";
+    name = format == area   ? "seq_render_area"
+           : format == line ? "seq_render_line"
+                            : "seq_render_point";
     name += is_pick ? "_pick" : is_halo ? "_halo" : "";
 
     const auto add_to_vertex = [this](const Program_step& step) {

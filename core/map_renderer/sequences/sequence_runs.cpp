@@ -81,8 +81,8 @@ private:
         };
         const int count = Geometry::convert_value<int>(double(indices_.size()));
         if (!buffer_) {
-            buffer_ =
-                HAL::Index_buffer::create(device, count, index_type, HAL::Buffer_usage::static_write);
+            buffer_ = HAL::Index_buffer::create(device, count, index_type,
+                                                HAL::Buffer_usage::static_write);
             if (!buffer_->is_valid())
                 fail("Index_buffer_runs::rebuild_ib_ Failed to create Index Buffer");
         } else if (buffer_->count() < count && !buffer_->resize(device, count)) {

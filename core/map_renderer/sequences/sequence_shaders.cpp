@@ -9,6 +9,7 @@
 
 #include <cstddef>
 #include <iostream>
+#include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -70,11 +71,11 @@ bool Sequence_shaders::init_graphics_hardware_resources(const HAL::Device_ptr& d
 bool Sequence_shaders::setup_program_(const HAL::Device_ptr& device, HAL::Shader_type type) {
     using Texts = Sequence_program_texts;
     const Texts texts(format_, type);
-    const auto program = HAL::Shader_program::create(
-        device,
-        {texts.glsl_vertex.c_str(), texts.glsl_fragment.c_str(), texts.arb_vertex.c_str(),
-         texts.arb_fragment.c_str()},
-        texts.name.c_str());
+    const auto program =
+        HAL::Shader_program::create(device,
+                                    {texts.glsl_vertex.c_str(), texts.glsl_fragment.c_str(),
+                                     texts.arb_vertex.c_str(), texts.arb_fragment.c_str()},
+                                    texts.name.c_str());
     if (!program)
         return false;
 

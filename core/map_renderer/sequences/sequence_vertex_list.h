@@ -54,7 +54,8 @@ public:
     void move_origin(Geometry::Point_2D by) { origin_ += by; }
     void set_alpha(std::uint8_t alpha);
 
-    // These change the offsets. The angle is in degrees clockwise; a ratio must be positive to count.
+    // These change the offsets. The angle is in degrees clockwise; a ratio must be positive to
+    // count.
     void move_offsets(Geometry::Point_2D by);
     void rotate_delta(double angle, Geometry::Point_2D centre);
     void scale_by_ratio(double ratio, Geometry::Point_2D centre);

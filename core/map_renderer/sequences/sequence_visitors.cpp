@@ -88,7 +88,8 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
         // The view is brought near the origin by whole worlds, and the content with it.
         const int worlds = -world_index_of(anchor.x - content.world_origin.x, content.world_width);
         moved.update_transform({anchor.x + worlds * content.world_width, anchor.y},
-                               display.display_anchor(), display.scale(), display.rotation(), false);
+                               display.display_anchor(), display.scale(), display.rotation(),
+                               false);
         for (std::size_t run = 0; run < content.runs.run_count(); ++run)
             draw_run(run, {moved, worlds, content.world_width});
     }
@@ -113,7 +114,8 @@ void Sequence_pick_visitor::set_pick_parameters(Geometry::Point_2D screen_point,
             display_.display_to_map(display_.flip_y(screen_point.x, screen_point.y)),
             display_.scale(), display_.rotation(), width, height, int(display_.pixels_per_inch()));
     if (!area_)
-        throw Common::Invalid_argument_exception("Invalid pick area", Common::Library::map_renderer);
+        throw Common::Invalid_argument_exception("Invalid pick area",
+                                                 Common::Library::map_renderer);
     area_->set_world_width(display_.world_width());
     area_->set_is_wrap_around(display_.is_wrap_around());
     mask_ = std::move(mask);

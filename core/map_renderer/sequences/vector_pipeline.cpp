@@ -10,7 +10,8 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 int Vector_pipeline::selection_size() {
-    return int(float(s_selection_size_in_pixels) * (points_conversion_factor() / pixels_per_inch()));
+    return int(float(s_selection_size_in_pixels) *
+               (points_conversion_factor() / pixels_per_inch()));
 }
 
 void Vector_pipeline::set_selection_size(int points) {
@@ -80,10 +81,9 @@ void Vector_pipeline::realloc_graphics_hardware_resources(const HAL::Device_ptr&
 const std::shared_ptr<HAL::Frame_buffer>& Vector_pipeline::pick_frame_buffer() {
     using HAL::Frame_buffer;
     if (!frame_buffer_)
-        frame_buffer_ =
-            Frame_buffer::create(Frame_buffer::Color_byte_order::rgba,
-                                 Frame_buffer::Usage::read_pixel_data,
-                                 Frame_buffer::Use_depth_stencil_buffer::no);
+        frame_buffer_ = Frame_buffer::create(Frame_buffer::Color_byte_order::rgba,
+                                             Frame_buffer::Usage::read_pixel_data,
+                                             Frame_buffer::Use_depth_stencil_buffer::no);
     return frame_buffer_;
 }
 

@@ -43,8 +43,10 @@ void Grapheme_metrics::add_graphemes_of_(std::size_t run_index) {
         const Glyph_range& range = ranges_[index];
         const float next_x =
             index + 1 < ranges_.size() ? ranges_[index + 1].origin_x : run.positions.back().x;
-        Labeling::Grapheme_metric metric{
-            {}, next_x - range.origin_x, (run.flags[range.first] & Text_layout::is_white_space) != 0};
+        Labeling::Grapheme_metric metric{{},
+                                         next_x - range.origin_x,
+                                         (run.flags[range.first] & Text_layout::is_white_space) !=
+                                             0};
         for (std::size_t i = range.first; i < range.end; ++i) {
             const auto glyph = run.font->glyph_metrics(run.glyphs[i]);
             const double top = glyph.bearing_y - run.positions[i].y;

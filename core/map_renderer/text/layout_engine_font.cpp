@@ -88,9 +88,8 @@ void Layout_engine_font::draw_glyphs_to(const Glyph_sink& sink,
                                         std::span<const Position> positions) const {
     if (glyphs.empty())
         return;
-    Raster::Paint paint{.color = info.color,
-                        .anti_alias = (descriptor_.style & anti_aliased) != 0,
-                        .font = font_};
+    Raster::Paint paint{
+        .color = info.color, .anti_alias = (descriptor_.style & anti_aliased) != 0, .font = font_};
     if (const float halo = halo_size_of(info); (flags & draw_halo) && halo > 0) {
         Raster::Paint stroke = paint;
         stroke.color = info.border_line_color;

@@ -86,7 +86,8 @@ std::vector<Text_piece> itemize(std::u16string_view line) {
         for (; script != scripts.end() && script->start < end; ++script) {
             const std::size_t from = std::max(script->start, direction.start);
             const std::size_t to = std::min(script->start + script->length, end);
-            pieces.push_back({line.substr(from, to - from), script->script, direction.right_to_left});
+            pieces.push_back(
+                {line.substr(from, to - from), script->script, direction.right_to_left});
         }
         if (direction.right_to_left)
             std::reverse(pieces.begin() + std::ptrdiff_t(first), pieces.end());

@@ -44,14 +44,16 @@ public:
 
     // The glyph of a new atlas that holds only this picture, and repeats it. `halo` is null, or as
     // large as the picture. Nothing without memory.
-    static std::optional<Texture_glyph> create(const Glyph_image& image, const Raster::Bitmap* halo);
+    static std::optional<Texture_glyph> create(const Glyph_image& image,
+                                               const Raster::Bitmap* halo);
 
     Texture_mosaic(Private_key, std::shared_ptr<Raster::Bitmap> bitmap, bool packable,
                    bool two_halves)
         : bitmap_(std::move(bitmap)), packable_(packable), two_halves_(two_halves) {}
 
     // Nothing if there is no room. Room is never given back.
-    std::optional<Texture_glyph> try_add_glyph(const Glyph_image& image, const Raster::Bitmap* halo);
+    std::optional<Texture_glyph> try_add_glyph(const Glyph_image& image,
+                                               const Raster::Bitmap* halo);
 
     int mosaic_width() const { return bitmap_->width(); }
     int mosaic_height() const { return bitmap_->height(); }

@@ -101,9 +101,9 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
         return std::nullopt;
     }
     const int side = std::max(image.bitmap->width(), image.bitmap->height());
-    const bool shares = hint == Storage_hint::shared &&
-                        side <= std::min(largest_shared_picture + 2 * key.halo_size,
-                                         shared_atlas_side / 4);
+    const bool shares =
+        hint == Storage_hint::shared &&
+        side <= std::min(largest_shared_picture + 2 * key.halo_size, shared_atlas_side / 4);
 
     const Common::Write_locker writing(lock_);
     if (auto glyph = find_(key)) // another thread has been quicker
@@ -129,9 +129,8 @@ std::optional<Texture_glyph> Textures_manager::find_(const Key& key) const {
 }
 
 // Only the newest shared atlas is filled, so that the older ones can fall out of use.
-std::optional<Texture_glyph> Textures_manager::store_glyph_(const Glyph_image& image,
-                                                            const Raster::Bitmap* halo,
-                                                            bool shares) {
+std::optional<Texture_glyph>
+Textures_manager::store_glyph_(const Glyph_image& image, const Raster::Bitmap* halo, bool shares) {
     std::optional<Texture_glyph> glyph;
     if (shares && open_atlas_ && (glyph = open_atlas_->try_add_glyph(image, halo)))
         return glyph;

@@ -48,7 +48,8 @@ Projection_cache::get_or_create_transformation_(const Spatial_reference_ptr& sou
     return transformation;
 }
 
-Projection_cache::Transformation_ptr Projection_cache::get_transformation_(int well_known_id) const {
+Projection_cache::Transformation_ptr
+Projection_cache::get_transformation_(int well_known_id) const {
     for (const auto& [known, transformation] : transformations_)
         if (known->get_ID() == well_known_id)
             return transformation;
