@@ -13,6 +13,10 @@ void ServiceError::fromJson(const QString& json) {
         return;
     QVariantMap reply;
     JSON_helper::load_JSON(reply, json); // a reply cut short may still name its error
+    fromVariantMap(reply);
+}
+
+void ServiceError::fromVariantMap(const QVariantMap& reply) {
     const QVariantMap error = reply.value("error").toMap();
     code_ = error.value("code", -1).toInt();
     message_ = error.value("message", error.value("description")).toString();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QMetaType>
-#include <QString>
+#include <QVariantMap>
 
 namespace VorlRuntimeQt {
 
@@ -23,6 +23,7 @@ public:
     // Takes the "error" member of a service's reply; empty when the text has none. Several details
     // are joined by blanks.
     void fromJson(const QString& json);
+    void fromVariantMap(const QVariantMap& reply);
     // {"error":{"code":...,"details":...,"message":...}}
     QString toJson() const;
 
