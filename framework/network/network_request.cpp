@@ -2,7 +2,9 @@
 
 #include "framework/base/debug.h"
 #include "framework/network/network_form_data.h"
+#include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
 #include <QQmlEngine>
@@ -139,6 +141,9 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
         watch(m_manager->get(request));
     else if (m_method == "HEAD")
         watch(m_manager->head(request));
+    else if (FileUtility::isUrl(url))
+        watch(NetworkUtility::sendOnce(*m_manager, request, m_transfer.verb,
+                                       m_method == "DELETE" ? QByteArray() : body));
     else if (m_method == "DELETE")
         watch(m_manager->deleteResource(request));
     else if (m_method == "POST")
@@ -163,9 +168,7 @@ void NetworkRequest::sendFormData(const QVariantMap& fields) {
     QNetworkRequest request = newRequest(m_url);
     request.setRawHeader("Content-Type", body->contentType().toLatin1());
     m_transfer.verb = carriesBody(m_method) ? QUrl::toPercentEncoding(m_method) : "POST";
-    QNetworkReply* reply = m_manager->sendCustomRequest(request, m_transfer.verb, body.get());
-    body.release()->setParent(reply);
-    watch(reply);
+    watch(NetworkUtility::sendOnce(*m_manager, request, m_transfer.verb, std::move(body)));
 }
 
 bool NetworkRequest::beginTransfer() {

@@ -5,6 +5,7 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
 
@@ -31,7 +32,7 @@ void NetworkRequest::releaseReply() {
     if (!m_reply)
         return;
     m_reply->disconnect(this);
-    for (const QObject* body : m_reply->children())
+    for (const QObject* body : m_reply->findChildren<QObject*>())
         body->disconnect(this);
     if (m_reply->isRunning())
         m_reply->abort();
@@ -144,6 +145,8 @@ void NetworkRequest::onFinished() {
         Failure{reply->error(), SecretUtility::masked(reply->errorString())});
     if (outcome.code == 0 && NetworkUtility::isCutShort(*reply))
         outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
+    if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
+        outcome.text = NetworkUtility::outcomeUnknownText;
     releaseReply();
 
     if (const std::unique_ptr<QSaveFile> file = std::move(m_transfer.file)) {

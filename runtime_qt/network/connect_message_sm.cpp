@@ -64,6 +64,9 @@ Http_request Connect_message_sm::service_request_() const {
     if (message_.request_type == Connect_message::Request_type::get) {
         if (message_.wants_json)
             request.obey_post_switch();
+        if (message_.query_as_form)
+            request.method = Http_request::Method::post_query;
+        request.changes = message_.changes;
         return request;
     }
     request.method = Http_request::Method::post;
@@ -79,6 +82,7 @@ Http_request Connect_message_sm::service_request_() const {
 Http_request Connect_message_sm::authorized_request_(const QUrl& url) const {
     Http_request request(url, message_.credentials);
     request.content_type = message_.content_type;
+    request.timeout = message_.timeout;
     if (message_.wants_json || !token_.value.isEmpty())
         AddUrlQueryItem(request.url, QStringLiteral("f"), QStringLiteral("json"));
     request.add_token(token_.value, token_.https_only);
@@ -90,6 +94,8 @@ Http_request Connect_message_sm::authorized_request_(const QUrl& url) const {
 void Connect_message_sm::send_request_(Http_request request, On_reply on_reply) {
     const auto on_finished = [this, on_reply](const Http_result& result) {
         transfer_.reset();
+        message_.unanswered = result.is_unanswered();
+        message_.outcome_unknown = result.outcome_unknown;
         if (result.error == QNetworkReply::NoError) {
             reply_bytes_ = result.body;
             return (this->*on_reply)(JSON_helper::check_reply(reply_bytes_));

@@ -6,6 +6,7 @@
 #include <QUrl>
 #include <QVariantMap>
 
+#include <chrono>
 #include <cmath>
 
 class QDebug;
@@ -69,6 +70,16 @@ struct Connect_message {
     bool upload_unreadable = false;
     bool wants_json = true; // adds f=json
     QVariantMap form_fields;
+    bool query_as_form = false;           // a `get` goes as a form whatever the POST switch says
+    bool changes = false;                 // a `get` that is to be sent at most once, like a `post`
+    std::chrono::milliseconds timeout{0}; // counts if it is longer than the usual one
+
+    // These two tell more of `failed`: no answer came from the service, and the request may have
+    // changed something nevertheless.
+    bool unanswered = false;
+    bool outcome_unknown = false;
+
+    bool is_changing() const { return changes || request_type == Request_type::post; }
 };
 
 struct S_tile_key {

@@ -12,6 +12,7 @@ TestCase {
 
     ScriptedServer { id: server }
     ScriptedServer { id: stranger }
+    ScriptedServer { id: unvisited } // has no idle connections of other tests
     ScriptedServer { id: secure; secure: true }
     Component { id: requests; NetworkRequest {} }
     SignalSpy { id: errors; target: request; signalName: "error" }
@@ -28,6 +29,19 @@ TestCase {
         request.open(method, url)
         request.send(body)
         tryCompare(request, "readyState", NetworkRequest.DONE)
+    }
+
+    function test_sendsAChangeOnce_data() {
+        return [{ tag: "POST", body: { a: 1 } }, { tag: "PUT", body: "" }, { tag: "DELETE", body: "" },
+                { tag: "PATCH", body: { file: "@tst_network_request.qml" } }]
+    }
+
+    function test_sendsAChangeOnce(row) {
+        server.answer("*", [{ hangUp: true }, {}])
+        request.uploadPrefix = "@"
+        fetch(row.tag, server.url("/edit"), row.body)
+        compare(server.requestCount(), 1)
+        verify(request.errorCode !== 0 && request.errorText.includes("unknown"), request.errorText)
     }
 
     function test_sendsObjects_data() {
@@ -134,12 +148,12 @@ TestCase {
 
     function test_destroyedDuringAnUpload() {
         TestFiles.writeText(folder + "/big", "x".repeat(5000000))
-        server.answer("*", { stall: true })
-        const doomed = requests.createObject(null, { url: server.url("/") })
+        unvisited.answer("*", { stall: true })
+        const doomed = requests.createObject(null, { url: unvisited.url("/") })
         doomed.send({ file: "@" + folder + "/big" })
-        tryVerify(() => doomed.progress > 0)
+        tryVerify(() => doomed.progress > 0 && unvisited.openConnections() > 0)
         doomed.destroy()
-        tryVerify(() => server.openConnections() === 0)
+        tryVerify(() => unvisited.openConnections() === 0)
     }
 
     function test_certificates() {

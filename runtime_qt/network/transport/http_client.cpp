@@ -6,6 +6,7 @@
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
 
@@ -13,6 +14,7 @@ namespace VorlRuntimeQt {
 namespace {
 
 constexpr int max_redirects = 10;
+constexpr char too_large_property[] = "tooLarge";
 
 // Holds the credentials that may answer the request's HTTP challenge.
 constexpr auto credentials_attribute = QNetworkRequest::User;
@@ -54,7 +56,14 @@ Http_result result_of_reply(QNetworkReply& reply) {
                       (result.status >= 400 && result.error >= QNetworkReply::ContentAccessDenied &&
                        result.error != QNetworkReply::ProtocolFailure);
 
-    if (NetworkUtility::isCutShort(reply)) {
+    if (reply.property(too_large_property).toBool() || NetworkUtility::isBodyUnreadable(reply)) {
+        result.complete = false;
+        result.body.clear();
+        result.error = QNetworkReply::UnknownContentError;
+        result.error_text = NetworkUtility::isBodyUnreadable(reply)
+                                ? NetworkUtility::bodyUnreadableText
+                                : "The reply is too large.";
+    } else if (NetworkUtility::isCutShort(reply)) {
         result.complete = false;
         result.error = QNetworkReply::RemoteHostClosedError;
         result.error_text = NetworkUtility::cutShortText;
@@ -67,6 +76,7 @@ Http_result result_of_reply(QNetworkReply& reply) {
         result.error_text =
             SecretUtility::masked(reply.errorString().replace(result.url.toString(), harmless));
     }
+    result.outcome_unknown = NetworkUtility::isOutcomeUnknown(reply);
     return result;
 }
 
@@ -93,7 +103,9 @@ Http_client::Http_client() {
 QNetworkReply* Http_client::send(const Http_request& request) {
     static const QByteArray agent = user_agent().toUtf8();
     QNetworkRequest sent(request.url);
-    sent.setTransferTimeout(static_cast<int>(timeout_.load().count()));
+    const std::chrono::milliseconds of_test(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
+    const auto timeout = std::max(of_test.count() > 0 ? of_test : timeout_.load(), request.timeout);
+    sent.setTransferTimeout(static_cast<int>(std::min<qint64>(timeout.count(), INT_MAX)));
     sent.setRawHeader("User-Agent", agent);
     if (!request.referer.isEmpty())
         sent.setRawHeader("Referer", request.referer.simplified().toUtf8());
@@ -109,12 +121,19 @@ QNetworkReply* Http_client::send(const Http_request& request) {
     else if (request.method != Http_request::Method::get)
         sent.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
 
-    if (request.method == Http_request::Method::get)
-        return access_manager_.get(sent);
-    if (request.method == Http_request::Method::post)
-        return access_manager_.post(sent, request.body);
+    if (request.method == Http_request::Method::get) {
+        return request.changes ? NetworkUtility::sendOnce(access_manager_, sent, "GET", QByteArray())
+                               : access_manager_.get(sent);
+    }
+    if (request.method == Http_request::Method::post) {
+        return request.open_body
+                   ? NetworkUtility::sendOnce(access_manager_, sent, "POST", request.open_body())
+                   : NetworkUtility::sendOnce(access_manager_, sent, "POST", request.body);
+    }
     sent.setUrl(request.url.adjusted(QUrl::RemoveQuery));
-    return access_manager_.post(sent, form_of_query(request.url));
+    const QByteArray form = form_of_query(request.url);
+    return request.changes ? NetworkUtility::sendOnce(access_manager_, sent, "POST", form)
+                           : access_manager_.post(sent, form);
 }
 
 void Http_client::admit_(Http_transfer& transfer) {
@@ -144,10 +163,14 @@ void Http_client::dismiss_(Http_transfer& transfer, bool was_running) {
         servers_.erase(found);
 }
 
+ServiceError Http_result::service_error() const {
+    return {error, outcome_unknown ? NetworkUtility::outcomeUnknownText : error_text, error_text};
+}
+
 Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
                              On_bytes on_bytes)
     : client_(client), request_(std::move(request)), on_finished_(std::move(on_finished)),
-      on_bytes_(std::move(on_bytes)) {
+      on_bytes_(std::move(on_bytes)), was_changing_(request_.is_changing()) {
     client_.admit_(*this);
 }
 
@@ -158,15 +181,26 @@ Http_transfer::~Http_transfer() {
 void Http_transfer::send_() {
     reply_ = client_.send(request_);
     NetworkUtility::watchLength(reply_);
-    finished_connection_ =
-        QObject::connect(reply_, &QNetworkReply::finished, [this] { finished_(); });
-    if (!on_bytes_)
-        return;
-    bytes_connection_ =
-        QObject::connect(reply_, &QNetworkReply::readyRead, [reply = reply_, take = on_bytes_] {
-            if (!is_redirect_status(http_status_of(*reply)))
-                take(*reply);
-        });
+    const auto listen = [this](auto signal, auto slot) {
+        connections_.push_back(QObject::connect(reply_, signal, slot));
+    };
+    listen(&QNetworkReply::finished, [this] { finished_(); });
+    if (request_.on_upload_progress) {
+        listen(&QNetworkReply::uploadProgress,
+               [report = request_.on_upload_progress](qint64 sent, qint64 total) {
+                   if (total > 0) // Qt ends with 0 of 0
+                       report(sent, total);
+               });
+    }
+    listen(&QNetworkReply::readyRead,
+           [reply = reply_, take = on_bytes_, most = request_.max_reply_bytes] {
+               if (reply->bytesAvailable() > most) {
+                   reply->setProperty(too_large_property, true);
+                   QMetaObject::invokeMethod(reply, &QNetworkReply::abort, Qt::QueuedConnection);
+               } else if (take && !is_redirect_status(http_status_of(*reply))) {
+                   take(*reply);
+               }
+           });
 }
 
 void Http_transfer::leave_() {
@@ -174,8 +208,8 @@ void Http_transfer::leave_() {
         return;
     QNetworkReply* const reply = std::exchange(reply_, nullptr);
     if (reply) {
-        QObject::disconnect(finished_connection_);
-        QObject::disconnect(bytes_connection_);
+        for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
+            QObject::disconnect(connection);
         if (!reply->isFinished())
             reply->abort();
         reply->deleteLater();
@@ -204,6 +238,11 @@ void Http_transfer::finished_() {
         result.error_text = next ? "The request was redirected too many times."
                                  : "The request was redirected to where it must not go.";
     }
+    // A server that breaks down, a gateway that gives up, or the page to which a finished request
+    // points may do so after the change was made.
+    if (request_.is_changing() ? result.status == 500 || result.status == 502 || result.status == 504
+                               : was_changing_ && result.error != QNetworkReply::NoError)
+        result.outcome_unknown = true;
     result.redirected = redirect_count_ > 0;
     std::exchange(on_finished_, {})(std::move(result));
 }

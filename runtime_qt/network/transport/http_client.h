@@ -11,6 +11,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <vector>
 
 namespace VorlRuntimeQt {
 
@@ -28,12 +29,14 @@ public:
 
     static QString user_agent();
 
-    // How long a server may stay silent, for the requests sent from now on by any client.
+    // How long a server may stay silent, for the requests sent from now on by any client. Tests
+    // that reach a plugin through QML alone set KARTIX_TEST_TIMEOUT_MS in the environment instead.
     static void set_timeout(std::chrono::milliseconds timeout) { timeout_ = timeout; }
 
     Http_client();
 
     // Sends at once and follows no redirect. The reply is the caller's, and dies with the client.
+    // A request that changes something is sent at most once.
     QNetworkReply* send(const Http_request& request);
 
     // Starts no more of the waiting transfers: for an owner that is about to delete them all.
@@ -66,8 +69,11 @@ struct Http_result {
     QNetworkReply::NetworkError error = QNetworkReply::NoError; // also set for an error status
     QString error_text;                                         // holds no secret
     bool complete = false; // the whole body has arrived, whatever the status
+    bool outcome_unknown = false; // of a request that changes something: never repeat it unasked
 
-    ServiceError service_error() const { return {error, error_text, error_text}; }
+    // Whether the service itself has said nothing, so that the trouble may pass.
+    bool is_unanswered() const { return !complete || status >= 500; }
+    ServiceError service_error() const;
 };
 
 // One request on its way, through redirects, to exactly one result. Deleting it gives it up.
@@ -94,10 +100,10 @@ private:
     Http_request request_;
     On_finished on_finished_;
     On_bytes on_bytes_;
+    const bool was_changing_; // before any redirect
     std::optional<QString> server_; // while it waits or runs there
     QNetworkReply* reply_ = nullptr;
-    QMetaObject::Connection finished_connection_;
-    QMetaObject::Connection bytes_connection_;
+    std::vector<QMetaObject::Connection> connections_;
     int redirect_count_ = 0;
 };
 

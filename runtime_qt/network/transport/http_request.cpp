@@ -60,6 +60,8 @@ std::optional<Http_request> Http_request::redirected(int status, const QUrl& tar
     if (status == 303) {
         next.method = Method::get;
         next.body.clear();
+        next.open_body = {};
+        next.changes = false;
         next.content_type.clear();
     } else if (method == Method::post_query) {
         next.url.setQuery(url.query(QUrl::FullyEncoded));

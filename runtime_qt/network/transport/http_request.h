@@ -4,7 +4,11 @@
 
 #include <QUrl>
 
+#include <chrono>
+#include <functional>
 #include <optional>
+
+class QIODevice;
 
 namespace VorlRuntimeQt {
 
@@ -12,7 +16,7 @@ namespace VorlRuntimeQt {
 struct Http_request {
     enum class Method {
         get,
-        post,       // sends `body`
+        post,       // sends `body`, or what `open_body` gives
         post_query, // sends the URL's query as a form
     };
 
@@ -37,6 +41,8 @@ struct Http_request {
     void obey_post_switch();
 
     bool is_at_home() const;
+    // Such a request is sent at most once.
+    bool is_changing() const { return changes || method == Method::post; }
 
     // What to send next after a redirect with this status; nothing when it must not be followed.
     std::optional<Http_request> redirected(int status, const QUrl& target) const;
@@ -46,12 +52,22 @@ struct Http_request {
     Method method = Method::get;
     Redirects redirects = Redirects::anywhere;
     QByteArray body;
+    // For a body that is read as it is sent. Gives an open device that can seek, anew for each
+    // redirect; null fails the request.
+    std::function<std::unique_ptr<QIODevice>()> open_body;
+    // Told of a transfer's body as it leaves, from 0 again after a redirect or a challenge.
+    std::function<void(qint64 sent, qint64 total)> on_upload_progress;
     QString content_type; // a POST without one is a form
     QString referer;
     QString token;                  // as added to `url`
     Shared_credentials credentials; // answer an HTTP challenge
     qint64 range_start = -1;        // negative for the whole body
     bool uncompressed = false;      // so that lengths and ranges count the file's own bytes
+    bool changes = false;           // something on the server, though it is no `post`
+    // How long the server may stay silent, if that is longer than the client's time-out.
+    std::chrono::milliseconds timeout{0};
+    // A transfer that gathers its reply in memory fails beyond this, so that an endless one ends.
+    qint64 max_reply_bytes = 1 << 29;
 };
 
 } // namespace VorlRuntimeQt

@@ -1,0 +1,246 @@
+#include "runtime_qt/network/jobs/service_request.h"
+
+#include "core/common/exception.h"
+#include "core/common/json_parser.h"
+#include "runtime_qt/network/connect_message_sm.h"
+#include "runtime_qt/network/downloads/network_reply.h"
+#include "runtime_qt/network/network_manager.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/secret_utility.h"
+#include "utility_qt/single_send.h"
+
+#include <QFileInfo>
+
+#include <cstdio>
+#include <unistd.h>
+
+namespace VorlRuntimeQt {
+namespace {
+
+using Cause = Job_failure::Cause;
+
+constexpr int largest_reply_read_in_place = 64 * 1024;
+
+enum class Expected { json_object, json_text, anything };
+
+struct Service_reply {
+    QByteArray bytes;
+    QVariantMap members;
+    bool is_object = false;
+    std::optional<ServiceError> refusal;
+};
+
+// One manager serves a whole job, so that its connections are kept.
+Network_manager& manager_of(Job_run& run) {
+    auto* manager = run.context().findChild<Network_manager*>();
+    if (!manager) {
+        manager = new Network_manager;
+        manager->setParent(&run.context());
+    }
+    return *manager;
+}
+
+bool is_whole_json_object(const QByteArray& text) {
+    using namespace Vorl_runtimecore::Common;
+    try {
+        auto json = JSON_parser::borrowing(std::string_view(text.constData(), text.size()));
+        if (json.next_token() != JSON_token::start_object)
+            return false;
+        json.skip_children();
+        return json.current_token() == JSON_token::end_object;
+    } catch (const Exception&) {
+        return false;
+    }
+}
+
+Service_reply read_service_reply(QByteArray bytes, Expected expected) {
+    Service_reply reply;
+    reply.bytes = bytes;
+    if (expected == Expected::json_object || bytes.contains("\"error\""))
+        reply.is_object = JSON_helper::load_JSON_utf8(reply.members, bytes);
+    else if (expected == Expected::json_text)
+        reply.is_object = is_whole_json_object(bytes);
+
+    if (const QVariant error = reply.members.value("error"); error.isValid()) {
+        reply.refusal.emplace().fromVariantMap(reply.members);
+        if (reply.refusal->isEmpty())
+            reply.refusal = {-1, "The service reported an error.", error.toString()};
+    }
+    return reply;
+}
+
+Job_failure failure_without_answer(const ServiceError& error, bool may_have_changed) {
+    if (!may_have_changed)
+        return Job_failure(error, Cause::no_answer);
+    return Job_failure({error.code(), NetworkUtility::outcomeUnknownText, error.details()},
+                       Cause::outcome_unknown);
+}
+
+ServiceError download_failure(const QString& details) {
+    return {-1, "Download failed", details};
+}
+
+void put_download_in_place(QString part_path, QString path) {
+    QFile part(part_path);
+    if (!part.open(QIODevice::ReadOnly) || ::fsync(part.handle()) != 0 ||
+        std::rename(QFile::encodeName(part_path), QFile::encodeName(path)) != 0)
+        throw Job_failure(download_failure("Unable to write file: " + path));
+}
+
+} // namespace
+
+struct Service_steps {
+    static Connect_message message_of(const Service_request& request) {
+        Connect_message message = request.message_;
+        // The URL may come from a server, which must not have local files read.
+        if (!FileUtility::isUrl(message.url)) {
+            throw Job_failure({QNetworkReply::ProtocolUnknownError, "The URL is no web address.",
+                               SecretUtility::masked(message.url)});
+        }
+        const QByteArray form = form_of_query(message.url);
+        if (request.posts_items_) {
+            message.request_type = Connect_message::Request_type::post;
+            message.body = form;
+            message.url.setQuery(QString());
+        }
+        message.query_as_form = form.size() > Service_request::longest_get_query;
+        return message;
+    }
+
+    static Job<Service_reply> ask_once(Service_request request, Expected expected) {
+        Job_run& run = co_await Job_detail::This_run();
+        run.throw_if_cancelled();
+        request.message_.wants_json = request.message_.wants_json && expected != Expected::anything;
+        const auto machine = manager_of(run).start_request(message_of(request));
+        if (request.on_upload_)
+            QObject::connect(machine.get(), &Connect_message_sm::upload_status, request.on_upload_);
+        co_await signal_of(machine.get(), &Connect_message_sm::signal_state_machine_finished);
+
+        const Connect_message& answer = machine->message();
+        Service_reply reply;
+        // A cancellation must not hide the answer to a change, and would at the next wait.
+        if (answer.response.size() <= largest_reply_read_in_place || answer.is_changing())
+            reply = read_service_reply(answer.response, expected);
+        else
+            reply = co_await on_pool(read_service_reply, answer.response, expected);
+
+        if (reply.refusal && (answer.unanswered || answer.outcome_unknown))
+            throw failure_without_answer(*reply.refusal, answer.outcome_unknown);
+        if (reply.refusal)
+            throw Job_failure(*reply.refusal);
+        if (expected != Expected::anything && !reply.is_object) {
+            const QString text = reply.bytes.isEmpty() ? "The service's reply is empty."
+                                                       : "The service's reply is no JSON object.";
+            throw failure_without_answer({-1, text, text}, answer.is_changing());
+        }
+        if (answer.status == Message_status::failed && reply.is_object)
+            throw Job_failure("The service did not carry out the request.");
+        co_return reply;
+    }
+
+    static Job<Service_reply> ask(Service_request request, Expected expected) {
+        const bool changes = message_of(request).is_changing();
+        for (int retries = changes ? 0 : request.retries_;; --retries) {
+            try {
+                co_return co_await ask_once(request, expected);
+            } catch (const Job_failure& failure) {
+                if (retries <= 0 || failure.cause() != Cause::no_answer)
+                    throw;
+            }
+            co_await pause_for(request.retry_pause_);
+        }
+    }
+
+    static Job<> download(Service_request request, QString path) {
+        Job_run& run = co_await Job_detail::This_run();
+        run.throw_if_cancelled();
+        const Connect_message message = message_of(request);
+        QFile part(path + ".part");
+        if (path.isEmpty() || !FileUtility::mkpath(QFileInfo(path).absolutePath()) ||
+            !part.open(QIODevice::ReadWrite) || !part.seek(part.size()))
+            throw Job_failure(download_failure("Unable to open file: " + part.fileName()));
+
+        const auto reply = manager_of(run).get_network_reply(message, part.size());
+        reply->set_out_stream(part);
+        co_await signal_of(reply.get(), &Network_reply::download_complete);
+        if (!reply->error().isEmpty())
+            throw Job_failure(reply->error());
+        part.close();
+        co_await on_pool(put_download_in_place, part.fileName(), path);
+    }
+};
+
+Service_request::Service_request(const QString& url, const Shared_credentials& credentials)
+    : message_(0, QUrl(url), credentials) {}
+
+Service_request Service_request::below(const QString& path) const {
+    return Service_request({0, with_path_appended(message_.url, path), message_.credentials});
+}
+
+Service_request Service_request::at(const QString& url) const {
+    const bool at_home = SecretUtility::mayReceiveSecretOf(QUrl(url), message_.url);
+    return {url, at_home ? message_.credentials : Shared_credentials()};
+}
+
+Service_request& Service_request::add(const QString& key, const QVariant& value) {
+    const int type = value.userType();
+    const bool is_json = type == QMetaType::QVariantMap || type == QMetaType::QVariantList ||
+                         type == QMetaType::QStringList;
+    const QVariant tree = type == QMetaType::QStringList ? QVariant(value.toList()) : value;
+    AddUrlQueryItem(message_.url, key,
+                    is_json ? JSON_helper::variant_to_JSON(tree) : value.toString());
+    return *this;
+}
+
+Service_request& Service_request::add(const QVariantMap& items) {
+    for (auto item = items.begin(); item != items.end(); ++item)
+        add(item.key(), item.value());
+    return *this;
+}
+
+Service_request& Service_request::post() {
+    posts_items_ = true;
+    return *this;
+}
+
+Service_request& Service_request::changes() {
+    message_.changes = true;
+    return *this;
+}
+
+Service_request& Service_request::retries(int count, std::chrono::milliseconds pause) {
+    retries_ = count;
+    retry_pause_ = pause;
+    return *this;
+}
+
+Service_request& Service_request::timeout(std::chrono::milliseconds silence) {
+    message_.timeout = silence;
+    return *this;
+}
+
+Service_request& Service_request::on_upload(std::function<void(const Upload_response&)> report) {
+    on_upload_ = std::move(report);
+    return *this;
+}
+
+Job<QVariantMap> request_json(Service_request request) {
+    const Service_reply reply = co_await Service_steps::ask(request, Expected::json_object);
+    co_return reply.members;
+}
+
+Job<QByteArray> request_json_text(Service_request request) {
+    const Service_reply reply = co_await Service_steps::ask(request, Expected::json_text);
+    co_return reply.bytes;
+}
+
+Job<QByteArray> request_bytes(Service_request request) {
+    const Service_reply reply = co_await Service_steps::ask(request, Expected::anything);
+    co_return reply.bytes;
+}
+
+Job<> download_file(Service_request request, QString path) {
+    return Service_steps::download(std::move(request), std::move(path));
+}
+
+} // namespace VorlRuntimeQt

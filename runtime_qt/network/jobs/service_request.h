@@ -1,0 +1,67 @@
+#pragma once
+
+#include "runtime_qt/core/job.h"
+#include "runtime_qt/network/messages.h"
+#include "runtime_qt/network/upload_response.h"
+
+// The steps in which a job talks to a service. Each signs in as needed, holds no thread while it
+// waits, ends at once when the job is cancelled, and throws Job_failure for whatever goes wrong.
+namespace VorlRuntimeQt {
+
+// A service request says what to ask of whom. It is a GET unless said otherwise, and a form POST
+// when its query is long or the runtime's POST switch is on.
+class Service_request {
+public:
+    static constexpr int longest_get_query = 2000;
+
+    Service_request(const QString& url, const Shared_credentials& credentials);
+    // For uploads, and whatever else needs a message of its own making.
+    explicit Service_request(const Connect_message& message) : message_(message) {}
+
+    // A plain request with the same credentials, to `path` behind this one's: "/query".
+    Service_request below(const QString& path) const;
+    // The same to a URL that a reply has named. The credentials stay with this one's origin.
+    Service_request at(const QString& url) const;
+
+    // Appends an item, in plain text. A map or a list goes as its JSON.
+    Service_request& add(const QString& key, const QVariant& value);
+    // The same for each, in the order of the keys.
+    Service_request& add(const QVariantMap& items);
+
+    // The items go as a form POST. It changes something, as does every message that is a POST.
+    Service_request& post();
+    // It changes something, and so is sent at most once; see Job_failure::Cause::outcome_unknown.
+    Service_request& changes();
+    // While no answer comes, it is tried again so often, after a pause. Never one that changes.
+    Service_request& retries(int count, std::chrono::milliseconds pause);
+    // The server may stay silent so long, if that is longer than usual.
+    Service_request& timeout(std::chrono::milliseconds silence);
+    // For an upload in parts; called on the job's thread.
+    Service_request& on_upload(std::function<void(const Upload_response&)> report);
+
+    QUrl url() const { return message_.url; }
+
+private:
+    friend struct Service_steps;
+
+    Connect_message message_;
+    bool posts_items_ = false;
+    int retries_ = 0;
+    std::chrono::milliseconds retry_pause_{0};
+    std::function<void(const Upload_response&)> on_upload_;
+};
+
+// The reply's JSON object. An error object fails, and so does whatever is no whole JSON object: an
+// empty reply, a login page.
+Job<QVariantMap> request_json(Service_request request);
+// The same unparsed, for a large reply that `on_pool` then reads in one pass.
+Job<QByteArray> request_json_text(Service_request request);
+// A reply of any kind, asked for without "f=json". An error object fails.
+Job<QByteArray> request_bytes(Service_request request);
+
+// Streams the reply to "<path>.part", behind what an earlier attempt left there, and puts that in
+// the place of `path` once it is whole and on disk. So give each thing to download a path of its own.
+// It goes out with the credentials' present token.
+Job<> download_file(Service_request request, QString path);
+
+} // namespace VorlRuntimeQt

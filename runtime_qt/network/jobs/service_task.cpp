@@ -1,0 +1,25 @@
+#include "runtime_qt/network/jobs/service_task.h"
+
+namespace VorlRuntimeQt {
+
+Service_task::Service_task(const QString& url, UserCredentials* credentials, QObject* parent)
+    : Object(parent), url_(url) {
+    setCredentials(credentials);
+}
+
+UserCredentials* Service_task::credentials() const {
+    if (UserCredentials* const existing = credentials_->owner())
+        return existing;
+    return new UserCredentials(credentials_, const_cast<Service_task*>(this));
+}
+
+void Service_task::setCredentials(UserCredentials* credentials) {
+    credentials_ = (credentials ? credentials : new UserCredentials(this))->getImpl();
+}
+
+Service_request Service_task::request(const QString& path) const {
+    const Service_request service(url_, credentials());
+    return path.isEmpty() ? service : service.below(path);
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,222 @@
+#include "runtime_qt/core/job_runner.h"
+#include "runtime_qt/network/jobs/service_request.h"
+#include "runtime_qt/network/tests/secured_server.h"
+#include "runtime_qt/network/transport/http_client.h"
+#include "runtime_qt/network/transport/proxy_setup.h"
+
+#include <QtTest>
+
+using namespace VorlRuntimeQt;
+using namespace Testing;
+using namespace std::chrono_literals;
+using Cause = Job_failure::Cause;
+
+namespace {
+
+// Empty for a reply.
+Job<std::optional<Cause>> cause_of_failure(Service_request request) {
+    try {
+        co_await request_json(request);
+    } catch (const Job_failure& failure) {
+        co_return failure.cause();
+    }
+    co_return std::nullopt;
+}
+
+Http_result transfer(Http_client& client, const Http_request& request) {
+    Http_result result;
+    QEventLoop loop;
+    const Http_transfer transfer(client, request, [&](Http_result ended) {
+        result = ended;
+        loop.quit();
+    });
+    loop.exec();
+    return result;
+}
+
+HttpReply challenge(int status, const char* header) {
+    return {.status = status, .headers = {{header, "Basic realm=\"town\""}}};
+}
+
+} // namespace
+
+class ServiceJobsTest : public QObject {
+    Q_OBJECT
+
+    ServiceError error;
+    Job_runner jobs{this};
+
+    template <class T>
+    auto run(Job<T> job) {
+        error.clear();
+        return jobs.wait(std::move(job), [](auto&&...) {}, [this](const ServiceError& e) { error = e; });
+    }
+
+    static Service_request to(const ScriptedServer& server, const UserCredentials* credentials = nullptr) {
+        return {server.url("/service").toString(), credentials};
+    }
+
+private slots:
+    void cleanup() { Http_client::set_timeout(2min); }
+
+    void aChangeIsSentOnceWhateverBecomesOfTheAnswer() {
+        const std::function<void(Service_request&)> kinds[] = {
+            [](auto& request) { request.add("adds", "1").post(); },
+            [](auto& request) { request.post(); },
+            [](auto& request) { request.changes(); },
+            [](auto& request) { request.add("adds", QString(300'000, 'x')).changes(); }};
+        const HttpReply losses[] = {{.hangUp = true},
+                                    {.body = "{\"a\":1}", .cutAfter = 3},
+                                    {.status = 504},
+                                    {.body = "<html>"}};
+        for (const auto& kind : kinds) {
+            for (const HttpReply& loss : losses) {
+                ScriptedServer server;
+                server.answerInTurn("*", {loss, jsonReply("{\"ok\":1}")});
+                Service_request request = to(server).retries(3, 0ms);
+                kind(request);
+                QCOMPARE(*run(cause_of_failure(request)), Cause::outcome_unknown);
+                QCOMPARE(server.requestCount(), 1);
+                QVERIFY(run(request_json(request)));
+            }
+        }
+    }
+
+    void aChangeThatNeverLeftIsNotInDoubt() {
+        const Service_request request = to(ScriptedServer()).add("adds", "1").post();
+        QCOMPARE(*run(cause_of_failure(request)), Cause::no_answer);
+    }
+
+    void challengesAreAnsweredWithoutASecondDelivery_data() {
+        QTest::addColumn<bool>("byProxy");
+        QTest::newRow("server") << false;
+        QTest::newRow("proxy") << true;
+    }
+
+    void challengesAreAnsweredWithoutASecondDelivery() {
+        QFETCH(bool, byProxy);
+        ScriptedServer server;
+        std::atomic<int> applied = 0;
+        server.answerWith("*", [&](const HttpRequest& request) -> HttpReply {
+            if (byProxy && !request.headers.contains("proxy-authorization"))
+                return challenge(407, "Proxy-Authenticate");
+            if (!byProxy && !request.headers.contains("authorization"))
+                return challenge(401, "WWW-Authenticate");
+            return {.body = request.body, .hangUp = ++applied == 3};
+        });
+        const auto restore = qScopeGuard([] { QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy); });
+        if (byProxy)
+            QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, "127.0.0.1", server.port(), "ann", "pw"});
+        UserCredentials account;
+        account.setUserAccount("ann", "pw");
+        Http_client client;
+        Http_request request(byProxy ? QUrl("http://town.example/edit") : server.url("/edit"), &account);
+        request.method = Http_request::Method::post;
+        request.body = "adds=1";
+
+        QCOMPARE(transfer(client, request).body, "adds=1");
+        QCOMPARE(transfer(client, request).body, "adds=1");
+        QVERIFY(transfer(client, request).outcome_unknown);
+        QCOMPARE(applied.load(), 3);
+    }
+
+    void aStreamedBodyFollowsARedirectAndReportsProgress() {
+        ScriptedServer server;
+        server.answer("/old", redirectTo("/new", 307));
+        server.answer("/new", {});
+        QTemporaryFile file;
+        const QByteArray content = QByteArray("photo").repeated(200'000);
+        QVERIFY(file.open() && file.write(content) == content.size() && file.flush());
+        Http_client client;
+        Http_request request(server.url("/old"), {});
+        request.method = Http_request::Method::post;
+        request.content_type = "image/png";
+        request.open_body = [&] {
+            auto device = std::make_unique<QFile>(file.fileName());
+            return device->open(QIODevice::ReadOnly) ? std::move(device) : nullptr;
+        };
+        qint64 reported = 0;
+        request.on_upload_progress = [&](qint64 sent, qint64) { reported = sent; };
+        QCOMPARE(transfer(client, request).error, QNetworkReply::NoError);
+        QVERIFY(server.requests("/new").at(0).body == content);
+        QCOMPARE(reported, content.size());
+
+        request.open_body = [] { return nullptr; };
+        const Http_result unread = transfer(client, request);
+        QVERIFY(unread.error_text.contains("could not be read") && !unread.outcome_unknown);
+    }
+
+    void aReplyCannotFillTheMemory() {
+        ScriptedServer server;
+        server.answer("*", {.body = QByteArray(100'000, ' '), .stallAfter = 90'000});
+        Http_client client;
+        Http_request request(server.url(), {});
+        request.max_reply_bytes = 50'000;
+        QCOMPARE(transfer(client, request).error_text, "The reply is too large.");
+    }
+
+    void aCallerMayWaitLonger() {
+        ScriptedServer server;
+        server.answer("*", {.body = "{\"a\":1}", .delayMs = 200});
+        Http_client::set_timeout(20ms);
+        QVERIFY(run(request_json(to(server).timeout(1min))));
+    }
+
+    void itemsArriveAsGivenAndLongOnesAsAForm() {
+        ScriptedServer server;
+        server.answer("*", jsonReply("{\"a\":1}"));
+        const QString text = "a+b %41 & 'ü' \"道\"";
+        for (const QString& where : {text, text.repeated(200)}) {
+            QVERIFY(run(request_json(to(server).below("/query").add({{"where", where}, {"ids", QVariantList{1, 2}}}))));
+            const HttpRequest sent = server.requests("/service/query?f=json").back();
+            QCOMPARE(sent.method, where == text ? "GET" : "POST");
+            QCOMPARE(sent.parameter("where"), where);
+            QCOMPARE(sent.parameter("ids"), "[1,2]");
+        }
+    }
+
+    void onlyALostAnswerIsAskedForAgain() {
+        ScriptedServer server;
+        server.answerInTurn("*", {{.status = 503}, {.body = "<html>"}, errorReply(400, "No job")});
+        QVERIFY(!run(request_json(to(server).retries(9, 1ms))));
+        QCOMPARE(error.message(), "No job");
+        QCOMPARE(server.requestCount(), 3);
+    }
+
+    void largeAndRawRepliesAreCheckedToo() {
+        ScriptedServer server;
+        const QByteArray large = "{\"a\":\"" + QByteArray(100'000, 'x') + "\"}";
+        server.answerInTurn("*", {{.body = large}, {.body = large.chopped(1)}, {.body = "\x89PNG"}, errorReply(404, "Gone")});
+        QVERIFY(run(request_json_text(to(server))) == large);
+        QVERIFY(!run(request_json_text(to(server))));
+        QCOMPARE(run(request_bytes(to(server))).value_or(""), "\x89PNG");
+        QVERIFY(!run(request_bytes(to(server))));
+        QCOMPARE(error.code(), 404);
+    }
+
+    void aDownloadReplacesOnlyWhenWholeAndShowsNoStrangerTheToken() {
+        ScriptedServer server;
+        ScriptedServer stranger;
+        stranger.answerInTurn("*", {{.body = "new content", .cutAfter = 4}, {.body = "new content"}});
+        UserCredentials credentials;
+        credentials.setUserToken("hush", "app");
+        const Service_request result = to(server, &credentials).at(stranger.url("/file").toString());
+        const QTemporaryDir folder;
+        QFile file(folder.filePath("town"));
+        QVERIFY(file.open(QIODevice::WriteOnly) && file.write("old") == 3);
+        const auto content = [&] {
+            file.close();
+            return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        };
+
+        QVERIFY(!run(download_file(result, file.fileName())));
+        QCOMPARE(content(), "old");
+        QVERIFY(run(download_file(result, file.fileName())));
+        QCOMPARE(content(), "new content");
+        QVERIFY(!sawSecret(stranger));
+        QVERIFY(!run(request_bytes(result.at(QUrl::fromLocalFile(file.fileName()).toString()))));
+    }
+};
+
+QTEST_GUILESS_MAIN(ServiceJobsTest)
+#include "tst_service_jobs.moc"

@@ -1,0 +1,183 @@
+#include "utility_qt/single_send.h"
+
+#include "utility_qt/network_utility.h"
+
+#include <QAuthenticator>
+#include <QBuffer>
+#include <QNetworkAccessManager>
+#include <QNetworkCookieJar>
+#include <QNetworkProxy>
+#include <QNetworkReply>
+
+namespace NetworkUtility {
+namespace {
+
+constexpr char singleUseBodyName[] = "singleUseBody";
+
+// Qt rewinds a body before it repeats a request, and gives up with ContentReSendError if it cannot.
+// It would bypass a QBuffer, and a buffered device would be read ahead of what was sent.
+class SingleUseBody : public QIODevice {
+public:
+    explicit SingleUseBody(std::unique_ptr<QIODevice> source)
+        : m_source(source.release()), m_size(m_source ? m_source->size() : 1), m_spent(m_size == 0) {
+        if (m_source)
+            m_source->setParent(this);
+        setObjectName(singleUseBodyName);
+        open(ReadOnly | Unbuffered);
+    }
+
+    qint64 size() const override { return m_size; }
+
+    bool reset() override {
+        if (m_rewindsAllowed > 0)
+            --m_rewindsAllowed;
+        else if (m_spent)
+            return false;
+        m_spent = m_size == 0;
+        return QIODevice::reset();
+    }
+
+    // A challenge shows that nothing was carried out. One without a realm is that of NTLM or
+    // Negotiate, whose handshake has a further round that Qt does not announce.
+    void allowAnswerTo(const QAuthenticator& challenge) {
+        m_rewindsAllowed = challenge.realm().isEmpty() ? 2 : 1;
+    }
+
+    bool isSpent() const { return m_spent; }
+    bool isUnreadable() const { return m_unreadable; }
+
+protected:
+    qint64 readData(char* data, qint64 maximum) override {
+        const qint64 wanted = std::min(maximum, m_size - pos());
+        if (wanted <= 0)
+            return 0;
+        const qint64 count = m_source && m_source->seek(pos()) ? m_source->read(data, wanted) : -1;
+        if (count <= 0) { // Qt would wait for the rest for ever
+            m_unreadable = true;
+            QMetaObject::invokeMethod(parent(), "abort", Qt::QueuedConnection);
+            return -1;
+        }
+        m_spent = m_spent || pos() + count == m_size;
+        return count;
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+private:
+    QIODevice* const m_source;
+    const qint64 m_size;
+    bool m_spent;
+    bool m_unreadable = false;
+    int m_rewindsAllowed = 0;
+};
+
+const SingleUseBody* singleUseBodyOf(const QNetworkReply& reply) {
+    return static_cast<SingleUseBody*>(
+        reply.findChild<QIODevice*>(singleUseBodyName, Qt::FindDirectChildrenOnly));
+}
+
+// Gives the account, unless there is none or it has been tried.
+bool answerWith(QAuthenticator& challenge, QString& user, const QString& password) {
+    if (user.isEmpty())
+        return false;
+    challenge.setUser(std::exchange(user, {}));
+    challenge.setPassword(password);
+    return true;
+}
+
+// Qt uses the accounts that it knows without a signal, and the repetition then looks like that after
+// a hang-up. So it is told none: `own` is new, and those of the proxy and the URL are held back.
+void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager, const QUrl& url,
+                      SingleUseBody* body) {
+    QObject::connect(&own, &QNetworkAccessManager::authenticationRequired, body,
+                     [&manager, body, user = url.userName(), password = url.password()](
+                         QNetworkReply* reply, QAuthenticator* challenge) mutable {
+                         body->allowAnswerTo(*challenge);
+                         if (!answerWith(*challenge, user, password))
+                             emit manager.authenticationRequired(reply, challenge);
+                     });
+
+    QNetworkProxy proxy = manager.proxy();
+    if (proxy.type() == QNetworkProxy::DefaultProxy && !QNetworkProxyFactory::usesSystemConfiguration())
+        proxy = QNetworkProxy::applicationProxy();
+    // A tunnel is challenged before anything of the request has left.
+    const bool isPlain = url.scheme() == QLatin1String("http");
+    QString user;
+    const QString password = proxy.password();
+    if (isPlain && proxy.type() != QNetworkProxy::Socks5Proxy && !proxy.user().isEmpty()) {
+        user = proxy.user();
+        proxy.setUser({});
+        proxy.setPassword({});
+    }
+    own.setProxy(proxy);
+    QObject::connect(&own, &QNetworkAccessManager::proxyAuthenticationRequired, body,
+                     [&manager, body, isPlain, user, password](const QNetworkProxy& asking,
+                                                               QAuthenticator* challenge) mutable {
+                         if (isPlain && asking.type() != QNetworkProxy::Socks5Proxy)
+                             body->allowAnswerTo(*challenge);
+                         if (!answerWith(*challenge, user, password))
+                             emit manager.proxyAuthenticationRequired(asking, challenge);
+                     });
+}
+
+} // namespace
+
+QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
+                        const QByteArray& verb, std::unique_ptr<QIODevice> source) {
+    auto* own = new QNetworkAccessManager(&manager);
+    QNetworkCookieJar* const cookies = manager.cookieJar();
+    QObject* const cookiesOwner = cookies->parent();
+    own->setCookieJar(cookies);
+    cookies->setParent(cookiesOwner);
+    own->setTransferTimeout(manager.transferTimeout());
+    QObject::connect(own, &QNetworkAccessManager::sslErrors, &manager,
+                     &QNetworkAccessManager::sslErrors);
+
+    auto* body = new SingleUseBody(std::move(source));
+    answerChallenges(*own, manager, request.url(), body);
+    QNetworkRequest sent = request;
+    sent.setUrl(request.url().adjusted(QUrl::RemoveUserInfo));
+    QNetworkReply* reply = verb == "POST"  ? own->post(sent, body)
+                           : verb == "PUT" ? own->put(sent, body)
+                                           : own->sendCustomRequest(sent, verb, body);
+    body->setParent(reply);
+    QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
+    return reply;
+}
+
+QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
+                        const QByteArray& verb, const QByteArray& body) {
+    auto buffer = std::make_unique<QBuffer>();
+    buffer->setData(body);
+    buffer->open(QIODevice::ReadOnly);
+    return sendOnce(manager, request, verb, std::move(buffer));
+}
+
+bool isOutcomeUnknown(const QNetworkReply& reply) {
+    const SingleUseBody* body = singleUseBodyOf(reply);
+    if (!body || !body->isSpent())
+        return false;
+    switch (reply.error()) {
+    case QNetworkReply::NoError:
+        return isCutShort(reply);
+    case QNetworkReply::ContentReSendError:
+    case QNetworkReply::RemoteHostClosedError:
+    case QNetworkReply::TimeoutError:
+    case QNetworkReply::OperationCanceledError:
+    case QNetworkReply::TemporaryNetworkFailureError:
+    case QNetworkReply::NetworkSessionFailedError:
+    case QNetworkReply::UnknownNetworkError:
+    case QNetworkReply::ProxyConnectionClosedError:
+    case QNetworkReply::ProxyTimeoutError:
+    case QNetworkReply::ProtocolFailure:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool isBodyUnreadable(const QNetworkReply& reply) {
+    const SingleUseBody* body = singleUseBodyOf(reply);
+    return body && body->isUnreadable();
+}
+
+} // namespace NetworkUtility

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QByteArray>
+
+#include <memory>
+
+class QIODevice;
+class QNetworkAccessManager;
+class QNetworkReply;
+class QNetworkRequest;
+
+// When a server hangs up, Qt sends the request again, up to three times, and tells nobody. A request
+// that changes something must go through these functions instead.
+namespace NetworkUtility {
+
+inline constexpr char outcomeUnknownText[] =
+    "The answer was lost, so the outcome of the request is unknown.";
+inline constexpr char bodyUnreadableText[] = "The body of the request could not be read.";
+
+// Sends an HTTP request so that it takes effect at most once: it is repeated only to answer a
+// challenge of the server or the proxy. `body` is open and can seek; it is read as it is sent,
+// and counts as unreadable if it is null.
+//
+// The request has a connection of its own, with the proxy and the cookies of `manager`. That also
+// emits the challenges and certificate errors, and is the last to own the reply.
+QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
+                        const QByteArray& verb, std::unique_ptr<QIODevice> body);
+QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& request,
+                        const QByteArray& verb, const QByteArray& body);
+
+// For a finished reply, and false unless `sendOnce` made it: whether the whole request may have
+// left and no whole answer has come.
+bool isOutcomeUnknown(const QNetworkReply& reply);
+// The same: whether it was aborted since its body could not be read.
+bool isBodyUnreadable(const QNetworkReply& reply);
+
+} // namespace NetworkUtility
