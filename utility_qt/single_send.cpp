@@ -19,7 +19,8 @@ constexpr char singleUseBodyName[] = "singleUseBody";
 class SingleUseBody : public QIODevice {
 public:
     explicit SingleUseBody(std::unique_ptr<QIODevice> source)
-        : m_source(source.release()), m_size(m_source ? m_source->size() : 1), m_spent(m_size == 0) {
+        : m_source(source.release()), m_size(m_source ? m_source->size() : 1),
+          m_spent(m_size == 0) {
         if (m_source)
             m_source->setParent(this);
         setObjectName(singleUseBodyName);
@@ -84,8 +85,9 @@ bool answerWith(QAuthenticator& challenge, QString& user, const QString& passwor
     return true;
 }
 
-// Qt uses the accounts that it knows without a signal, and the repetition then looks like that after
-// a hang-up. So it is told none: `own` is new, and those of the proxy and the URL are held back.
+// Qt uses the accounts that it knows without a signal, and the repetition then looks like that
+// after a hang-up. So it is told none: `own` is new, and those of the proxy and the URL are held
+// back.
 void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager, const QUrl& url,
                       SingleUseBody* body) {
     QObject::connect(&own, &QNetworkAccessManager::authenticationRequired, body,
@@ -97,7 +99,8 @@ void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager
                      });
 
     QNetworkProxy proxy = manager.proxy();
-    if (proxy.type() == QNetworkProxy::DefaultProxy && !QNetworkProxyFactory::usesSystemConfiguration())
+    if (proxy.type() == QNetworkProxy::DefaultProxy &&
+        !QNetworkProxyFactory::usesSystemConfiguration())
         proxy = QNetworkProxy::applicationProxy();
     // A tunnel is challenged before anything of the request has left.
     const bool isPlain = url.scheme() == QLatin1String("http");

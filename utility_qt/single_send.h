@@ -9,8 +9,8 @@ class QNetworkAccessManager;
 class QNetworkReply;
 class QNetworkRequest;
 
-// When a server hangs up, Qt sends the request again, up to three times, and tells nobody. A request
-// that changes something must go through these functions instead.
+// When a server hangs up, Qt sends the request again, up to three times, and tells nobody. A
+// request that changes something must go through these functions instead.
 namespace NetworkUtility {
 
 inline constexpr char outcomeUnknownText[] =

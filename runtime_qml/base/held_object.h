@@ -5,7 +5,7 @@
 #include <memory>
 
 // The runtime object behind a wrapper; never null, in whatever order the script's collector works.
-// Copies stand for the same object. `T` is a QObject with `clone()`.
+// Copies stand for the same object. `T` is a QObject; one that is lent has `clone()`.
 template <class T>
 class HeldObject {
 public:
@@ -17,6 +17,12 @@ public:
         HeldObject held(std::shared_ptr<T>(object->clone()));
         held.m_lent = object;
         return held;
+    }
+
+    // It belongs to `owner`, which lives as long as any copy of this: a stop of a shared result.
+    template <class Owner>
+    static HeldObject partOf(const std::shared_ptr<Owner>& owner, T* object) {
+        return HeldObject(std::shared_ptr<T>(owner, object));
     }
 
     T* get() const { return m_lent ? m_lent.data() : m_own.get(); }

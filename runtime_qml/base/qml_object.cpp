@@ -7,6 +7,7 @@
 #include "utility_qt/secret_utility.h"
 
 #include <mutex>
+#include <set>
 
 namespace {
 
@@ -83,6 +84,28 @@ QVariantMap QmlObject::toVariantMap() const {
 void QmlObject::setPropertyNullWarning(const char* propertyName) const {
     qCWarning(QML_CORE) << "Null value" << (isInitializing() ? "declaration" : "assignment")
                         << ": objectType=" << objectType() << "propertyName=" << propertyName;
+}
+
+bool QmlObject::acceptEnum(const QMetaEnum& enumeration, int value) {
+    if (enumeration.valueToKey(value))
+        return true;
+    raiseError(QmlEnums::CategoryProperty,
+               QString("%1 is no value of %2.").arg(value).arg(enumeration.name()));
+    return false;
+}
+
+void QmlObject::emitPropertiesChanged() {
+    // Not those of the properties that a declaration in QML has added.
+    const QMetaObject* type = metaObject();
+    while (QByteArray(type->className()).contains("_QML"))
+        type = type->superClass();
+    std::set<int> notifiers;
+    for (int i = staticMetaObject.propertyCount(); i < type->propertyCount(); ++i) {
+        if (type->property(i).hasNotifySignal())
+            notifiers.insert(type->property(i).notifySignalIndex());
+    }
+    for (const int notifier : notifiers)
+        type->method(notifier).invoke(this, Qt::DirectConnection);
 }
 
 void QmlObject::raiseError(QmlEnums::Category category, const QString& description) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/declared_values.h"
+#include "runtime_qml/base/enum_cast.h"
 #include "runtime_qml/base/qml_error.h"
 
 #include <QMetaProperty>
@@ -10,6 +11,7 @@
 #include <QVariantMap>
 
 #include <exception>
+#include <functional>
 
 inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
     "The %1 property must be set before accessing the json WRITE property for this object.";
@@ -158,6 +160,57 @@ protected slots:
 protected:
     // For a setter to which QML assigned null.
     virtual void setPropertyNullWarning(const char* propertyName) const;
+
+    // The whole of a plain setter: unless `target` has the value already, sets it and emits
+    // `changed`. One of the QmlEnums is cast to the runtime's, and refused if it is no enumerator.
+    template <class Target, class Getter, class Setter, class Value, class Owner>
+    void change(Target&& target, Getter get, Setter set, const Value& value,
+                void (Owner::*changed)()) {
+        const auto current = std::invoke(get, target);
+        if constexpr (std::is_enum_v<Value>) {
+            const auto cast = enumCast<std::remove_const_t<decltype(current)>>(value);
+            if (cast == current || !acceptEnum(value))
+                return;
+            std::invoke(set, target, cast);
+        } else {
+            if (value == current)
+                return;
+            std::invoke(set, target, value);
+        }
+        emit(static_cast<Owner*>(this)->*changed)();
+    }
+
+    // Whether a number from QML is a value of its enumeration. If not, raises an error.
+    template <class Enum>
+    bool acceptEnum(Enum value) {
+        return acceptEnum(QMetaEnum::fromType<Enum>(), value);
+    }
+    bool acceptEnum(const QMetaEnum& enumeration, int value);
+
+    // The first line of a `setter` that copies from a wrapper. It is called once more when the
+    // declaration is complete; null gives a warning, and false.
+    template <class Owner, class Wrapper>
+    bool acceptObject(const char* property, void (Owner::*setter)(Wrapper*), Wrapper* value) {
+        m_declared.note(property, static_cast<Owner*>(this), setter, value);
+        if (!value)
+            setPropertyNullWarning(property);
+        return value != nullptr;
+    }
+
+    // Emits each signal that notifies of a property, once, in the order of their declaration.
+    void emitPropertiesChanged();
+
+    // Puts `replacement` in the place of a runtime object. The former is deleted later if it is
+    // this wrapper's child, and reaches it no more.
+    template <class Runtime>
+    void replaceRtObject(Runtime*& held, std::type_identity_t<Runtime>* replacement) {
+        Runtime* const former = std::exchange(held, replacement);
+        if (!former)
+            return;
+        former->disconnect(this);
+        if (isParentOf(former))
+            former->deleteLater();
+    }
 
     // For the runtime object that this wrapper has made or taken on: if it is of the caching kind,
     // it is found again from there, and the collector leaves it alone. Only code that constructs

@@ -1,20 +1,14 @@
 #include "runtime_qml/layers/qml_group_layer.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
-#include "runtime_qml/map/qml_map.h"
 
 QQmlListProperty<QmlLayer> QmlGroupLayerBase::layers() {
-    using List = QQmlListProperty<QmlLayer>;
-    static constexpr auto group = [](List* list) {
-        return static_cast<QmlGroupLayerBase*>(list->object);
-    };
-    return {this,
-            nullptr,
-            [](List* list, QmlLayer* layer) { group(list)->add(layer); },
-            [](List* list) { return group(list)->size(); },
-            [](List* list, int index) { return group(list)->layerByIndex(index); },
-            [](List* list) { group(list)->removeAllLayers(); }};
+    using Group = QmlGroupLayerBase;
+    return objectList<&Group::size, &Group::layerByIndex, &Group::add, &Group::removeAllLayers>(
+        this);
 }
 
 QmlEnvelope* QmlGroupLayerBase::fullExtent() const {
@@ -57,7 +51,7 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
 }
 
 void QmlGroupLayerBase::setLayerParentToMap(QmlLayer* layer) {
-    if (QmlMap* item = map())
+    if (QObject* item = MapItemLink::of(rtLayer()->map()).object)
         layer->setParent(item);
     else if (!layer->parent())
         layer->setParent(this);

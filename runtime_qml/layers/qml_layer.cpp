@@ -1,7 +1,9 @@
 #include "runtime_qml/layers/qml_layer.h"
 
 #include "runtime_qml/base/qml_debug.h"
-#include "runtime_qml/map/qml_map.h"
+#include "runtime_qml/layers/map_item_link.h"
+#include "runtime_qt/map/layers/group_layer.h"
+#include "runtime_qt/map/layers/layer_impl.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/secret_utility.h"
 
@@ -11,13 +13,73 @@ namespace {
 
 constexpr char thumbnailImageId[] = "thumbnail";
 
+// What a layer's source tells is left to the new one. Until it has told, all is the application's.
+void carryOver(const Layer& former, Layer& layer) {
+    layer.setVisible(former.visible());
+    layer.setOpacity(former.opacity());
+    if (const double scale = former.getImpl()->min_scale_override(); !qIsNaN(scale))
+        layer.setMinScale(scale);
+    if (const double scale = former.getImpl()->max_scale_override(); !qIsNaN(scale))
+        layer.setMaxScale(scale);
+    if (former.isReady())
+        return;
+    const auto carryText = [&](auto get, auto set) {
+        if (const QString text = (former.*get)(); !text.isEmpty())
+            (layer.*set)(text);
+    };
+    carryText(&Layer::name, &Layer::setName);
+    carryText(&Layer::description, &Layer::setDescription);
+    carryText(&Layer::copyrightText, &Layer::setCopyrightText);
+    carryText(&Layer::serviceDescription, &Layer::setServiceDescription);
+    if (!former.thumbnail().isNull())
+        layer.setThumbnail(former.thumbnail());
+}
+
+void takePlaceOf(Layer& former, Layer& layer) {
+    if (VorlRuntimeQt::GroupLayerBase* const group = former.group()) {
+        const int index = group->getLayers().indexOf(&former);
+        const bool wasStarted = former.status() != VorlRuntimeQt::LayerStatus::Uninitialized;
+        group->addLayerAt(&layer, index);
+        group->remove(group->getLayers().indexOf(&former));
+        if (wasStarted)
+            layer.initialize();
+    } else if (VorlRuntimeQt::Map* const map = former.map()) {
+        const int index = map->layers().indexOf(&former);
+        map->removeLayer(index);
+        map->insertLayer(&layer, index);
+    }
+}
+
 } // namespace
 
 QmlLayer::QmlLayer(Layer* layer, QObject* parent)
     : QmlObject(parent, wrapperCaching), QmlImageSource(this), m_layer(layer) {
-    // Not later: until then a script could still reach the layer through it.
-    connect(layer, &Layer::aboutToBeDestroyed, this, [this] { delete this; });
+    endWithRtLayer();
     QmlLayer::connectSignals();
+}
+
+// Not later: until then a script could still reach the layer through this wrapper.
+void QmlLayer::endWithRtLayer() {
+    connect(m_layer, &Layer::aboutToBeDestroyed, this, [this] { delete this; });
+}
+
+void QmlLayer::exchangeRtLayer(Layer* layer) {
+    Layer* const former = m_layer;
+    carryOver(*former, *layer);
+    replaceRtObject(m_layer, layer);
+    ownRtLayer();
+    endWithRtLayer();
+    QmlLayer::connectSignals();
+    connectSignals();
+    m_legend.clear();
+    m_progress = 0;
+
+    const QPointer<QmlLayer> alive(this); // joining a map reports to scripts
+    takePlaceOf(*former, *layer);
+    if (!alive)
+        return;
+    emit layerIdChanged();
+    emit statusChanged();
 }
 
 void QmlLayer::ownRtLayer() {
@@ -233,7 +295,7 @@ QmlLayerLegendInfo* QmlLayer::legendAt(int index) const {
 }
 
 QmlMap* QmlLayer::map() const {
-    return QmlMap::of(m_layer->map());
+    return MapItemLink::of(m_layer->map()).item;
 }
 
 bool QmlLayer::move(QmlEnums::MoveOperation operation) {

@@ -54,7 +54,7 @@ public:
 
     ~QmlLayer() override { unregisterImageSource(); }
 
-    // Never null.
+    // Never null, but some kinds exchange it: don't keep it.
     VorlRuntimeQt::Layer* rtLayer() const { return m_layer; }
     QObject* rtObject() const override { return m_layer; }
 
@@ -143,6 +143,12 @@ protected:
     // For the constructor that has made the runtime layer: it goes with the wrapper.
     void ownRtLayer();
 
+    // For a kind whose runtime layer is bound to its source: `layer` is new, and the caller has
+    // given it the settings of that kind. It gets those of all layers, this wrapper and its
+    // connections, and the former's place in a map or group. That is deleted later if it is the
+    // wrapper's own.
+    void exchangeRtLayer(VorlRuntimeQt::Layer* layer);
+
     // Connecting twice does no harm. The constructor has connected the signals of this class.
     virtual void connectSignals();
     virtual void disconnectSignals();
@@ -155,10 +161,11 @@ protected:
     void onLayerProgress(int percent);
 
 private:
+    void endWithRtLayer();
     void updateThumbnail();
     QmlLayerLegendInfo* legendAt(int index) const;
 
-    VorlRuntimeQt::Layer* const m_layer;
+    VorlRuntimeQt::Layer* m_layer;
     double m_progress = 0;
     QString m_error;
     QJSValue m_credentials; // keeps the collector from those that a script has made

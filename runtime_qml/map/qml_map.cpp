@@ -1,13 +1,8 @@
 #include "runtime_qml/map/qml_map.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qt/map/view/map_quick_item.h"
-
-namespace {
-
-constexpr char mapItemProperty[] = "QmlMap";
-
-} // namespace
 
 QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
     setFlag(ItemHasContents);
@@ -23,16 +18,12 @@ QmlMap::~QmlMap() {
     delete view;
 }
 
-QmlMap* QmlMap::of(const VorlRuntimeQt::Map* map) {
-    return map ? map->property(mapItemProperty).value<QmlMap*>() : nullptr;
-}
-
 void QmlMap::create() {
     using VorlRuntimeQt::Map;
 
     // With a parent the map outlives the window's OpenGL context, so scripts can still use it.
     m_map = new Map(this);
-    m_map->setProperty(mapItemProperty, QVariant::fromValue(this));
+    MapItemLink{this, this}.storeIn(*m_map);
     m_view = VorlRuntimeQt::MapQuickItem::create(m_map, this);
     connect(m_map, &Map::mapReady, this, &QmlMap::onMapReady);
     connect(m_map, &Map::extentChanged, this, &QmlMap::onExtentChanged);
@@ -48,7 +39,7 @@ void QmlMap::create() {
 // Leaves the runtime map readable, and it and its view for the caller to dispose of.
 void QmlMap::tearDown() {
     disconnect(m_map, nullptr, this, nullptr);
-    m_map->setProperty(mapItemProperty, QVariant());
+    MapItemLink().storeIn(*m_map);
     m_map->removeAll();
     if (QQuickItem* view = std::exchange(m_view, nullptr))
         view->setParentItem(nullptr);

@@ -79,8 +79,6 @@ public:
 
     // Never null; another one after `reset`.
     VorlRuntimeQt::Map* rtMap() const { return m_map; }
-    // The item of a runtime map, or null.
-    static QmlMap* of(const VorlRuntimeQt::Map* map);
 
     // Starts over without layers, and with all settings at their defaults.
     Q_INVOKABLE void reset();

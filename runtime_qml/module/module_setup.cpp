@@ -1,12 +1,14 @@
 #include "runtime_qml/module/module_setup.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_service_error.h"
 #include "runtime_qml/geometry/geometry_types.h"
 #include "runtime_qml/images/qml_image_provider.h"
 #include "runtime_qml/layers/layer_types.h"
 #include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
 #include "runtime_qml/services/service_types.h"
+#include "runtime_qml/tasks/task_types.h"
 #include "utility_qt/plugin_utility.h"
 
 #include <QCoreApplication>
@@ -26,6 +28,7 @@ void registerCoreTypes(const char* uri) {
                                                QmlUtils::kartixRuntimeProvider);
     registerUncreatableType<QmlIdentityManager>(uri, "IdentityManager");
     registerUncreatableType<QmlError>(uri, "RuntimeError");
+    registerType<QmlServiceError>(uri, "ServiceError");
     registerType<QmlUserCredentials>(uri, "UserCredentials");
     registerType<QmlOAuthClientInfo>(uri, "OAuthClientInfo");
 }
@@ -39,6 +42,7 @@ void QmlUtils::registerTypes(const char* uri) {
     registerMapTypes(uri);
     registerLayerTypes(uri);
     registerServiceTypes(uri);
+    registerTaskTypes(uri);
     QmlEnums::registerMetaTypes();
 }
 

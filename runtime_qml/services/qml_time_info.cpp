@@ -1,14 +1,7 @@
 #include "runtime_qml/services/qml_time_info.h"
 
-#include "utility_qt/json_utility.h"
-
-void QmlTimeReference::setJson(const QVariantMap& json) {
-    m_reference.fromJson(JsonUtility::toString(json));
-    emit timeReferenceChanged();
-}
-
 void QmlTimeInfo::setJson(const QVariantMap& json) {
-    m_info->fromJson(JsonUtility::toString(json));
+    m_info->fromVariantMap(json);
 }
 
 QmlTimeReference* QmlTimeInfo::timeReference() const {

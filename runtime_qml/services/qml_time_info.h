@@ -1,33 +1,27 @@
 #pragma once
 
+#include "runtime_qml/base/qml_value.h"
 #include "runtime_qml/services/qml_time_extent.h"
 #include "runtime_qml/services/qml_time_options.h"
 #include "runtime_qt/services/time_info.h"
 
 // The QML type TimeReference: the time zone of a service's data. Its JSON can only be written.
-class QmlTimeReference : public QmlObject {
+class QmlTimeReference : public QmlValue<VorlRuntimeQt::TimeReference> {
     Q_OBJECT
     Q_PROPERTY(QString timeZone READ timeZone NOTIFY timeReferenceChanged)
     Q_PROPERTY(bool respectsDaylightSaving READ respectsDaylightSaving NOTIFY timeReferenceChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
-    explicit QmlTimeReference(QObject* parent = nullptr) : QmlObject(parent) {}
-    explicit QmlTimeReference(const VorlRuntimeQt::TimeReference& reference,
-                              QObject* parent = nullptr)
-        : QmlObject(parent), m_reference(reference) {}
+    using QmlValue::QmlValue;
 
-    QString toText() const override { return m_reference.toString(); }
-    void setJson(const QVariantMap& json) override;
+    bool hasJsonForm() const override { return false; }
 
-    QString timeZone() const { return m_reference.timeZone(); }
-    bool respectsDaylightSaving() const { return m_reference.respectsDaylightSaving(); }
+    QString timeZone() const { return m_value.timeZone(); }
+    bool respectsDaylightSaving() const { return m_value.respectsDaylightSaving(); }
 
 signals:
     void timeReferenceChanged();
-
-private:
-    VorlRuntimeQt::TimeReference m_reference;
 };
 
 // The QML type TimeInfo: what a service or layer says about its time. Its JSON can only be written.
@@ -61,7 +55,7 @@ public:
     QString trackIdField() const { return m_info->trackIdField(); }
     int timeInterval() const { return m_info->timeInterval(); }
     QmlEnums::TimeOptionsUnits timeIntervalUnits() const {
-        return QmlEnums::TimeOptionsUnits(m_info->timeIntervalUnits());
+        return enumCast<QmlEnums::TimeOptionsUnits>(m_info->timeIntervalUnits());
     }
     QmlTimeReference* timeReference() const;
     // Null where the service gives none.

@@ -1,39 +1,28 @@
 #include "runtime_qml/services/qml_time_options.h"
 
-#include "utility_qt/json_utility.h"
+using VorlRuntimeQt::TimeOptions;
 
 void QmlTimeOptions::setJson(const QVariantMap& json) {
-    rtTimeOptions()->fromJson(JsonUtility::toString(json));
-    emit timeOffsetChanged();
-    emit timeOffsetUnitsChanged();
-    emit timeDataCumulativeChanged();
-    emit useTimeChanged();
+    rtTimeOptions()->fromVariantMap(json);
+    emitPropertiesChanged();
 }
 
 void QmlTimeOptions::setTimeOffset(int offset) {
-    if (offset == timeOffset())
-        return;
-    rtTimeOptions()->setTimeOffset(offset);
-    emit timeOffsetChanged();
+    change(rtTimeOptions(), &TimeOptions::timeOffset, &TimeOptions::setTimeOffset, offset,
+           &QmlTimeOptions::timeOffsetChanged);
 }
 
 void QmlTimeOptions::setTimeOffsetUnits(QmlEnums::TimeOptionsUnits units) {
-    if (units == timeOffsetUnits())
-        return;
-    rtTimeOptions()->setTimeOffsetUnits(VorlRuntimeQt::TimeOptionsUnits(units));
-    emit timeOffsetUnitsChanged();
+    change(rtTimeOptions(), &TimeOptions::timeOffsetUnits, &TimeOptions::setTimeOffsetUnits, units,
+           &QmlTimeOptions::timeOffsetUnitsChanged);
 }
 
 void QmlTimeOptions::setTimeDataCumulative(bool cumulative) {
-    if (cumulative == timeDataCumulative())
-        return;
-    rtTimeOptions()->setTimeDataCumulative(cumulative);
-    emit timeDataCumulativeChanged();
+    change(rtTimeOptions(), &TimeOptions::isTimeDataCumulative, &TimeOptions::setTimeDataCumulative,
+           cumulative, &QmlTimeOptions::timeDataCumulativeChanged);
 }
 
 void QmlTimeOptions::setUseTime(bool use) {
-    if (use == useTime())
-        return;
-    rtTimeOptions()->setUseTime(use);
-    emit useTimeChanged();
+    change(rtTimeOptions(), &TimeOptions::isUseTime, &TimeOptions::setUseTime, use,
+           &QmlTimeOptions::useTimeChanged);
 }

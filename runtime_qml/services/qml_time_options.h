@@ -32,7 +32,7 @@ public:
     int timeOffset() const { return rtTimeOptions()->timeOffset(); }
     void setTimeOffset(int offset);
     QmlEnums::TimeOptionsUnits timeOffsetUnits() const {
-        return QmlEnums::TimeOptionsUnits(rtTimeOptions()->timeOffsetUnits());
+        return enumCast<QmlEnums::TimeOptionsUnits>(rtTimeOptions()->timeOffsetUnits());
     }
     void setTimeOffsetUnits(QmlEnums::TimeOptionsUnits units);
     bool timeDataCumulative() const { return rtTimeOptions()->isTimeDataCumulative(); }

@@ -113,17 +113,18 @@ auto call_work(Work work, const std::stop_token& stop, Arguments&... arguments) 
 }
 
 template <class Work, class... Arguments>
-using Work_result =
-    decltype(call_work(std::declval<Work>(), {}, std::declval<Arguments&>()...));
+using Work_result = decltype(call_work(std::declval<Work>(), {}, std::declval<Arguments&>()...));
 
 } // namespace Job_detail
 
 // A job is work of several steps, written as one function that says `co_await` where it waits and
-// `co_return` for its result. Nothing happens until a Job_runner starts it or another job awaits it.
+// `co_return` for its result. Nothing happens until a Job_runner starts it or another job awaits
+// it.
 //
-// Its code runs on the thread that started it, so it needs no lock and may emit its owner's signals;
-// it holds no thread while it waits. What takes long goes through `on_pool`. It fails by throwing.
-// When the owner goes, the job ends where it waits: only the destructors of its variables run.
+// Its code runs on the thread that started it, so it needs no lock and may emit its owner's
+// signals; it holds no thread while it waits. What takes long goes through `on_pool`. It fails by
+// throwing. When the owner goes, the job ends where it waits: only the destructors of its variables
+// run.
 //
 // g++ 12 destroys some temporaries twice that stand in one expression with `co_await`: structs
 // initialised with braces, and lambdas with captures. Give those a name in a statement before.

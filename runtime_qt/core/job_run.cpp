@@ -118,17 +118,17 @@ void Job_run::start_work(std::function<void(const std::stop_token&)> work,
         return;
     mailbox_ = std::make_shared<Mailbox>();
     mailbox_->run = this;
-    work_pool().start([mailbox = mailbox_, work = std::move(work),
-                       hand_over = std::move(hand_over)]() mutable {
-        // Its arguments are released before the job goes on: they may hold a file or a lock.
-        std::exchange(work, {})(mailbox->stop.get_token());
-        const std::lock_guard lock(mailbox->mutex);
-        if (Job_run* const run = mailbox->run) {
-            std::exchange(hand_over, {})(run->context_.thread());
-            QMetaObject::invokeMethod(
-                &run->context_, [run] { run->wake(); }, Qt::QueuedConnection);
-        }
-    });
+    work_pool().start(
+        [mailbox = mailbox_, work = std::move(work), hand_over = std::move(hand_over)]() mutable {
+            // Its arguments are released before the job goes on: they may hold a file or a lock.
+            std::exchange(work, {})(mailbox->stop.get_token());
+            const std::lock_guard lock(mailbox->mutex);
+            if (Job_run* const run = mailbox->run) {
+                std::exchange(hand_over, {})(run->context_.thread());
+                QMetaObject::invokeMethod(
+                    &run->context_, [run] { run->wake(); }, Qt::QueuedConnection);
+            }
+        });
 }
 
 void Job_run::resume_soon_() {

@@ -65,7 +65,8 @@ struct Json_codec<QList<T>> {
     }
 };
 
-// A record is the one table of a class's JSON members. Reading, writing and equality follow from it.
+// A record is the one table of a class's JSON members. Reading, writing and equality follow from
+// it.
 template <class Owner>
 class Record {
 public:
@@ -135,7 +136,9 @@ public:
                 return std::equality_comparable<T>;
         }();
 
-        static bool is_null(const QVariant& json) { return !json.isValid() || json.userType() == QMetaType::Nullptr; }
+        static bool is_null(const QVariant& json) {
+            return !json.isValid() || json.userType() == QMetaType::Nullptr;
+        }
         static bool is_empty(const QVariant& json) {
             return json.toString().isEmpty() && json.toList().isEmpty() && json.toMap().isEmpty();
         }

@@ -1,22 +1,17 @@
 #pragma once
 
-#include <QVariantMap>
+#include "runtime_qt/core/record.h"
 
 namespace VorlRuntimeQt {
 
 // A table without geometry, as a service lists it.
-class Table {
+class Table : public Json_record<Table> {
 public:
-    bool operator==(const Table&) const = default;
-    bool isEmpty() const { return *this == Table(); }
-    void clear() { *this = {}; }
+    static const Record<Table>& record();
 
     int tableId() const { return id_; }
     QString name() const { return name_; }
 
-    void fromJson(const QString& json);
-    void fromVariantMap(const QVariantMap& json);
-    QString toJson() const;
     QString toString() const;
 
 private:
@@ -25,18 +20,15 @@ private:
 };
 
 // A relationship between a layer and another layer or table of its service.
-class LayerRelationship {
+class LayerRelationship : public Json_record<LayerRelationship> {
 public:
-    bool isEmpty() const { return id_ == -1 && name_.isEmpty() && relatedTableId_ == -1; }
-    void clear() { *this = {}; }
+    static const Record<LayerRelationship>& record();
 
     // The id of the relationship itself.
     int layerId() const { return id_; }
     QString name() const { return name_; }
     int relatedTableId() const { return relatedTableId_; }
 
-    void fromJson(const QString& json);
-    void fromVariantMap(const QVariantMap& json);
     QString toString() const;
 
 private:

@@ -4,13 +4,11 @@
 
 namespace VorlRuntimeQt {
 
-void TimeReference::fromJson(const QString& json) {
-    fromVariantMap(Service_json::parse(json));
-}
-
-void TimeReference::fromVariantMap(const QVariantMap& json) {
-    timeZone_ = json["timeZone"].toString();
-    respectsDaylightSaving_ = json["respectsDaylightSaving"].toBool();
+const Record<TimeReference>& TimeReference::record() {
+    static const Record<TimeReference> rows{
+        {"timeZone", &TimeReference::timeZone_},
+        {"respectsDaylightSaving", &TimeReference::respectsDaylightSaving_}};
+    return rows;
 }
 
 QString TimeReference::toString() const {

@@ -1,22 +1,19 @@
 #pragma once
 
+#include "runtime_qt/core/record.h"
 #include "runtime_qt/services/time_extent.h"
 #include "runtime_qt/services/time_options.h"
 
 namespace VorlRuntimeQt {
 
 // The time zone of a service's data.
-class TimeReference {
+class TimeReference : public Json_record<TimeReference> {
 public:
-    bool operator==(const TimeReference&) const = default;
-    bool isEmpty() const { return timeZone_.isEmpty() && !respectsDaylightSaving_; }
-    void clear() { *this = {}; }
+    static const Record<TimeReference>& record();
 
     QString timeZone() const { return timeZone_; }
     bool respectsDaylightSaving() const { return respectsDaylightSaving_; }
 
-    void fromJson(const QString& json);
-    void fromVariantMap(const QVariantMap& json);
     QString toString() const;
 
 private:

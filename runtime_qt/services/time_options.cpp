@@ -1,19 +1,25 @@
 #include "runtime_qt/services/time_options.h"
 
-#include "runtime_qt/core/json_helper.h"
-#include "runtime_qt/services/service_json.h"
-
 namespace VorlRuntimeQt {
 
 namespace {
 
-// In the order of the enumeration.
-const QStringList& time_unit_literals() {
-    static const QStringList literals{
-        "vorlTimeUnitsUnknown", "vorlTimeUnitsCenturies",   "vorlTimeUnitsDecades",
-        "vorlTimeUnitsYears",   "vorlTimeUnitsMonths",      "vorlTimeUnitsWeeks",
-        "vorlTimeUnitsDays",    "vorlTimeUnitsHours",       "vorlTimeUnitsMinutes",
-        "vorlTimeUnitsSeconds", "vorlTimeUnitsMilliseconds"};
+const Literals<TimeOptionsUnits>& time_unit_literals() {
+    static const Literals<TimeOptionsUnits> literals{
+        TimeOptionsUnitsUnknown,
+        {
+            {TimeOptionsUnitsUnknown, "vorlTimeUnitsUnknown"},
+            {TimeOptionsUnitsCenturies, "vorlTimeUnitsCenturies"},
+            {TimeOptionsUnitsDecades, "vorlTimeUnitsDecades"},
+            {TimeOptionsUnitsYears, "vorlTimeUnitsYears"},
+            {TimeOptionsUnitsMonths, "vorlTimeUnitsMonths"},
+            {TimeOptionsUnitsWeeks, "vorlTimeUnitsWeeks"},
+            {TimeOptionsUnitsDays, "vorlTimeUnitsDays"},
+            {TimeOptionsUnitsHours, "vorlTimeUnitsHours"},
+            {TimeOptionsUnitsMinutes, "vorlTimeUnitsMinutes"},
+            {TimeOptionsUnitsSeconds, "vorlTimeUnitsSeconds"},
+            {TimeOptionsUnitsMilliseconds, "vorlTimeUnitsMilliseconds"},
+        }};
     return literals;
 }
 
@@ -25,32 +31,23 @@ TimeOptions* TimeOptions::clone(QObject* parent) const {
     return copy;
 }
 
-void TimeOptions::fromJson(const QString& json) {
-    fromVariantMap(Service_json::parse(json));
-}
-
-void TimeOptions::fromVariantMap(const QVariantMap& json) {
-    values_.useTime = json["useTime"].toBool();
-    values_.cumulative = json["timeDataCumulative"].toBool();
-    values_.offset = json["timeOffset"].toInt();
-    values_.units = unitsFromString(json["timeOffsetUnits"].toString(), values_.units);
-}
-
-QString TimeOptions::toJson() const {
-    return JSON_helper::variant_map_to_JSON({{"useTime", values_.useTime},
-                                             {"timeDataCumulative", values_.cumulative},
-                                             {"timeOffset", values_.offset},
-                                             {"timeOffsetUnits", unitsToString(values_.units)}});
+const Record<TimeOptions::Values>& TimeOptions::Values::record() {
+    using Row = Record<Values>::Row;
+    static const Record<Values> rows{
+        Row("useTime", &Values::useTime),
+        Row("timeDataCumulative", &Values::cumulative),
+        Row("timeOffset", &Values::offset),
+        Row("timeOffsetUnits", &Values::units, time_unit_literals()).keeps_if_empty(),
+    };
+    return rows;
 }
 
 QString TimeOptions::unitsToString(TimeOptionsUnits units) {
-    return time_unit_literals().value(units, "");
+    return time_unit_literals().text(units);
 }
 
 TimeOptionsUnits TimeOptions::unitsFromString(const QString& text, TimeOptionsUnits current) {
-    if (text.isEmpty())
-        return current;
-    return TimeOptionsUnits(std::max(time_unit_literals().indexOf(text), 0));
+    return text.isEmpty() ? current : time_unit_literals().value(text);
 }
 
 } // namespace VorlRuntimeQt

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
-
-#include <QVariantMap>
+#include "runtime_qt/core/record.h"
 
 namespace VorlRuntimeQt {
 
@@ -40,9 +39,10 @@ public:
     void setTimeOffsetUnits(TimeOptionsUnits units) { values_.units = units; }
 
     // The units stay where the JSON names none.
-    void fromJson(const QString& json);
-    void fromVariantMap(const QVariantMap& json);
-    QString toJson() const;
+    void fromJson(const QString& json) { values_.fromJson(json); }
+    void fromVariantMap(const QVariantMap& json) { values_.fromVariantMap(json); }
+    QVariantMap toVariantMap() const { return values_.toVariantMap(); }
+    QString toJson() const { return values_.toJson(); }
     QString toString() const { return toJson(); }
 
     // "vorlTimeUnitsDays" and its like; empty for a number that is no unit.
@@ -51,13 +51,13 @@ public:
     static TimeOptionsUnits unitsFromString(const QString& text, TimeOptionsUnits current);
 
 private:
-    struct Values {
+    struct Values : Json_record<Values> {
         bool useTime = true;
         bool cumulative = false;
         int offset = 0;
         TimeOptionsUnits units = TimeOptionsUnitsUnknown;
 
-        bool operator==(const Values&) const = default;
+        static const Record<Values>& record();
     } values_;
 };
 

@@ -16,6 +16,8 @@ class RunnerSetup : public QObject {
 public slots:
     void applicationAvailable() {
         qmlRegisterType<QmlScriptedServer>("Testing", 1, 0, "ScriptedServer");
+        qmlRegisterType(QUrl("qrc:/testing/TroublesTestCase.qml"), "Testing", 1, 0,
+                        "TroublesTestCase");
         qmlRegisterSingletonType<TestFiles>("Testing", 1, 0, "TestFiles",
                                             [](QQmlEngine*, QJSEngine*) { return new TestFiles; });
         qmlRegisterSingletonType<TestTiles>("Testing", 1, 0, "TestTiles",

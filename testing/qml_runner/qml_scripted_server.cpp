@@ -141,6 +141,10 @@ void QmlScriptedServer::reset() {
         m_server->reset();
 }
 
+void QmlScriptedServer::setClientTimeout(int milliseconds) {
+    qputenv("KARTIX_TEST_TIMEOUT_MS", QByteArray::number(milliseconds));
+}
+
 void QmlScriptedServer::setCertificateTrusted(bool trusted) {
     withScriptErrors(this, [&] { ScriptedServer::setCertificateTrusted(trusted); });
 }

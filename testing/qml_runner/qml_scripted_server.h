@@ -40,6 +40,8 @@ public:
 
     Q_INVOKABLE void reset();
     Q_INVOKABLE void setCertificateTrusted(bool trusted);
+    // How long the runtime's requests from now on wait for any server; 0 for the usual time.
+    Q_INVOKABLE void setClientTimeout(int milliseconds);
 
 private:
     ScriptedServer& server();

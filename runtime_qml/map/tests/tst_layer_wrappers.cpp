@@ -5,6 +5,15 @@
 
 #include <QTest>
 
+namespace {
+
+struct ExchangingLayer : QmlLayer {
+    ExchangingLayer() : QmlLayer(new VorlRuntimeQt::GroupLayer, nullptr) { ownRtLayer(); }
+    using QmlLayer::exchangeRtLayer;
+};
+
+} // namespace
+
 class TestLayerWrappers : public QObject {
     Q_OBJECT
 
@@ -24,6 +33,29 @@ private slots:
         group.reset();
         QVERIFY(!wrapper);
         QCOMPARE(map.layerCount(), 0);
+    }
+
+    void exchangedRuntimeLayerTakesTheFormersPlace() {
+        for (const bool inGroup : {false, true}) {
+            QmlMap map;
+            QmlGroupLayer group, below, above;
+            const QPointer layer = new ExchangingLayer;
+            layer->setName("Roads");
+            layer->setOpacity(0.5);
+            for (QmlLayer* added : std::initializer_list<QmlLayer*>{&below, layer, &above})
+                QVERIFY(inGroup ? group.add(added) >= 0 : map.addLayer(added));
+            const QPointer former = layer->rtLayer();
+
+            layer->exchangeRtLayer(new VorlRuntimeQt::GroupLayer);
+            QTRY_VERIFY(!former);
+            QVERIFY(layer);
+            QCOMPARE(inGroup ? group.size() : map.layerCount(), 3);
+            QCOMPARE(inGroup ? group.layerByIndex(1) : map.layerByIndex(1), layer);
+            QCOMPARE(layer->name(), "Roads");
+            QCOMPARE(layer->opacity(), 0.5);
+            emit layer->rtLayer()->layerProgress(40);
+            QCOMPARE(layer->progress(), 0.4);
+        }
     }
 
     void madeFromJson() {

@@ -61,7 +61,9 @@ class Owner : public QObject {
     Q_OBJECT
 
 public:
-    Job_handle start(Job<int> job) { return jobs.start(std::move(job), &Owner::done, &Owner::failed); }
+    Job_handle start(Job<int> job) {
+        return jobs.start(std::move(job), &Owner::done, &Owner::failed);
+    }
     Job<int> reporting(Witness) {
         emit progress();
         co_await pause_for(1ms);
@@ -86,7 +88,8 @@ private slots:
     void init() {
         outcomes.clear();
         owner = std::make_unique<Owner>();
-        connect(owner.get(), &Owner::done, [&](int result) { outcomes << QString::number(result); });
+        connect(owner.get(), &Owner::done,
+                [&](int result) { outcomes << QString::number(result); });
         connect(owner.get(), &Owner::failed, [&](const ServiceError& error) {
             outcomes << QString("%1 %2").arg(error.code()).arg(error.message());
         });
@@ -126,7 +129,8 @@ private slots:
     void workThatWasDoneIsNotReportedAsCancelled() {
         const auto gate = std::make_shared<Gate>();
         const Job_handle handle = owner->start(behind_gate(gate));
-        QVERIFY(QTest::qWaitFor([&, in = false]() mutable { return in = in || gate->entered.try_acquire(); }));
+        QVERIFY(QTest::qWaitFor(
+            [&, in = false]() mutable { return in = in || gate->entered.try_acquire(); }));
         handle.cancel();
         gate->open.release();
         QTRY_COMPARE(outcomes, QStringList("5"));
@@ -138,7 +142,8 @@ private slots:
         const auto gate = std::make_shared<Gate>();
         owner->start(for_an_hour(witness));
         owner->start(behind_gate(gate));
-        QVERIFY(QTest::qWaitFor([&, in = false]() mutable { return in = in || gate->entered.try_acquire(); }));
+        QVERIFY(QTest::qWaitFor(
+            [&, in = false]() mutable { return in = in || gate->entered.try_acquire(); }));
         owner->start(long_sum(witness));
         owner.reset();
         QCOMPARE(witness.use_count(), 1);
@@ -159,8 +164,9 @@ private slots:
         QObject* signalled = nullptr;
         const std::unique_ptr<QObject> result(
             owner->jobs
-                .wait(on_pool([] { return std::make_unique<QObject>(); }),
-                      [&](QObject* object) { signalled = object; }, &Owner::failed)
+                .wait(
+                    on_pool([] { return std::make_unique<QObject>(); }),
+                    [&](QObject* object) { signalled = object; }, &Owner::failed)
                 .value_or(nullptr));
         QVERIFY(result && result.get() == signalled);
         QCOMPARE(result->thread(), thread());

@@ -57,6 +57,7 @@ bool Group_layer_base_impl::add_layer_at(Layer* layer, int index) {
 
 void Group_layer_base_impl::adopt_(Layer* layer, int index) {
     layers_.insert(index, layer);
+    layer->getImpl()->set_group(this);
     layer->setMap(map());
     connect(layer, &Layer::layerCreateComplete, this,
             [this, layer] { on_layer_create_complete_internal(layer); });
@@ -72,6 +73,8 @@ void Group_layer_base_impl::remove(int index) {
     Layer* layer = layers_.takeAt(index);
     core_group_().remove_layer(index);
     disconnect(layer, nullptr, this, nullptr);
+    if (layer->getImpl()->group() == this)
+        layer->getImpl()->set_group(nullptr);
     if (layer->map() == map())
         layer->setMap(nullptr);
     on_layer_create_complete_internal(layer); // it is no longer waited for

@@ -1,5 +1,6 @@
 #include "runtime_qt/map/layers/layer.h"
 
+#include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map.h"
 
@@ -39,6 +40,11 @@ LayerType Layer::layerType() const {
 
 Map* Layer::map() const {
     return impl_ ? impl_->map() : nullptr;
+}
+
+GroupLayerBase* Layer::group() const {
+    return impl_ && impl_->group() ? qobject_cast<GroupLayerBase*>(impl_->group()->parent())
+                                   : nullptr;
 }
 
 void Layer::setMap(Map* map) {

@@ -8,6 +8,7 @@
 
 namespace VorlRuntimeQt {
 
+class GroupLayerBase;
 class Layer_impl;
 class Map;
 class UserCredentials;
@@ -54,6 +55,8 @@ public:
     // The map that shows it, directly or in a group; may be null.
     Map* map() const;
     void setMap(Map* map);
+    // The group that holds it directly; may be null.
+    GroupLayerBase* group() const;
 
     virtual void initialize();
     // Starts over with these credentials, unless the layer is Initialized.

@@ -53,6 +53,8 @@ public:
 
     Map* map() const { return map_; }
     virtual void set_map(Map* map) { map_ = map; }
+    Layer_impl* group() const { return group_; }
+    void set_group(Layer_impl* group) { group_ = group; }
     // Whether it, or a layer within it, has a map.
     virtual bool is_on_a_map() const { return map_ != nullptr; }
 
@@ -216,6 +218,7 @@ private:
     std::atomic<LayerStatus> status_ = LayerStatus::Uninitialized;
     std::atomic<int> progress_ = 0;
     Map* map_ = nullptr;
+    Layer_impl* group_ = nullptr;
     Core_map::Layer_ptr core_layer_;
 
     Shared_credentials credentials_;

@@ -60,8 +60,8 @@ Job<QByteArray> request_json_text(Service_request request);
 Job<QByteArray> request_bytes(Service_request request);
 
 // Streams the reply to "<path>.part", behind what an earlier attempt left there, and puts that in
-// the place of `path` once it is whole and on disk. So give each thing to download a path of its own.
-// It goes out with the credentials' present token.
+// the place of `path` once it is whole and on disk. So give each thing to download a path of its
+// own. It goes out with the credentials' present token.
 Job<> download_file(Service_request request, QString path);
 
 } // namespace VorlRuntimeQt

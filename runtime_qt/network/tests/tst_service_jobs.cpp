@@ -49,10 +49,12 @@ class ServiceJobsTest : public QObject {
     template <class T>
     auto run(Job<T> job) {
         error.clear();
-        return jobs.wait(std::move(job), [](auto&&...) {}, [this](const ServiceError& e) { error = e; });
+        return jobs.wait(
+            std::move(job), [](auto&&...) {}, [this](const ServiceError& e) { error = e; });
     }
 
-    static Service_request to(const ScriptedServer& server, const UserCredentials* credentials = nullptr) {
+    static Service_request to(const ScriptedServer& server,
+                              const UserCredentials* credentials = nullptr) {
         return {server.url("/service").toString(), credentials};
     }
 
@@ -62,8 +64,7 @@ private slots:
     void aChangeIsSentOnceWhateverBecomesOfTheAnswer() {
         const std::function<void(Service_request&)> kinds[] = {
             [](auto& request) { request.add("adds", "1").post(); },
-            [](auto& request) { request.post(); },
-            [](auto& request) { request.changes(); },
+            [](auto& request) { request.post(); }, [](auto& request) { request.changes(); },
             [](auto& request) { request.add("adds", QString(300'000, 'x')).changes(); }};
         const HttpReply losses[] = {{.hangUp = true},
                                     {.body = "{\"a\":1}", .cutAfter = 3},
@@ -104,13 +105,16 @@ private slots:
                 return challenge(401, "WWW-Authenticate");
             return {.body = request.body, .hangUp = ++applied == 3};
         });
-        const auto restore = qScopeGuard([] { QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy); });
+        const auto restore =
+            qScopeGuard([] { QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy); });
         if (byProxy)
-            QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, "127.0.0.1", server.port(), "ann", "pw"});
+            QNetworkProxy::setApplicationProxy(
+                {QNetworkProxy::HttpProxy, "127.0.0.1", server.port(), "ann", "pw"});
         UserCredentials account;
         account.setUserAccount("ann", "pw");
         Http_client client;
-        Http_request request(byProxy ? QUrl("http://town.example/edit") : server.url("/edit"), &account);
+        Http_request request(byProxy ? QUrl("http://town.example/edit") : server.url("/edit"),
+                             &account);
         request.method = Http_request::Method::post;
         request.body = "adds=1";
 
@@ -167,7 +171,8 @@ private slots:
         server.answer("*", jsonReply("{\"a\":1}"));
         const QString text = "a+b %41 & 'ü' \"道\"";
         for (const QString& where : {text, text.repeated(200)}) {
-            QVERIFY(run(request_json(to(server).below("/query").add({{"where", where}, {"ids", QVariantList{1, 2}}}))));
+            QVERIFY(run(request_json(
+                to(server).below("/query").add({{"where", where}, {"ids", QVariantList{1, 2}}}))));
             const HttpRequest sent = server.requests("/service/query?f=json").back();
             QCOMPARE(sent.method, where == text ? "GET" : "POST");
             QCOMPARE(sent.parameter("where"), where);
@@ -186,7 +191,10 @@ private slots:
     void largeAndRawRepliesAreCheckedToo() {
         ScriptedServer server;
         const QByteArray large = "{\"a\":\"" + QByteArray(100'000, 'x') + "\"}";
-        server.answerInTurn("*", {{.body = large}, {.body = large.chopped(1)}, {.body = "\x89PNG"}, errorReply(404, "Gone")});
+        server.answerInTurn("*", {{.body = large},
+                                  {.body = large.chopped(1)},
+                                  {.body = "\x89PNG"},
+                                  errorReply(404, "Gone")});
         QVERIFY(run(request_json_text(to(server))) == large);
         QVERIFY(!run(request_json_text(to(server))));
         QCOMPARE(run(request_bytes(to(server))).value_or(""), "\x89PNG");
@@ -197,10 +205,12 @@ private slots:
     void aDownloadReplacesOnlyWhenWholeAndShowsNoStrangerTheToken() {
         ScriptedServer server;
         ScriptedServer stranger;
-        stranger.answerInTurn("*", {{.body = "new content", .cutAfter = 4}, {.body = "new content"}});
+        stranger.answerInTurn("*",
+                              {{.body = "new content", .cutAfter = 4}, {.body = "new content"}});
         UserCredentials credentials;
         credentials.setUserToken("hush", "app");
-        const Service_request result = to(server, &credentials).at(stranger.url("/file").toString());
+        const Service_request result =
+            to(server, &credentials).at(stranger.url("/file").toString());
         const QTemporaryDir folder;
         QFile file(folder.filePath("town"));
         QVERIFY(file.open(QIODevice::WriteOnly) && file.write("old") == 3);

@@ -122,8 +122,9 @@ QNetworkReply* Http_client::send(const Http_request& request) {
         sent.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
 
     if (request.method == Http_request::Method::get) {
-        return request.changes ? NetworkUtility::sendOnce(access_manager_, sent, "GET", QByteArray())
-                               : access_manager_.get(sent);
+        return request.changes
+                   ? NetworkUtility::sendOnce(access_manager_, sent, "GET", QByteArray())
+                   : access_manager_.get(sent);
     }
     if (request.method == Http_request::Method::post) {
         return request.open_body
@@ -240,8 +241,9 @@ void Http_transfer::finished_() {
     }
     // A server that breaks down, a gateway that gives up, or the page to which a finished request
     // points may do so after the change was made.
-    if (request_.is_changing() ? result.status == 500 || result.status == 502 || result.status == 504
-                               : was_changing_ && result.error != QNetworkReply::NoError)
+    if (request_.is_changing()
+            ? result.status == 500 || result.status == 502 || result.status == 504
+            : was_changing_ && result.error != QNetworkReply::NoError)
         result.outcome_unknown = true;
     result.redirected = redirect_count_ > 0;
     std::exchange(on_finished_, {})(std::move(result));

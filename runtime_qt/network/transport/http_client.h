@@ -68,7 +68,7 @@ struct Http_result {
     QByteArray etag;
     QNetworkReply::NetworkError error = QNetworkReply::NoError; // also set for an error status
     QString error_text;                                         // holds no secret
-    bool complete = false; // the whole body has arrived, whatever the status
+    bool complete = false;        // the whole body has arrived, whatever the status
     bool outcome_unknown = false; // of a request that changes something: never repeat it unasked
 
     // Whether the service itself has said nothing, so that the trouble may pass.
@@ -100,7 +100,7 @@ private:
     Http_request request_;
     On_finished on_finished_;
     On_bytes on_bytes_;
-    const bool was_changing_; // before any redirect
+    const bool was_changing_;       // before any redirect
     std::optional<QString> server_; // while it waits or runs there
     QNetworkReply* reply_ = nullptr;
     std::vector<QMetaObject::Connection> connections_;

@@ -1,0 +1,122 @@
+#pragma once
+
+#include "runtime_qml/base/qml_service_error.h"
+
+#include <QLoggingCategory>
+
+#include <functional>
+#include <memory>
+#include <variant>
+
+// What a start does while the operation is in progress, and whether QML is told of starts.
+struct OperationRules {
+    // It is refused, with this debug line.
+    static OperationRules refusing(const QLoggingCategory& (*category)(), const char* text) {
+        return {category, text, true};
+    }
+    // It runs beside the others; each outcome is reported as it comes.
+    static OperationRules overlapping() { return {nullptr, nullptr, true}; }
+    // The same, and the status stays at the last outcome meanwhile.
+    static OperationRules silent() { return {nullptr, nullptr, false}; }
+
+    const QLoggingCategory& (*category)();
+    const char* refusal;
+    bool announcesStart;
+};
+
+// The part of QmlOperation that does not depend on the result.
+class QmlOperationBase {
+public:
+    Q_DISABLE_COPY_MOVE(QmlOperationBase)
+
+    // As one of the QmlEnums with the values Ready, InProgress, Completed and Errored.
+    template <class Status>
+    Status status() const {
+        return static_cast<Status>(m_status);
+    }
+    bool isInProgress() const { return m_runs > 0; }
+
+    // The last error, which a later success leaves; empty before the first. Never null.
+    QmlServiceError* error() const { return QmlObject::newScriptObject<QmlServiceError>(m_error); }
+
+    // Unless that is refused, which gives false, announces a run and has `begin` start it in the
+    // runtime. An exception is the run's error.
+    bool start(const std::function<void()>& begin);
+
+    // Ends a run. The first outcome of a run wins: without one in progress this does nothing.
+    void fail(const VorlRuntimeQt::ServiceError& error);
+
+    // Gives up the runs in progress, and returns from InProgress to Ready.
+    void abandon();
+
+protected:
+    enum class Status { Ready, InProgress, Completed, Errored };
+
+    QmlOperationBase(QObject* owner, std::function<void()> notify, OperationRules rules)
+        : m_owner(owner), m_notify(std::move(notify)), m_rules(rules) {}
+    ~QmlOperationBase() = default;
+
+    void end(Status status);
+
+    std::unique_ptr<QObject> m_receiver; // of the runtime's signals
+
+private:
+    QObject* const m_owner;
+    const std::function<void()> m_notify;
+    const OperationRules m_rules;
+    Status m_status = Status::Ready;
+    VorlRuntimeQt::ServiceError m_error;
+    int m_runs = 0;
+    int m_abandonments = 0;
+};
+
+// An operation is what a wrapper keeps for one kind of asynchronous call: its status, its last
+// result and its last error, with one signal for all three.
+//
+// A `Result` that is a std::shared_ptr takes over the object that the runtime's signal carries.
+template <class Result = std::monostate>
+class QmlOperation : public QmlOperationBase {
+public:
+    template <class Owner>
+    QmlOperation(Owner* owner, void (Owner::*statusChanged)(), OperationRules rules)
+        : QmlOperationBase(
+              owner, [owner, statusChanged] { emit(owner->*statusChanged)(); }, rules) {}
+
+    // Takes its outcomes from these signals, and from no former ones: it abandons what is in
+    // progress. So call it whenever the runtime's task has been replaced.
+    template <class Task, class Sender, class... Outcome, class ErrorSignal>
+    void follow(Task* task, void (Sender::*completed)(Outcome...), ErrorSignal failed) {
+        m_receiver = std::make_unique<QObject>();
+        QObject::connect(task, completed, m_receiver.get(), [this](Outcome... outcome) {
+            if (isInProgress()) // or it is that of a blocking form, whose caller owns it
+                complete(Result(outcome...));
+        });
+        QObject::connect(task, failed, m_receiver.get(),
+                         [this](const VorlRuntimeQt::ServiceError& error) { fail(error); });
+        abandon();
+    }
+
+    // Ends a run, like `fail`.
+    void complete(Result result = {}) {
+        if (!isInProgress())
+            return;
+        m_result = std::move(result);
+        end(Status::Completed);
+    }
+
+    // The last result, which a later failure leaves.
+    const Result& result() const { return m_result; }
+
+    // A new wrapper of it; null for a std::shared_ptr without an object.
+    template <class Wrapper>
+    Wrapper* wrappedResult() const {
+        if constexpr (requires { m_result.use_count(); }) {
+            if (!m_result)
+                return nullptr;
+        }
+        return QmlObject::newScriptObject<Wrapper>(m_result);
+    }
+
+private:
+    Result m_result{};
+};

@@ -1,0 +1,49 @@
+#include "runtime_qml/tasks/qml_service_info_task.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qt/tasks/service_info_task.h"
+
+using VorlRuntimeQt::ServiceInfoTask;
+
+QmlServiceInfoTask::QmlServiceInfoTask(QObject* parent) : QmlObject(parent) {
+    useTask(new ServiceInfoTask(this));
+}
+
+QmlServiceInfoTask::QmlServiceInfoTask(ServiceInfoTask* task, QObject* parent) : QmlObject(parent) {
+    useTask(task);
+}
+
+void QmlServiceInfoTask::useTask(ServiceInfoTask* task) {
+    replaceRtObject(m_task, task);
+    m_mapService.follow(task, &ServiceInfoTask::mapServiceInfoComplete,
+                        &ServiceInfoTask::mapServiceInfoError);
+}
+
+QObject* QmlServiceInfoTask::rtObject() const {
+    return m_task;
+}
+
+QString QmlServiceInfoTask::url() const {
+    return m_task->url();
+}
+
+void QmlServiceInfoTask::setUrl(const QString& url) {
+    useTask(new ServiceInfoTask(url, m_task->credentials(), this));
+    emit urlChanged();
+}
+
+QmlUserCredentials* QmlServiceInfoTask::credentials() const {
+    return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(m_task->credentials());
+}
+
+void QmlServiceInfoTask::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials)
+        setPropertyNullWarning("credentials");
+    m_task->setCredentials(credentials ? credentials->rtObject() : nullptr);
+    emit credentialsChanged();
+}
+
+void QmlServiceInfoTask::fetchMapServiceInfo() {
+    qCDebug(QML_TASK) << Q_FUNC_INFO;
+    m_mapService.start([&] { m_task->mapServiceInfo(); });
+}

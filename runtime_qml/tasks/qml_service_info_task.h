@@ -1,0 +1,58 @@
+#pragma once
+
+#include "runtime_qml/base/qml_operation.h"
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/services/qml_map_service_info.h"
+
+namespace VorlRuntimeQt {
+class ServiceInfoTask;
+}
+
+// The QML type ServiceInfoTask fetches the description of a service. A status stays at its last
+// outcome while a fetch runs.
+class QmlServiceInfoTask : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
+    Q_PROPERTY(
+        QmlMapServiceInfo* mapServiceInfo READ mapServiceInfo NOTIFY mapServiceInfoStatusChanged)
+    Q_PROPERTY(QmlEnums::MapServiceInfoStatus mapServiceInfoStatus READ mapServiceInfoStatus NOTIFY
+                   mapServiceInfoStatusChanged)
+    Q_PROPERTY(QmlServiceError* mapServiceInfoError READ mapServiceInfoError NOTIFY
+                   mapServiceInfoStatusChanged)
+
+public:
+    explicit QmlServiceInfoTask(QObject* parent = nullptr);
+    // `task` is not null, and stays its owner's.
+    QmlServiceInfoTask(VorlRuntimeQt::ServiceInfoTask* task, QObject* parent);
+
+    QObject* rtObject() const override;
+
+    // Writing gives up the fetches in progress.
+    QString url() const;
+    void setUrl(const QString& url);
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+
+    Q_INVOKABLE void fetchMapServiceInfo();
+    QmlMapServiceInfo* mapServiceInfo() const {
+        return m_mapService.wrappedResult<QmlMapServiceInfo>();
+    }
+    QmlEnums::MapServiceInfoStatus mapServiceInfoStatus() const {
+        return m_mapService.status<QmlEnums::MapServiceInfoStatus>();
+    }
+    QmlServiceError* mapServiceInfoError() const { return m_mapService.error(); }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+    void mapServiceInfoStatusChanged();
+
+private:
+    void useTask(VorlRuntimeQt::ServiceInfoTask* task);
+
+    VorlRuntimeQt::ServiceInfoTask* m_task = nullptr;
+    QmlOperation<VorlRuntimeQt::MapServiceInfo> m_mapService{
+        this, &QmlServiceInfoTask::mapServiceInfoStatusChanged, OperationRules::silent()};
+};
