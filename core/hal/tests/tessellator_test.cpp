@@ -1,0 +1,59 @@
+#include "core/hal/tessellator.h"
+
+#include "core/geometry/model/polygon.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace Vorl_runtimecore::HAL {
+namespace {
+
+using Geometry::Point_2D;
+
+double area_of_triangles(const Tessellator& tessellator) {
+    const auto points = tessellator.vertices();
+    double area = 0;
+    for (const auto& [a, b, c] : tessellator.triangles())
+        area += std::abs((points[b] - points[a]).cross_product(points[c] - points[a])) / 2;
+    return area;
+}
+
+TEST(Tessellator, triangles_add_up_to_a_ragged_polygon_with_a_hole_far_from_the_origin) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> raggedness(1, 2);
+    Tessellator tessellator;
+    for (const int count : {5, 40, 3000}) {
+        Geometry::Polygon polygon;
+        for (const double radius : {-100.0, 10.0}) { // the sign gives the direction
+            std::vector<Point_2D> ring;
+            for (int i = 0; i < count; ++i) {
+                const double angle = std::copysign(6.283 * i / count, radius);
+                ring.push_back(Point_2D{2e7, 7e6} + Point_2D{std::cos(angle), std::sin(angle)} *
+                                                        (radius * raggedness(random)));
+            }
+            polygon.add_path(ring);
+        }
+        ASSERT_EQ(tessellator.tesselate(polygon), 0);
+        EXPECT_NEAR(area_of_triangles(tessellator), polygon.calculate_area_2D(), 1e-4);
+    }
+}
+
+TEST(Tessellator, follows_the_winding_rule_where_rings_cross_and_refuses_what_is_no_number) {
+    Geometry::Polygon polygon;
+    polygon.add_envelope(Geometry::Envelope_2D{0, 0, 2, 2}, false);
+    polygon.add_envelope(Geometry::Envelope_2D{1, 1, 3, 3}, false);
+    Tessellator tessellator;
+    ASSERT_EQ(tessellator.tesselate(polygon), 0);
+    EXPECT_DOUBLE_EQ(area_of_triangles(tessellator), 6);
+    tessellator.set_winding_rule(Tessellator::Winding_rule::non_zero);
+    ASSERT_EQ(tessellator.tesselate(polygon), 0);
+    EXPECT_DOUBLE_EQ(area_of_triangles(tessellator), 7);
+
+    polygon.set_xy(2, Geometry::quiet_nan, 1);
+    EXPECT_EQ(tessellator.tesselate(polygon), Tessellator::status_failed);
+    EXPECT_TRUE(tessellator.triangles().empty());
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::HAL

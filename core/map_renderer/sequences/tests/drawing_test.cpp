@@ -1,0 +1,223 @@
+#include "core/map_renderer/layers/tests/test_layers.h"
+#include "core/map_renderer/sequences/tests/test_sequences.h"
+#include "testing/map/offscreen_map.h"
+
+#include <gmock/gmock.h>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr double mercator_world = 40075016.68557849;
+
+double distance_to_path(Point_2D point, const std::vector<Point_2D>& path) {
+    double nearest = INFINITY;
+    for (std::size_t i = 1; i < path.size(); ++i) {
+        const Point_2D step = path[i] - path[i - 1];
+        const double t = (point - path[i - 1]).dot_product(step) / step.sqr_length();
+        nearest = std::min(nearest,
+                           Point_2D::distance(point, path[i - 1] + step * std::clamp(t, 0.0, 1.0)));
+    }
+    return nearest;
+}
+
+// By how many pixels the edges of a red line lie off where they belong; joins, which are not quite
+// round, are left out.
+double worst_edge_error(Vector_scene& scene, std::vector<Point_2D> path, double width) {
+    for (Point_2D& point : path)
+        point = scene.to_screen(point);
+    const auto picture = scene.draw();
+    double worst = 0;
+    int covered = 0;
+    for (int y = 0; y < picture->height(); ++y)
+        for (int x = 0; x < picture->width(); ++x) {
+            const Point_2D middle{x + 0.5, y + 0.5};
+            const auto is_near = [&](Point_2D p) { return Point_2D::distance(p, middle) < width; };
+            const double expected =
+                std::clamp(width / 2 + 0.5 - distance_to_path(middle, path), 0.0, 1.0);
+            covered += expected > 0;
+            if (std::ranges::none_of(path, is_near))
+                worst = std::max(worst,
+                                 std::abs((picture->pixel(x, y) >> 16 & 255) / 255.0 - expected));
+        }
+    EXPECT_GT(covered, 300);
+    return worst;
+}
+
+TEST(Sequence_drawing, lines_keep_their_place_at_the_scale_of_a_street) {
+    constexpr double resolution = 0.05;
+    const double seam = mercator_world / 2;
+    const struct {
+        const char* name;
+        Point_2D centre;
+        double world_width;
+    } views[] = {{"far from the origin", {16832542.3, -4011198.7}, -1},
+                 {"east of the antimeridian", {seam + 0.4, -1900000.2}, mercator_world},
+                 {"west of it", {seam - 0.4, -1900000.2}, mercator_world},
+                 {"in another copy of the world", {-3 * seam + 0.3, 7000000.1}, mercator_world}};
+    for (const Programs programs : {Programs::glsl, Programs::arb}) {
+        Vector_scene scene(120, 120, programs);
+        for (const auto& [name, centre, world_width] : views)
+            for (const double rotation : {0.0, 37.0}) {
+                // It begins thousands of kilometres away.
+                const std::vector<Point_2D> path{
+                    centre + Point_2D{-6e6, -3e6}, centre + Point_2D{-1.3, 0.7},
+                    centre + Point_2D{1.1, -1.2}, centre + Point_2D{900, 1500}};
+                scene.buffer->clear_buffer();
+                Sequence_maker{scene.buffer, world_width}.line(path, 4, resolution);
+                scene.show(centre, resolution, rotation, world_width);
+                EXPECT_LT(worst_edge_error(scene, path, 4), 0.2) << name << ", turned " << rotation;
+            }
+    }
+}
+
+TEST(Sequence_drawing, joins_leave_no_gap_and_cover_nothing_twice) {
+    Vector_scene scene(200, 120);
+    const std::vector<Point_2D> path{{10, 10},  {60, 20},  {60, 20}, {70, 90},
+                                     {130, 90}, {130, 30}, {190, 20}};
+    Sequence_maker{scene.buffer}.line(path, 12)->apply_alpha(128);
+    const auto picture = scene.draw();
+    for (int y = 0; y < 120; ++y)
+        for (int x = 16; x < 184; ++x)
+            if (distance_to_path({x + 0.5, 119.5 - y}, {path.begin() + 2, path.end() - 1}) < 4) {
+                ASSERT_NEAR(picture->pixel(x, y) >> 16 & 255, 128, 2) << x << ", " << y;
+            }
+}
+
+TEST(Sequence_drawing, shapes_are_cut_at_every_seam_of_the_world) {
+    Vector_scene scene(360, 60);
+    scene.show({100, 0}, 1, 0, 360);
+    const Sequence_maker make{scene.buffer, 360};
+    make.area(Geometry::Envelope(-540, 0, 900, 20), {0, 255, 0, 51}); // four worlds wide
+    make.line({{900, -15}, {-540, -15}}, 4)->apply_alpha(51);
+    const auto picture = scene.draw();
+    for (int x = 0; x < 360; ++x) {
+        ASSERT_NEAR(picture->pixel(x, 20) >> 8 & 255, 255 * (1 - std::pow(0.8, 4)), 2) << x;
+        ASSERT_NEAR(picture->pixel(x, 45) >> 16 & 255, 255 * (1 - std::pow(0.8, 4)), 2) << x;
+    }
+}
+
+TEST(Sequence_drawing, dashes_and_hatches_keep_their_size_at_any_scale) {
+    Vector_scene scene(160, 80);
+    const Sequence_maker make{scene.buffer};
+    make.line({{-1000, 0}, {1000, 0}}, 4, 1, Simple_line_symbol_style::dash);
+    make.area(Geometry::Envelope(-1000, 5, 1000, 1000), green, 1,
+              Simple_fill_symbol_style::vertical);
+    for (const double resolution : {1.0, 0.25, 3.0}) {
+        scene.show({0, 0}, resolution);
+        const auto picture = scene.draw();
+        const auto count_starts = [&](int y, int shift) {
+            int starts = 0;
+            for (int x = 0; x < 160; ++x)
+                starts += (picture->pixel(x, y) >> shift & 128) &&
+                          !(picture->pixel((x + 159) % 160, y) >> shift & 128);
+            return starts;
+        };
+        EXPECT_EQ(count_starts(40, 16), 10) << resolution;
+        EXPECT_EQ(count_starts(5, 8), 16) << resolution;
+    }
+}
+
+TEST(Sequence_drawing, both_languages_and_all_buffers_draw_the_same) {
+    const auto draw = [](Programs programs, HAL::Buffer_type type) {
+        Vector_scene scene(100, 100, programs, type);
+        const Sequence_maker make{scene.buffer};
+        make.area(Geometry::Envelope(10, 10, 90, 60), {0, 200, 90, 200}, 1,
+                  Simple_fill_symbol_style::diagonal_cross);
+        make.line({{5, 5}, {40, 80}, {95, 30}}, 3, 1, Simple_line_symbol_style::dash_dot)
+            ->set_halo_active(true);
+        make.squares({{50, 50}}, 9, red)->set_halo_active(true);
+        make.squares({{70, 70}}, 9, {0, 0, 255, 100})->rotate(30, {});
+        scene.show({50, 50}, 1, 20);
+        return scene.draw();
+    };
+    const auto reference = draw(Programs::glsl, HAL::Buffer_type::indices_32);
+    EXPECT_EQ(reference->pixel(50, 50), red.premultiplied());
+    EXPECT_GT(reference->pixel(56, 50) & 255, 100u); // the glow
+    for (const Programs programs : {Programs::glsl, Programs::arb})
+        for (const auto type : {HAL::Buffer_type::vertices_only, HAL::Buffer_type::indices_16})
+            EXPECT_LE(Testing::picture_difference(*reference, *draw(programs, type)), 1);
+}
+
+TEST(Sequence_picking, finds_what_is_drawn_wherever_the_view_is_anchored) {
+    for (const Programs programs : {Programs::glsl, Programs::arb}) {
+        Vector_scene scene(200, 200, programs);
+        const Sequence_maker make{scene.buffer, 3600};
+        make.area(Geometry::Envelope(1750, -90, 1850, -50), green, 0x030201,
+                  Simple_fill_symbol_style::null);
+        make.line({{1700, 50}, {1900, 50}}, 2, 1, Simple_line_symbol_style::dot, 2);
+        make.squares({{-1795, 0}}, 20, red, 3);
+        const auto hidden = make.squares({{1770, 0}}, 20, red, 4);
+        scene.show({1800, 0}, 1, 25, 3600);
+        scene.display->set_display_anchor(100, 170); // as when navigating
+        scene.display->set_maximum_extent({-1800, -70, 1800, 130});
+        const auto pick = [&](Point_2D at, int side = 1) {
+            return scene.pick(scene.to_screen(at), side);
+        };
+
+        EXPECT_THAT(pick({1820, -85}), ElementsAre(0x030201));
+        for (int x = 1796; x < 1804; ++x) // between the dots too
+            EXPECT_THAT(pick({double(x), 50}), ElementsAre(2));
+        EXPECT_THAT(pick({1800, 54}), IsEmpty());
+        EXPECT_THAT(pick({1797, 0}), ElementsAre(3)); // it reaches across the antimeridian
+        EXPECT_THAT(pick({1787, 0}, 31), testing::UnorderedElementsAre(3, 4));
+        hidden->set_visible(false);
+        EXPECT_THAT(pick({1770, 0}), IsEmpty());
+    }
+}
+
+// Picks the top left quarter of the view in each frame, as a hidden layer would.
+class Buffer_layer : public Probe_layer {
+public:
+    explicit Buffer_layer(std::shared_ptr<Graphic_buffer> buffer)
+        : Probe_layer(nullptr), buffer_(std::move(buffer)) {}
+
+    bool prepare(Render_properties_ptr&, const Display_properties_ptr&) override { return true; }
+    void release_graphics_hardware_resources() override { buffer_->release_renderer_resources(); }
+
+    void draw(const HAL::Device_ptr& device, const Render_properties_ptr&,
+              const Display_properties_ptr& display) override {
+        const auto mask = Raster::Bitmap::create(40, 40, Raster::Bitmap::Format::alpha_8);
+        for (int y = 0; y < 20; ++y)
+            std::ranges::fill(mask->bytes().subspan(y * 40, 20), 1);
+        const auto picker = Sequence_pick_visitor::create(device, display);
+        picker->set_pick_parameters({20, 20}, 40, 40, mask);
+        device->set_enable_scissor_test(true);
+        device->set_scissor_rect(0, 0, 0, 0);
+        buffer_->visit_sequences(device, picker, Graphic_buffer::Allow_throttling::no);
+        EXPECT_TRUE(device->is_scissor_test_enabled());
+        device->set_enable_scissor_test(false);
+        picked = picker->picked_ids;
+        buffer_->visit_sequences(device, Sequence_draw_visitor::create(device, display, 0),
+                                 Graphic_buffer::Allow_throttling::yes);
+    }
+
+    std::vector<std::int64_t> picked;
+
+private:
+    const std::shared_ptr<Graphic_buffer> buffer_;
+};
+
+TEST(Vector_pipeline, serves_a_map_before_and_after_its_resources_were_released) {
+    Testing::Offscreen_map map(40, 40);
+    map.show(3857, {1e6, 1e6}, 1);
+    const Sequence_maker make{Graphic_buffer::create(map->vector_pipeline(), {}, {})};
+    make.squares({{1e6 - 10, 1e6 + 10}}, 8, red, 7);
+    make.squares({{1e6 - 10, 1e6 - 10}}, 8, green, 8);
+    const auto layer = std::make_shared<Buffer_layer>(make.buffer);
+    map->add_layer(layer);
+    for (int round = 0; round < 2; ++round) {
+        layer->picked.clear();
+        map.step_until([&] { return !layer->picked.empty(); });
+        EXPECT_THAT(layer->picked, ElementsAre(7));
+        EXPECT_EQ(map.pixel(10, 10), red.premultiplied());
+        EXPECT_EQ(map.pixel(10, 30), green.premultiplied());
+        map->pause(map.device, true);
+        map->un_pause(map.device);
+    }
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,210 @@
+#include "core/common/exception.h"
+#include "core/map_renderer/sequences/multi_sequence.h"
+#include "core/map_renderer/sequences/tests/test_sequences.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+#include <thread>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+constexpr auto throttled = Graphic_buffer::Allow_throttling::yes;
+
+// One cell of a grid of 16 by 16 pixels for each graphic; its colour is what the frame must show.
+TEST(Graphic_buffer, shows_the_last_state_after_any_series_of_changes) {
+    for (const auto type : {HAL::Buffer_type::vertices_only, HAL::Buffer_type::indices_32})
+        for (const auto mode :
+             {Graphic_buffer_update_mode::deferred, Graphic_buffer_update_mode::immediate}) {
+            Vector_scene scene(128, 128, Programs::glsl, type, mode);
+            scene.buffer->set_update_interval_ms(1e9);
+            const Sequence_maker make{scene.buffer};
+            std::mt19937 random(3);
+            std::vector<Sequence_ptr> cells(64);
+            const auto middle = [](std::size_t cell) {
+                return Point_2D{cell % 8 * 16.0 + 8, cell / 8 * 16.0 + 8};
+            };
+            const auto fresh = [&](std::size_t cell) { // sometimes the buffer has to grow
+                return make.squares({random() % 30 ? 1 + random() % 4 : 900, middle(cell)}, 2,
+                                    {std::uint8_t(1 + random() % 255), 0, 0, 255});
+            };
+            for (int step = 0; step < 1500; ++step) {
+                const std::size_t cell = random() % cells.size();
+                Sequence_ptr& sequence = cells[cell];
+                switch (sequence ? random() % 7 : 0) {
+                case 0:
+                    if (const auto old = std::exchange(sequence, fresh(cell)))
+                        old->remove_from_buffer();
+                    break;
+                case 1:
+                    std::exchange(sequence, nullptr)->remove_from_buffer();
+                    break;
+                case 2:
+                    sequence->remove_from_buffer();
+                    sequence->add_to_buffer(scene.buffer);
+                    break;
+                case 3:
+                    sequence->set_visible(random() % 2);
+                    break;
+                case 4:
+                    sequence->apply_alpha(random() % 2 ? 255 : 0);
+                    break;
+                case 5:
+                    sequence->change_z_order({int(random() % 5)});
+                    break;
+                default:
+                    const auto other = fresh(cell);
+                    other->remove_from_buffer();
+                    sequence->transfer_vertices(*other);
+                }
+                if (step % 7 == 0)
+                    scene.draw(throttled);
+                if (step % 400 == 399) {
+                    scene.buffer->clear_buffer();
+                    std::ranges::fill(cells, nullptr);
+                }
+                if (step % 25 != 0)
+                    continue;
+                const auto picture = scene.draw();
+                EXPECT_FALSE(scene.buffer->has_pending_updates());
+                for (std::size_t i = 0; i < cells.size(); ++i) {
+                    const auto color = cells[i] && cells[i]->visible()
+                                           ? cells[i]->vertex_list().vertices()[0].color
+                                           : Raster::Color{};
+                    const Point_2D at = scene.to_screen(middle(i));
+                    ASSERT_EQ(picture->pixel(int(at.x), int(at.y)),
+                              color.premultiplied() | 0xFF000000)
+                        << "step " << step << ", cell " << i;
+                }
+            }
+        }
+}
+
+TEST(Graphic_buffer, puts_off_additions_and_removals_but_not_moves) {
+    Vector_scene scene(60, 20);
+    const Sequence_maker make{scene.buffer};
+    const auto leaving = make.squares({{10, 10}}, 4, red);
+    const auto moving = make.squares({{20, 10}}, 4, red);
+    scene.draw();
+    scene.buffer->set_update_interval_ms(1e9);
+    leaving->remove_from_buffer();
+    moving->move_map_coordinates({10, 0});
+    make.squares({{40, 10}}, 4, green);
+    const auto shown = [&] {
+        const auto picture = scene.draw(throttled);
+        std::vector<int> places;
+        for (const int x : {10, 20, 30, 40})
+            if (picture->pixel(x, 10) != 0xFF000000)
+                places.push_back(x);
+        return places;
+    };
+
+    EXPECT_THAT(shown(), testing::ElementsAre(10, 30));
+    EXPECT_FALSE(scene.buffer->vbo_update_required());
+    scene.buffer->set_update_interval_ms(0);
+    EXPECT_TRUE(scene.buffer->vbo_update_required());
+    EXPECT_THAT(shown(), testing::ElementsAre(30, 40));
+    EXPECT_FALSE(scene.buffer->vbo_update_required());
+}
+
+TEST(Graphic_buffer, uploads_only_what_has_moved_and_shrinks_when_emptied) {
+    Vector_scene scene(20, 20);
+    const Sequence_maker make{scene.buffer};
+    std::vector<Sequence_ptr> all;
+    for (int i = 0; i < 10000; ++i)
+        all.push_back(make.squares({{i * 10.0, 100}}, 4, red));
+    scene.draw();
+    const auto before = scene.buffer->uploaded_bytes();
+    all[5000]->move_map_coordinates({-49990, -90});
+    EXPECT_EQ(scene.draw()->pixel(10, 10), red.premultiplied());
+    EXPECT_EQ(scene.buffer->uploaded_bytes() - before, 4 * 32);
+
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (i % 100 != 0)
+            all[i]->remove_from_buffer();
+    EXPECT_EQ(scene.draw()->pixel(10, 10), red.premultiplied());
+    EXPECT_EQ(scene.buffer->vbo_size(), 196608);
+}
+
+TEST(Graphic_buffer, draws_by_z_order_and_then_by_age) {
+    Vector_scene scene(20, 20);
+    const Sequence_maker make{scene.buffer};
+    const auto older = make.squares({{10, 10}}, 4, red);
+    make.area(Geometry::Envelope(0, 0, 20, 20), green);
+    older->remove_from_buffer();
+    older->add_to_buffer(scene.buffer);
+    EXPECT_EQ(scene.draw()->pixel(10, 10), green.premultiplied());
+    Multi_sequence::create(older)->set_z_order(0, Multi_sequence::keep_graphic_z, 1);
+    EXPECT_EQ(scene.draw()->pixel(10, 10), red.premultiplied());
+
+    const auto other = Graphic_buffer::create(scene.pipeline, HAL::Buffer_type::vertices_only, {});
+    EXPECT_THROW(older->add_to_buffer(other), Common::Invalid_argument_exception);
+    EXPECT_EQ(scene.buffer->sequence_count(), 2u);
+}
+
+TEST(Graphic_buffer, takes_changes_from_other_threads_while_it_is_drawn) {
+    Vector_scene scene(80, 20);
+    std::atomic<int> working = 4;
+    std::vector<std::jthread> threads;
+    for (int index = 0; index < 4; ++index)
+        threads.emplace_back([&, index] {
+            Sequence_ptr last;
+            for (int side = 140; side > 4; --side) { // each a new glyph, some with their own atlas
+                const auto next = Sequence_maker{scene.buffer}.squares({{0, 10}}, side, green);
+                next->move_map_coordinates({index * 20.0 + 10, 0});
+                if (const auto old = std::exchange(last, next))
+                    old->remove_from_buffer();
+            }
+            --working;
+        });
+    while (working > 0)
+        scene.draw();
+    const auto picture = scene.draw();
+    for (int x = 0; x < 80; x += 10)
+        EXPECT_EQ(picture->pixel(x, 10), x % 20 ? green.premultiplied() : 0xFF000000) << x;
+}
+
+TEST(Textures_manager, drops_the_atlases_that_no_sequence_uses) {
+    Vector_scene scene(20, 20);
+    const Sequence_maker make{scene.buffer};
+    make.squares({{10, 10}}, 5, green);
+    for (int side = 20; side < 160; ++side) // more than one shared atlas holds
+        for (const std::uint64_t variant : {1, 2, 3, 4}) {
+            const auto image = [=](int) { return Glyph_image{Raster::Bitmap::create(side, 130)}; };
+            ASSERT_TRUE(make.textures().get_marker_glyph({variant, std::uint64_t(side)}, false,
+                                                         image,
+                                                         Textures_manager::Storage_hint::shared));
+        }
+    ASSERT_GT(make.textures().atlas_count(), 80u);
+    EXPECT_EQ(scene.draw()->pixel(10, 10), green.premultiplied());
+    EXPECT_EQ(make.textures().atlas_count(), 2u); // the one in use, and the one being filled
+
+    make.squares({{10, 10}}, 7, red); // goes into a texture that exists
+    EXPECT_EQ(scene.draw()->pixel(10, 10), red.premultiplied());
+}
+
+TEST(Multi_sequence, replaces_only_what_depends_on_the_scale) {
+    Vector_scene scene(20, 20);
+    const Sequence_maker make{scene.buffer};
+    for (const bool transfer : {true, false}) {
+        const auto point = make.squares({{0, 0}}, 4, red);
+        const auto line = make.line({{0, 0}, {9, 0}}, 1);
+        line->set_scale_dependent(true);
+        const auto all = Multi_sequence::create(point);
+        all->add(line);
+        const auto new_line = make.line({{0, 0}, {9, 0}, {9, 9}}, 3);
+        const auto fresh = Multi_sequence::create(new_line);
+        fresh->remove_from_buffer();
+
+        const auto replaced = all->replace_scale_dependent(*fresh, transfer);
+        EXPECT_THAT(all->sequences(), testing::ElementsAre(point, transfer ? line : new_line));
+        EXPECT_EQ(all->sequences()[1]->mosaic(), new_line->mosaic());
+        EXPECT_EQ(all->sequences()[1]->vertex_list().indices().size(), 3u * (2 + 3 + 3 + 2));
+        EXPECT_EQ(replaced->is_empty(), transfer);
+        EXPECT_EQ(fresh->is_empty(), transfer);
+    }
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer

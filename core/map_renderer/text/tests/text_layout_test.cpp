@@ -1,0 +1,153 @@
+#include "core/map_renderer/text/label_layout.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+#include <sstream>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+using Horizontal = Text_layout::Horizontal_alignment;
+using Vertical = Text_layout::Vertical_alignment;
+using testing::ElementsAre;
+
+Layout_font_ptr font_of(const char* family = "DejaVu Sans", float size = 20) {
+    return Layout_font_factory::create(family, size, Layout_engine_font::anti_aliased);
+}
+
+Text_layout::Glyph_runs laid_out(std::string_view text, const Layout_font_ptr& font = font_of(),
+                                 Horizontal alignment = Horizontal::left, float halo = 0,
+                                 std::uint32_t trim = 0) {
+    return Text_layout::create_compatible(text)->layout(font, halo, text, alignment, Vertical::top,
+                                                        Text_layout::Layout_metrics::flags, trim);
+}
+
+// The expected texts are what `hb-shape --no-glyph-names --no-clusters` prints: glyph, offset and
+// advance in font units. For mixed directions it was run on each piece.
+TEST(Text_layout, shapes_and_orders_scripts_as_hb_shape_does) {
+    const struct {
+        const char *family, *text, *expected;
+    } cases[] = {
+        {"DejaVu Sans", "مَدِينة السلام",
+         "1390+1268|5366+1222|5294+1827|5337+624|1365+569|3+651|5262+1098|5346+618|5357+570|"
+         "1401@-62,-150+0|5284+1075|1399@38,-350+0|5341+1097"},
+        {"DejaVu Sans", "שָׁלוֹם", "1332+1359|1306+0|1324+558|1331+1164|1305+0|1314+0|1344+1451"},
+        {"DejaVu Sans", "רחוב Main St", // the Latin words come to stand on the left
+         "48+1767|68+1255|76+569|81+1298|3+651|54+1300|87+803|"
+         "3+651|1320+1184|1324+558|1326+1338|1343+1156"},
+        {"Lohit Devanagari", "दिल्ली क्षेत्र",
+         "368+266|343+541|645+736|369+266|3+316|520+657|376@-7,2+0|593+539"},
+        {"Garuda", "กรุงเทพฯ น้ำที่",
+         "208+626|242+501|263+0|214+496|267+340|230+691|237+698|254+518|1+340|232+668|280@-74,0+0|"
+         "276@-94,0+0|257+438|230+691|260+0|275+0"},
+        {"DejaVu Sans", "Büffel AV\r",
+         "37+1405|190+1298|5041+1411|72+1260|79+569|3+651|36+1270|57+1401"}};
+    for (const auto& [family, text, expected] : cases) {
+        SCOPED_TRACE(text);
+        const auto font = font_of(family);
+        ASSERT_EQ(font->raster_font().typeface->family(), family);
+        const double unit = 20.0 / font->raster_font().typeface->units_per_em();
+        const auto block = laid_out(text, font);
+        std::istringstream reference(expected);
+        double pen = 0;
+        for (const auto& run : block.runs)
+            for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+                unsigned glyph = 0;
+                int x = 0, y = 0, advance = 0;
+                char sign = 0;
+                reference >> glyph;
+                if (reference.peek() == '@')
+                    reference >> sign >> x >> sign >> y;
+                ASSERT_TRUE(reference >> advance);
+                reference.ignore();
+                EXPECT_EQ(run.glyphs[i], glyph);
+                EXPECT_NEAR(run.anchor.x + run.positions[i].x, (pen + x) * unit, 1e-3);
+                EXPECT_NEAR(run.positions[i].y, -y * unit, 1e-3);
+                pen += advance;
+            }
+        EXPECT_TRUE(reference.eof());
+        EXPECT_NEAR(block.width, pen * unit, 1e-3);
+    }
+}
+
+TEST(Text_layout, aligns_and_trims_lines_within_a_margin_for_the_halo) {
+    const auto font = font_of();
+    const auto block = laid_out("\n Main St \n\nSt\n", font, Horizontal::right, 3, 15);
+    ASSERT_EQ(block.runs.size(), 3u);
+    EXPECT_NEAR(block.width, 7643 * 20.0 / 2048 + 8, 1e-3); // 3 points are 4 pixels
+    EXPECT_NEAR(block.height, font->ascent() + font->descent() + 2 * font->line_spacing() + 8,
+                1e-3);
+    EXPECT_NEAR(block.runs[0].anchor.x, 4, 1e-3);
+    EXPECT_NEAR(block.runs[2].anchor.x + block.runs[2].positions.back().x, block.width - 4, 1e-3);
+
+    const auto box = Complex_layout::create()->measure(font, 3, "Main St\n\nSt", Horizontal::center,
+                                                       Vertical::top, 0);
+    EXPECT_TRUE(box.equals({-block.width / 2, -block.height, block.width / 2, 0}, 1e-3)) << box;
+}
+
+TEST(Layout_font_factory, shares_fonts_by_half_pixels_whoever_asks_first) {
+    const auto first = font_of("no such family", 12.3f);
+    EXPECT_EQ(first, font_of("no such family", 12));
+    EXPECT_EQ(first->descriptor().size, 12);
+    EXPECT_NE(first, font_of("no such family", 12.6f));
+    EXPECT_EQ(font_of("no such family", 268)->descriptor().size, 268);
+    EXPECT_NE(first->mapCharToGlyph('a'), 0u);
+}
+
+TEST(Layout_engine_font, a_mark_without_advance_is_drawn_whole_with_its_halo) {
+    const auto font = font_of("Garuda", 100);
+    const auto glyph = font->mapCharToGlyph(U'\u0E35');
+    ASSERT_EQ(font->getGlyphAdvance(glyph), 0);
+    Cim_rasterizer::Text_info info;
+    info.border_line_size = 3;
+    const auto bitmap = font->draw_glyph(info, Layout_engine_font::draw_all, 1, glyph).bitmap;
+    Geometry::Envelope_2D ink;
+    for (int y = 0; y < bitmap->height(); ++y)
+        for (int x = 0; x < bitmap->width(); ++x)
+            if (bitmap->pixel(x, y) != 0)
+                ink.merge(x, y);
+    EXPECT_NEAR(ink.get_width(), font->glyph_metrics(glyph).width + 8, 1.5);
+    EXPECT_GE(ink.xmin, 1);
+    EXPECT_THAT(bitmap->pixels(), testing::Contains(0xFFFFFFFF));
+    EXPECT_THAT(bitmap->pixels(), testing::Contains(0xFF000000));
+}
+
+TEST(Grapheme_metrics, counts_rows_and_keeps_marks_with_their_letters) {
+    const auto block = laid_out("مَدِ ن\n\nx\u0301\u200Dy");
+    const Grapheme_metrics graphemes(block);
+    EXPECT_THAT(graphemes.row_ends, ElementsAre(4, 4, 6));
+    EXPECT_TRUE(graphemes.metrics[1].bend_exempt);
+    double first_row = 0;
+    for (int i = 0; i < 4; ++i)
+        first_row += graphemes.metrics[i].advance;
+    EXPECT_NEAR(first_row, block.width, 1e-3);
+}
+
+// Placed on a straight line upwards, the label is the plain text turned by a quarter.
+TEST(Label_layout, turns_each_grapheme_with_its_marks) {
+    const auto plain = laid_out("مَدِينة");
+    const auto graphemes = std::make_shared<Grapheme_metrics>(plain);
+    Label_layout::Positions places;
+    double distance = 0;
+    for (const auto& metric : graphemes->metrics)
+        places.push_back({{7, std::exchange(distance, distance + metric.advance)}, {0, 1}});
+    const auto layout = Label_layout::create(graphemes, places);
+    const auto place = [&] {
+        return layout->layout(font_of(), 0, "", {}, {}, Text_layout::Layout_metrics::angles, 0);
+    };
+
+    const auto run = place().runs.at(0);
+    ASSERT_EQ(run.glyphs, plain.runs[0].glyphs);
+    for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+        EXPECT_NEAR(run.positions[i].x, 7 + plain.runs[0].positions[i].y, 1e-3);
+        EXPECT_NEAR(run.positions[i].y, -plain.runs[0].positions[i].x, 1e-3);
+        EXPECT_FLOAT_EQ(run.angles[i], -90);
+    }
+
+    layout->set_grapheme_positions({places[0]});
+    EXPECT_EQ(place().runs.at(0).glyphs.size(), 1u);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer
