@@ -4,6 +4,7 @@
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/sql/sqlite_database.h"
 #include "core/geodatabase/sql/transaction.h"
+#include "core/geodatabase/sync/sync_records.h"
 #include "core/geodatabase/tables/table.h"
 #include "core/sqlite_rs/handles/virtual_table.h"
 
@@ -132,7 +133,102 @@ public:
     // Makes the table's next generated object id greater than `oid`.
     void update_oid_generator(const std::string& table, std::int64_t oid);
 
+    // Sync. What needs a replica throws Replica_does_not_exist_exception without one, and what is
+    // for one sync model only throws Replica_model_error_exception in the other.
+
+    // Makes this a replica of its change-tracked tables, whose present rows count as uploaded.
+    // Throws Item_already_exists_exception if it is a replica already.
+    void create_local_replica(const std::string& service_name, Sync_model model);
+
+    // Without a replica the record is empty, with a nil id.
+    Sync_replica_info get_sync_replica_info();
+    void update_sync_replica_info(const Sync_replica_info& info);
+
+    // From now on deltas are made only at this path and with this device id. Throws
+    // Cannot_sync_copy_exception if it is locked already.
+    void lock_for_sync(const Blob& device_id);
+
+    // Turns a copy into a replica of its own. An empty device id or user stays as it was.
+    void reregister_replica(const Guid& replica_id, const Blob& device_id, const std::string& user);
+
+    // A delta of all edits since the last acknowledged upload, which is stamped as the latest
+    // upload. Throws Database_does_not_have_changes_exception, and Cannot_sync_copy_exception if
+    // the lock is for another place. A failure leaves no new file.
+    std::shared_ptr<Database> create_delta_database(bool in_memory, const Blob& device_id,
+                                                    bool exclude_read_only_fields);
+    std::shared_ptr<Database> create_delta_database(const std::string& path, const Blob& device_id,
+                                                    Create_option option,
+                                                    bool exclude_read_only_fields);
+    std::shared_ptr<Database> create_delta_database(bool in_memory, bool exclude_read_only_fields) {
+        return create_delta_database(in_memory, Blob(), exclude_read_only_fields);
+    }
+    std::shared_ptr<Database> create_delta_database(const std::string& path, Create_option option,
+                                                    bool exclude_read_only_fields) {
+        return create_delta_database(path, Blob(), option, exclude_read_only_fields);
+    }
+
+    // The same with all current rows of the tables that have edits, whatever the lock.
+    std::shared_ptr<Database> create_snapshot_database(bool in_memory);
+    std::shared_ptr<Database> create_snapshot_database(const std::string& path,
+                                                       Create_option option);
+
+    // Applies a delta from the service. Rows with edits that are not acknowledged yet stay as they
+    // are, and are listed in `errors`; so are, in the per-layer model, the rows and datasets that
+    // fail. If it throws, nothing has changed.
+    void sync_replica_database(const std::shared_ptr<Database>& delta,
+                               std::vector<Sync_error>& errors);
+    void sync_replica_database(const std::shared_ptr<Database>& delta);
+
+    // What such a delta says of the rows that were uploaded.
+    std::vector<Sync_error> get_data_changes_edit_results(const std::shared_ptr<Database>& delta,
+                                                          bool only_failures);
+
+    // For an upload without a delta: stamps the replica, or in the per-layer model one table, and
+    // returns the generation. Read the edits in the same Transaction, or some may be in neither
+    // this upload nor the next.
+    std::int64_t start_upload();
+    std::int64_t start_upload(const std::string& table);
+
+    // The service has the latest upload. Throws Replica_no_upload_to_acknowledge_exception.
+    void acknowledge_upload();
+    void acknowledge_upload_per_layer(const std::vector<std::int64_t>& layer_ids);
+
+    // The service has answered the upload of this generation. Rows take its object ids, in related
+    // tables too, and the changes of the rows that it refused stay pending.
+    using Id_changes = std::vector<std::pair<std::int64_t, std::int64_t>>; // old, new
+    void acknowledge_upload(std::int64_t generation, const std::string& table,
+                            const Id_changes& id_changes, const Table::Ids& failed_ids);
+    void acknowledge_upload(std::int64_t generation,
+                            const std::map<std::string, Id_changes>& id_changes,
+                            const std::map<std::string, Table::Ids>& failed_ids);
+
+    // The datasets of the service's layers that have changes.
+    std::vector<std::string>
+    get_changed_tables(Difference_from from = Difference_from::default_moment,
+                       const Table::Moment& moment = {});
+
+    // Removes the versions that no sync needs any more, from these tables or from all. Outside a
+    // transaction it then compacts the file, for which no cursor may be open.
+    void trim_history(const std::vector<std::string>& tables = {});
+
+    // Reverts each change-tracked table by itself, and then throws the first failure, if any.
+    void revert_database(Difference_from from = Difference_from::default_moment,
+                         const Table::Moment& moment = {});
+
     // The rest is for this library and the feature cache.
+
+    // Without a replica these do nothing, or give false or the epoch.
+    void add_to_replica_(const Item_definition& item, Item_type type);
+    void remove_from_replica_(const std::string& name, Item_type type);
+    bool belongs_to_replica_(const std::string& name);
+    bool determine_if_has_local_replica_();
+    Common::Date_time get_last_upload_time_(const std::string& table, Difference_from from);
+
+    Sync_replica_definition get_sync_replica_definition_();
+    void update_replica_definition_(const Sync_replica_definition& replica);
+
+    // Reads, changes and stores the replica in one transaction.
+    void change_replica_(const std::function<void(Sync_replica_definition&)>& change);
 
     Sqlite_database& get_connection_() const { return *connection_; }
     bool is_closed_() const { return connection_->is_closed(); }

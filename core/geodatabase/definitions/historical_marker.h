@@ -15,7 +15,9 @@ public:
     Item_type get_item_type() const override { return Item_type::historical_marker; }
     void write_(Xml_writer& writer, bool is_root) const override;
     void read_(Xml_reader& reader) override;
-    Catalog_dataset_fields get_catalog_dataset_fields_() const override { return {.properties = 1}; }
+    Catalog_dataset_fields get_catalog_dataset_fields_() const override {
+        return {.properties = 1};
+    }
 
     bool operator==(const Historical_marker& other) const {
         return get_name() == other.get_name() && time_stamp == other.time_stamp;

@@ -25,6 +25,8 @@ public:
     // One that can be registered in another database without changing this one.
     std::shared_ptr<Spatial_ref> clone() const;
 
+    void clear_extent() { stored_.extent.set_empty(); }
+
     // Takes the system, its grid and its tolerances; the srid becomes its id.
     void initialize(const std::shared_ptr<Geometry::Spatial_reference>& reference);
 

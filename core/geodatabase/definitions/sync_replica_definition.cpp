@@ -95,7 +95,8 @@ Sync_dataset_definition::create_local_replica_dataset(const Item_definition& ite
     if (!table || type == Item_type::relationship_class)
         dataset.dataset_type = synced_relationship_class;
     else
-        dataset.dataset_type = table->find_field(Value_type::geometry) ? synced_feature_class : synced_table;
+        dataset.dataset_type =
+            table->find_field(Value_type::geometry) ? synced_feature_class : synced_table;
     dataset.use_geometry = dataset.include_related = true;
     dataset.query_option = "vorlRowsTypeFilter";
     return dataset;
@@ -175,7 +176,8 @@ Sync_replica_definition::create_local_replica_info(std::string service_name, Syn
     replica.replica_id = boost::uuids::random_generator()();
     replica.sync_model = model;
     if (!replica.is_per_layer())
-        replica.client_upload_gen = replica.client_acknowledge_upload_gen = first_upload_gen(last_write);
+        replica.client_upload_gen = replica.client_acknowledge_upload_gen =
+            first_upload_gen(last_write);
     replica.creation_date = Common::Date_time::now();
     return replica;
 }
@@ -218,7 +220,8 @@ void Sync_replica_definition::write_(Xml_writer& writer, bool is_root) const {
     writer.add_element("ServiceName", service_name);
     writer.add_element("Owner", owner);
     writer.add_element("Role", "vorlReplicaRoleChild");
-    writer.add_element("SyncModel", is_per_layer() ? +per_layer_literal : "vorlSyncModelPerReplica");
+    writer.add_element("SyncModel",
+                       is_per_layer() ? +per_layer_literal : "vorlSyncModelPerReplica");
     writer.add_element("Direction", map_sync_direction_to_enum(sync_direction));
     writer.add_element("CreationDate", creation_date.to_string());
     writer.add_element("LastSyncDate", last_sync_date.to_string());
@@ -254,7 +257,8 @@ void Sync_replica_definition::read_(Xml_reader& reader) {
     query_geometry.read(reader);
     require_xml(reader.is_element_name_equals(Xml_types::SYNC_DATASETS));
     sync_datasets.clear();
-    reader.for_each_child(Xml_types::SYNC_DATASET, [&] { sync_datasets.emplace_back().read_(reader); });
+    reader.for_each_child(Xml_types::SYNC_DATASET,
+                          [&] { sync_datasets.emplace_back().read_(reader); });
     reader.move_out_of_inner();
 }
 

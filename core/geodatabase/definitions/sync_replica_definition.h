@@ -68,7 +68,8 @@ public:
     static constexpr char local_name[] = "local replica";
 
     // What was written up to `last_write`, which may be the epoch, counts as uploaded.
-    static Sync_replica_definition create_local_replica_info(std::string service_name, Sync_model model,
+    static Sync_replica_definition create_local_replica_info(std::string service_name,
+                                                             Sync_model model,
                                                              Common::Date_time last_write);
     static std::int64_t first_upload_gen(Common::Date_time last_write);
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "core/geodatabase/base/cursor.h"
+#include "core/geodatabase/base/difference_cursor.h"
+#include "core/geodatabase/base/difference_from.h"
 #include "core/geodatabase/base/query_filter.h"
 #include "core/geodatabase/definitions/table_definition.h"
 #include "core/geodatabase/tables/item.h"
@@ -102,7 +103,44 @@ public:
     // upload, and pass the ownership rules.
     void use_last_upload_as_transaction_time(bool use);
 
+    // Changes. All but `is_edited` and `trim_history` throw Change_tracking_not_enabled_exception
+    // for a table that keeps none. The `Moment` is that of Difference_from::given_moment; if it is
+    // missing or before the last acknowledged upload, they throw Invalid_date_exception.
+    using Moment = std::optional<Common::Date_time>;
+    Common::Date_time get_query_moment(Difference_from from = {}, const Moment& moment = {}) const;
+    bool has_changes(Difference_from from = {}, const Moment& moment = {});
+
+    // With `parent_ids`, an attachment has the object id of its feature as "REL_OBJECTID", and is
+    // left out if that is deleted.
+    Difference_cursor get_inserted_rows(Difference_from from = {}, const Moment& moment = {},
+                                        bool parent_ids = false);
+    Difference_cursor get_changed_rows(Difference_from from = {}, const Moment& moment = {},
+                                       bool parent_ids = false);
+    Difference_cursor get_deleted_rows(Difference_from from = {}, const Moment& moment = {},
+                                       bool parent_ids = false);
+    std::int64_t get_inserted_rows_count(Difference_from from = {}, const Moment& moment = {});
+    std::int64_t get_changed_rows_count(Difference_from from = {}, const Moment& moment = {});
+    std::int64_t get_deleted_rows_count(Difference_from from = {}, const Moment& moment = {});
+
+    // Whether the row or one of its attachments was edited since the default moment.
+    bool is_edited(std::int64_t id);
+
+    // Of this table alone, without its attachments or related rows.
+    void revert_changes(Difference_from from = {}, const Moment& moment = {});
+
+    // Removes the versions that neither began nor ended after the last acknowledged upload, unless
+    // an attachment of their row did. Returns the ids of their rows, ascending.
+    Ids delete_non_edited_rows();
+
+    // Removes the versions that ended before that upload, of the attachments too.
+    void trim_history();
+
     // The rest is for this library and the feature cache.
+
+    // The last version of each row edited since the moment. No fields, and no ids, stand for all.
+    Cursor get_all_edited_rows_(Difference_from from, const Moment& moment,
+                                const std::vector<std::string>& fields,
+                                const std::vector<Guid>& global_ids);
 
     // Null once closed; the second throws then.
     const std::shared_ptr<Database>& get_database() const { return database_; }
@@ -168,6 +206,11 @@ private:
     std::vector<Field_error> validate_(const Row_values& values, bool for_insert);
     bool is_users_(const Ids& ids);
     Ids current_ids_(Ids ids) const;
+
+    Difference_cursor get_changes_(Difference_cursor::Difference_type type,
+                                   Common::Date_time moment, bool parent_ids);
+    Difference_cursor get_rows_(std::string sql, Common::Date_time moment,
+                                Difference_cursor::Difference_type type);
 
     void stamp_after_last_upload_();
     bool is_writable_(const std::string& field, bool import);

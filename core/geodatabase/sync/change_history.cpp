@@ -1,0 +1,136 @@
+#include "core/geodatabase/sync/change_history.h"
+
+#include "core/geodatabase/base/text.h"
+#include "core/geodatabase/sync/archive_sql.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+// Whether the row of version A has a version B for which `condition` holds.
+std::string has_version(const Table_definition& table, const std::string& condition) {
+    return "exists (select 1 from " + quote_name(table.get_name()) + " B where B." +
+           oid_column(table) + " = A." + oid_column(table) + " and " + condition + ")";
+}
+
+std::string is_new_version() {
+    return std::string("A.gdb_from_date > ?1 and A.gdb_to_date = ") + infinite_date;
+}
+
+// The inner select reads only an index, however wide the rows are.
+std::string is_deletion(const Table_definition& table, const std::string& also) {
+    return "A.gdb_archive_oid in (select A.gdb_archive_oid from " + quote_name(table.get_name()) +
+           " A where A.gdb_to_date < " + infinite_date + " and A.gdb_to_date > ?1 and not " +
+           has_version(table, "B.gdb_to_date > A.gdb_to_date") + also + ")";
+}
+
+} // namespace
+
+std::string change_condition(const Table_definition& table, Difference_type type) {
+    const std::string existed = has_version(table, "B.gdb_from_date <= ?1 and B.gdb_to_date > ?1");
+    switch (type) {
+    case Difference_type::inserted:
+        return is_new_version() + " and not " + existed;
+    case Difference_type::updated:
+        return is_new_version() + " and " + existed;
+    case Difference_type::deleted:
+        return is_deletion(table, " and " + existed);
+    }
+    throw Common::Invalid_argument_exception("Difference type", this_library);
+}
+
+std::string edited_condition(const Table_definition& table) {
+    return "(" + is_new_version() + " or " + is_deletion(table, "") + ")";
+}
+
+std::string edited_filter(std::int64_t parameter) {
+    const std::string moment = '?' + std::to_string(parameter);
+    return "gdb_from_date > " + moment + " or (gdb_to_date > " + moment + " and gdb_to_date < " +
+           infinite_date + ")";
+}
+
+bool get_table_has_changed(const std::shared_ptr<Database>& database, const Table_definition& table,
+                           Difference_type type, Common::Date_time moment) {
+    return table.get_change_tracked() &&
+           sql_of(*database)
+               .cached("select 1 from " + quote_name(table.get_name()) + " A where " +
+                       change_condition(table, type))
+               .bind_all(moment.to_julian_date())
+               .step();
+}
+
+void trim_table_history(const std::shared_ptr<Database>& database, const Table_definition& table) {
+    if (!table.get_change_tracked())
+        return;
+    const Common::Date_time acknowledged = database->get_last_upload_time_(
+        table.get_name(), Difference_from::last_acknowledged_upload);
+    if (acknowledged != Common::Date_time())
+        sql_of(*database).run("delete from " + quote_name(table.get_name()) +
+                                  " where gdb_to_date < min(?, " + infinite_date + ")",
+                              acknowledged.to_julian_date());
+}
+
+void revert_versions(Database& database, const Table_definition& table, double moment,
+                     std::optional<std::int64_t> row) {
+    const std::string name = quote_name(table.get_name());
+    const std::string only_row =
+        row ? " and " + oid_column(table) + " = " + std::to_string(*row) : "";
+    const auto transaction = database.start_transaction();
+    sql_of(database).run("delete from " + name + " where gdb_from_date > ?" + only_row, moment);
+    sql_of(database).run("update " + name + " set gdb_to_date = " + infinite_date +
+                             " where gdb_to_date > ? and gdb_to_date < " + infinite_date + only_row,
+                         moment);
+    transaction->commit();
+}
+
+std::vector<std::pair<std::string, std::string>>
+pair_fields(const std::vector<Field_definition>& fields) {
+    const std::string prefix = Change_tracking::GDB_ORIGINAL_QUALIFIER;
+    std::vector<std::pair<std::string, std::string>> pairs;
+    for (const Field_definition& field : fields) {
+        const std::string& name = field.get_name();
+        const std::string base = name.substr(name.starts_with(prefix) ? prefix.size() : 0);
+        if (std::ranges::none_of(pairs, [&](const auto& pair) { return pair.second == base; }))
+            pairs.emplace_back(prefix + base, base);
+    }
+    return pairs;
+}
+
+bool field_exists(const std::vector<Field_definition>& fields, std::string_view name) {
+    return std::any_of(fields.begin(), fields.end(), name_equals(name));
+}
+
+std::string create_temp_table(const std::shared_ptr<Database>& database,
+                              const std::vector<Guid>& ids) {
+    if (ids.empty())
+        return "";
+    const std::string name = "ids_" + to_string(Database::create_guid(), Guid_option::digits);
+    Sqlite_rs::Connection& sql = sql_of(*database);
+    Sqlite_rs::Savepoint whole(sql); // unlike a Transaction, it does not lock the database
+    sql.run("create temp table " + name + " (guid uuidtext)");
+    Sqlite_rs::Statement insert = sql.prepare("insert into " + name + " (guid) values (?)");
+    for (const Guid& id : ids)
+        insert.bind_all(to_string(id, Guid_option::registry)).run();
+    whole.release();
+    return name;
+}
+
+std::vector<std::string> Difference_cursor::get_changed_fields() const {
+    std::vector<std::string> changed;
+    if (difference_type_ != Difference_type::updated)
+        return changed;
+    const std::vector<Field_definition> fields = describe();
+    for (const auto& [before, now] : pair_fields(fields)) {
+        if (field_exists(fields, before) && field_exists(fields, now) &&
+            Row_value((*this)[before]) != Row_value((*this)[now]))
+            changed.push_back(now);
+    }
+    return changed;
+}
+
+void Difference_cursor::revert_changes() {
+    const std::shared_ptr<Database> database = command_->get_database();
+    revert_versions(*database, database->describe<Table>(table_name_), moment_, get_id());
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,43 @@
+#pragma once
+
+// Questions to the versions that a change-tracked table keeps. Moments are compared exactly: a
+// version that began at one is the row's state at it.
+
+#include "core/geodatabase/base/difference_cursor.h"
+#include "core/geodatabase/definitions/table_definition.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+using Difference_type = Difference_cursor::Difference_type;
+
+// Both leave a table that is not change tracked alone. Trimming removes the versions that ended
+// before the last acknowledged upload.
+bool get_table_has_changed(const std::shared_ptr<Database>& database, const Table_definition& table,
+                           Difference_type type, Common::Date_time moment);
+void trim_table_history(const std::shared_ptr<Database>& database, const Table_definition& table);
+
+// Puts the table, or one row of it, back to its state at a moment, which is a Julian day.
+void revert_versions(Database& database, const Table_definition& table, double moment,
+                     std::optional<std::int64_t> row = {});
+
+// The condition on a version, called A, that makes it the last one of a row with this kind of
+// change since the moment ?1. The indexes alone decide it; only deletions take a scan of one.
+std::string change_condition(const Table_definition& table, Difference_type type);
+
+// The same for any row that was edited since, even if it was inserted and deleted again.
+std::string edited_condition(const Table_definition& table);
+
+// The condition that a version began or ended after the moment in this parameter.
+std::string edited_filter(std::int64_t parameter);
+
+// ("old$name", "name") for each field that occurs under either name.
+std::vector<std::pair<std::string, std::string>>
+pair_fields(const std::vector<Field_definition>& fields);
+bool field_exists(const std::vector<Field_definition>& fields, std::string_view name);
+
+// The name of a temporary table whose column "guid" holds these; "" for none. It lasts until it is
+// dropped or the database closes.
+std::string create_temp_table(const std::shared_ptr<Database>& database,
+                              const std::vector<Guid>& ids);
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,234 @@
+// The members of Database that stamp an upload and take the service's answer to it.
+
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/tables/attachment_manager.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+// The first multiple of 10 ms that the triggers take for another moment.
+constexpr std::chrono::milliseconds requeue_delay(90);
+
+void require_model(const Sync_replica_definition& replica, Sync_model model) {
+    if (replica.sync_model != model)
+        throw Replica_model_error_exception("", this_library);
+}
+
+double julian_day_of(std::int64_t generation) {
+    return Common::Date_time::from_unix_milliseconds(generation).to_julian_date();
+}
+
+// These write the base tables, as every version of a row has its id.
+std::vector<Command> create_foreign_key_updaters(Database& database, const std::string& table,
+                                                 const std::string& key) {
+    std::vector<Command> updaters;
+    const auto add = [&](const std::string& target, const std::string& column) {
+        updaters.push_back(database.create_command("update " + quote_name(target) + " set " +
+                                                   quote_name(column) + " = ? where " +
+                                                   quote_name(column) + " = ?"));
+    };
+    Catalog_dataset_base& catalog = *database.get_catalog_dataset_();
+    if (!catalog.item_exists({Item_type::table, table}))
+        return updaters;
+    catalog.for_each_relationship_class(
+        {Item_type::table, table}, [&](const Relationship_class_definition& link) {
+            if (same_name(link.get_origin_table(), table) &&
+                same_name(link.get_origin_primary_key(), key))
+                add(link.requires_table_() ? link.get_name() : link.get_destination_table(),
+                    link.get_origin_foreign_key());
+            if (link.requires_table_() && same_name(link.get_destination_table(), table) &&
+                same_name(link.get_destination_primary_key(), key))
+                add(link.get_name(), link.get_destination_foreign_key());
+            return false;
+        });
+    return updaters;
+}
+
+void rewrite_object_ids(Database& database, const Table_definition& table,
+                        const Database::Id_changes& changes) {
+    std::vector<Command> updaters = create_foreign_key_updaters(
+        database, table.get_name(), table.get_field_name(Value_type::object_id));
+    updaters.push_back(database.create_command("update " + quote_name(table.get_name()) + " set " +
+                                               oid_column(table) + " = ? where " +
+                                               oid_column(table) + " = ?"));
+    for (const auto& [old_id, new_id] : changes) {
+        for (Command& updater : updaters) {
+            updater.bind_all(new_id, old_id);
+            updater.execute();
+        }
+    }
+    initialize_oid_for_base_table(database.shared_from_this(), table.get_name(), oid_column(table));
+}
+
+// An Acknowledgement records the outcome of one upload, for any number of tables, in the caller's
+// transaction.
+class Acknowledgement {
+public:
+    Acknowledgement(Database& database, std::int64_t generation)
+        : database_(database), generation_(generation),
+          before_(database.get_sync_replica_definition_()), replica_(before_) {}
+
+    void add(Table& table, const Database::Id_changes& id_changes, const Table::Ids& failed_ids) {
+        const Table_definition& definition = table.describe();
+        const bool sent_deletes =
+            table.get_deleted_rows_count(Difference_from::last_acknowledged_upload) > 0;
+        rewrite_object_ids(database_, definition, id_changes);
+        const auto raise = [&](Sync_state& state) {
+            state.client_acknowledge_upload_gen =
+                std::max(state.client_acknowledge_upload_gen, generation_);
+        };
+        if (replica_.is_per_layer())
+            replica_.alter_sync_dataset(definition.get_name(), raise);
+        else
+            raise(replica_);
+        for (const std::int64_t id : failed_ids)
+            requeue_(definition, id);
+
+        const auto& attachments = table.get_attachment_manager_();
+        if (sent_deletes && attachments &&
+            before_.find_sync_dataset(attachments->get_attachment_table_name()))
+            add_attachments_(definition, *attachments, failed_ids);
+    }
+
+    void store() { database_.update_replica_definition_(replica_); }
+
+private:
+    // Moves all that has happened to a row since the last acknowledged upload to a moment after
+    // every upload so far. To the next one it is then the same kind of change as it was to this.
+    void requeue_(const Table_definition& table, std::int64_t id) {
+        const Sync_state& state = *sync_state_of(before_, table.get_name());
+        const std::string name = quote_name(table.get_name()),
+                          row = " where " + oid_column(table) + " = ?1";
+        Sqlite_rs::Connection& sql = sql_of(database_);
+
+        double since = julian_day_of(state.client_acknowledge_upload_gen);
+        if (state.client_acknowledge_upload_gen >= generation_) {
+            // A later answer has overtaken this one: go back to just before the row's last change.
+            Sqlite_rs::Statement last = sql.query(
+                "select max(iif(gdb_to_date <= ?2, gdb_to_date, gdb_from_date)) - 1e-8 from " +
+                    name + row + " and gdb_from_date <= ?2",
+                id, julian_day_of(generation_));
+            if (last.step() && !last[0].is_null())
+                since = last[0].real();
+        }
+        const double moment = julian_day_of(
+            std::max({generation_, state.client_upload_gen, state.client_acknowledge_upload_gen}) +
+            requeue_delay.count());
+        for (const std::string& change :
+             {"delete from " + name + row + " and gdb_from_date > ?2 and gdb_to_date <= ?3",
+              "update " + name + " set gdb_from_date = ?3" + row +
+                  " and gdb_from_date > ?2 and gdb_from_date < ?3",
+              "update " + name + " set gdb_to_date = ?3" + row +
+                  " and gdb_to_date > ?2 and gdb_to_date < ?3"})
+            sql.cached(change).bind_all(id, since, moment).run();
+    }
+
+    // The service deletes the attachments of the features that it deletes. In the per-layer model
+    // it has heard of no other edit of the attachment table, so those must stay pending.
+    void add_attachments_(const Table_definition& parents, const Attachment_manager& manager,
+                          const Table::Ids& failed_parents) {
+        const std::shared_ptr<Table> table =
+            database_.open<Table>(manager.get_attachment_table_name());
+        const Table_definition& definition = table->describe();
+        Sqlite_rs::Statement edited = sql_of(database_).query(
+            "select A." + oid_column(definition) + ", P." + oid_column(parents) +
+                ", max(ifnull(P.gdb_to_date, 0)) <= ?2 and A.gdb_to_date < " + infinite_date +
+                " from " + quote_name(definition.get_name()) + " A left join " +
+                quote_name(parents.get_name()) + " P on P." +
+                quote_name(manager.get_primary_key()) + " = A." +
+                quote_name(manager.get_foreign_key()) + " where " + edited_condition(definition) +
+                " group by 1",
+            table->get_query_moment(Difference_from::last_acknowledged_upload).to_julian_date(),
+            julian_day_of(generation_));
+        const std::set<std::int64_t> failed(failed_parents.begin(), failed_parents.end());
+        Table::Ids unsent;
+        while (edited.step()) {
+            const bool went_with_parent = edited[2].integer();
+            if (failed.contains(edited[1].integer()) ||
+                (replica_.is_per_layer() && !went_with_parent))
+                unsent.push_back(edited[0].integer());
+        }
+        add(*table, {}, unsent);
+    }
+
+    Database& database_;
+    const std::int64_t generation_;
+    const Sync_replica_definition before_;
+    Sync_replica_definition replica_;
+};
+
+} // namespace
+
+std::int64_t Database::start_upload() {
+    std::int64_t generation = 0;
+    change_replica_([&](Sync_replica_definition& replica) {
+        require_model(replica, Sync_model::per_replica);
+        generation = next_upload_gen(replica.client_upload_gen, get_maximum_write_time(this));
+        replica.client_upload_gen = generation;
+    });
+    return generation;
+}
+
+std::int64_t Database::start_upload(const std::string& table) {
+    std::int64_t generation = 0;
+    change_replica_([&](Sync_replica_definition& replica) {
+        require_model(replica, Sync_model::per_layer);
+        replica.alter_sync_dataset(table, [&](Sync_state& state) {
+            generation =
+                next_upload_gen(state.client_upload_gen, get_maximum_write_time(this, table));
+            state.client_upload_gen = generation;
+        });
+        const std::shared_ptr<Table> opened = open<Table>(table);
+        const std::string attachments = opened->get_attachment_table_name();
+        if (replica.find_sync_dataset(attachments) && opened->get_deleted_rows_count() > 0)
+            replica.alter_sync_dataset(attachments, [&](Sync_state& state) {
+                state.client_upload_gen = std::max(state.client_upload_gen, generation);
+            });
+    });
+    return generation;
+}
+
+void Database::acknowledge_upload() {
+    change_replica_(
+        [](Sync_replica_definition& replica) { update_last_upload_time(replica, true, {}); });
+}
+
+void Database::acknowledge_upload_per_layer(const std::vector<std::int64_t>& layer_ids) {
+    change_replica_([&](Sync_replica_definition& replica) {
+        require_model(replica, Sync_model::per_layer);
+        update_last_upload_time_per_layer(replica, true, {}, layer_ids);
+    });
+}
+
+void Database::acknowledge_upload(std::int64_t generation, const std::string& table,
+                                  const Id_changes& id_changes, const Table::Ids& failed_ids) {
+    acknowledge_upload(generation, {{table, id_changes}}, {{table, failed_ids}});
+}
+
+void Database::acknowledge_upload(std::int64_t generation,
+                                  const std::map<std::string, Id_changes>& id_changes,
+                                  const std::map<std::string, Table::Ids>& failed_ids) {
+    std::map<std::string, std::pair<Id_changes, Table::Ids>, iless> outcomes;
+    for (const auto& [table, changes] : id_changes)
+        outcomes[table].first = changes;
+    for (const auto& [table, ids] : failed_ids)
+        outcomes[table].second = ids;
+
+    const auto transaction = start_transaction();
+    Acknowledgement acknowledgement(*this, generation);
+    for (const auto& [table, outcome] : outcomes)
+        acknowledgement.add(*open<Table>(table), outcome.first, outcome.second);
+    acknowledgement.store();
+    transaction->commit();
+
+    for (const auto& [table, changes] : id_changes)
+        open<Table>(table)->row_ids_changed_(changes);
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,387 @@
+#include "core/geodatabase/sync/download_delta.h"
+
+#include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/row_copier.h"
+
+#include <boost/uuid/uuid_hash.hpp>
+
+#include <unordered_map>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+// The local object id of each global id.
+using Id_map = std::unordered_map<Guid, std::int64_t>;
+
+constexpr char pending_edits_text[] =
+    "There are pending edits on the feature. This feature will not be synchronized.";
+
+template <class... Classes>
+bool is_one_of(const Common::Exception& error) {
+    return (dynamic_cast<const Classes*>(&error) || ...);
+}
+
+// Going on after these would pass over sound data, which the service never sends again.
+bool is_storage_failure(const Common::Exception& error) {
+    using namespace Common;
+    return is_one_of<Sqlite_full_exception, Sqlite_ioerr_exception, Sqlite_nomem_exception,
+                     Sqlite_busy_exception, Sqlite_abort_exception, Sqlite_readonly_exception,
+                     Sqlite_cantopen_exception, Sqlite_interrupt_exception>(error);
+}
+
+bool is_fault_of_row(const Common::Exception& error) {
+    using namespace Common;
+    return !is_storage_failure(error) &&
+           !is_one_of<Sqlite_corrupt_exception, Sqlite_locked_exception>(error);
+}
+
+// A Guid_table holds global ids for one statement to look up.
+class Guid_table {
+public:
+    Guid_table(const std::shared_ptr<Database>& database, const std::vector<Guid>& ids)
+        : database_(*database), name_(create_temp_table(database, ids)) {}
+
+    // The right side of IN.
+    std::string list() const { return name_.empty() ? "()" : "(select guid from " + name_ + ")"; }
+
+    // A failure before this rolls its creation back.
+    void drop() {
+        if (name_.empty())
+            return;
+        try {
+            sql_of(database_).run("drop table " + name_);
+        } catch (const Common::Sqlite_locked_exception&) { // the caller has a cursor open
+            sql_of(database_).run("delete from " + name_);
+        }
+    }
+
+private:
+    Database& database_;
+    const std::string name_;
+};
+
+// A Dataset_download applies the delta tables of one dataset. While it lives, what is written is
+// dated at the table's last acknowledged upload.
+class Dataset_download {
+public:
+    Dataset_download(const std::shared_ptr<Database>& local, const Sync_replica_definition& replica,
+                     const std::string& name, std::vector<Sync_error>& errors)
+        : local_(local), table_(local->open<Table>(name)), name_(table_->describe().get_name()),
+          global_id_(table_->describe().get_field_name(Value_type::global_id)),
+          object_id_(table_->describe().get_field_name(Value_type::object_id)), errors_(errors),
+          continue_on_error_(replica.is_per_layer()) {
+        if (global_id_.empty())
+            throw Field_not_found_exception(name_ + " has no global id", this_library);
+        const Sync_dataset_definition* const dataset = replica.find_sync_dataset(name);
+        is_attachment_ = dataset && dataset->is_attachment;
+
+        constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
+        for (Cursor row =
+                 table_->get_all_edited_rows_(acknowledged, {}, {global_id_, object_id_}, {});
+             row.next();)
+            pending_.emplace(row.get_global_id(), row.get_id());
+        initialize_oid_for_base_table(local_, name_, object_id_);
+        next_id_ = generate_oid_for_base_table(local_, name_);
+
+        const bool never_uploaded = table_->get_query_moment(acknowledged) == Common::Date_time();
+        table_->use_last_upload_as_transaction_time(true);
+        if (never_uploaded) // the epoch itself would stand for the present
+            local_->get_connection_().set_last_upload_time(
+                Common::Date_time::from_unix_milliseconds(-1));
+    }
+
+    Dataset_download(const Dataset_download&) = delete;
+    ~Dataset_download() { table_->use_last_upload_as_transaction_time(false); }
+
+    void apply(Table& delta_table, DataChangesDelta_type type) {
+        type_ = type;
+        Cursor rows = query_(delta_table);
+        if (type == DataChangesDelta_type::deletes)
+            apply_deletes_(rows);
+        else if (type == DataChangesDelta_type::data)
+            apply_snapshot_(rows);
+        else
+            apply_updates_(rows);
+    }
+
+private:
+    Cursor query_(Table& delta_table) const {
+        const auto reference_of = [](const Table& table) {
+            const Field_definition* const shape = table.describe().find_field(Value_type::geometry);
+            const auto reference = shape ? shape->get_spatial_reference() : nullptr;
+            return reference && reference->get_coordinate_system_type() !=
+                                    Geometry::Spatial_reference::local
+                       ? reference
+                       : nullptr;
+        };
+        const auto sent = reference_of(delta_table), own = reference_of(*table_);
+        Query_filter filter;
+        if (sent && own && !sent->equal_horizontal(*own))
+            filter.set_output_spatial_reference(own);
+        return delta_table.query(filter);
+    }
+
+    // The local rows that `source` has of those in the delta table, which is rewound afterwards.
+    Id_map get_id_map_(Cursor& rows, const std::string& source) const {
+        std::vector<Guid> ids;
+        for (const Bound_row_value id = rows[global_id_]; rows.next();)
+            ids.push_back(id.as<Guid>());
+        rows.reset();
+
+        Guid_table wanted(local_, ids);
+        Id_map map;
+        for (Cursor row = local_->query("select " + quote_name(global_id_) + ", " +
+                                        quote_name(object_id_) + " from " + source + " where " +
+                                        quote_name(global_id_) + " in " + wanted.list());
+             row.next();)
+            map.emplace(row[0].as<Guid>(), row[1].as<std::int64_t>());
+        wanted.drop();
+        return map;
+    }
+
+    // The service's inserts may be here already, from this replica's own upload, and its updates
+    // may concern rows that have only now entered the replica's area.
+    void apply_updates_(Cursor& rows) {
+        Id_map known = get_id_map_(rows, table_->get_source_name_());
+        const Bound_row_value id = rows[global_id_];
+        bool has_new_rows = known.empty();
+        if (!known.empty()) {
+            Row_copier copier(*table_, rows, Row_copier::Mode::update);
+            while (rows.next()) {
+                if (const auto row = known.find(id.as<Guid>()); row != known.end())
+                    copy_row_(copier, rows, row->first, row->second);
+                else
+                    has_new_rows = true;
+            }
+            copier.finish();
+            rows.reset();
+        }
+        if (has_new_rows)
+            insert_rows_(rows, known);
+    }
+
+    // Passes over the `known` rows, and those that come twice.
+    void insert_rows_(Cursor& rows, Id_map& known) {
+        Row_copier copier(*table_, rows, Row_copier::Mode::insert);
+        for (const Bound_row_value id = rows[global_id_]; rows.next();) {
+            if (const auto [row, is_new] = known.emplace(id.as<Guid>(), next_id_); is_new)
+                next_id_ += copy_row_(copier, rows, row->first, std::nullopt);
+        }
+        copier.finish();
+        local_->update_oid_generator(name_, next_id_ - 1);
+    }
+
+    // Updates the local row, or without one inserts. Returns whether it did.
+    bool copy_row_(Row_copier& copier, const Cursor& rows, const Guid& id,
+                   std::optional<std::int64_t> local_row) {
+        const auto report = [&](const Common::Exception& error, const std::string& more) {
+            Sync_error record = record_of_(error, id, local_row.value_or(-1));
+            record.description =
+                (local_row ? "Update failure. " : "Insert error. ") + error.message() + more;
+            if (is_attachment_ && field_exists(rows.describe(), "REL_GLOBALID") &&
+                !rows["REL_GLOBALID"].is_null())
+                record.parent_global_id = rows["REL_GLOBALID"].as<Guid>();
+            errors_.push_back(std::move(record));
+        };
+        if (pending_.contains(id)) {
+            report(Feature_has_pending_edits_exception("", this_library),
+                   std::string(" ") + pending_edits_text);
+            return false;
+        }
+        try {
+            copier.copy_row(local_row.value_or(next_id_));
+            return true;
+        } catch (const Common::Exception& error) {
+            report(error, "");
+            if (!continue_on_error_ || !is_fault_of_row(error))
+                throw;
+            return false;
+        }
+    }
+
+    // The table's history goes too, but for the rows with pending edits.
+    void apply_snapshot_(Cursor& rows) {
+        std::vector<Guid> ids;
+        for (const auto& [id, row] : pending_)
+            ids.push_back(id);
+        Guid_table kept(local_, ids);
+        sql_of(*local_).run("delete from " + quote_name(name_) + " where " +
+                            quote_name(global_id_) + " not in " + kept.list());
+        kept.drop();
+        Id_map known;
+        insert_rows_(rows, known);
+    }
+
+    void apply_deletes_(Cursor& rows) {
+        std::map<std::int64_t, Guid> found;
+        for (const auto& [id, row] : get_id_map_(rows, quote_name(name_)))
+            found.emplace(row, id);
+        Table::Ids doomed;
+        for (const auto& [row, id] : found) {
+            if (!pending_.contains(id))
+                doomed.push_back(row);
+        }
+        try {
+            table_->delete_rows_(doomed, true);
+        } catch (const Common::Exception& error) {
+            for (const auto& [row, id] : found)
+                errors_.emplace_back(record_of_(error, id, row)).description =
+                    "Error synchronizing deletes. " + error.message();
+            if (!continue_on_error_ || !is_fault_of_row(error))
+                throw;
+            return;
+        }
+        const Feature_has_pending_edits_exception refusal(pending_edits_text, this_library);
+        for (const auto& [row, id] : found) {
+            if (pending_.contains(id))
+                errors_.emplace_back(record_of_(refusal, id, row)).change_type = -1;
+        }
+    }
+
+    Sync_error record_of_(const Common::Exception& error, const Guid& id, std::int64_t row) const {
+        return {id, error.code(), error.message(), name_, row, std::int16_t(type_), is_attachment_};
+    }
+
+    const std::shared_ptr<Database>& local_;
+    const std::shared_ptr<Table> table_;
+    const std::string name_;
+    const std::string global_id_;
+    const std::string object_id_;
+    std::vector<Sync_error>& errors_;
+    const bool continue_on_error_;
+    bool is_attachment_ = false;
+    Id_map pending_;
+    std::int64_t next_id_ = 0;
+    DataChangesDelta_type type_{};
+};
+
+void apply_dataset(const std::shared_ptr<Database>& local, const Sync_replica_definition& replica,
+                   Database& delta, const Catalog_delta_dataset& catalog,
+                   const Changed_dataset& changed, std::vector<Sync_error>& errors) {
+    if (!local->exists_(Item_type::table, changed.name))
+        throw Item_not_found_exception(changed.name, this_library);
+    if (!can_download(replica, changed.name))
+        return;
+    const auto transaction = local->start_transaction();
+    Dataset_download download(local, replica, changed.name, errors);
+    for (const auto& [name, type] : catalog.get_delta_tables(changed.id)) {
+        if (type >= DataChangesDelta_type::inserts && type <= DataChangesDelta_type::data)
+            download.apply(*delta.open<Table>(name), type);
+    }
+    transaction->commit();
+}
+
+void for_each_class_of(Database& local, const std::string& table,
+                       const std::function<void(const Relationship_class_definition&)>& visit) {
+    Catalog_dataset_base& catalog = *local.get_catalog_dataset_();
+    if (!catalog.item_exists({Item_type::table, table}))
+        return;
+    catalog.for_each_relationship_class({Item_type::table, table},
+                                        [&](const Relationship_class_definition& relationship) {
+                                            visit(relationship);
+                                            return false;
+                                        });
+}
+
+void add_parent_ids(Database& local, const Relationship_class_definition& relationship,
+                    const std::vector<Sync_error*>& records) {
+    const std::shared_ptr<Table> parents = local.open<Table>(relationship.get_origin_table());
+    const std::shared_ptr<Table> attachments =
+        local.open<Table>(relationship.get_destination_table());
+    const std::string global_id = parents->describe().get_field_name(Value_type::global_id);
+    // An attachment that was deleted still has its versions.
+    Cursor parent = local.query("select P." + oid_column(parents->describe()) + ", " +
+                                (global_id.empty() ? "null" : "P." + quote_name(global_id)) +
+                                " from " + quote_name(attachments->describe().get_name()) +
+                                " A join " + parents->get_source_name_() + " P on P." +
+                                quote_name(relationship.get_origin_primary_key()) + " = A." +
+                                quote_name(relationship.get_origin_foreign_key()) + " where A." +
+                                oid_column(attachments->describe()) + " = ?");
+    for (Sync_error* record : records) {
+        parent.bind(1, record->object_id);
+        if (!parent.next())
+            continue;
+        record->parent_object_id = parent[0].as<std::int64_t>();
+        record->parent_global_id = parent[1].is_null() ? Guid() : parent[1].as<Guid>();
+        record->parent_table_name = relationship.get_origin_table();
+    }
+}
+
+} // namespace
+
+std::vector<Changed_dataset> sort_datasets(Database& local,
+                                           const std::vector<Changed_dataset>& datasets) {
+    using enum DataChangesDatasets_type;
+    std::vector<Changed_dataset> front, middle, back;
+    for (const Changed_dataset& dataset : datasets) {
+        if (dataset.type == attributed_relationship || dataset.type == attachments)
+            back.push_back(dataset);
+        if (dataset.type != table && dataset.type != feature_class)
+            continue;
+        bool is_origin = false, is_destination = false;
+        for_each_class_of(
+            local, dataset.name, [&](const Relationship_class_definition& relationship) {
+                is_origin |= same_name(relationship.get_origin_table(), dataset.name);
+                is_destination |= same_name(relationship.get_destination_table(), dataset.name);
+            });
+        (!is_destination ? front : is_origin ? middle : back).push_back(dataset);
+    }
+    front.insert(front.end(), middle.begin(), middle.end());
+    front.insert(front.end(), back.rbegin(), back.rend());
+    return front;
+}
+
+void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_definition& replica,
+                       Database& delta, const Catalog_delta_dataset& catalog,
+                       Common::Date_time time, std::vector<Sync_error>& errors) {
+    if (!replica.is_per_layer())
+        update_server_gen(replica, catalog.get_server_gen(replica.replica_id), time);
+
+    const std::vector<Changed_dataset> datasets =
+        sort_datasets(*local, catalog.get_changed_datasets());
+    std::set<std::int64_t> failed_layers;
+    for (const Changed_dataset& changed : datasets) {
+        try {
+            apply_dataset(local, replica, delta, catalog, changed, errors);
+        } catch (const Common::Exception& error) {
+            errors.push_back(
+                {.error_code = error.code(),
+                 .description = "Failed to sync table.",
+                 .table_name = changed.name,
+                 .is_attachment = changed.type == DataChangesDatasets_type::attachments});
+            if (!replica.is_per_layer() || is_storage_failure(error))
+                throw;
+            failed_layers.insert(changed.layer_id);
+        }
+    }
+    // A table and its attachments share a generation, which stays unless both have arrived.
+    for (const Changed_dataset& changed : datasets) {
+        if (replica.is_per_layer() && !failed_layers.contains(changed.layer_id))
+            update_server_gen(replica, changed, time);
+    }
+}
+
+void add_parent_ids_for_attachments(Database& local, std::vector<Sync_error>& errors) {
+    std::map<std::string, std::vector<Sync_error*>, iless> incomplete;
+    for (Sync_error& record : errors) {
+        if (record.is_attachment && record.object_id != -1 &&
+            (record.parent_global_id.is_nil() || record.parent_object_id == -1))
+            incomplete[record.table_name].push_back(&record);
+    }
+    for (const auto& entry : incomplete) {
+        for_each_class_of(local, entry.first,
+                          [&](const Relationship_class_definition& relationship) {
+                              if (relationship.get_is_attachment_relationship())
+                                  add_parent_ids(local, relationship, entry.second);
+                          });
+    }
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/geodatabase/tables/table.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+// A Row_copier writes the row that a cursor is on into a table, through one prepared statement.
+//
+// It copies the fields that both have, by name. Nothing that guards a user's edit applies: it keeps
+// no editor tracking, and knows no read-only fields or owners. An update leaves the other fields.
+class Row_copier {
+public:
+    enum class Mode { insert, update };
+
+    // Both must outlive it.
+    Row_copier(Table& target, const Cursor& source, Mode mode);
+
+    // The row to update, or the object id that the inserted row gets.
+    void copy_row(std::int64_t object_id);
+
+    // Grows the table's extent by the geometries that were copied.
+    void finish() { target_.include_in_extent_(extent_); }
+
+private:
+    struct Column {
+        Bound_row_value value;
+        Value_type type;
+    };
+
+    void copy_field_value_(const Column& column, int index);
+
+    Table& target_;
+    std::vector<Column> columns_; // the object id's parameter follows theirs
+    std::unique_ptr<Database_command> command_;
+    Geometry::Envelope extent_;
+};
+
+} // namespace Vorl_runtimecore::Geodatabase

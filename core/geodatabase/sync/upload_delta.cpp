@@ -1,0 +1,93 @@
+#include "core/geodatabase/sync/upload_delta.h"
+
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/row_copier.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+bool is_id_field(const Field_definition& field) {
+    return field.get_type() == Value_type::object_id || field.get_type() == Value_type::global_id;
+}
+
+std::vector<Field_definition> get_delta_table_fields(Table& table, bool exclude_read_only) {
+    const Table_definition& definition = table.describe();
+    std::vector<Field_definition> fields = definition.get_fields();
+    std::erase_if(fields, [&](const Field_definition& field) {
+        const std::string& name = field.get_name();
+        const bool tells_last_edit = definition.get_editor_tracking_enabled() &&
+                                     (same_name(name, definition.get_editor_field()) ||
+                                      same_name(name, definition.get_edit_time_field()));
+        return exclude_read_only && table.get_read_only_fields_().contains(name) &&
+               !is_id_field(field) && !tells_last_edit;
+    });
+    return fields;
+}
+
+std::shared_ptr<Table> create_delta_table(Database& delta,
+                                          const std::vector<Field_definition>& fields,
+                                          std::int64_t dataset_id, DataChangesDelta_type type) {
+    static constexpr const char* suffixes[] = {"_inserts", "_updates", "_deletes", "_data"};
+    Table_definition definition;
+    definition.set_name("T_" + std::to_string(dataset_id) + suffixes[int(type) - 1]);
+    for (Field_definition field : fields) {
+        if (type == DataChangesDelta_type::deletes && !is_id_field(field))
+            continue;
+        field.remove_subtypes();
+        field.remove_domain();
+        if (field.get_spatial_ref()) {
+            field.set_spatial_ref_(field.get_spatial_ref()->clone());
+            field.get_spatial_ref()->clear_extent();
+        }
+        definition.add_field(std::move(field));
+    }
+    return delta.create(definition);
+}
+
+} // namespace
+
+std::vector<std::pair<Sync_dataset_definition, Common::Date_time>>
+get_sync_tables(Database& local, const Sync_replica_definition& replica, Difference_from from,
+                const std::optional<Common::Date_time>& moment, bool for_upload) {
+    std::vector<std::pair<Sync_dataset_definition, Common::Date_time>> tables;
+    for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
+        const std::string& name = dataset.get_name();
+        if (dataset.layer_id < 0 || (for_upload && !can_upload(*sync_state_of(replica, name))))
+            continue;
+        if (local.open<Table>(name)->has_changes(from, moment))
+            tables.emplace_back(dataset, get_last_upload_time(replica, name, from));
+    }
+    return tables;
+}
+
+void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta,
+                         Catalog_delta_dataset& catalog, const Sync_dataset_definition& dataset,
+                         Common::Date_time moment, Delta_options options) {
+    const std::shared_ptr<Table> table = local->open<Table>(dataset.get_name());
+    const DataChangesDatasets_type type = catalog.get_table_type(table->describe(), local);
+    const std::int64_t id = catalog.create_changes_dataset_item(table->describe(), dataset.layer_id,
+                                                                dataset.server_gen, type);
+    const std::vector<Field_definition> fields = get_delta_table_fields(
+        *table, options.exclude_read_only_fields && type != DataChangesDatasets_type::attachments);
+
+    const auto write = [&](Cursor rows, DataChangesDelta_type kind) {
+        if (!rows.next())
+            return;
+        const std::shared_ptr<Table> target = create_delta_table(delta, fields, id, kind);
+        catalog.create_delta_table_item(id, target->describe().get_name(), kind);
+        Row_copier copier(*target, rows, Row_copier::Mode::insert);
+        do
+            copier.copy_row(rows.get_id());
+        while (rows.next());
+    };
+    if (options.snapshot)
+        return write(table->query(), DataChangesDelta_type::data);
+    constexpr auto given = Difference_from::given_moment;
+    write(table->get_inserted_rows(given, moment), DataChangesDelta_type::inserts);
+    write(table->get_changed_rows(given, moment), DataChangesDelta_type::updates);
+    write(table->get_deleted_rows(given, moment), DataChangesDelta_type::deletes);
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,32 @@
+#pragma once
+
+// Writes a replica's own edits into a delta database.
+
+#include "core/geodatabase/base/difference_from.h"
+#include "core/geodatabase/sync/delta_catalog.h"
+
+#include <optional>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+// The datasets that belong to a layer of the service and have changes, each with its last upload
+// time. `for_upload` leaves out those whose direction allows none.
+std::vector<std::pair<Sync_dataset_definition, Common::Date_time>>
+get_sync_tables(Database& local, const Sync_replica_definition& replica, Difference_from from,
+                const std::optional<Common::Date_time>& moment, bool for_upload);
+
+// Delta_options say what a delta holds of each changed dataset.
+struct Delta_options {
+    bool snapshot = false; // all current rows in place of the changes
+
+    // But for the ids, the last editor and edit time, and the fields of attachments.
+    bool exclude_read_only_fields = false;
+};
+
+// Writes one dataset: a table "T_<id>_inserts", "_updates" or "_deletes" for each kind of change
+// that it has had since the moment, or "_data" for a snapshot.
+void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta,
+                         Catalog_delta_dataset& catalog, const Sync_dataset_definition& dataset,
+                         Common::Date_time moment, Delta_options options);
+
+} // namespace Vorl_runtimecore::Geodatabase
