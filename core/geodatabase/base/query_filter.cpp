@@ -1,6 +1,7 @@
 #include "core/geodatabase/base/query_filter.h"
 
 #include "core/common/ascii.h"
+#include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
 
@@ -171,9 +172,9 @@ std::string Query_filter::rtree_clause_() const {
         return found;
     // The index also holds the earlier versions of rows, at the places where they were. The plus
     // keeps SQLite from walking through all current rows by the index on that date.
+    using namespace Change_tracking;
     const std::string current = indexed_table_->change_tracked
-                                    ? " and +gdb_to_date = julianday('9999-12-31 23:59:59')"
-                                    : "";
+        ? std::string(" and +") + GDB_TO_DATE + " = " + GDB_INFINITE_DATE : "";
     return indexed_table_->source_oid + " in (select " + quote_name(indexed_table_->oid_field) +
            " from " + quote_name(indexed_table_->name) + " where " + found + current + ')';
 }

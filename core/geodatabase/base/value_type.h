@@ -27,6 +27,9 @@ enum class Value_type : std::int32_t {
     xml = 14,
 };
 
+// The width of a date field that holds days without a time.
+inline constexpr std::int32_t day_field_width = 10;
+
 // How the blobs of a geometry column are encoded.
 enum class Geometry_storage : std::int16_t {
     shape_buffer = 0, // virtual tables

@@ -60,6 +60,9 @@ public:
     bool in_transaction() const { return !transactions_.empty(); }
     Change_stamp get_change_stamp();
 
+    // The half of that which costs no look at the file.
+    std::int64_t get_rollback_count() const { return rollbacks_; }
+
     // Has `undo` called if the work so far of the innermost open transaction is rolled back, to put
     // objects in memory back as well. It must not throw.
     void on_rollback(std::function<void()> undo);
@@ -98,9 +101,7 @@ private:
     void begin_(const Transaction& owner);
     std::optional<std::size_t> depth_of_(const Transaction& owner) const;
     void commit_(std::size_t depth);
-    void abort_(std::size_t depth);
-    void forget_rolled_back_(std::size_t depth) noexcept;
-    void run_(const std::string& sql);
+    void abort_(std::size_t depth) noexcept;
 
     std::shared_ptr<Selection_lists> selections_;
     Sqlite_rs::Connection connection_;

@@ -100,6 +100,15 @@ sqlite3_module make_module() {
     return methods;
 }
 
+void register_module(Connection& connection, const std::string& name,
+                     const sqlite3_module& methods, Virtual_table_factory factory) {
+    check_result(sqlite3_create_module_v2(
+                     connection.handle(), name.c_str(), &methods,
+                     new Virtual_table_factory(std::move(factory)),
+                     [](void* owned) { delete static_cast<Virtual_table_factory*>(owned); }),
+                 connection.handle());
+}
+
 } // namespace
 
 std::int64_t Virtual_table::update(Arguments) {
@@ -109,11 +118,17 @@ std::int64_t Virtual_table::update(Arguments) {
 
 void create_module(Connection& connection, const std::string& name, Virtual_table_factory factory) {
     static const sqlite3_module methods = make_module();
-    check_result(sqlite3_create_module_v2(
-                     connection.handle(), name.c_str(), &methods,
-                     new Virtual_table_factory(std::move(factory)),
-                     [](void* owned) { delete static_cast<Virtual_table_factory*>(owned); }),
-                 connection.handle());
+    register_module(connection, name, methods, std::move(factory));
+}
+
+void create_table_function(Connection& connection, const std::string& name,
+                           Virtual_table_factory factory) {
+    static const sqlite3_module methods = [] {
+        sqlite3_module eponymous = make_module();
+        eponymous.xCreate = nullptr;
+        return eponymous;
+    }();
+    register_module(connection, name, methods, std::move(factory));
 }
 
 } // namespace Vorl_runtimecore::Sqlite_rs

@@ -48,4 +48,9 @@ using Virtual_table_factory = std::function<std::unique_ptr<Virtual_table>(
 
 void create_module(Connection& connection, const std::string& name, Virtual_table_factory factory);
 
+// A table that every database of the connection has under this name, and that cannot be created.
+// Its HIDDEN columns can be given like the arguments of a function.
+void create_table_function(Connection& connection, const std::string& name,
+                           Virtual_table_factory factory);
+
 } // namespace Vorl_runtimecore::Sqlite_rs

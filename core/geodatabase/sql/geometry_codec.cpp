@@ -1,0 +1,162 @@
+#include "core/geodatabase/sql/geometry_codec.h"
+
+#include "core/geodatabase/base/exceptions.h"
+#include "core/geodatabase/definitions/spatial_ref.h"
+#include "core/geometry/formats/ogc_flags.h"
+#include "core/geometry/formats/operator_vorl_shape.h"
+#include "core/geometry/formats/operator_wkb.h"
+#include "core/geometry/formats/operator_zq_shape.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/references/projection_transformation.h"
+#include "core/geometry/topology/operator_simplify.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+using Geometry::Byte_buffer;
+
+// Fetched once, as that takes a lock; never released, as other threads may outlast main().
+template <class Operator>
+const Operator& shared_operator() {
+    static const auto& instance = *new std::shared_ptr<Operator>(Operator::local());
+    return *instance;
+}
+
+// The header of a GeoPackage geometry: "GP", the version, flags, the srs id, perhaps an envelope.
+constexpr std::size_t bare_header_size = 8;
+constexpr std::size_t header_sizes[] = {bare_header_size, 40, 56, 56, 72}; // by kind of envelope
+constexpr std::uint8_t little_endian_bit = 0x01;
+constexpr std::uint8_t xy_envelope_bit = 0x02;
+constexpr std::uint8_t empty_geometry_bit = 0x10;
+
+// Shorter geometries are read about as fast as their envelope would be.
+constexpr std::int64_t longest_wkb_without_envelope = 160;
+
+[[noreturn]] void throw_bad_blob(const char* problem) {
+    throw Invalid_shape_type_exception(problem, this_library);
+}
+
+} // namespace
+
+void Geometry_codec::set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref) {
+    reference_ = spatial_ref->get_spatial_ref();
+    spatial_ref_ = std::move(spatial_ref);
+}
+
+const Spatial_ref& Geometry_codec::column_ref_() const {
+    if (!spatial_ref_)
+        throw Common::Illegal_state_exception("The geometry column has no spatial reference.",
+                                              this_library);
+    return *spatial_ref_;
+}
+
+std::shared_ptr<Byte_buffer> Geometry_codec::encode(const Geometry_ptr& geometry, bool known_simple,
+                                                    Geometry::Envelope& envelope) const {
+    const Spatial_ref& column = column_ref_();
+    const auto simplified_by = [&](const auto& simplify) {
+        return simplify.execute(geometry, reference_, false, nullptr);
+    };
+    const auto& as_feature = shared_operator<Geometry::Operator_simplify>();
+    switch (storage_) {
+    case Geometry_storage::zq_shape:
+        return Geometry::export_to_zq_shape_function(
+            *(known_simple ? geometry : simplified_by(as_feature)), column.get_srid(),
+            column.get_precision(), default_z_ ? &*default_z_ : nullptr, &envelope);
+    case Geometry_storage::shape_buffer: {
+        const Geometry_ptr simple = simplified_by(as_feature);
+        simple->query_envelope(envelope);
+        return shared_operator<Geometry::Operator_export_to_vorl_shape>().execute(0, simple.get(),
+                                                                                  nullptr);
+    }
+    case Geometry_storage::geopackage: {
+        const Geometry_ptr simple =
+            simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
+        simple->query_envelope(envelope);
+        return encode_geopackage_(*simple);
+    }
+    }
+    throw Storage_type_not_supported_exception("", this_library);
+}
+
+std::shared_ptr<Byte_buffer>
+Geometry_codec::encode_geopackage_(const Geometry::Geometry& geometry) const {
+    int form = 0;
+    if (single_part_)
+        form = geometry.get_dimension() == 2 ? Geometry::write_as_polygon
+                                             : Geometry::write_as_line_string;
+    const auto wkb =
+        shared_operator<Geometry::Operator_export_to_WKB>().execute(form, geometry, nullptr);
+    const bool with_envelope = wkb->size() > longest_wkb_without_envelope;
+    const std::size_t header_size = header_sizes[with_envelope];
+
+    auto blob = std::make_shared<Byte_buffer>(header_size + wkb->size());
+    blob->write_byte(0, 'G');
+    blob->write_byte(1, 'P');
+    blob->write_byte(3, little_endian_bit | (with_envelope ? xy_envelope_bit : 0) |
+                            (geometry.is_empty() ? empty_geometry_bit : 0));
+    blob->write_int32(4, spatial_ref_->get_srid());
+    if (with_envelope) {
+        const Geometry::Envelope_2D box = geometry.get_envelope_2D();
+        const double bounds[] = {box.xmin, box.xmax, box.ymin, box.ymax};
+        std::memcpy(blob->data() + bare_header_size, bounds, sizeof bounds);
+    }
+    std::memcpy(blob->data() + header_size, wkb->data(), wkb->size());
+    return blob;
+}
+
+Geometry_codec::Geometry_ptr Geometry_codec::decode(std::span<const std::byte> blob) const {
+    if (blob.empty())
+        return nullptr;
+    switch (storage_) {
+    case Geometry_storage::zq_shape:
+        return shared_operator<Geometry::Operator_import_from_zq_shape>().execute(
+            column_ref_().get_precision(), blob, nullptr);
+    case Geometry_storage::shape_buffer:
+        return shared_operator<Geometry::Operator_import_from_vorl_shape>().execute(
+            0, Geometry::Geometry::GEOMETRY_UNKNOWN, blob, nullptr);
+    case Geometry_storage::geopackage:
+        return decode_geopackage_(blob);
+    }
+    throw Storage_type_not_supported_exception("", this_library);
+}
+
+Geometry_codec::Geometry_ptr
+Geometry_codec::decode_geopackage_(std::span<const std::byte> blob) const {
+    const auto byte = [&](std::size_t offset) { return std::to_integer<std::uint32_t>(blob[offset]); };
+    if (blob.size() < bare_header_size || byte(0) != 'G' || byte(1) != 'P')
+        throw_bad_blob("Geopackage header identifier wrong");
+    if (byte(2) != 0)
+        throw_bad_blob("Unknown version of Geopackage");
+
+    std::uint32_t srs_id = 0;
+    for (std::size_t i = 0; i < 4; ++i)
+        srs_id = srs_id << 8 | byte(byte(3) & little_endian_bit ? 7 - i : 4 + i);
+    const std::int32_t own_id = column_ref_().get_srid();
+    if (std::int32_t(srs_id) != own_id && srs_id != 0 && own_id != 0)
+        throw_bad_blob("Geopackage geometry SRID does not match table SRID");
+
+    const std::size_t envelope_kind = byte(3) >> 1 & 7;
+    if (envelope_kind >= std::size(header_sizes) || blob.size() < header_sizes[envelope_kind])
+        throw_bad_blob("Geopackage header has invalid envelope contents indicator");
+    return shared_operator<Geometry::Operator_import_from_WKB>().execute(
+        0, Geometry::Geometry::GEOMETRY_UNKNOWN, blob.subspan(header_sizes[envelope_kind]),
+        nullptr);
+}
+
+Projector::Geometry_ptr Projector::project(const Geometry_ptr& geometry, const Reference_ptr& from,
+                                           const Reference_ptr& to) {
+    if (!geometry || !from || !to)
+        return geometry;
+    if (from != from_ || to != to_) {
+        transformation_ =
+            from->equals(*to) ? nullptr : Geometry::Projection_transformation::create(from, to);
+        from_ = from;
+        to_ = to;
+    }
+    if (!transformation_)
+        return geometry;
+    return shared_operator<Geometry::Operator_project>().execute(geometry, transformation_, nullptr);
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/geodatabase/base/value_type.h"
+#include "core/geometry/model/envelope.h"
+
+#include <optional>
+#include <span>
+
+namespace Vorl_runtimecore::Geometry {
+class Byte_buffer;
+class Projection_transformation;
+class Spatial_reference;
+} // namespace Vorl_runtimecore::Geometry
+
+namespace Vorl_runtimecore::Geodatabase {
+
+class Spatial_ref;
+
+// A Geometry_codec turns geometries into the blobs of one column, and back.
+class Geometry_codec {
+public:
+    using Geometry_ptr = std::shared_ptr<Geometry::Geometry>;
+    using Reference_ptr = std::shared_ptr<Geometry::Spatial_reference>;
+
+    void set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref);
+    void set_storage(Geometry_storage storage) { storage_ = storage; }
+    void set_default_z(std::optional<double> z) { default_z_ = z; }
+    void set_single_part(bool single_part) { single_part_ = single_part; }
+
+    // Null until the first is set.
+    const std::shared_ptr<Spatial_ref>& get_spatial_ref() const { return spatial_ref_; }
+    const Reference_ptr& get_reference() const { return reference_; }
+
+    // Simplifies the geometry first; only a compressed shape can be spared that by `known_simple`.
+    // `envelope` receives the bounds as they are stored.
+    std::shared_ptr<Geometry::Byte_buffer> encode(const Geometry_ptr& geometry, bool known_simple,
+                                                  Geometry::Envelope& envelope) const;
+
+    // Null for no bytes. Throws for damaged ones.
+    Geometry_ptr decode(std::span<const std::byte> blob) const;
+
+private:
+    const Spatial_ref& column_ref_() const;
+    std::shared_ptr<Geometry::Byte_buffer> encode_geopackage_(const Geometry::Geometry& geometry) const;
+    Geometry_ptr decode_geopackage_(std::span<const std::byte> blob) const;
+
+    std::shared_ptr<Spatial_ref> spatial_ref_;
+    Reference_ptr reference_;
+    Geometry_storage storage_ = Geometry_storage::zq_shape;
+    std::optional<double> default_z_;
+    bool single_part_ = false;
+};
+
+// A Projector projects geometries, and keeps the transformation while the references stay the same.
+class Projector {
+public:
+    using Geometry_ptr = Geometry_codec::Geometry_ptr;
+    using Reference_ptr = Geometry_codec::Reference_ptr;
+
+    // The geometry itself if it or either reference is null, or if the references are equal.
+    Geometry_ptr project(const Geometry_ptr& geometry, const Reference_ptr& from,
+                         const Reference_ptr& to);
+
+private:
+    Reference_ptr from_;
+    Reference_ptr to_;
+    std::shared_ptr<Geometry::Projection_transformation> transformation_;
+};
+
+} // namespace Vorl_runtimecore::Geodatabase

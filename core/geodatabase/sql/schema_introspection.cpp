@@ -1,0 +1,223 @@
+#include "core/geodatabase/sql/schema_introspection.h"
+
+#include "core/common/string_utils.h"
+#include "core/geodatabase/base/change_tracking_names.h"
+#include "core/geodatabase/database/database.h"
+
+#include <unistd.h>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+using Index_type = Index_definition::Index_type;
+
+Sqlite_rs::Connection& connection_of(const std::shared_ptr<Database>& database) {
+    return database->get_connection_().connection();
+}
+
+// The rows of one of SQLite's reports on a table or an index.
+Sqlite_rs::Statement report(const std::shared_ptr<Database>& database, const std::string& pragma,
+                            const std::string& quoted_name) {
+    return connection_of(database).prepare("PRAGMA " + pragma + '(' + quoted_name + ')');
+}
+
+std::optional<std::int32_t> find_schema_item(const std::shared_ptr<Database>& database,
+                                             std::string_view name, std::string_view type) {
+    Sqlite_rs::Statement item =
+        connection_of(database).cached("select rowid from sqlite_master where type = ? and name = ?");
+    if (!item.bind_all(type, unquote_name(name)).step())
+        return std::nullopt;
+    return std::int32_t(item[0].integer());
+}
+
+bool is_virtual_table(const std::shared_ptr<Database>& database, std::string_view table) {
+    return connection_of(database)
+        .query("select 1 from sqlite_master where name = ? collate nocase and type = 'table' "
+               "and sql like 'CREATE VIRTUAL TABLE%'",
+               unquote_name(table))
+        .step();
+}
+
+// The 50 of "varchar(50)"; 0 for "varchar(max)".
+std::int32_t declared_width(std::string_view declared) {
+    std::int32_t width = 0;
+    if (const std::size_t opening = declared.find('('); opening != declared.npos)
+        Common::String_utils::str_to_int32(declared.substr(opening + 1), width);
+    return std::max(width, 0);
+}
+
+// Nothing for an index of change tracking, and for one on expressions alone.
+std::optional<Index_definition> read_index(const std::shared_ptr<Database>& database,
+                                           const std::string& name, bool unique,
+                                           const std::string& oid_field) {
+    Index_definition index(name, unique ? Index_type::unique : Index_type::ordinary);
+    bool after_oid = false;
+    for (auto key = report(database, "index_info", Sqlite_rs::quote_bare_name(name)); key.step();) {
+        const std::string column(key[2].text());
+        if (is_change_tracking_field(column) && after_oid)
+            return std::nullopt;
+        if (is_change_tracking_field(column) || key[2].is_null())
+            continue;
+        after_oid |= column == oid_field;
+        index.add_field(column);
+    }
+    if (index.get_fields().empty())
+        return std::nullopt;
+    if (after_oid && index.get_fields().size() == 1)
+        index.set_type(Index_type::primary_key);
+    return index;
+}
+
+std::optional<std::string> find_spatial_index(const std::shared_ptr<Database>& database,
+                                              std::string_view table,
+                                              const Field_definition& shape) {
+    Sqlite_rs::Connection& connection = connection_of(database);
+    const std::string name =
+        create_spatial_index_name(table, shape.get_name(), shape.get_geometry_storage());
+    if (connection.table_exists(unquote_name(name)))
+        return name;
+    if (connection.table_exists("st_geometry_columns") &&
+        connection
+            .query("select 1 from st_geometry_columns where f_table_name = ? collate nocase and "
+                   "spatial_index_type = ?",
+                   unquote_name(table), virtual_spatial_index)
+            .step())
+        return std::string(virtual_spatial_index);
+    return std::nullopt;
+}
+
+std::unique_ptr<Database_command> prepare_call(Database& database, std::string_view function,
+                                               std::int32_t argument_count) {
+    std::string sql = "select " + std::string(function) + " (";
+    for (std::int32_t i = 0; i < argument_count; ++i)
+        sql += i == 0 ? "?" : ",?";
+    auto command = database.create_database_command_();
+    command->set_sql(sql + ')');
+    command->prepare(Database_command::Type::other);
+    return command;
+}
+
+} // namespace
+
+Value_type get_type(std::string_view declared_type) {
+    using enum Value_type;
+    using Rule = std::pair<std::string_view, Value_type>;
+    static constexpr Rule whole_names[] = {
+        {"", blob},           {"int16", int16},     {"smallint", int16},
+        {"tinyint", int16},   {"int32", int32},     {"mediumint", int32},
+        {"xmltext", xml},     {"uuidtext", guid},   {"globalidblob", global_id},
+        {"rasterblob", raster}, {"float32", float32}, {"float", float32},
+        {"realdate", date}};
+    // SQLite's own rules of affinity, behind the geometries: "point" holds "int".
+    static constexpr Rule parts[] = {
+        {"point", geometry}, {"linestring", geometry}, {"polygon", geometry},
+        {"geometry", geometry}, {"int", int64},        {"char", string},
+        {"clob", string},    {"text", string},         {"blob", blob},
+        {"real", float64},   {"floa", float64},        {"doub", float64}};
+
+    const std::string name = Common::Ascii::to_lower(declared_type);
+    for (const auto& [text, type] : whole_names) {
+        if (name == text)
+            return type;
+    }
+    for (const auto& [text, type] : parts) {
+        if (name.find(text) != name.npos)
+            return type;
+    }
+    if (name.starts_with("date"))
+        return date;
+    return name.starts_with("boolean") ? int16 : null;
+}
+
+Value_type get_type(const char* declared_type) {
+    return declared_type ? get_type(std::string_view(declared_type)) : Value_type::null;
+}
+
+std::int32_t get_sqlite_master_id(const std::shared_ptr<Database>& database, std::string_view name,
+                                  std::string_view type) {
+    const auto id = find_schema_item(database, name, type);
+    if (!id)
+        throw Item_not_found_exception(std::string(name), this_library);
+    return *id;
+}
+
+bool schema_item_exists(const std::shared_ptr<Database>& database, std::string_view name,
+                        std::string_view type) {
+    return find_schema_item(database, name, type).has_value();
+}
+
+void update_rowid_generator(Database* database, std::string_view table, std::int32_t count) {
+    Command update = database->create_command(
+        "update GDB_RowIDGenerators set base_id = base_id + ? where registration_id = "
+        "(select registration_id from GDB_TableRegistry where table_name = ? collate nocase)");
+    update.bind_all(count, unquote_name(table));
+    update.execute();
+}
+
+void drop_trigger(const std::shared_ptr<Database>& database, std::string_view name) {
+    database->create_command("drop trigger if exists " + quote_name(name)).execute();
+}
+
+Sql_function::Sql_function(const std::shared_ptr<Database>& database, std::string_view name,
+                           std::int32_t argument_count)
+    : Command(prepare_call(*database, name, argument_count)) {}
+
+bool file_exists(const std::string& path) {
+    return access(path.c_str(), F_OK) == 0;
+}
+
+std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<Database>& database,
+                                                         std::string_view table) {
+    enum Column { name_column = 1, type_column = 2, not_null_column = 3, key_column = 5 };
+    const bool geopackage = database->get_database_type() == Database_type::geopackage;
+    std::vector<Field_definition> fields;
+    for (auto column = report(database, "table_info", quote_name(table)); column.step();) {
+        const std::string name(column[name_column].text());
+        if (is_change_tracking_field(name))
+            continue;
+        const std::string_view declared = column[type_column].text();
+        Value_type type = get_type(declared);
+        if (column[key_column].integer() == 1 && type >= Value_type::int16 &&
+            type <= Value_type::int64)
+            type = Value_type::object_id;
+
+        Field_definition& field = fields.emplace_back(name, type);
+        if (type == Value_type::string)
+            field.set_width(declared_width(declared));
+        else if (geopackage && Common::Ascii::equals_ignoring_case(declared, "DATE"))
+            field.set_width(day_field_width);
+        if (type != Value_type::object_id && type != Value_type::global_id)
+            field.set_nullable(column[not_null_column].integer() == 0);
+        if (type == Value_type::geometry && is_virtual_table(database, table))
+            field.set_geometry_storage_(Geometry_storage::shape_buffer);
+    }
+    return fields;
+}
+
+std::vector<Index_definition>
+populate_index_definitions(const std::shared_ptr<Database>& database, std::string_view table,
+                           const std::vector<Field_definition>& fields) {
+    const Field_definition* shape = nullptr;
+    std::string oid_field;
+    for (const Field_definition& field : fields) {
+        if (field.get_type() == Value_type::geometry)
+            shape = &field;
+        else if (field.get_type() == Value_type::object_id)
+            oid_field = field.get_name();
+    }
+
+    std::vector<Index_definition> indexes;
+    for (auto row = report(database, "index_list", quote_name(table)); row.step();) {
+        const std::string name(row[1].text());
+        if (name.starts_with("sqlite_autoindex_") || is_change_tracking_index(name))
+            continue;
+        if (auto index = read_index(database, name, row[2].integer() != 0, oid_field))
+            indexes.push_back(std::move(*index));
+    }
+    if (const auto name = shape ? find_spatial_index(database, table, *shape) : std::nullopt)
+        indexes.emplace_back(*name, Index_type::spatial, shape->get_name());
+    return indexes;
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,338 @@
+#include "core/geodatabase/sql/sqlite_command.h"
+
+#include "core/common/sqlite_exceptions.h"
+#include "core/common/string_utils.h"
+#include "core/geodatabase/base/text.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geometry/model/byte_buffer.h"
+
+#include <sqlite3.h>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+std::string join_fields(const std::vector<std::string>& fields, const auto& item) {
+    std::string list;
+    for (const std::string& field : fields)
+        list.append(list.empty() ? "" : ", ").append(item(field));
+    return list;
+}
+
+// The standard asks for UTC, but writers also leave a local time with its offset: "…+02:00".
+Common::Date_time parse_geopackage_time(std::string_view text) {
+    constexpr std::size_t offset_length = 6;
+    constexpr std::size_t up_to_minutes = 16;
+    if (text.size() < up_to_minutes + offset_length)
+        return Common::Date_time::from_string(text);
+    const std::string_view offset = text.substr(text.size() - offset_length);
+    if ((offset[0] != '+' && offset[0] != '-') || offset[3] != ':')
+        return Common::Date_time::from_string(text);
+    std::int32_t hours = 0;
+    std::int32_t minutes = 0;
+    Common::String_utils::str_to_int32(offset.substr(1, 2), hours);
+    Common::String_utils::str_to_int32(offset.substr(4), minutes);
+    const std::chrono::minutes ahead((offset[0] == '+' ? 1 : -1) * (60 * hours + minutes));
+    return Common::Date_time::from_string(text.substr(0, text.size() - offset_length)) - ahead;
+}
+
+} // namespace
+
+Sqlite_command::Sqlite_command(std::shared_ptr<Database> database)
+    : database_(std::move(database)), connection_(database_->get_connection_()) {}
+
+void Sqlite_command::set_fields_to_write(std::vector<std::string> fields) {
+    fields_to_write_ = std::move(fields);
+}
+
+void Sqlite_command::set_oid_field(std::string_view name) {
+    special_fields_.oid = unquote_name(name);
+}
+
+void Sqlite_command::set_global_id_field(std::string_view name) {
+    special_fields_.global_id = unquote_name(name);
+}
+
+void Sqlite_command::set_editor_tracking_fields(std::string editor, std::string creator) {
+    special_fields_.editor = unquote_name(editor);
+    special_fields_.creator = unquote_name(creator);
+}
+
+void Sqlite_command::set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref) {
+    if (!spatial_ref)
+        return;
+    // In a GeoPackage, 0 is the id of the undefined geographic system.
+    if (spatial_ref->get_srid() == 0 && database_->get_database_type() == Database_type::geodatabase)
+        spatial_ref->check_custom_srid(database_);
+    codec_.set_spatial_ref(std::move(spatial_ref));
+}
+
+void Sqlite_command::set_output_spatial_reference(Reference_ptr reference) {
+    output_reference_ = std::move(reference);
+}
+
+void Sqlite_command::set_spatial_relation(Spatial_operator op,
+                                          std::optional<std::string> relation) {
+    filter_.set_relation(op, std::move(relation));
+}
+
+void Sqlite_command::set_search_geometry(Geometry_ptr geometry, const Reference_ptr& input) {
+    const Reference_ptr& own = codec_.get_reference();
+    filter_.set_geometry(input_projector_.project(geometry, input, own), own);
+    if (statement_)
+        filter_.bind_envelopes(rewound_());
+}
+
+void Sqlite_command::set_search_envelopes(std::vector<Geometry::Envelope> envelopes) {
+    filter_.set_envelopes(std::move(envelopes));
+}
+
+std::string Sqlite_command::setup_bind_rows() {
+    if (!selection_)
+        selection_ = connection_.checkout_selection();
+    return selection_->get_name();
+}
+
+std::string Sqlite_command::write_sql_(Type type) {
+    const std::string table = quote_name(table_to_write_);
+    const std::string where_id = " where " + Sqlite_rs::quote_bare_name(special_fields_.oid);
+    switch (type) {
+    case Type::insert:
+        return "insert into " + table + " (" + join_fields(fields_to_write_, quote_name) +
+               ") values (" + join_fields(fields_to_write_, [](auto&) { return "?"; }) + ')';
+    case Type::update:
+        return "update " + table + " set " +
+               join_fields(fields_to_write_, [](auto& name) { return quote_name(name) + " = ?"; }) +
+               where_id + " = ?";
+    case Type::delete_rows:
+        return "delete from " + table + where_id + " in " + setup_bind_rows();
+    default:
+        return "";
+    }
+}
+
+void Sqlite_command::prepare(Type type) {
+    if (sql_.empty())
+        sql_ = write_sql_(type);
+    std::optional<Sqlite_rs::Connection::Untrusted_scope> untrusted;
+    if (type == Type::select)
+        untrusted.emplace(connection_.connection());
+    statement_ =
+        connection_.prepare(sql_, database_->get_database_type() == Database_type::geopackage);
+    known_columns_.reset();
+    reset();
+    filter_.bind_envelopes(statement_);
+}
+
+Sqlite_rs::Statement& Sqlite_command::usable_() {
+    if (connection_.is_closed())
+        throw Common::Sqlite_misuse_exception("The database is closed", this_library);
+    if (!statement_)
+        throw Common::Sqlite_misuse_exception("The command is not prepared", this_library);
+    return statement_;
+}
+
+Sqlite_rs::Statement& Sqlite_command::rewound_() {
+    if (state_ != State::ready)
+        reset();
+    return usable_();
+}
+
+bool Sqlite_command::dates_are_text_() const {
+    if (database_->get_database_type() == Database_type::none)
+        throw Invalid_date_exception("Unknown date format", this_library);
+    return database_->get_database_type() == Database_type::geopackage;
+}
+
+void Sqlite_command::bind(int index, const Guid& value) {
+    bind(index, to_string(value, Guid_option::registry));
+}
+
+void Sqlite_command::bind(int index, const Blob& value) {
+    if (value.empty())
+        return bind_null(index);
+    rewound_().bind(index, std::as_bytes(std::span(value)));
+}
+
+void Sqlite_command::bind(int index, Common::Date_time value, bool with_time) {
+    if (!dates_are_text_())
+        return bind(index, value.to_julian_date());
+    const std::string text = value.to_string();
+    bind(index, with_time ? text + 'Z' : text.substr(0, text.find('T')));
+}
+
+Geometry::Envelope Sqlite_command::bind_geometry(int index, const Geometry_ptr& geometry,
+                                                 bool known_simple) {
+    Geometry::Envelope envelope;
+    if (geometry)
+        rewound_().bind(index, codec_.encode(geometry, known_simple, envelope)->bytes());
+    else
+        bind_null(index);
+    return envelope;
+}
+
+Geometry::Envelope Sqlite_command::bind_map_geometry(int index,
+                                                     const Geometry::Map_geometry& geometry,
+                                                     bool known_simple) {
+    const Reference_ptr& given = geometry.get_spatial_reference();
+    return bind_geometry(
+        index, input_projector_.project(geometry.get_geometry(), given, codec_.get_reference()),
+        known_simple && !given);
+}
+
+void Sqlite_command::bind_rows(std::span<const std::int64_t> ids) {
+    if (!selection_)
+        throw Common::Sqlite_misuse_exception("The command takes no list of rows", this_library);
+    reset();
+    selection_->bind_rows(ids);
+}
+
+void Sqlite_command::clear_bindings() {
+    reset();
+    statement_.clear_bindings();
+    filter_.set_geometry(nullptr, nullptr);
+}
+
+void Sqlite_command::execute() {
+    connection_.check_transaction_is_alive();
+    Sqlite_rs::Statement& statement = rewound_();
+    state_ = State::done;
+    try {
+        statement.run();
+    } catch (const Common::Sqlite_error_exception& error) {
+        if (error.message() == clock_behind_message)
+            throw Last_write_time_in_the_future_exception("", this_library);
+        throw;
+    }
+}
+
+void Sqlite_command::reset() {
+    statement_.reset();
+    state_ = State::ready;
+    rows_yielded_ = 0;
+    row_geometry_.reset();
+}
+
+bool Sqlite_command::next() {
+    if (row_limit_ > 0 && rows_yielded_ == row_limit_) {
+        reset();
+        state_ = State::done;
+    }
+    while (step_()) {
+        if (row_passes_()) {
+            ++rows_yielded_;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool Sqlite_command::step_() {
+    if (state_ == State::done)
+        return false;
+    const bool first = state_ == State::ready;
+    row_geometry_.reset();
+    if (!first)
+        state_ = State::done; // a failure rewinds the statement, whose rows must not come twice
+    state_ = usable_().step() ? State::on_row : State::done;
+    if (first) {
+        const int count = sqlite3_stmt_status(statement_.handle(), SQLITE_STMTSTATUS_REPREPARE, 0);
+        if (std::exchange(times_compiled_, count) != count)
+            known_columns_.reset();
+    }
+    return is_on_row();
+}
+
+bool Sqlite_command::row_passes_() {
+    if (!filter_.tests_rows())
+        return true;
+    if (columns_().shape() == Result_columns::none)
+        throw Geometry_field_missing_exception("", this_library);
+    row_geometry_ = codec_.decode(statement_[columns_().shape()].blob());
+    return row_geometry_ && filter_.passes(*row_geometry_);
+}
+
+Result_columns& Sqlite_command::columns_() {
+    if (!known_columns_)
+        known_columns_.emplace(usable_(), special_fields_);
+    return *known_columns_;
+}
+
+Sqlite_rs::Value Sqlite_command::value_(int column) const {
+    const Sqlite_rs::Value value = statement_[column];
+    if (value.is_null())
+        throw Common::Null_value_exception("", this_library);
+    return value;
+}
+
+std::string Sqlite_command::get_as_text(int column) {
+    const std::string_view text = value_(column).text();
+    const bool anonymous = columns_().names_a_user(column) &&
+                           Common::Ascii::equals_ignoring_case(text, anonymous_editor);
+    return anonymous ? std::string() : std::string(text);
+}
+
+Blob Sqlite_command::get_as_bytes(int column) {
+    const Sqlite_rs::Bytes bytes = value_(column).blob();
+    const auto* const first = reinterpret_cast<const std::uint8_t*>(bytes.data());
+    return Blob(first, first + bytes.size());
+}
+
+Common::Date_time Sqlite_command::get_as_time(int column) {
+    const Sqlite_rs::Value value = value_(column);
+    return dates_are_text_() ? parse_geopackage_time(value.text())
+                             : Common::Date_time::from_julian_date(value.real());
+}
+
+Guid Sqlite_command::get_as_guid(int column) {
+    return from_string(value_(column).text());
+}
+
+Sqlite_command::Geometry_ptr Sqlite_command::get_as_geometry(int column) {
+    const bool read_already = row_geometry_ && column == columns_().shape();
+    return output_projector_.project(
+        read_already ? row_geometry_ : codec_.decode(statement_[column].blob()),
+        codec_.get_reference(), output_reference_);
+}
+
+Value_type Sqlite_command::get_column_type(int column) {
+    if (const Value_type declared = columns_().type(column); declared != Value_type::null)
+        return declared;
+    switch (statement_[column].storage()) {
+    case Sqlite_rs::Storage::integer:
+        return Value_type::int64;
+    case Sqlite_rs::Storage::real:
+        return Value_type::float64;
+    case Sqlite_rs::Storage::text:
+        return Value_type::string;
+    case Sqlite_rs::Storage::blob:
+        return Value_type::blob;
+    default:
+        return Value_type::null;
+    }
+}
+
+Bound_row_value Sqlite_command::operator[](std::string_view name) {
+    return {this, columns_().find(name)};
+}
+
+std::vector<Field_definition> Sqlite_command::describe() {
+    std::vector<Field_definition> fields;
+    for (int column = 0; column < columns_().size(); ++column)
+        fields.emplace_back(columns_().name(column), get_column_type(column));
+    return fields;
+}
+
+std::shared_ptr<Spatial_ref> Sqlite_command::get_spatial_ref() const {
+    return codec_.get_spatial_ref();
+}
+
+Sqlite_command::Reference_ptr Sqlite_command::get_output_spatial_reference() const {
+    return output_reference_ ? output_reference_ : codec_.get_reference();
+}
+
+std::int64_t Sqlite_command::get_inserted_rowid() const {
+    return connection_.connection().last_insert_rowid();
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,240 @@
+#include "core/geodatabase/sql/sqlite_database.h"
+
+#include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/base/exceptions.h"
+#include "core/geodatabase/base/names.h"
+#include "core/geodatabase/sql/date_literals.h"
+#include "core/sqlite_rs/extension/extension.h"
+
+#include <sqlite3.h>
+
+#include <thread>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+using Common::Date_time;
+using Access = Sqlite_rs::Connection::Access;
+
+// Longer than drawing a map or applying a delta takes, and yet an end to waiting for a cursor that
+// somebody has left open.
+constexpr std::chrono::minutes lock_patience(2);
+
+// How far the clock may be behind what was written earlier.
+constexpr std::chrono::seconds clock_tolerance(1);
+
+// Just over the millionth of a day within which the triggers take two moments for one.
+constexpr std::chrono::milliseconds moment_separation(87);
+
+std::string savepoint_name(std::size_t depth) {
+    return 't' + std::to_string(depth);
+}
+
+} // namespace
+
+std::unique_ptr<Sqlite_database> Sqlite_database::create(const std::string& path,
+                                                         bool delete_on_close) {
+    auto database = std::make_unique<Sqlite_database>(path, Access::create);
+    database->connection_.set_delete_on_close(delete_on_close);
+    return database;
+}
+
+std::unique_ptr<Sqlite_database> Sqlite_database::create_temp(bool in_memory) {
+    return create(in_memory ? ":memory:" : "", false);
+}
+
+std::unique_ptr<Sqlite_database> Sqlite_database::open(const std::string& path) {
+    try {
+        return std::make_unique<Sqlite_database>(path, Access::read_write);
+    } catch (const Common::Sqlite_cantopen_exception&) {
+        return std::make_unique<Sqlite_database>(path, Access::read_only);
+    }
+}
+
+Sqlite_database::Sqlite_database(const std::string& path, Access access)
+    : connection_(path, access), file_(connection_.file()) {
+    connection_.set_busy_timeout(lock_patience);
+    Sqlite_rs::Vyx_SQL_funcs_init(connection_);
+    selections_ = register_selections(connection_);
+    connection_.create_function(
+        "gdb_transaction_time", 0, Sqlite_rs::Function_kind::varying,
+        [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
+            try {
+                result.set(get_transaction_time().to_julian_date());
+            } catch (const Last_write_time_in_the_future_exception&) {
+                throw Common::Sqlite_error_exception(std::string(clock_behind_message),
+                                                     this_library);
+            }
+        });
+}
+
+Sqlite_database::~Sqlite_database() {
+    close();
+}
+
+void Sqlite_database::close() noexcept {
+    sqlite3* const handle = connection_.handle();
+    if (!handle)
+        return;
+    // Cursors that are still held must not keep their locks.
+    for (sqlite3_stmt* held = nullptr; (held = sqlite3_next_stmt(handle, held));)
+        sqlite3_reset(held);
+    if (in_transaction())
+        abort_(0);
+    // This fails while another connection has the log open. The last one to close succeeds.
+    sqlite3_busy_timeout(handle, 0);
+    sqlite3_exec(handle, "PRAGMA journal_mode = DELETE", nullptr, nullptr, nullptr);
+    connection_.close();
+}
+
+bool Sqlite_database::is_read_only() const {
+    return !is_closed() && sqlite3_db_readonly(connection_.handle(), "main") == 1;
+}
+
+void Sqlite_database::execute_sql(const std::string& sql) {
+    check_transaction_is_alive();
+    connection_.execute(sql);
+}
+
+Sqlite_rs::Statement Sqlite_database::prepare(std::string_view sql, bool dates_as_text) {
+    std::optional<std::string> rewritten;
+    Sqlite_rs::Statement statement;
+    std::string_view rest;
+    try {
+        statement = connection_.prepare_first(sql, rest);
+    } catch (const Common::Sqlite_error_exception&) {
+        rewritten = rewrite_date_literals(sql, dates_as_text);
+        if (!rewritten)
+            throw;
+        statement = connection_.prepare_first(*rewritten, rest);
+    }
+    if (!rest.empty())
+        throw Multiple_sql_statements_exception("", this_library);
+    if (!statement)
+        throw No_sql_statements_exception("", this_library);
+    return statement;
+}
+
+void Sqlite_database::create_virtual_table(std::string_view name, std::string_view module,
+                                           std::string_view arguments) {
+    execute_sql("CREATE VIRTUAL TABLE " + quote_name(name) + " USING " + quote_name(module) + '(' +
+                Sqlite_rs::quote_text(arguments) + ')');
+}
+
+std::unique_ptr<Sqlite_selection> Sqlite_database::checkout_selection() {
+    return std::make_unique<Sqlite_selection>(selections_);
+}
+
+Change_stamp Sqlite_database::get_change_stamp() {
+    if (locked_data_version_)
+        return {*locked_data_version_, rollbacks_};
+    Sqlite_rs::Statement version = connection_.cached("PRAGMA data_version");
+    version.step();
+    if (in_transaction())
+        locked_data_version_ = version[0].integer();
+    return {version[0].integer(), rollbacks_};
+}
+
+void Sqlite_database::on_rollback(std::function<void()> undo) {
+    if (in_transaction())
+        transactions_.back().undo.push_back(std::move(undo));
+}
+
+void Sqlite_database::check_transaction_is_alive() const {
+    if (in_transaction() && !connection_.in_transaction())
+        throw Common::Sqlite_abort_exception("The transaction was rolled back after an error",
+                                             this_library);
+}
+
+Date_time Sqlite_database::get_transaction_time() {
+    if (pinned_time_)
+        return *pinned_time_ == Date_time() ? Date_time::now() : *pinned_time_;
+    if (!last_write_time_)
+        last_write_time_ = last_write_source_ ? last_write_source_() : Date_time();
+    const Date_time time = in_transaction() ? transaction_time_ : Date_time::now();
+    if (time + clock_tolerance < *last_write_time_)
+        throw Last_write_time_in_the_future_exception("", this_library);
+    if (in_transaction())
+        transaction_time_used_ = true;
+    else
+        last_write_time_ = time;
+    return time;
+}
+
+void Sqlite_database::move_transaction_time_past(Date_time moment) {
+    if (pinned_time_ || transaction_time_ - moment_separation >= moment)
+        return;
+    // An edit dated before the last upload would never be sent.
+    for (Date_time now = Date_time::now();; now = Date_time::now()) {
+        if (now + clock_tolerance < moment)
+            throw Last_write_time_in_the_future_exception("", this_library);
+        if (now - moment_separation >= moment) {
+            transaction_time_ = now;
+            return;
+        }
+        std::this_thread::sleep_for(moment + moment_separation - now);
+    }
+}
+
+// The write lock comes first: a transaction that has read cannot wait for it any more, and a time
+// taken without it may be older than an upload that has missed this transaction's rows.
+void Sqlite_database::begin_(const Transaction& owner) {
+    check_transaction_is_alive();
+    transactions_.reserve(transactions_.size() + 1);
+    if (in_transaction()) {
+        connection_.cached("savepoint " + savepoint_name(transactions_.size())).run();
+    } else {
+        connection_.cached("begin immediate transaction").run();
+        transaction_time_ = Date_time::now();
+        transaction_time_used_ = false;
+    }
+    transactions_.push_back({&owner, {}});
+}
+
+std::optional<std::size_t> Sqlite_database::depth_of_(const Transaction& owner) const {
+    const auto level = std::ranges::find(transactions_, &owner, &Level::owner);
+    if (level == transactions_.end())
+        return std::nullopt;
+    return level - transactions_.begin();
+}
+
+void Sqlite_database::commit_(std::size_t depth) {
+    check_transaction_is_alive();
+    if (depth > 0) {
+        connection_.cached("release " + savepoint_name(depth)).run();
+        auto& kept = transactions_[depth - 1].undo;
+        for (std::size_t i = depth; i < transactions_.size(); ++i)
+            std::ranges::move(transactions_[i].undo, std::back_inserter(kept));
+    } else {
+        connection_.cached("commit transaction").run();
+        locked_data_version_.reset();
+        if (transaction_time_used_)
+            last_write_time_ = transaction_time_;
+    }
+    transactions_.resize(depth);
+}
+
+void Sqlite_database::abort_(std::size_t depth) noexcept {
+    const auto succeeds = [&](const std::string& sql) {
+        return sqlite3_exec(connection_.handle(), sql.c_str(), nullptr, nullptr, nullptr) ==
+               SQLITE_OK;
+    };
+    // If a part cannot be undone the whole is, which the outer transactions then find out. Should
+    // that fail too, the journal stays, and the next reader restores the file from it.
+    const std::string name = savepoint_name(depth);
+    if (connection_.in_transaction() &&
+        (depth == 0 || !succeeds("rollback to " + name + "; release " + name)))
+        succeeds("rollback transaction");
+
+    ++rollbacks_;
+    locked_data_version_.reset();
+    while (transactions_.size() > depth) {
+        const Level ended = std::move(transactions_.back());
+        transactions_.pop_back();
+        for (auto undo = ended.undo.rbegin(); undo != ended.undo.rend(); ++undo)
+            (*undo)();
+    }
+}
+
+} // namespace Vorl_runtimecore::Geodatabase
