@@ -51,6 +51,9 @@ public:
     void set_id_(std::int64_t id) { id_ = id; }
     void set_parent_id_(std::int64_t id) { parent_id_ = id; }
 
+    // Whether `set_data` was called.
+    bool holds_data_() const { return data_.has_value(); }
+
 private:
     std::int64_t id_ = 0;
     std::int64_t parent_id_ = 0;

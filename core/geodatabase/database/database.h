@@ -93,8 +93,7 @@ public:
                                                Create_option option = Create_option::fail_existing);
     void update(Table_definition& definition);
     void update(Relationship_class_definition& definition);
-    void update(Range_domain& domain);
-    void update(Coded_value_domain& domain);
+    void update(Domain& domain);
 
     std::vector<std::string> list(Item_type type);
 
@@ -252,10 +251,10 @@ public:
         return connection_->get_rows_affected_by_last_command();
     }
 
-    std::string get_editor_tracking_name_();
+    const std::string& get_editor_tracking_name_();
 
-    // Tells the open tables that the workspace's user or realm was changed.
-    void editor_tracking_name_changed_();
+    // To be called after the workspace's user or realm was changed.
+    void editor_tracking_name_changed_() { editor_tracking_name_.clear(); }
 
     // Whether the service that the geodatabase came from has ownership-based access control.
     bool is_obac_enabled_();
@@ -271,6 +270,8 @@ private:
     std::unique_ptr<Catalog_dataset_base> catalog_;
     Database_type type_ = Database_type::none;
     std::map<Item_type, std::unique_ptr<Item_cache>> item_caches_;
+    std::string editor_tracking_name_;
+    Change_stamp editor_tracking_stamp_;
     std::optional<bool> obac_enabled_;
 };
 

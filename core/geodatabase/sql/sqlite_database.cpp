@@ -24,9 +24,6 @@ constexpr std::chrono::minutes lock_patience(2);
 // How far the clock may be behind what was written earlier.
 constexpr std::chrono::seconds clock_tolerance(1);
 
-// Just over the millionth of a day within which the triggers take two moments for one.
-constexpr std::chrono::milliseconds moment_separation(87);
-
 std::string savepoint_name(std::size_t depth) {
     return 't' + std::to_string(depth);
 }

@@ -1,21 +1,13 @@
 #pragma once
 
 #include "core/common/date_time.h"
+#include "core/geodatabase/sql/change_stamp.h"
 #include "core/geodatabase/sql/selection.h"
 #include "core/sqlite_rs/handles/connection.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
 class Transaction;
-
-// A Change_stamp stays the same for as long as nobody but the connection itself has changed the
-// database and it has undone nothing. Whatever is cached from a database is kept beside one.
-struct Change_stamp {
-    std::int64_t data_version = -1;
-    std::int64_t rollbacks = -1;
-
-    bool operator==(const Change_stamp&) const = default;
-};
 
 // A Sqlite_database is the connection of a Database, with the spatial SQL functions. It keeps
 // track of the open transactions and of the time with which their rows are stamped, which SQL reads
@@ -59,9 +51,6 @@ public:
 
     bool in_transaction() const { return !transactions_.empty(); }
     Change_stamp get_change_stamp();
-
-    // The half of that which costs no look at the file.
-    std::int64_t get_rollback_count() const { return rollbacks_; }
 
     // Has `undo` called if the work so far of the innermost open transaction is rolled back, to put
     // objects in memory back as well. It must not throw.
@@ -117,6 +106,9 @@ private:
     std::optional<Common::Date_time> last_write_time_;
     std::function<Common::Date_time()> last_write_source_;
 };
+
+// Just over the millionth of a day within which the triggers take two moments for one.
+inline constexpr std::chrono::milliseconds moment_separation(87);
 
 // The message with which gdb_transaction_time() fails when the clock is behind the last write.
 inline constexpr std::string_view clock_behind_message =

@@ -7,8 +7,8 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+class Cursor;
 class Database;
-class Relationship_class;
 class Table;
 class Table_definition;
 
@@ -32,7 +32,8 @@ public:
                                    const Table_definition& parent);
     void disable_attachments();
 
-    void table_renamed(std::string new_name) { table_name_ = std::move(new_name); }
+    // Follows any change of the parent's schema.
+    void table_renamed(std::string new_name);
     void set_change_tracked(bool tracked);
 
     // Both give the attachment its id, unless it has a positive one.
@@ -61,18 +62,22 @@ public:
     void delete_non_edited_rows();
 
     std::string get_attachment_table_name() const;
-    std::string get_primary_key() const;
-    std::string get_foreign_key() const;
+    const std::string& get_primary_key() const { return primary_key_; }
+    const std::string& get_foreign_key() const { return foreign_key_; }
 
 private:
     Table& attachment_table_() const;
-    const Relationship_class& attachment_relationship_() const;
     std::shared_ptr<Table> parent_for_edit_(std::int64_t parent_id) const;
-    void add_(std::int64_t parent_id, Row_values keys, Attachment& attachment);
+    std::string select_parent_key_(const Table& parent) const;
+    Guid global_id_of_(const Table& parent, std::int64_t id) const;
+    Cursor query_of_parent_(const std::string& subfields, std::int64_t parent_id) const;
+    void add_(std::int64_t parent_id, const Guid* parent_global_id, Attachment& attachment);
 
     std::shared_ptr<Database> database_;
     std::string table_name_;
-    std::shared_ptr<Relationship_class> relationship_;
+    std::string relationship_name_;
+    std::string primary_key_;
+    std::string foreign_key_;
     std::shared_ptr<Table> table_;
     std::set<std::int64_t> without_attachments_;
 };

@@ -4,6 +4,7 @@
 #include "core/geodatabase/base/difference_from.h"
 #include "core/geodatabase/base/query_filter.h"
 #include "core/geodatabase/definitions/table_definition.h"
+#include "core/geodatabase/sql/change_stamp.h"
 #include "core/geodatabase/tables/item.h"
 #include "core/geodatabase/tables/service_definition.h"
 
@@ -189,8 +190,7 @@ public:
 
     // Pairs of a provisional id and the id that the service gave the row.
     void row_ids_changed_(const std::vector<std::pair<std::int64_t, std::int64_t>>& ids);
-    void editor_tracking_name_changed_();
-    void update_definition_(const Table_definition& definition, bool name_changed);
+    void update_definition_(Table_definition definition);
 
     // Lets go of the statements that it keeps prepared.
     void release_commands_();
@@ -199,9 +199,13 @@ private:
     friend struct Details::Table_schema;
     class Cascade;
 
+    using Changes = std::vector<std::pair<const Field_definition*, const Row_value*>>;
     enum class System_field { user, time, archive_start, archive_end };
 
     void setup_system_fields_();
+    void refresh_extent_();
+    Geometry::Envelope scan_extent_();
+    void use_spatial_index_(Query_filter& filter, Database_command& command, bool joined) const;
     const Service_definition& read_service_definition_();
     std::vector<Field_error> validate_(const Row_values& values, bool for_insert);
     bool is_users_(const Ids& ids);
@@ -214,18 +218,20 @@ private:
 
     void stamp_after_last_upload_();
     bool is_writable_(const std::string& field, bool import);
+    std::unique_ptr<Database_command> create_write_command_() const;
     Database_command& cleared_insert_command_();
     std::int64_t insert_(const Row_values& values, bool import);
     std::int64_t generate_id_();
+    void write_changes_(std::int64_t id, const Changes& changes);
     Geometry::Envelope bind_field_(Database_command& command, int index,
                                    const Field_definition& field, const Row_value& value,
                                    bool known_simple);
+    void delete_own_rows_(const Ids& ids, bool change_tracked);
     void touch_geopackage_contents_();
 
     Table_definition definition_;
     std::shared_ptr<Database> database_;
     std::shared_ptr<Attachment_manager> attachments_;
-    std::string editor_tracking_name_;
     bool use_last_upload_as_transaction_time_ = false;
     std::map<std::string, System_field, iless> system_fields_;
     std::optional<Service_definition> service_; // read on first need
@@ -234,8 +240,7 @@ private:
     std::unique_ptr<Database_command> insert_command_;
     std::unique_ptr<Database_command> is_edited_command_;
 
-    // After a rollback the stored extent may be smaller than the definition's.
-    std::int64_t extent_stored_at_rollbacks_ = 0;
+    Change_stamp extent_stamp_; // as of which the definition's extent is the stored one
 
     // For a view of one geometry type: the table that has the rows and the spatial index.
     std::optional<Table_definition> viewed_table_;

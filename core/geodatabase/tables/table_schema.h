@@ -22,8 +22,8 @@ struct Table_schema {
     static std::shared_ptr<Table> create(const Database_ptr& database, Table_definition& definition,
                                          Create_option option);
 
-    // Alters the table from which the definition was read. A change-tracked table can only gain
-    // fields: Cannot_update_schema_if_change_tracking_exception.
+    // Alters the table from which the definition was read. The fields of a table that stays change
+    // tracked cannot change: Cannot_update_schema_if_change_tracking_exception.
     static void update(const Database_ptr& database, Table_definition& definition);
 
     // With its attachments and relationship classes.
@@ -37,7 +37,10 @@ struct Table_schema {
     static void close(const std::shared_ptr<Table>& table);
 
 private:
-    static void close_until_rollback_(const Database_ptr& database, const std::string& name);
+    static std::shared_ptr<Table> take_from_cache_(const Database_ptr& database,
+ const std::string& name);
+    static std::shared_ptr<Table> add_to_cache_(const Database_ptr& database, Table_definition definition);
+    static void close_on_rollback_(const Database_ptr& database, const std::string& name);
     static void drop_geometry_views_(const Database_ptr& database, const std::string& table);
 };
 

@@ -1,0 +1,295 @@
+#include "core/geodatabase/tables/table.h"
+
+#include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/base/change_tracking_names.h"
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/tables/attachment_manager.h"
+#include "core/geodatabase/tables/relationship_class.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+Row_values collect_defaults(const Table_definition& table, const auto& default_of) {
+    Row_values defaults;
+    for (const Field_definition& field : table.get_fields()) {
+        if (Row_value value = default_of(field); !value.is_null())
+            defaults.emplace(field.get_name(), std::move(value));
+    }
+    return defaults;
+}
+
+std::string list_fields(const Table_definition& table, const auto& item) {
+    std::string list;
+    for (const Field_definition& field : table.get_fields())
+        list.append(list.empty() ? "" : ",").append(item(field.get_name()));
+    return list + ' ';
+}
+
+} // namespace
+
+Table::Table(std::shared_ptr<Database> database, Table_definition definition)
+    : database_(std::move(database)),
+      extent_stamp_(database_->get_connection_().get_change_stamp()) {
+    update_definition_(std::move(definition));
+}
+
+Table::~Table() = default;
+
+const std::shared_ptr<Database>& Table::open_database_() const {
+    if (!database_)
+        throw Common::Illegal_state_exception("The table is closed: ", definition_.get_name(),
+                                              this_library);
+    return database_;
+}
+
+void Table::close_() {
+    release_commands_();
+    attachments_.reset();
+    database_.reset();
+}
+
+void Table::release_commands_() {
+    insert_command_.reset();
+    is_edited_command_.reset();
+}
+
+void Table::update_definition_(Table_definition definition) {
+    release_commands_();
+    if (!definition.get_attachments_enabled())
+        attachments_.reset();
+    else if (attachments_)
+        attachments_->table_renamed(definition.get_name());
+    else
+        attachments_ = std::make_shared<Attachment_manager>(database_, definition.get_name());
+    definition_ = std::move(definition);
+    setup_system_fields_();
+}
+
+void Table::setup_system_fields_() {
+    system_fields_.clear();
+    system_fields_[definition_.get_creator_field()] = System_field::user;
+    system_fields_[definition_.get_creation_time_field()] = System_field::time;
+    system_fields_[definition_.get_editor_field()] = System_field::user;
+    system_fields_[definition_.get_edit_time_field()] = System_field::time;
+    system_fields_.erase("");
+    if (definition_.get_change_tracked()) {
+        system_fields_[Change_tracking::GDB_FROM_DATE] = System_field::archive_start;
+        system_fields_[Change_tracking::GDB_TO_DATE] = System_field::archive_end;
+    }
+}
+
+std::string Table::get_source_name_() const {
+    const std::string& name = definition_.get_name();
+    return quote_name(definition_.get_change_tracked() ? construct_table_view_name(name) : name);
+}
+
+std::int64_t Table::get_row_count() {
+    Cursor count = open_database_()->query("select count(*) from " + get_source_name_());
+    count.next();
+    return count[0].as<std::int64_t>();
+}
+
+std::shared_ptr<Geometry::Envelope> Table::get_extent() {
+    refresh_extent_();
+    if (definition_.get_extent_().is_empty() && definition_.update_extent_(scan_extent_())) {
+        // Storing it only spares the next reader the scan, and the next edit does so anyway.
+        try {
+            database_->update_extent_(definition_.get_name(), definition_.get_extent_());
+        } catch (const Common::Sqlite_readonly_exception&) {
+            extent_stamp_ = {};
+        } catch (const Common::Sqlite_busy_exception&) {
+            extent_stamp_ = {};
+        }
+    }
+    return std::make_shared<Geometry::Envelope>(definition_.get_extent_());
+}
+
+void Table::include_in_extent_(const Geometry::Envelope& envelope) {
+    if (envelope.is_empty())
+        return;
+    refresh_extent_();
+    // A file may have rows and yet state no extent.
+    const bool found =
+        definition_.get_extent_().is_empty() && definition_.update_extent_(scan_extent_());
+    if (definition_.update_extent_(envelope) || found)
+        database_->update_extent_(definition_.get_name(), definition_.get_extent_());
+}
+
+// Other connections grow the stored extent, and rollbacks shrink it.
+void Table::refresh_extent_() {
+    const Change_stamp stamp = open_database_()->get_connection_().get_change_stamp();
+    if (stamp == extent_stamp_ || !definition_.find_field(Value_type::geometry))
+        return;
+    const std::string& name = (viewed_table_ ? *viewed_table_ : definition_).get_name();
+    definition_.set_extent_(
+        database_->get_catalog_dataset_()->get_item_definition({Item_type::table, name}).extent);
+    extent_stamp_ = stamp;
+}
+
+Geometry::Envelope Table::scan_extent_() {
+    Geometry::Envelope extent;
+    const Field_definition* shape = definition_.find_field(Value_type::geometry);
+    if (!shape)
+        return extent;
+    const std::string column = quote_name(shape->get_name());
+    for (Cursor rows = query({column, column + " is not null"}); rows.next();) {
+        if (const auto geometry = rows[0].get_geometry()) {
+            Geometry::Envelope bounds;
+            geometry->query_envelope(bounds);
+            extent.merge(bounds);
+        }
+    }
+    return extent;
+}
+
+bool Table::has_spindex() const {
+    return std::ranges::any_of(definition_.get_indexes(), &Index_definition::is_spatial);
+}
+
+Cursor Table::query(const Query_filter& filter) {
+    Query_filter own = filter;
+    if (definition_.get_change_tracked())
+        own.force_order_by_();
+    return query_(std::move(own), get_source_name_(), true);
+}
+
+std::unique_ptr<Database_command> Table::create_command_() const {
+    auto command = open_database_()->create_database_command_();
+    if (const Field_definition* shape = definition_.find_field(Value_type::geometry)) {
+        command->set_spatial_ref(shape->get_spatial_ref());
+        command->set_geometry_storage(shape->get_geometry_storage());
+    }
+    if (const Field_definition* oid = definition_.find_field(Value_type::object_id))
+        command->set_oid_field(oid->get_name());
+    command->set_global_id_field(definition_.get_field_name(Value_type::global_id));
+    command->set_editor_tracking_fields(definition_.get_editor_field(),
+                                        definition_.get_creator_field());
+    return command;
+}
+
+void Table::use_spatial_index_(Query_filter& filter, Database_command& command, bool joined) const {
+    const Table_definition& stored = viewed_table_ ? *viewed_table_ : definition_;
+    std::string index = stored.get_spatial_index_name();
+    const std::string oid = stored.get_field_name(Value_type::object_id);
+    const bool has_row_ids = !joined && !viewed_table_ && !stored.get_change_tracked();
+    if (unquote_name(index) == virtual_spatial_index ? joined : !has_row_ids && oid.empty())
+        index.clear();
+    if (!has_row_ids)
+        filter.set_indexed_table_({stored.get_name(), oid,
+                                   joined ? qualify(definition_.get_name(), oid) : quote_name(oid),
+                                   stored.get_change_tracked()});
+    filter.set_spindex_name_(index);
+    command.set_spatial_index(index);
+}
+
+Cursor Table::query_(Query_filter filter, const std::string& source, bool add_special_fields) {
+    auto command = create_command_();
+    const std::string shape = definition_.get_field_name(Value_type::geometry);
+    if (const auto relation = filter.get_spatial_relation_(); relation && !shape.empty()) {
+        use_spatial_index_(filter, *command, !add_special_fields);
+        command->set_spatial_relation(*relation, filter.get_relate_string_());
+        command->set_search_geometry(filter.get_search_geometry_(),
+                                     filter.get_input_spatial_ref_());
+        command->set_search_envelopes(filter.get_search_envelopes_());
+    }
+    command->set_output_spatial_reference(filter.get_output_spatial_ref_());
+    command->set_row_limit(filter.get_limit_());
+
+    const std::string oid = definition_.get_field_name(Value_type::object_id);
+    if (add_special_fields && oid.empty())
+        command->set_oid_field("rowid");
+    command->set_sql(add_special_fields
+                         ? filter.get_sql_(source, oid.empty() ? "rowid" : oid,
+                                           definition_.get_field_name(Value_type::global_id), shape,
+                                           "")
+                         : filter.get_sql_(source, "", "", "", ""));
+    command->prepare(Database_command::Type::select);
+    return Cursor(std::move(command), attachments_);
+}
+
+Row_values Table::get_defaults() const {
+    return collect_defaults(definition_, [](auto& field) { return field.get_default_value(); });
+}
+
+Row_values Table::get_defaults(std::int32_t subtype) const {
+    return collect_defaults(
+        definition_, [&](auto& field) { return field.get_default_value_for_subtype(subtype); });
+}
+
+std::string Table::get_attachment_table_name() const {
+    return attachments_ ? attachments_->get_attachment_table_name() : "";
+}
+
+std::vector<std::string> Table::get_relationship_classes() {
+    std::vector<std::string> names;
+    for (auto& related : open_database_()->get_catalog_dataset_()->get_related_items_origins(
+             {Item_type::table, definition_.get_name()})) {
+        if (related.relationship_type == Relationship_type::datasets_related_through)
+            names.push_back(std::move(related.name));
+    }
+    return names;
+}
+
+Cursor Table::get_related(const std::string& relationship_class, const Ids& ids,
+                          const std::optional<Query_filter>& filter) {
+    return open_database_()
+        ->open<Relationship_class>(relationship_class)
+        ->get_related(definition_.get_name(), current_ids_(ids), filter);
+}
+
+Cursor Table::get_related(std::int64_t service_id, const Ids& ids,
+                          const std::optional<Query_filter>& filter) {
+    const auto& relationships = read_service_definition_().relationships;
+    const auto found = relationships.find(service_id);
+    if (found == relationships.end())
+        throw Item_not_found_exception("", this_library);
+    return get_related(found->second, ids, filter);
+}
+
+const Service_definition& Table::read_service_definition_() {
+    if (!service_)
+        service_ = read_service_definition(*open_database_(), definition_.get_name());
+    return *service_;
+}
+
+const std::set<std::string, iless>& Table::get_read_only_fields_() {
+    return read_service_definition_().read_only_fields;
+}
+
+bool Table::allow_others_to_query_() {
+    return read_service_definition_().allow_others_to_query;
+}
+
+std::int64_t Table::check_negative_id(std::int64_t id) const {
+    const auto changed = row_id_map_.find(id);
+    return changed == row_id_map_.end() ? id : changed->second;
+}
+
+Table::Ids Table::current_ids_(Ids ids) const {
+    for (std::int64_t& id : ids)
+        id = id < 0 ? check_negative_id(id) : id;
+    return ids;
+}
+
+void Table::row_ids_changed_(const std::vector<std::pair<std::int64_t, std::int64_t>>& ids) {
+    for (const auto& [before, after] : ids)
+        row_id_map_[before] = after;
+}
+
+std::string select_fields(const Table_definition& table, std::string_view qualifier,
+                          std::string_view prefix) {
+    return list_fields(table, [&](const std::string& name) {
+        return std::string(qualifier) + quote_name(name) + " AS " +
+               Sqlite_rs::quote_bare_name(std::string(prefix) + unquote_name(name));
+    });
+}
+
+std::string select_join_fields(const Table_definition& table, std::string_view prefix) {
+    return list_fields(table, [&](const std::string& name) {
+        return Sqlite_rs::quote_bare_name(std::string(prefix) + unquote_name(name));
+    });
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,179 @@
+// How a Table deletes rows, and what is related to them.
+
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/definitions/schema_checks.h"
+#include "core/geodatabase/tables/attachment_manager.h"
+
+#include <deque>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+std::vector<Relationship_class_definition> relationship_classes_of(const Table& table) {
+    std::vector<Relationship_class_definition> classes;
+    table.open_database_()->get_catalog_dataset_()->for_each_relationship_class(
+        {Item_type::table, table.describe().get_name()}, [&](const auto& definition) {
+            classes.push_back(definition);
+            return false;
+        });
+    return classes;
+}
+
+// Of the table that a statement calls `alias`.
+std::string oid_column(const Table& table, std::string_view alias) {
+    const Field_definition* oid = table.describe().find_field(Value_type::object_id);
+    return qualify(alias, oid ? oid->get_name() : "rowid");
+}
+
+} // namespace
+
+// A Cascade follows one delete along the relationship classes that start at its table. It works
+// through a queue and meets no row twice, as chains of composite rows may be long or circular.
+class Table::Cascade {
+public:
+    // Unless `keep_history`, the versions of the dependent rows are removed as well.
+    Cascade(Table& start, bool keep_history)
+        : start_(start), database_(*start.open_database_()), keep_history_(keep_history) {}
+
+    void run(const Ids& ids) {
+        follow_(start_, unvisited_(start_, ids));
+        for (; !doomed_.empty(); doomed_.pop_front()) {
+            const auto& [table, rows] = doomed_.front();
+            follow_(*table, rows);
+            table->delete_own_rows_(rows, keep_history_);
+        }
+    }
+
+private:
+    // A Row_set is some rows of one table.
+    struct Row_set {
+        std::shared_ptr<Table> table;
+        Ids ids;
+    };
+
+    Ids unvisited_(const Table& table, Ids ids) {
+        auto& visited = visited_[table.describe().get_name()];
+        std::erase_if(ids, [&](std::int64_t id) { return !visited.insert(id).second; });
+        return ids;
+    }
+
+    void follow_(const Table& origin, const Ids& ids) {
+        for (const auto& relationship : relationship_classes_of(origin)) {
+            if (same_name(relationship.get_origin_table(), origin.describe().get_name()))
+                follow_(relationship, origin, ids);
+        }
+    }
+
+    void follow_(const Relationship_class_definition& relationship, const Table& origin,
+                 const Ids& ids) {
+        const std::unique_ptr<Sqlite_selection> selection =
+            database_.get_connection_().checkout_selection();
+        selection->bind_rows(ids);
+        const std::string refers_to_origins =
+            " in (select " + qualify("o", relationship.get_origin_primary_key()) + " from " +
+            origin.get_source_name_() + " o where " + oid_column(origin, "o") + " in " +
+            selection->get_name() + ')';
+        const std::string& foreign_key = relationship.get_origin_foreign_key();
+        const auto destination = database_.open<Table>(relationship.get_destination_table());
+        const std::string select_destinations = "select " + oid_column(*destination, "d") +
+                                                " from " + destination->get_source_name_() + " d";
+
+        if (relationship.requires_table_()) {
+            const auto links = database_.open<Table>(relationship.get_name());
+            const std::string source = links->get_source_name_();
+            if (relationship.get_composite())
+                doom_(destination,
+                      select_destinations + " join " + source + " r on " +
+                          qualify("d", relationship.get_destination_primary_key()) + " = " +
+                          qualify("r", relationship.get_destination_foreign_key()) + " where " +
+                          qualify("r", foreign_key) + refers_to_origins);
+            edit_(*links, "delete from " + source + " where " + qualify(source, foreign_key) +
+                              refers_to_origins);
+        } else if (relationship.get_composite()) {
+            doom_(destination,
+                  select_destinations + " where " + qualify("d", foreign_key) + refers_to_origins);
+        } else {
+            const std::string source = destination->get_source_name_();
+            edit_(*destination, "update " + source + " set " + quote_name(foreign_key) +
+                                    " = null where " + qualify(source, foreign_key) +
+                                    refers_to_origins);
+        }
+    }
+
+    void doom_(const std::shared_ptr<Table>& table, std::string select_ids) {
+        Ids ids;
+        for (Cursor rows = database_.query(std::move(select_ids)); rows.next();)
+            ids.push_back(rows[0].as<std::int64_t>());
+        ids = unvisited_(*table, std::move(ids));
+        if (!ids.empty())
+            doomed_.push_back({table, std::move(ids)});
+    }
+
+    void edit_(Table& table, std::string sql) {
+        table.stamp_after_last_upload_();
+        database_.create_command(std::move(sql)).execute();
+    }
+
+    Table& start_;
+    Database& database_;
+    const bool keep_history_;
+    std::deque<Row_set> doomed_;
+    std::map<std::string, std::set<std::int64_t>, iless> visited_;
+};
+
+void Table::delete_rows(const Ids& ids) {
+    if_not_editable_throw(definition_);
+    if (ids.empty())
+        throw No_rows_affected_exception("", this_library);
+    const auto transaction = start_edit_();
+    if (!can_delete_(ids))
+        throw Access_control_denied(
+            "Feature is owned by a different user and allow others to delete is false.",
+            this_library);
+    delete_rows_(ids, definition_.get_change_tracked());
+    transaction->commit();
+}
+
+void Table::delete_rows_(const Ids& ids, bool change_tracked) {
+    if (ids.empty())
+        return;
+    const auto transaction = start_edit_();
+    cascade_deletes(ids, change_tracked);
+    delete_own_rows_(current_ids_(ids), change_tracked);
+    transaction->commit();
+}
+
+void Table::cascade_deletes(const Ids& ids, bool change_tracked) {
+    const auto transaction = start_edit_();
+    // What depends on an untracked row may well be tracked, and its deletion must be uploaded.
+    Cascade(*this, change_tracked || !definition_.get_change_tracked()).run(current_ids_(ids));
+    transaction->commit();
+}
+
+void Table::delete_own_rows_(const Ids& ids, bool change_tracked) {
+    stamp_after_last_upload_();
+    const auto command = create_command_();
+    command->set_table_to_write(change_tracked ? get_source_name_() : definition_.get_name());
+    command->prepare(Database_command::Type::delete_rows);
+    command->bind_rows(ids);
+    command->execute();
+    touch_geopackage_contents_();
+}
+
+void Table::truncate_table() {
+    const auto transaction = open_database_()->start_transaction();
+    database_->execute_sql_("delete from " + quote_name(definition_.get_name()));
+    if (attachments_)
+        attachments_->truncate_table();
+    for (const auto& relationship : relationship_classes_of(*this)) {
+        if (relationship.requires_table_())
+            database_->execute_sql_("delete from " + quote_name(relationship.get_name()));
+    }
+    touch_geopackage_contents_();
+    transaction->commit();
+}
+
+} // namespace Vorl_runtimecore::Geodatabase
