@@ -173,8 +173,10 @@ std::string Query_filter::rtree_clause_() const {
     // The index also holds the earlier versions of rows, at the places where they were. The plus
     // keeps SQLite from walking through all current rows by the index on that date.
     using namespace Change_tracking;
-    const std::string current = indexed_table_->change_tracked
-        ? std::string(" and +") + GDB_TO_DATE + " = " + GDB_INFINITE_DATE : "";
+    const std::string current =
+        indexed_table_->change_tracked
+            ? std::string(" and +") + GDB_TO_DATE + " = " + GDB_INFINITE_DATE
+            : "";
     return indexed_table_->source_oid + " in (select " + quote_name(indexed_table_->oid_field) +
            " from " + quote_name(indexed_table_->name) + " where " + found + current + ')';
 }

@@ -119,7 +119,8 @@ std::unique_ptr<Transaction> Database::start_transaction() {
 std::string make_editor_tracking_name(const Workspace_definition& workspace) {
     if (workspace.get_user().empty())
         return std::string(anonymous_editor);
-    return workspace.get_user() + (workspace.get_realm().empty() ? "" : '@' + workspace.get_realm());
+    return workspace.get_user() +
+           (workspace.get_realm().empty() ? "" : '@' + workspace.get_realm());
 }
 
 const std::string& Database::get_editor_tracking_name_() {
@@ -183,8 +184,9 @@ void Database::update_extent_(const std::string& table, const Geometry::Envelope
 void Database::update_oid_generator(const std::string& table, std::int64_t oid) {
     connection_->check_transaction_is_alive();
     connection_->connection()
-        .cached("update GDB_RowIDGenerators set base_id = max(base_id, ?) where registration_id = "
-                "(select registration_id from GDB_TableRegistry where table_name = ? collate nocase)")
+        .cached(
+            "update GDB_RowIDGenerators set base_id = max(base_id, ?) where registration_id = "
+            "(select registration_id from GDB_TableRegistry where table_name = ? collate nocase)")
         .bind_all(std::min(oid, INT64_MAX - 1) + 1, unquote_name(table))
         .run();
 }

@@ -123,7 +123,9 @@ Geometry_codec::Geometry_ptr Geometry_codec::decode(std::span<const std::byte> b
 
 Geometry_codec::Geometry_ptr
 Geometry_codec::decode_geopackage_(std::span<const std::byte> blob) const {
-    const auto byte = [&](std::size_t offset) { return std::to_integer<std::uint32_t>(blob[offset]); };
+    const auto byte = [&](std::size_t offset) {
+        return std::to_integer<std::uint32_t>(blob[offset]);
+    };
     if (blob.size() < bare_header_size || byte(0) != 'G' || byte(1) != 'P')
         throw_bad_blob("Geopackage header identifier wrong");
     if (byte(2) != 0)
@@ -156,7 +158,8 @@ Projector::Geometry_ptr Projector::project(const Geometry_ptr& geometry, const R
     }
     if (!transformation_)
         return geometry;
-    return shared_operator<Geometry::Operator_project>().execute(geometry, transformation_, nullptr);
+    return shared_operator<Geometry::Operator_project>().execute(geometry, transformation_,
+                                                                 nullptr);
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

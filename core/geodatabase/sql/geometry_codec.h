@@ -41,7 +41,8 @@ public:
 
 private:
     const Spatial_ref& column_ref_() const;
-    std::shared_ptr<Geometry::Byte_buffer> encode_geopackage_(const Geometry::Geometry& geometry) const;
+    std::shared_ptr<Geometry::Byte_buffer>
+    encode_geopackage_(const Geometry::Geometry& geometry) const;
     Geometry_ptr decode_geopackage_(std::span<const std::byte> blob) const;
 
     std::shared_ptr<Spatial_ref> spatial_ref_;

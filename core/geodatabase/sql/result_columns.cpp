@@ -19,7 +19,8 @@ Result_columns::Result_columns(const Sqlite_rs::Statement& statement,
         };
         if (type == Value_type::geometry)
             shape_ = column;
-        else if (type == Value_type::global_id || (type == Value_type::guid && is(fields.global_id)))
+        else if (type == Value_type::global_id ||
+                 (type == Value_type::guid && is(fields.global_id)))
             global_id_ = column;
         else if (is(fields.oid))
             oid_ = column;

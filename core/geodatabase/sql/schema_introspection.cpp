@@ -24,8 +24,8 @@ Sqlite_rs::Statement report(const std::shared_ptr<Database>& database, const std
 
 std::optional<std::int32_t> find_schema_item(const std::shared_ptr<Database>& database,
                                              std::string_view name, std::string_view type) {
-    Sqlite_rs::Statement item =
-        connection_of(database).cached("select rowid from sqlite_master where type = ? and name = ?");
+    Sqlite_rs::Statement item = connection_of(database).cached(
+        "select rowid from sqlite_master where type = ? and name = ?");
     if (!item.bind_all(type, unquote_name(name)).step())
         return std::nullopt;
     return std::int32_t(item[0].integer());
@@ -103,18 +103,25 @@ std::unique_ptr<Database_command> prepare_call(Database& database, std::string_v
 Value_type get_type(std::string_view declared_type) {
     using enum Value_type;
     using Rule = std::pair<std::string_view, Value_type>;
-    static constexpr Rule whole_names[] = {
-        {"", blob},           {"int16", int16},     {"smallint", int16},
-        {"tinyint", int16},   {"int32", int32},     {"mediumint", int32},
-        {"xmltext", xml},     {"uuidtext", guid},   {"globalidblob", global_id},
-        {"rasterblob", raster}, {"float32", float32}, {"float", float32},
-        {"realdate", date}};
+    static constexpr Rule whole_names[] = {{"", blob},
+                                           {"int16", int16},
+                                           {"smallint", int16},
+                                           {"tinyint", int16},
+                                           {"int32", int32},
+                                           {"mediumint", int32},
+                                           {"xmltext", xml},
+                                           {"uuidtext", guid},
+                                           {"globalidblob", global_id},
+                                           {"rasterblob", raster},
+                                           {"float32", float32},
+                                           {"float", float32},
+                                           {"realdate", date}};
     // SQLite's own rules of affinity, behind the geometries: "point" holds "int".
     static constexpr Rule parts[] = {
-        {"point", geometry}, {"linestring", geometry}, {"polygon", geometry},
-        {"geometry", geometry}, {"int", int64},        {"char", string},
-        {"clob", string},    {"text", string},         {"blob", blob},
-        {"real", float64},   {"floa", float64},        {"doub", float64}};
+        {"point", geometry},    {"linestring", geometry}, {"polygon", geometry},
+        {"geometry", geometry}, {"int", int64},           {"char", string},
+        {"clob", string},       {"text", string},         {"blob", blob},
+        {"real", float64},      {"floa", float64},        {"doub", float64}};
 
     const std::string name = Common::Ascii::to_lower(declared_type);
     for (const auto& [text, type] : whole_names) {

@@ -62,7 +62,8 @@ void Sqlite_command::set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref) {
     if (!spatial_ref)
         return;
     // In a GeoPackage, 0 is the id of the undefined geographic system.
-    if (spatial_ref->get_srid() == 0 && database_->get_database_type() == Database_type::geodatabase)
+    if (spatial_ref->get_srid() == 0 &&
+        database_->get_database_type() == Database_type::geodatabase)
         spatial_ref->check_custom_srid(database_);
     codec_.set_spatial_ref(std::move(spatial_ref));
 }
@@ -290,9 +291,9 @@ Guid Sqlite_command::get_as_guid(int column) {
 
 Sqlite_command::Geometry_ptr Sqlite_command::get_as_geometry(int column) {
     const bool read_already = row_geometry_ && column == columns_().shape();
-    return output_projector_.project(
-        read_already ? row_geometry_ : codec_.decode(statement_[column].blob()),
-        codec_.get_reference(), output_reference_);
+    return output_projector_.project(read_already ? row_geometry_
+                                                  : codec_.decode(statement_[column].blob()),
+                                     codec_.get_reference(), output_reference_);
 }
 
 Value_type Sqlite_command::get_column_type(int column) {

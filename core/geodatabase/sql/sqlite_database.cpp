@@ -54,16 +54,15 @@ Sqlite_database::Sqlite_database(const std::string& path, Access access)
     connection_.set_busy_timeout(lock_patience);
     Sqlite_rs::Vyx_SQL_funcs_init(connection_);
     selections_ = register_selections(connection_);
-    connection_.create_function(
-        "gdb_transaction_time", 0, Sqlite_rs::Function_kind::varying,
-        [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
-            try {
-                result.set(get_transaction_time().to_julian_date());
-            } catch (const Last_write_time_in_the_future_exception&) {
-                throw Common::Sqlite_error_exception(std::string(clock_behind_message),
-                                                     this_library);
-            }
-        });
+    connection_.create_function("gdb_transaction_time", 0, Sqlite_rs::Function_kind::varying,
+                                [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
+                                    try {
+                                        result.set(get_transaction_time().to_julian_date());
+                                    } catch (const Last_write_time_in_the_future_exception&) {
+                                        throw Common::Sqlite_error_exception(
+                                            std::string(clock_behind_message), this_library);
+                                    }
+                                });
 }
 
 Sqlite_database::~Sqlite_database() {

@@ -22,8 +22,8 @@ Row_values description_of(const Attachment& attachment) {
 
 // At most one row, of the attachment with that id.
 Cursor query_attachment(const Table& table, const std::string& column, std::int64_t id) {
-    Cursor row = table.open_database_()->query("select " + column + " from " +
-                                               table.get_source_name_() + " where ATTACHMENTID = ?");
+    Cursor row = table.open_database_()->query(
+        "select " + column + " from " + table.get_source_name_() + " where ATTACHMENTID = ?");
     row.bind(1, table.check_negative_id(id));
     return row;
 }
@@ -150,7 +150,8 @@ void Attachment_manager::add_(std::int64_t parent_id, const Guid* parent_global_
     else if (key_type != Value_type::guid)
         values[foreign_key_] = current_id;
     else
-        values[foreign_key_] = parent_global_id ? *parent_global_id : global_id_of_(*parent, current_id);
+        values[foreign_key_] =
+            parent_global_id ? *parent_global_id : global_id_of_(*parent, current_id);
     if (!attachment.get_global_id().is_nil() && table.describe().find_field("GLOBALID"))
         values["GLOBALID"] = attachment.get_global_id();
     if (attachment.get_id() > 0)
@@ -216,14 +217,14 @@ Cursor Attachment_manager::query_of_parent_(const std::string& subfields,
 
 std::vector<Attachment> Attachment_manager::get_attachments(std::int64_t parent_id) {
     std::vector<Attachment> attachments;
-    Cursor rows =
-        query_of_parent_("ATT_NAME, CONTENT_TYPE, DATA_SIZE, " + quote_name(foreign_key_), parent_id);
+    Cursor rows = query_of_parent_("ATT_NAME, CONTENT_TYPE, DATA_SIZE, " + quote_name(foreign_key_),
+                                   parent_id);
     while (rows.next())
-        attachments.emplace_back(shared_from_this(), rows[0].as<std::string>(),
-                                 rows[1].as<std::string>(), rows[2].as<std::int32_t>(),
-                                 rows.get_id(), parent_id,
-                                 rows.has_global_id() ? rows.get_global_id() : Guid{},
-                                 rows[3].get_type() == Value_type::guid ? rows[3].as<Guid>() : Guid{});
+        attachments.emplace_back(
+            shared_from_this(), rows[0].as<std::string>(), rows[1].as<std::string>(),
+            rows[2].as<std::int32_t>(), rows.get_id(), parent_id,
+            rows.has_global_id() ? rows.get_global_id() : Guid{},
+            rows[3].get_type() == Value_type::guid ? rows[3].as<Guid>() : Guid{});
     return attachments;
 }
 
@@ -255,8 +256,8 @@ void Attachment_manager::delete_non_edited_rows() {
         GDB_TO_DATE + " <= ?1 or " + GDB_TO_DATE + " = " + GDB_INFINITE_DATE + ") and " +
         qualify(name, foreign_key_) + " not in (select " + qualify("p", primary_key_) + " from " +
         database_->open<Table>(table_name_)->get_source_name_() + " p)");
-    deletion.bind(1,
-                  database_->get_last_upload_time_(name, Difference_from::last_acknowledged_upload));
+    deletion.bind(
+        1, database_->get_last_upload_time_(name, Difference_from::last_acknowledged_upload));
     deletion.execute();
 }
 

@@ -20,7 +20,8 @@ struct Service_table {
 };
 
 constexpr Service_table service_tables[] = {
-    {"GDB_ServiceItems", "select ItemInfo from GDB_ServiceItems where DatasetName = ? collate nocase",
+    {"GDB_ServiceItems",
+     "select ItemInfo from GDB_ServiceItems where DatasetName = ? collate nocase",
      "select DatasetName from GDB_ServiceItems where ItemId = ?"},
     {"GDB_ServiceLayerInfo",
      "select LayerInfo from GDB_ServiceLayerInfo where DatasetName = ? collate nocase",
@@ -55,14 +56,20 @@ std::string text_or_empty(const JSON_object& object, std::string_view name) {
     return states(object, name) ? object.get_string(name) : "";
 }
 
+void expect_kind(const JSON_value& value, JSON_value::Value_type kind) {
+    if (value.get_value_type() != kind)
+        throw Common::Internal_error_exception("Bad JSON in GDB_ServiceItems", this_library);
+}
+
 void for_each_element(const JSON_object& layer, std::string_view name, const auto& visit) {
     if (!layer.has_pair(name))
         return;
-    if (layer[name]->get_value_type() != JSON_value::value_array)
-        throw Common::Internal_error_exception("Bad JSON in GDB_ServiceItems", this_library);
+    expect_kind(*layer[name], JSON_value::value_array);
     const auto elements = layer.get_JSON_array(name);
-    for (std::size_t i = 0; i < elements->size(); ++i)
-        visit(*elements->get_JSON_object(i));
+    for (std::size_t i = 0; i < elements->size(); ++i) {
+        expect_kind(*(*elements)[i], JSON_value::value_object);
+        visit(static_cast<const JSON_object&>(*(*elements)[i]));
+    }
 }
 
 std::vector<Rel_info> read_relationships(Sqlite_rs::Connection& connection,
@@ -105,8 +112,9 @@ Service_definition read_editing_rules(const JSON_object& layer) {
 
 Service_definition read_service_definition(Database& database, const std::string& table) {
     Sqlite_rs::Connection& connection = database.get_connection_().connection();
-    const auto source = std::ranges::find_if(
-        service_tables, [&](const auto& candidate) { return connection.table_exists(candidate.name); });
+    const auto source = std::ranges::find_if(service_tables, [&](const auto& candidate) {
+        return connection.table_exists(candidate.name);
+    });
     if (source == std::end(service_tables))
         return {};
     Sqlite_rs::Statement info = connection.query(source->select_info, unquote_name(table));

@@ -82,9 +82,10 @@ public:
     bool can_update(std::int64_t id);
     bool can_delete(std::int64_t id);
 
-    // Returns the object id, which in a replica is negative until the row has been uploaded. Fields
-    // without a value are NULL. Values for editor tracking and read-only fields are ignored, unless
-    // the row is an `import`: one taken over from a service as it is, with a simple geometry.
+    // Returns the object id, which in a local replica is negative until the row has been uploaded.
+    // Fields without a value are NULL. Values for editor tracking and read-only fields are ignored,
+    // unless the row is an `import`: one taken over from a service as it is, with a simple
+    // geometry.
     std::int64_t insert(const Row_values& values, bool import = false);
 
     // Changes the given fields. It is no error if there is no such row.
@@ -96,6 +97,9 @@ public:
 
     // Removes all rows with their history, attachments and entries in relationship tables.
     void truncate_table();
+
+    // Removes the versions of rows and attachments that no sync can need any more.
+    void trim_history();
 
     // The id that a row has since its upload, if this table object saw it change.
     std::int64_t check_negative_id(std::int64_t id) const;

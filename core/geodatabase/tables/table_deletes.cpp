@@ -85,11 +85,11 @@ private:
             const auto links = database_.open<Table>(relationship.get_name());
             const std::string source = links->get_source_name_();
             if (relationship.get_composite())
-                doom_(destination,
-                      select_destinations + " join " + source + " r on " +
-                          qualify("d", relationship.get_destination_primary_key()) + " = " +
-                          qualify("r", relationship.get_destination_foreign_key()) + " where " +
-                          qualify("r", foreign_key) + refers_to_origins);
+                doom_(destination, select_destinations + " join " + source + " r on " +
+                                       qualify("d", relationship.get_destination_primary_key()) +
+                                       " = " +
+                                       qualify("r", relationship.get_destination_foreign_key()) +
+                                       " where " + qualify("r", foreign_key) + refers_to_origins);
             edit_(*links, "delete from " + source + " where " + qualify(source, foreign_key) +
                               refers_to_origins);
         } else if (relationship.get_composite()) {

@@ -135,7 +135,8 @@ Database_command& Table::cleared_insert_command_() {
 std::int64_t Table::generate_id_() {
     const std::string& name = definition_.get_name();
     const std::int64_t id = generate_oid_for_base_table(database_, name);
-    const bool provisional = database_->belongs_to_replica_(name);
+    const bool provisional =
+        database_->determine_if_has_local_replica_() && database_->belongs_to_replica_(name);
     return provisional ? -std::max(id, least_provisional_id) : id;
 }
 
@@ -143,7 +144,8 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
     Database_command& command = cleared_insert_command_();
     const auto parameter_of = [&](const Field_definition* field) {
         if (!field)
-            throw Field_not_found_exception("Insert values has a non-existent field.", this_library);
+            throw Field_not_found_exception("Insert values has a non-existent field.",
+                                            this_library);
         return int(field - definition_.get_fields().data()) + 1;
     };
 

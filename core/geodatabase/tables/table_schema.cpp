@@ -111,8 +111,9 @@ void relink_domains(const Database_ptr& database, const std::string& table,
     }
     for (const std::string& domain : after) {
         if (!before.contains(domain))
-            catalog.create_relationship_between_items(
-                Relationship_type::domain_in_dataset, table_item(table), {Item_type::domain, domain});
+            catalog.create_relationship_between_items(Relationship_type::domain_in_dataset,
+                                                      table_item(table),
+                                                      {Item_type::domain, domain});
     }
 }
 

@@ -38,8 +38,9 @@ struct Table_schema {
 
 private:
     static std::shared_ptr<Table> take_from_cache_(const Database_ptr& database,
- const std::string& name);
-    static std::shared_ptr<Table> add_to_cache_(const Database_ptr& database, Table_definition definition);
+                                                   const std::string& name);
+    static std::shared_ptr<Table> add_to_cache_(const Database_ptr& database,
+                                                Table_definition definition);
     static void close_on_rollback_(const Database_ptr& database, const std::string& name);
     static void drop_geometry_views_(const Database_ptr& database, const std::string& table);
 };

@@ -37,7 +37,8 @@ std::optional<Finding> check_value(Database& database, const Field_definition& f
         return field.get_nullable() ? std::nullopt : std::optional(Finding::null_value);
     if (!check_data_type_match(value, field))
         return Finding::type_mismatch;
-    const std::string domain = subtype ? field.get_domain_for_subtype(*subtype) : field.get_domain();
+    const std::string domain =
+        subtype ? field.get_domain_for_subtype(*subtype) : field.get_domain();
     if (!domain.empty() && !database.describe<Domain>(domain)->is_valid(value))
         return Finding::invalid_value;
     return std::nullopt;

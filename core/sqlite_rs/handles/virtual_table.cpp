@@ -100,8 +100,8 @@ sqlite3_module make_module() {
     return methods;
 }
 
-void register_module(Connection& connection, const std::string& name,
-                     const sqlite3_module& methods, Virtual_table_factory factory) {
+void register_module(Connection& connection, const std::string& name, const sqlite3_module& methods,
+                     Virtual_table_factory factory) {
     check_result(sqlite3_create_module_v2(
                      connection.handle(), name.c_str(), &methods,
                      new Virtual_table_factory(std::move(factory)),
