@@ -2,7 +2,9 @@
 
 #include "core/common/exception.h"
 #include "core/common/pplx_extensions.h"
+#include "core/common/thread.h"
 
+#include <atomic>
 #include <cstdio>
 
 namespace Vorl_runtimecore::Common {
@@ -23,12 +25,52 @@ struct Background_task {
     std::function<void()> work;
 };
 
+// A task that starts late finds no number left, and so never touches the caller's `work`.
+struct Parallel_work {
+    void take_numbers() {
+        for (int number = next++; number < count; number = next++) {
+            try {
+                work(number);
+            } catch (...) {
+                if (!has_failed.test_and_set())
+                    failure = std::current_exception();
+            }
+            if (++done == count)
+                done.notify_all();
+        }
+    }
+
+    const std::function<void(int)>& work;
+    const int count;
+    std::atomic<int> next = 0;
+    std::atomic<int> done = 0;
+    std::atomic_flag has_failed{};
+    std::exception_ptr failure{};
+};
+
 } // namespace
 
 void run_in_background(const char* name, std::function<void()> work) {
     auto task = std::make_unique<Background_task>(Background_task{name, std::move(work)});
     pplx_extensions::normal_scheduler()->schedule(Background_task::run, task.get());
     task.release();
+}
+
+void run_in_parallel(int count, const std::function<void(int)>& work) {
+    if (count == 1)
+        return work(0);
+    const std::shared_ptr<Parallel_work> shared(new Parallel_work{work, count});
+    try {
+        for (int i = 1; i < std::min(count, Thread::get_processor_count()); ++i)
+            run_in_background("run_in_parallel", [shared] { shared->take_numbers(); });
+    } catch (const Null_ptr_exception&) {
+        // There are no task threads, so this one does it all.
+    }
+    shared->take_numbers();
+    for (int done = shared->done; done < count; done = shared->done)
+        shared->done.wait(done);
+    if (shared->failure)
+        std::rethrow_exception(shared->failure);
 }
 
 void report_current_exception(const char* name) {

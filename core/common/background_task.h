@@ -10,6 +10,11 @@ namespace Vorl_runtimecore::Common {
 // Throws Null_ptr_exception while there are no task threads; see pplx_extensions.
 void run_in_background(const char* name, std::function<void()> work);
 
+// Calls `work` with each number from 0 up to `count`, on this thread and on as many task threads as
+// are free, and returns when all are done. It never waits for a thread to become free, so tasks may
+// call it too. Throws the first exception that leaves `work`.
+void run_in_parallel(int count, const std::function<void(int)>& work);
+
 // For a handler: writes the exception being handled to standard error, behind `name`.
 void report_current_exception(const char* name);
 

@@ -119,11 +119,14 @@ void add_outline(QPainterPath& path, const Glyph_outline& outline, Point pen, do
 // Keeps the matrices itself, so that they also hold where there is nothing to paint on.
 class Canvas::Painter {
 public:
-    explicit Painter(Bitmap* target) {
-        if (target && !target->is_empty()) {
-            image_ = writable_view_of(*target);
-            painter_.begin(&image_);
-        }
+    explicit Painter(Bitmap* target, int top = 0, int row_count = Bitmap::max_side) {
+        if (!target || top < 0 || top >= target->height() || row_count < 1)
+            return;
+        QImage whole = writable_view_of(*target);
+        image_ =
+            QImage(whole.scanLine(top), whole.width(), std::min(row_count, whole.height() - top),
+                   whole.bytesPerLine(), whole.format());
+        painter_.begin(&image_);
     }
 
     ~Painter() {
@@ -162,6 +165,23 @@ public:
             painter_.setClipRect(QRect(), Qt::IntersectClip);
         else
             painter_.setClipPath(path, Qt::IntersectClip);
+    }
+
+    // Qt draws much faster through a rectangle than through a path.
+    void clip(const Rect& box) {
+        if (!can_draw_())
+            return clip(QPainterPath());
+        const Rect mapped = matrix().map_rect(box);
+        const auto edge = [](double at, int end) {
+            return at > 0 ? int(std::min<double>(std::ceil(at - 0.5), end)) : 0;
+        };
+        const int left = edge(mapped.left, image_.width());
+        const int top = edge(mapped.top, image_.height());
+        painter_.resetTransform();
+        painter_.setClipRect(QRect(left, top, edge(mapped.right, image_.width()) - left,
+                                   edge(mapped.bottom, image_.height()) - top),
+                             Qt::IntersectClip);
+        set_matrix(matrix());
     }
 
     void clear(Color color) {
@@ -225,6 +245,11 @@ private:
 
 Canvas::Canvas(Bitmap& target) : painter_(std::make_unique<Painter>(&target)) {}
 
+Canvas::Canvas(Bitmap& target, int top, int row_count)
+    : painter_(std::make_unique<Painter>(&target, top, row_count)) {
+    translate(0, -top);
+}
+
 Canvas::Canvas(std::shared_ptr<Bitmap> target)
     : owned_target_(std::move(target)), painter_(std::make_unique<Painter>(owned_target_.get())) {}
 
@@ -255,7 +280,10 @@ void Canvas::concat(const Matrix& first) {
 }
 
 void Canvas::clip_path(const Path& path) {
-    painter_->clip(to_qt(path));
+    if (matrix().xy == 0 && matrix().yx == 0 && path.is_rectangle())
+        painter_->clip(path.bounds());
+    else
+        painter_->clip(to_qt(path));
 }
 
 void Canvas::clear(Color color) {

@@ -22,6 +22,10 @@ public:
     // `target` must outlive the canvas.
     explicit Canvas(Bitmap& target);
 
+    // Touches only so many rows from `top` on, so that threads can share a bitmap by bands. Its
+    // pixels count from that row, and its first matrix makes up for that.
+    Canvas(Bitmap& target, int top, int row_count);
+
     // Keeps `target` alive; null counts as empty.
     explicit Canvas(std::shared_ptr<Bitmap> target);
 

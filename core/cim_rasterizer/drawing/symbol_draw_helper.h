@@ -124,6 +124,12 @@ protected:
 
     Symbol_draw_helper() = default;
 
+    // Empties the two caches of images.
+    void forget_images_() {
+        marker_image_cache_.clear();
+        symbol_image_cache_.clear();
+    }
+
     // From points around the world anchor to pixels.
     const Transformation_2D& get_dev_transfo_() const { return dev_transfo_; }
 

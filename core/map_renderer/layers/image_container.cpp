@@ -12,7 +12,7 @@ Image_container::Chunk::Chunk(const Geometry::Envelope_2D& extent,
                               std::shared_ptr<Raster::Bitmap> bitmap, float start_opacity,
                               int level)
     : extent(extent), level(level), bitmap_(std::move(bitmap)) {
-    fader.reset(Fader::Type::fade_in, start_opacity, 0.25);
+    fader.reset(Fader::Type::fade_in, start_opacity, fade_seconds);
 }
 
 const std::shared_ptr<HAL::Texture>&
@@ -87,21 +87,31 @@ bool Image_container::create_chunks(const Raster::Bitmap& bitmap) {
     return true;
 }
 
-bool Image_container::merge_chunks(Map& map, const Raster::Bitmap& bitmap,
-                                   Geometry::Point_2D origin,
-                                   std::span<const Geometry::Envelope_2D> dirty, int level) {
+Image_container::Cut_chunks
+Image_container::cut_chunks(const Raster::Bitmap& bitmap, Geometry::Point_2D origin,
+                            std::span<const Geometry::Envelope_2D> dirty, int level) const {
+    Cut_chunks chunks;
     for (const Piece& piece : pieces_of_(bitmap, origin, chunk_size / 2)) {
         const auto holds_centre = [&](const Geometry::Envelope_2D& box) {
             return box.contains(piece.extent.get_center());
         };
-        const auto old = chunks_.find(piece.index);
-        const bool replaces = old != chunks_.end();
-        if (std::ranges::none_of(dirty, holds_centre) || (replaces && old->second->level < level))
-            continue;
-        auto chunk = cut_(bitmap, piece, level > 0 || replaces ? 1 : fade_start_, level);
+        if (std::ranges::any_of(dirty, holds_centre))
+            chunks.emplace_back(piece.index, cut_(bitmap, piece, 1, level));
+    }
+    return chunks;
+}
+
+bool Image_container::merge_chunks(Map& map, Cut_chunks& chunks, int level) {
+    for (auto& [index, chunk] : chunks) {
         if (!chunk)
             return false;
-        dispose_(&map, std::exchange(chunks_[piece.index], std::move(chunk)));
+        std::shared_ptr<Chunk>& slot = chunks_[index];
+        if (slot && slot->level < level && !slot->invalidated)
+            continue;
+        if (!slot && level == 0)
+            chunk->fader.reset(Fader::Type::fade_in, fade_start_, Chunk::fade_seconds);
+        slot.swap(chunk);
+        dispose_(&map, chunk);
     }
     level_ = level;
     return true;

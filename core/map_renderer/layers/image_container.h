@@ -26,6 +26,8 @@ public:
     // mutex, so the chunk is disposed of as a whole.
     class Chunk : public HAL::Graphics_hardware_resource, public HAL::Id_generator<Chunk> {
     public:
+        static constexpr double fade_seconds = 0.25;
+
         Chunk(const Geometry::Envelope_2D& extent, std::shared_ptr<Raster::Bitmap> bitmap,
               float start_opacity, int level);
 
@@ -71,9 +73,12 @@ public:
     // From a bitmap of the whole extent. False, with part of it cut, without memory.
     bool create_chunks(const Raster::Bitmap& bitmap);
 
-    // See Image_drawable::merge_image_; `origin` is the bitmap's lower left corner.
-    bool merge_chunks(Map& map, const Raster::Bitmap& bitmap, Geometry::Point_2D origin,
-                      std::span<const Geometry::Envelope_2D> dirty, int level);
+    // The two halves of Image_drawable::merge_image_. The first copies the pixels and needs no
+    // mutex; `origin` is the bitmap's lower left corner. Without memory, a chunk is null.
+    using Cut_chunks = std::vector<std::pair<Chunk_index, std::shared_ptr<Chunk>>>;
+    Cut_chunks cut_chunks(const Raster::Bitmap& bitmap, Geometry::Point_2D origin,
+                          std::span<const Geometry::Envelope_2D> dirty, int level) const;
+    bool merge_chunks(Map& map, Cut_chunks& chunks, int level);
 
     // Takes those whose centres lie in this one's extent.
     void take_chunks_from(Image_container& other);

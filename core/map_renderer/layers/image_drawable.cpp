@@ -95,10 +95,16 @@ bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::
                                   int level) {
     const auto map = drawable_map_();
     std::unique_lock lock(image_mutex_);
-    if (!map || !current_ || !are_nearly_equal(current_->resolution(), resolution))
+    const auto fits = [&] {
+        return map && current_ && are_nearly_equal(current_->resolution(), resolution);
+    };
+    if (!fits())
         return false;
-    const bool complete =
-        current_->merge_chunks(*map, bitmap, {extent.xmin, extent.ymin}, dirty, level);
+    const auto cutter = current_;
+    lock.unlock(); // the pulse must not wait for all those pixels
+    auto chunks = cutter->cut_chunks(bitmap, {extent.xmin, extent.ymin}, dirty, level);
+    lock.lock();
+    const bool complete = fits() && current_->merge_chunks(*map, chunks, level);
     lock.unlock();
     set_drawable_dirty_();
     return complete;

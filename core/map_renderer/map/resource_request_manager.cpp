@@ -34,9 +34,9 @@ const Resource& Resource_request_manager::get_or_request_resource(const std::str
                                       }
                                   });
     }
-    std::set<Handler_ptr>& handlers = pending_[name];
+    Handlers& handlers = pending_[name];
     if (handler)
-        handlers.insert(std::move(handler));
+        handlers.try_emplace(handler->key(), handler);
     return ms_null_resource;
 }
 
@@ -46,20 +46,20 @@ void Resource_request_manager::on_resource_available(const std::string& name,
         const std::lock_guard lock(mutex_);
         cache_.try_emplace(name, resource);
     }
-    for (const Handler_ptr& handler : take_handlers_(name))
+    for (const auto& [key, handler] : take_handlers_(name))
         handler->on_resource_available(name, resource);
 }
 
 void Resource_request_manager::on_resource_unavailable(const std::string& name) {
-    for (const Handler_ptr& handler : take_handlers_(name))
+    for (const auto& [key, handler] : take_handlers_(name))
         handler->on_resource_unavailable(name);
 }
 
-std::set<Resource_request_manager::Handler_ptr>
+Resource_request_manager::Handlers
 Resource_request_manager::take_handlers_(const std::string& name) {
     const std::lock_guard lock(mutex_);
     auto entry = pending_.extract(name);
-    return entry ? std::move(entry.mapped()) : std::set<Handler_ptr>();
+    return entry ? std::move(entry.mapped()) : Handlers();
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -33,6 +33,8 @@ public:
         : public std::enable_shared_from_this<Resource_received_handler> {
     public:
         virtual ~Resource_received_handler() = default;
+
+        // Of the handlers that wait for one resource under the same key, only the first is told.
         virtual std::string key() const = 0;
 
         // On the thread on which the host answers.
@@ -57,11 +59,13 @@ public:
     void on_resource_unavailable(const std::string& name);
 
 private:
-    std::set<Handler_ptr> take_handlers_(const std::string& name);
+    using Handlers = std::map<std::string, Handler_ptr>;
+
+    Handlers take_handlers_(const std::string& name);
 
     std::mutex mutex_;
     std::shared_ptr<Resource_request_callback> callback_;
-    std::unordered_map<std::string, std::set<Handler_ptr>> pending_;
+    std::unordered_map<std::string, Handlers> pending_;
     std::unordered_map<std::string, Resource> cache_;
 };
 

@@ -15,11 +15,12 @@ struct Counting_resource_host : Resource_request_callback {
 };
 
 struct Logging_resource_handler : Resource_request_manager::Resource_received_handler {
-    std::string key() const override { return "key"; }
+    std::string key() const override { return own_key; }
     void on_resource_available(const std::string& name, const Resource&) override {
         log += '+' + name;
     }
     void on_resource_unavailable(const std::string& name) override { log += '-' + name; }
+    std::string own_key = "key";
     std::string log;
 };
 
@@ -28,11 +29,13 @@ TEST(Resource_request_manager, asks_the_host_until_it_has_a_resource_and_tells_a
     const auto host = std::make_shared<Counting_resource_host>();
     const auto first = std::make_shared<Logging_resource_handler>();
     const auto second = std::make_shared<Logging_resource_handler>();
+    const auto like_first = std::make_shared<Logging_resource_handler>();
+    second->own_key = "other";
     EXPECT_THROW(manager->get_or_request_resource("a", first), Common::Internal_error_exception);
     manager->initialize(host);
     Common::pplx_extensions::initialize();
 
-    for (const auto& handler : {first, first, second})
+    for (const auto& handler : {first, like_first, second})
         EXPECT_TRUE(manager->get_or_request_resource("a", handler).is_null);
     manager->on_resource_unavailable("a");
     manager->get_or_request_resource("a", first);
@@ -45,6 +48,7 @@ TEST(Resource_request_manager, asks_the_host_until_it_has_a_resource_and_tells_a
     Common::pplx_extensions::release(); // waits for the tasks
     EXPECT_EQ(host->count, 3);
     EXPECT_EQ(first->log, "-a+a+a");
+    EXPECT_EQ(like_first->log, "");
     EXPECT_EQ(second->log, "-a");
 }
 

@@ -1,0 +1,396 @@
+#include "core/map_renderer/canvas/canvas_drawable.h"
+
+#include "core/common/background_task.h"
+#include "core/common/exception.h"
+#include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/layers/image_container.h"
+#include "core/map_renderer/map/map.h"
+#include "core/map_renderer/view/view_math.h"
+
+#include <utility>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+using Geometry::Envelope_2D;
+
+constexpr int cell_pixels = Image_drawable::Image_container::chunk_size;
+constexpr int least_strip_pixels = 64;
+
+thread_local bool is_canvas_task = false;
+
+Envelope_2D snapped_to_cells(const Envelope_2D& box, double resolution) {
+    const double cell = cell_pixels * resolution;
+    return {std::floor(box.xmin / cell) * cell, std::floor(box.ymin / cell) * cell,
+            std::ceil(box.xmax / cell) * cell, std::ceil(box.ymax / cell) * cell};
+}
+
+// The cells of `grid` that show `area`, in every copy of the world.
+void add_updated_cells(std::vector<Envelope_2D>& out, Envelope_2D area, const Envelope_2D& grid,
+                       double resolution, double world_width) {
+    constexpr int most_worlds = 256;
+
+    area.inflate(resolution, resolution); // smoothed edges
+    const bool wraps = world_width > 0;
+    const double first = wraps ? std::ceil((grid.xmin - area.xmax) / world_width) : 0;
+    const double last = wraps ? std::floor((grid.xmax - area.xmin) / world_width) : 0;
+    if (!(last - first < most_worlds))
+        return out.push_back(grid);
+    for (int i = 0; i <= last - first; ++i) {
+        Envelope_2D copy = area;
+        copy.move(wraps ? (first + i) * world_width : 0, 0);
+        Envelope_2D cells = snapped_to_cells(copy, resolution);
+        if (cells.intersect(grid) &&
+            std::min(cells.get_width(), cells.get_height()) > least_strip_pixels * resolution)
+            out.push_back(cells);
+    }
+}
+
+std::shared_ptr<Raster::Bitmap> create_pass_image(const Canvas_layer::Render_properties& pass) {
+    if (pass.width < 1 || pass.height < 1)
+        throw Common::Invalid_argument_exception("Invalid bitmap dimensions.",
+                                                 Common::Library::map_renderer);
+    if (auto bitmap = Raster::Bitmap::create(pass.width, pass.height))
+        return bitmap;
+    throw Common::Internal_error_exception("Unable to allocate bitmap pixels.",
+                                           Common::Library::map_renderer);
+}
+
+} // namespace
+
+// This counts the tasks of a drawable, and outlives it: no task is waited for while the map lives.
+class Canvas_drawable::Task_count {
+public:
+    // Keeps a layer alive and bound, and counts as one task.
+    class Ticket {
+    public:
+        Ticket(std::shared_ptr<Task_count> count, Canvas_layer_ptr layer)
+            : count_(std::move(count)), layer_(std::move(layer)) {
+            ++count_->count_;
+            layer_->lock_map_binding_();
+        }
+        Ticket(const Ticket&) = delete;
+        Ticket& operator=(const Ticket&) = delete;
+        ~Ticket() {
+            layer_->unlock_map_binding_();
+            layer_.reset();
+            --count_->count_;
+            count_->count_.notify_all();
+        }
+
+        Canvas_layer& layer() const { return *layer_; }
+
+    private:
+        std::shared_ptr<Task_count> count_;
+        Canvas_layer_ptr layer_;
+    };
+
+    void wait_for_none() const {
+        for (int seen = count_; seen > 0; seen = count_)
+            count_.wait(seen);
+    }
+
+private:
+    std::atomic<int> count_ = 0;
+};
+
+bool Canvas_drawable::can_join(const Group& group, const Canvas_layer& layer) {
+    return !(layer.drawable_break() & Canvas_layer::break_before) &&
+           !(group.back()->drawable_break() & Canvas_layer::break_after) &&
+           layer.continuous_render() == group.front()->continuous_render() &&
+           layer.effective_pixels_per_inch() == group.front()->effective_pixels_per_inch();
+}
+
+Canvas_drawable::Canvas_drawable(Private_key, Group layers)
+    : layers_(std::move(layers)), tasks_(std::make_shared<Task_count>()), states_(layers_.size()) {
+    for (const Canvas_layer_ptr& layer : layers_)
+        layer->lock_map_binding_();
+}
+
+Canvas_drawable::~Canvas_drawable() {
+    cancel_drawing_({});
+    for (const Canvas_layer_ptr& layer : layers_)
+        layer->unlock_map_binding_();
+}
+
+bool Canvas_drawable::check_spatial_reference(const Spatial_reference_ptr& of_map) {
+    bool any = false;
+    for (const Canvas_layer_ptr& layer : layers_)
+        any |= layer->verify_spatial_reference(of_map);
+    return any;
+}
+
+void Canvas_drawable::release_graphics_hardware_resources() {
+    cancel_drawing_({});
+    Image_drawable::release_graphics_hardware_resources();
+    redraw_all_ = true;
+}
+
+void Canvas_drawable::on_remove_from_map_(const std::shared_ptr<Map>& map) {
+    cancel_drawing_({});
+    if (!map && !is_canvas_task) // so that the dying map can unbind the layers
+        tasks_->wait_for_none();
+    release_image_container_(map);
+}
+
+bool Canvas_drawable::prepare(Render_properties_ptr&, const Display_properties_ptr& display) {
+    prepare_(display);
+    return dirty_.exchange(false) || redraw_;
+}
+
+bool Canvas_drawable::processing_() {
+    const std::lock_guard lock(pass_mutex_);
+    return (running_ && !running_->is_over()) || waiting_.pass || dirty_ ||
+           std::ranges::any_of(states_, &Layer_state::redraw_pending);
+}
+
+// Also takes over the layer's changes.
+bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties_ptr& display,
+                                     bool rescaled) {
+    Canvas_layer& layer = *layers_[index];
+    Layer_state& state = states_[index];
+    if (layer.is_initialized())
+        layer.request_data_(display);
+
+    const Envelope_2D update = layer.take_update_envelope_();
+    const bool is_dirty = layer.take_dirty_();
+    const bool is_drawn = layer.is_initialized() && layer.effective_visible() &&
+                          layer.spatial_reference_status() >= Spatial_reference_status::any &&
+                          layer.is_in_scale_range(display->scale()) && layer.is_drawable_();
+    const bool toggled = std::exchange(state.is_drawn, is_drawn) != is_drawn;
+    if (!is_drawn && !toggled && !state.redraw_pending)
+        return false;
+
+    if (is_dirty || toggled || (layer.is_time_aware() && display->is_time_changed()))
+        redraw_all_ = true;
+    if (!update.is_empty() && !redraw_all_)
+        updates_.push_back(update);
+
+    using enum Render_action_tester::Status;
+    const bool changed = is_dirty || toggled || !update.is_empty();
+    const auto status = layer.tester_.get_status(*display, changed, layer.is_time_aware());
+    if (status == defer || rescaled) {
+        state.redraw_pending = true;
+        return false;
+    }
+    const bool is_owed = state.redraw_pending || redraw_all_;
+    return status == request || (is_owed && !display->is_interacting());
+}
+
+void Canvas_drawable::prepare_(const Display_properties_ptr& display) {
+    const double resolution =
+        display->units_per_pixel() / (layers_.empty() ? 1 : layers_.front()->render_scale_factor());
+    const double last = std::exchange(last_units_per_pixel_, resolution);
+    const bool rescaled = !std::isnan(last) && !are_nearly_equal(last, resolution);
+    if (rescaled) // layers do not report what changes while they are out of their scale range
+        redraw_all_ = true;
+
+    bool is_due = false;
+    for (std::size_t i = 0; i < layers_.size(); ++i)
+        is_due |= is_redraw_due_(i, display, rescaled);
+    const bool shows_nothing = std::ranges::none_of(states_, &Layer_state::is_drawn);
+    if (!is_due && !shows_nothing)
+        return;
+    for (Layer_state& state : states_)
+        state.redraw_pending = false;
+    if (shows_nothing) {
+        cancel_drawing_({});
+        clear_image();
+        return;
+    }
+
+    const Envelope_2D grid = snapped_to_cells(display->visible_bounds(), resolution);
+    const double world_width = world_width_of_(*display);
+    std::vector<Envelope_2D> areas = areas_to_draw_(grid, resolution, world_width);
+    if (areas.empty())
+        return;
+    initialize_image_container_(grid, resolution);
+    Draw_request request = create_request_(*display, resolution);
+    request.pass->envelopes = std::move(areas);
+    request.pass->world_width = world_width;
+    request.pass->set_image_extent_(grid);
+    add_request_(std::move(request));
+}
+
+double Canvas_drawable::world_width_of_(const Display_properties& display) const {
+    for (std::size_t i = 0; i < layers_.size(); ++i)
+        if (states_[i].is_drawn && !layers_[i]->supports_wrap_around())
+            return 0;
+    return display.is_wrap_around() ? display.world_width() : 0;
+}
+
+// Also cancels the passes that these make useless.
+std::vector<Envelope_2D> Canvas_drawable::areas_to_draw_(const Envelope_2D& grid, double resolution,
+                                                         double world_width) {
+    const std::vector<Envelope_2D> updates = std::exchange(updates_, {});
+    const bool has_image = !(get_image_status_(resolution, grid) & resolution_differs);
+    const bool rewrapped = std::exchange(last_world_width_, world_width) != world_width;
+    if (redraw_all_.exchange(false) || rewrapped || !has_image ||
+        !layers_.front()->continuous_render()) {
+        cancel_drawing_({});
+        return {grid};
+    }
+
+    const Envelope_2D shown = image_extent_();
+    std::vector<Envelope_2D> areas = chop_envelope_(grid, shown, resolution);
+    for (const Envelope_2D& update : updates)
+        add_updated_cells(areas, update, grid, resolution, world_width);
+    if (areas.empty() && updates.empty())
+        return {};
+
+    // What the image holds beyond the grid is dropped, and so is drawn anew when it shows again.
+    cancel_drawing_(grid);
+    if (areas.empty())
+        initialize_image_container_(grid, resolution);
+    if (total_area(areas) > 0.75 * total_area({&grid, 1}))
+        return {grid};
+    for (const Envelope_2D& area : areas)
+        invalidate_chunks_(area);
+    return areas;
+}
+
+std::vector<Envelope_2D> Canvas_drawable::chop_envelope_(const Envelope_2D& extent,
+                                                         const Envelope_2D& shown,
+                                                         double units_per_pixel) {
+    const double least = least_strip_pixels * units_per_pixel;
+    if (!extent.is_intersecting(shown.get_inflated(-least, -least)))
+        return {extent};
+    Envelope_2D kept = shown;
+    kept.intersect(extent);
+    std::vector<Envelope_2D> strips = {{extent.xmin, extent.ymin, extent.xmax, kept.ymin},
+                                       {extent.xmin, kept.ymax, extent.xmax, extent.ymax},
+                                       {extent.xmin, kept.ymin, kept.xmin, kept.ymax},
+                                       {kept.xmax, kept.ymin, extent.xmax, kept.ymax}};
+    std::erase_if(strips, [least](const Envelope_2D& strip) {
+        return strip.get_width() <= least || strip.get_height() <= least;
+    });
+    return strips;
+}
+
+Canvas_drawable::Draw_request Canvas_drawable::create_request_(const Display_properties& display,
+                                                               double resolution) const {
+    Draw_request request{std::make_shared<Pass>(), {}};
+    Pass& pass = *request.pass;
+    if (const auto map = drawable_map_())
+        pass.spatial_reference = map->spatial_reference();
+    pass.rotation = display.rotation();
+    pass.units_per_pixel = resolution;
+    pass.scale = display.scale() * layers_.front()->render_scale_factor();
+    pass.time_extent = display.time_extent();
+    pass.merge_into_image = layers_.front()->continuous_render();
+
+    std::vector<float> opacities;
+    for (const Canvas_layer_ptr& layer : layers_)
+        opacities.push_back(layer->effective_opacity());
+    pass.sandwich = std::make_shared<Pass::Image_sandwich>(opacities);
+    for (std::size_t i = 0; i < layers_.size(); ++i) {
+        if (states_[i].is_drawn)
+            request.layers.push_back(i);
+        else
+            pass.sandwich->set_image_slice(nullptr, i, false);
+    }
+    return request;
+}
+
+void Canvas_drawable::cancel_drawing_(const Envelope_2D& unless_within) {
+    {
+        const std::lock_guard lock(pass_mutex_);
+        if (running_ && !running_->intersects(unless_within))
+            running_->cancel();
+        if (waiting_.pass && !waiting_.pass->intersects(unless_within))
+            waiting_ = {};
+        if (!waiting_.pass)
+            return;
+    }
+    start_next_pass_();
+}
+
+void Canvas_drawable::add_request_(Draw_request request) {
+    {
+        const std::lock_guard lock(pass_mutex_);
+        if (waiting_.pass && waiting_.pass->merge_(*request.pass))
+            waiting_.layers = std::move(request.layers);
+        else
+            waiting_ = std::move(request);
+    }
+    start_next_pass_();
+}
+
+void Canvas_drawable::start_next_pass_() {
+    std::unique_lock lock(pass_mutex_);
+    if (running_ && !running_->is_over())
+        return;
+    const Draw_request request = std::exchange(waiting_, {});
+    const Pass_ptr former = std::exchange(running_, request.pass);
+    if (!request.pass)
+        return;
+    Envelope_2D drawn;
+    for (const Envelope_2D& area : request.pass->envelopes)
+        drawn.merge(area);
+    request.pass->set_image_extent_(drawn);
+    request.pass->begin();
+    lock.unlock();
+
+    for (const std::size_t index : request.layers) {
+        auto ticket = std::make_shared<Task_count::Ticket>(tasks_, layers_[index]);
+        Common::run_in_background("Canvas_drawable::draw_layer_",
+                                  [self = weak_from_this(), ticket, pass = request.pass, index] {
+                                      draw_layer_(self, ticket->layer(), pass, index);
+                                  });
+    }
+}
+
+void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable,
+                                  Canvas_layer& layer, const Pass_ptr& pass, std::size_t index) {
+    const auto publish = [&](int blocking_slices) {
+        if (const auto self = drawable.lock())
+            self->publish_(*pass, blocking_slices);
+    };
+    is_canvas_task = true;
+    try {
+        if (!pass->canceled()) {
+            auto image = create_pass_image(*pass);
+            const auto show_progress = [&] {
+                const bool is_skipped = pass->sandwich->skips_next_snapshot(index);
+                const int blocking = pass->sandwich->set_image_slice(image, index, true);
+                if (!is_skipped)
+                    publish(blocking);
+            };
+            const bool is_progressive = layer.progressive_update();
+            const bool drew = Canvas_renderer::draw_pass(
+                *image, layer, pass, is_progressive ? show_progress : std::function<void()>());
+            if (!pass->canceled()) {
+                const int blocking = pass->sandwich->set_image_slice(
+                    drew ? std::move(image) : nullptr, index, false);
+                if (blocking == 0 || (drew && is_progressive))
+                    publish(blocking);
+                if (blocking == 0)
+                    pass->finish();
+            }
+        }
+    } catch (...) {
+        Common::report_current_exception("Exception thrown");
+        pass->cancel();
+    }
+    if (const auto self = drawable.lock())
+        self->start_next_pass_();
+    is_canvas_task = false;
+}
+
+void Canvas_drawable::publish_(const Pass& pass, int blocking_slices) {
+    auto image = pass.sandwich->get_flattened_image();
+    if (!image)
+        image = create_pass_image(pass); // what was there before has to go
+
+    // A canceled pass must not overtake the one that replaces it.
+    const std::lock_guard lock(publish_mutex_);
+    if (pass.is_over())
+        return;
+    if (pass.merge_into_image)
+        merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes, blocking_slices);
+    else
+        set_image(*image, pass.extent, pass.units_per_pixel);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

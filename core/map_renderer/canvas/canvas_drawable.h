@@ -1,0 +1,105 @@
+#pragma once
+
+#include "core/map_renderer/canvas/render_properties.h"
+#include "core/map_renderer/layers/image_drawable.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// A canvas drawable shows a group of neighbouring canvas layers as one image.
+//
+// With each pulse it works out which cells of a grid of 256 pixels need drawing, and makes a pass
+// of them. A pass draws its layers at the same time, on task threads. Passes run one after the
+// other, so that older pixels never cover newer ones; those that wait are merged. While the scale
+// changes nothing is drawn, and the GPU stretches what there is.
+class Canvas_drawable final : public Image_drawable,
+                              public std::enable_shared_from_this<Canvas_drawable> {
+    struct Private_key {};
+
+public:
+    using Group = std::vector<Canvas_layer_ptr>;
+
+    // Whether `layer` can be drawn into one image with the group below it, which is not empty.
+    static bool can_join(const Group& group, const Canvas_layer& layer);
+
+    // The layers, from the bottom up, stay bound to their map for as long as the drawable lives.
+    static std::shared_ptr<Canvas_drawable> create(Group layers) {
+        return std::make_shared<Canvas_drawable>(Private_key{}, std::move(layers));
+    }
+    Canvas_drawable(Private_key, Group layers);
+    ~Canvas_drawable() override;
+
+    const Group& layers() const { return layers_; }
+
+    // True if any of the layers can be drawn.
+    bool check_spatial_reference(const Spatial_reference_ptr& of_map) override;
+
+    bool prepare(Render_properties_ptr&, const Display_properties_ptr& display) override;
+    bool processing_() override;
+    void draw(const HAL::Device_ptr& device, const Render_properties_ptr&,
+              const Display_properties_ptr& display) override {
+        draw_(device, display, 1);
+    }
+    void release_graphics_hardware_resources() override;
+
+    // The strips of `extent` that lie outside of what is `shown`, if over 64 pixels wide.
+    static std::vector<Geometry::Envelope_2D> chop_envelope_(const Geometry::Envelope_2D& extent,
+                                                             const Geometry::Envelope_2D& shown,
+                                                             double units_per_pixel);
+
+private:
+    using Pass = Canvas_layer::Render_properties;
+    using Pass_ptr = Canvas_layer::Pass_ptr;
+    class Task_count;
+
+    struct Layer_state {
+        bool is_drawn = false;
+        bool redraw_pending = false;
+    };
+
+    // A pass, and the indexes of the layers that it has to draw.
+    struct Draw_request {
+        Pass_ptr pass;
+        std::vector<std::size_t> layers;
+    };
+
+    // On the pulse.
+    void prepare_(const Display_properties_ptr& display);
+    bool is_redraw_due_(std::size_t index, const Display_properties_ptr& display, bool rescaled);
+    std::vector<Geometry::Envelope_2D> areas_to_draw_(const Geometry::Envelope_2D& grid,
+                                                      double resolution, double world_width);
+    double world_width_of_(const Display_properties& display) const;
+    Draw_request create_request_(const Display_properties& display, double resolution) const;
+
+    // On any thread.
+    void cancel_drawing_(const Geometry::Envelope_2D& unless_within);
+    void add_request_(Draw_request request);
+    void start_next_pass_();
+
+    // On task threads.
+    static void draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable, Canvas_layer& layer,
+                            const Pass_ptr& pass, std::size_t index);
+    void publish_(const Pass& pass, int blocking_slices);
+
+    void set_drawable_dirty_() override { dirty_ = true; }
+    void on_remove_from_map_(const std::shared_ptr<Map>& map) override;
+
+    const Group layers_;
+    const std::shared_ptr<Task_count> tasks_;
+    std::atomic<bool> dirty_ = false;
+
+    // What is owed until the next pass is made.
+    std::atomic<bool> redraw_all_ = true;
+    std::vector<Geometry::Envelope_2D> updates_;
+
+    std::vector<Layer_state> states_;
+    double last_units_per_pixel_ = Geometry::quiet_nan;
+    double last_world_width_ = 0;
+
+    std::mutex pass_mutex_;
+    Pass_ptr running_;
+    Draw_request waiting_;
+
+    std::mutex publish_mutex_; // only tasks take it
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,238 @@
+#include "core/map_renderer/canvas/canvas_renderer.h"
+
+#include "core/map_renderer/canvas/canvas_draw_helper.h"
+#include "core/map_renderer/map/map.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
+#include "core/map_renderer/symbols/cim_symbol.h"
+#include "core/map_renderer/symbols/composite_symbol.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
+#include "core/map_renderer/symbols/symbol_image.h"
+#include "core/map_renderer/view/view_math.h"
+
+#include <chrono>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+using Geometry::Envelope_2D;
+
+bool shows_outline(const Fill_symbol& fill) {
+    const auto* line = dynamic_cast<const Simple_line_symbol*>(fill.outline().get());
+    return line && line->width_points() > 0 && !line->color().is_transparent() &&
+           line->style() != Simple_line_symbol_style::null;
+}
+
+// Whether the glow of a selection has to follow the fill, for want of an outline.
+bool glows_around_fill(const Symbol& symbol) {
+    if (const auto* fill = dynamic_cast<const Fill_symbol*>(&symbol))
+        return !shows_outline(*fill);
+    if (const auto* cim = dynamic_cast<const CIM_symbol*>(&symbol))
+        return cim->check_highlight_type_() == CIM_symbol::Highlight_type::fill;
+    if (const auto* composite = dynamic_cast<const Composite_symbol*>(&symbol))
+        for (const Symbol_ptr& member : composite->get_symbols())
+            if (const auto* fill = dynamic_cast<const Fill_symbol*>(member.get()))
+                return !shows_outline(*fill);
+    return false;
+}
+
+// This queue hands every item to the helper as it is posted, so one item serves for all.
+class Item_draw_queue final : public Canvas_layer::Item::Queue {
+public:
+    Item_draw_queue(Raster::Bitmap& bitmap, Canvas_layer& layer, const Canvas_layer::Pass_ptr& pass,
+                    const std::function<void()>& show_progress)
+        : layer_(layer), pass_(pass), helper_(bitmap, layer.antialias(), pass.get()),
+          show_progress_(show_progress) {
+        const double scale = double(layer.effective_pixels_per_inch()) / points_conversion_factor();
+        const double ratio = layer.reference_scale_factor(pass->scale);
+        const float glow = layer.selection_size();
+        helper_.set_device_scale(scale, -scale);
+        helper_.set_geom_units_per_point(pass->units_per_pixel * scale);
+        helper_.set_ref_scale_ratio(ratio);
+        helper_.set_device_anchor(pass->device_anchor.x, pass->device_anchor.y);
+        helper_.set_highlight(layer.selection_color(), glow);
+        helper_.set_use_display_list(layer.use_display_list());
+        fringe_scale_ = scale * pass->units_per_pixel * ratio;
+        margin_ = pass->units_per_pixel * (layer.has_selection() ? std::ceil(glow * scale) + 1 : 1);
+
+        binder_ = std::dynamic_pointer_cast<Symbol_resource_bind>(layer.weak_from_this().lock());
+        if (const auto map = binder_ ? layer.bound_map() : nullptr)
+            pipeline_ = map->vector_pipeline();
+    }
+
+    bool draw_layer() {
+        if (layer_.simplified_load())
+            load_by_worlds_();
+        else if (!pass_->pieces.empty())
+            load_at_once_();
+        helper_.finish();
+        return drew_ && !pass_->canceled();
+    }
+
+    std::shared_ptr<Canvas_layer::Item> get_next_available_item() override {
+        item_->reset();
+        return item_;
+    }
+
+    void post_item(const std::shared_ptr<Canvas_layer::Item>& item) override {
+        if (!item || is_null_or_empty(item->geometry) || pass_->canceled())
+            return;
+        if (layer_.simplified_load())
+            draw_symbol_(*item);
+        else
+            draw_expanded_(*item);
+        if (show_progress_ && Clock::now() - last_progress_ > std::chrono::milliseconds(500)) {
+            if (!layer_.use_display_list())
+                helper_.replay_display_list();
+            show_progress_();
+            last_progress_ = Clock::now();
+        }
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    Envelope_2D to_map_units_(Envelope_2D reach) const {
+        reach.merge(0, 0);
+        reach.scale(fringe_scale_);
+        return reach.get_inflated(margin_, margin_);
+    }
+
+    void move_to_(Geometry::Point_2D anchor, const Envelope_2D& clip) {
+        anchor_ = anchor;
+        clip_ = clip;
+        helper_.set_world_anchor(anchor);
+        helper_.set_clip_envelope(clip, pass_->world_width);
+    }
+
+    // Where the items of one copy of the world may stand: also just across its edges.
+    std::vector<Envelope_2D> places_for_(double anchor_x, const Envelope_2D& fringe) const {
+        const double edge = pass_->world_width / 2;
+        std::vector<Envelope_2D> places;
+        for (const auto& piece : pass_->pieces) {
+            if (piece.world_anchor.x != anchor_x)
+                continue;
+            const Envelope_2D box = places.emplace_back(places_reaching(piece.envelope, fringe));
+            if (edge > 0 && box.xmax > edge)
+                places.push_back({-edge, box.ymin, -edge - fringe.xmin, box.ymax});
+            if (edge > 0 && box.xmin < -edge)
+                places.push_back({edge - fringe.xmax, box.ymin, edge, box.ymax});
+        }
+        return places;
+    }
+
+    void load_by_worlds_() {
+        const Envelope_2D fringe = to_map_units_(layer_.get_fringe());
+        std::set<double> anchors;
+        for (const auto& piece : pass_->pieces)
+            anchors.insert(piece.world_anchor.x);
+        for (const double x : anchors) {
+            if (pass_->canceled())
+                return;
+            Envelope_2D clip = pass_->extent.get_inflated(margin_, margin_);
+            clip.move(x - pass_->origin.x, 0);
+            move_to_({x, pass_->origin.y}, clip);
+            layer_.load_items_for_display_(*this, pass_, places_for_(x, fringe));
+        }
+    }
+
+    void load_at_once_() {
+        move_to_(pass_->pieces.front().world_anchor, pass_->pieces.front().envelope);
+        layer_.load_items_for_display_(*this, pass_);
+    }
+
+    void draw_expanded_(const Canvas_layer::Item& item) {
+        const Geometry::Point_2D anchor = item.world_anchor.is_NAN() ? anchor_ : item.world_anchor;
+        if (anchor != anchor_ || !item.clip_envelope.equals(clip_))
+            move_to_(anchor, item.clip_envelope);
+        helper_.set_selected(item.selected, item.highlight_mode);
+        helper_.draw_symbols(item.cim_symbols, item.geometry);
+        drew_ = true;
+    }
+
+    void draw_symbol_(const Canvas_layer::Item& item) {
+        if (!item.symbol)
+            return;
+        if (item.symbol != symbol_ && pipeline_)
+            pipeline_->bind_symbol_resources(item.symbol, binder_);
+        if (item.symbol != symbol_ || item.rotation != rotation_) {
+            symbol_ = item.symbol;
+            rotation_ = item.rotation;
+            reach_ = to_map_units_(reach_of_symbol(*symbol_, rotation_));
+            expansion_.clear();
+            symbol_->push_symbols(expansion_, rotation_, Symbol::Internal_symbol_use_case::drawing);
+        }
+
+        copies_.clear();
+        if (!normalize_geometry(copies_, item.geometry, pass_->world_width, clip_, reach_))
+            return;
+        helper_.set_selected(item.selected, item.selected && glows_around_fill(*symbol_));
+        for (const auto& geometry : copies_)
+            helper_.draw_symbols(expansion_, geometry);
+        drew_ = true;
+    }
+
+    Canvas_layer& layer_;
+    const Canvas_layer::Pass_ptr& pass_;
+    Canvas_draw_helper helper_;
+    const std::function<void()>& show_progress_;
+    Clock::time_point last_progress_ = Clock::now();
+    const std::shared_ptr<Canvas_layer::Item> item_ = std::make_shared<Canvas_layer::Item>();
+    std::shared_ptr<Symbol_resource_bind> binder_;
+    std::shared_ptr<Vector_pipeline> pipeline_;
+
+    double fringe_scale_; // map units in a point
+    double margin_;       // map units for smoothed edges and the glow
+    Geometry::Point_2D anchor_{};
+    Envelope_2D clip_;
+    bool drew_ = false;
+
+    // Of the item before.
+    Symbol_ptr symbol_;
+    float rotation_ = 0;
+    Envelope_2D reach_;
+    Cim_symbol_list expansion_;
+    std::vector<std::shared_ptr<Geometry::Geometry>> copies_;
+};
+
+} // namespace
+
+Envelope_2D reach_of_symbol(const Symbol& symbol, double angle) {
+    Envelope_2D reach = symbol.get_inflate_envelope();
+    reach.merge(0, 0);
+    if (angle == 0)
+        return reach;
+    const double radius =
+        std::hypot(std::max(-reach.xmin, reach.xmax), std::max(-reach.ymin, reach.ymax));
+    // Twice: a text turns about its offset, anything else about the point.
+    return {-2 * radius, -2 * radius, 2 * radius, 2 * radius};
+}
+
+bool Canvas_renderer::draw_pass(Raster::Bitmap& bitmap, Canvas_layer& layer,
+                                const Canvas_layer::Pass_ptr& pass,
+                                const std::function<void()>& show_progress) {
+    return Item_draw_queue(bitmap, layer, pass, show_progress).draw_layer();
+}
+
+bool Canvas_renderer::draw_image(Raster::Bitmap& bitmap, const Canvas_layer_ptr& layer,
+                                 const Display_properties& display) {
+    if (!layer || !layer->is_initialized() || !layer->is_drawable_() || !layer->effective_visible())
+        return false;
+    const auto pass = std::make_shared<Canvas_layer::Render_properties>();
+    const Envelope_2D view = display.visible_bounds();
+    const bool wraps = display.is_wrap_around() && layer->supports_wrap_around();
+    pass->set_envelope_information_({view}, view, display.map_anchor(),
+                                    wraps ? display.world_width() : 0);
+    pass->spatial_reference = layer->spatial_reference();
+    pass->time_extent = display.time_extent();
+    pass->rotation = display.rotation();
+    pass->width = display.width();
+    pass->height = display.height();
+    pass->units_per_pixel = display.units_per_pixel() / layer->render_scale_factor();
+    pass->scale = display.scale() * layer->render_scale_factor();
+    pass->device_anchor = display.flip_y(display.display_anchor().x, display.display_anchor().y);
+    pass->begin();
+    return draw_pass(bitmap, *layer, pass);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

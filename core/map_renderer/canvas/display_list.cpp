@@ -1,0 +1,215 @@
+#include "core/map_renderer/canvas/display_list.h"
+
+#include "core/common/background_task.h"
+#include "core/raster/filters.h"
+
+#include <cmath>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+bool is_canceled(const Cancelable* cancelable) {
+    return cancelable && cancelable->canceled();
+}
+
+bool overlap(const Raster::Rect& a, const Raster::Rect& b) {
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+// How far beyond its path a paint may reach, smoothed edges included.
+double reach_of(const Raster::Paint& paint) {
+    if (paint.style == Raster::Paint::Style::fill)
+        return 1;
+    const double widths = paint.join == Raster::Paint::Join::miter ? paint.miter_limit : 1;
+    return paint.stroke_width * std::max(widths * 0.5, 0.75) + 1;
+}
+
+Raster::Rect bounds_of(const Display_list::Content& content, const Raster::Paint& paint) {
+    if (const auto* shape = std::get_if<Display_list::Shape>(&content))
+        return shape->path.bounds().outset(reach_of(paint));
+    if (const auto* image = std::get_if<Display_list::Image>(&content)) {
+        const Raster::Size size = image->bitmap->size();
+        return image->matrix.map_rect({0, 0, double(size.width), double(size.height)}).outset(1);
+    }
+    if (const auto* text = std::get_if<Display_list::Text>(&content))
+        return text->matrix.map_rect(
+            paint.font.measure(text->glyphs).bounds.outset(reach_of(paint) + 1));
+    return {};
+}
+
+void draw_content(Raster::Canvas& canvas, const Display_list::Content& content,
+                  const Raster::Paint& paint) {
+    if (const auto* shape = std::get_if<Display_list::Shape>(&content))
+        return canvas.draw_path(shape->path, paint);
+    const Raster::Matrix before = canvas.matrix();
+    if (const auto* image = std::get_if<Display_list::Image>(&content)) {
+        canvas.concat(image->matrix);
+        canvas.draw_bitmap(*image->bitmap, 0, 0, paint);
+    } else if (const auto* text = std::get_if<Display_list::Text>(&content)) {
+        canvas.concat(text->matrix);
+        canvas.draw_glyphs(text->glyphs, {}, paint);
+    }
+    canvas.set_matrix(before);
+}
+
+Raster::Paint silhouette_of(Raster::Paint paint) {
+    paint.color = Raster::Color::white();
+    paint.pattern = nullptr;
+    return paint;
+}
+
+} // namespace
+
+void Display_list::add_item(int level, Content content, const Raster::Paint& paint,
+                            bool highlighted) {
+    // Fills and their outlines alternate, so a paint is most often one of the last few.
+    const auto recent = styles_.end() - std::min<std::ptrdiff_t>(std::ssize(styles_), 4);
+    const auto style = std::uint32_t(std::find(recent, styles_.end(), paint) - styles_.begin());
+    if (style == styles_.size())
+        styles_.push_back(paint);
+
+    const auto* shape = std::get_if<Shape>(&content);
+    weight_ += shape ? 8 + shape->path.points().size() : 32;
+    has_highlight_ |= highlighted;
+    const Raster::Rect bounds = bounds_of(content, paint);
+    items_[level].push_back({std::move(content), bounds, style, highlighted});
+}
+
+void Display_list::clear() {
+    items_.clear();
+    styles_.clear();
+    weight_ = 0;
+    has_highlight_ = false;
+}
+
+void Display_list::paint_(Raster::Canvas& canvas, const Raster::Rect& area, bool as_mirror,
+                          const Cancelable* cancelable) const {
+    for (const auto& [level, items] : items_) {
+        int open_clips = 0;
+        for (const Item& item : items) {
+            if (const auto* clip = std::get_if<Clip>(&item.content)) {
+                if (!clip->path.is_empty()) {
+                    ++open_clips;
+                    canvas.save();
+                    canvas.clip_path(clip->path);
+                } else if (open_clips > 0) {
+                    --open_clips;
+                    canvas.restore();
+                }
+            } else if (overlap(item.bounds, area) && (item.highlighted || !as_mirror)) {
+                if (is_canceled(cancelable))
+                    return;
+                const Raster::Paint& paint = styles_[item.style];
+                if (as_mirror)
+                    draw_content(canvas, item.content, silhouette_of(paint));
+                else
+                    draw_content(canvas, item.content, paint);
+            }
+        }
+        for (; open_clips > 0; --open_clips)
+            canvas.restore();
+    }
+}
+
+void Display_list::replay(Raster::Bitmap& target, const std::optional<Raster::Rect>& clip,
+                          const Cancelable* cancelable) const {
+    // A shape is worked out once for each band that it lies in, so bands should not be thin.
+    constexpr int band_height = 128;
+    constexpr std::size_t least_weight_for_bands = 2000;
+
+    if (items_.empty())
+        return;
+    const int rows = weight_ < least_weight_for_bands ? std::max(target.height(), 1) : band_height;
+    Common::run_in_parallel((target.height() + rows - 1) / rows, [&](int band) {
+        const int top = band * rows;
+        Raster::Canvas canvas(target, top, rows);
+        if (clip)
+            canvas.clip_path(Raster::Path::rectangle(*clip));
+        paint_(canvas, {0, double(top), double(target.width()), double(top + rows)}, false,
+               cancelable);
+    });
+}
+
+void Display_list::mirror(Highlighter& highlighter, const std::optional<Raster::Rect>& clip) const {
+    const double margin = highlighter.margin_;
+    const Raster::Size size = highlighter.silhouettes_.size();
+    const Raster::Rect area =
+        Raster::Rect{0, 0, double(size.width), double(size.height)}.moved(-margin, -margin);
+    for (const auto& [level, items] : items_)
+        for (const Item& item : items)
+            if (item.highlighted && overlap(item.bounds, area))
+                highlighter.bounds_.join(item.bounds);
+
+    Raster::Canvas canvas(highlighter.silhouettes_);
+    canvas.translate(margin, margin);
+    if (clip)
+        canvas.clip_path(Raster::Path::rectangle(*clip));
+    paint_(canvas, area, true, nullptr);
+}
+
+std::unique_ptr<Display_list::Highlighter>
+Display_list::Highlighter::create(Raster::Size size, Raster::Color color, double width) {
+    constexpr double widest_glow = 256;
+
+    std::unique_ptr<Highlighter> highlighter(new Highlighter);
+    highlighter->glow_color_ = color;
+    highlighter->glow_width_ = width > 0 ? std::min(width, widest_glow) : 0;
+    const int margin = highlighter->margin_ = int(std::ceil(highlighter->glow_width_));
+    if (!highlighter->silhouettes_.allocate(size.width + 2 * margin, size.height + 2 * margin))
+        return nullptr;
+    return highlighter;
+}
+
+bool Display_list::Highlighter::halo_(Raster::Bitmap& coverage,
+                                      const Cancelable* cancelable) const {
+    const double radius = glow_width_ * 0.5;
+    const int pixels = int(std::round(radius));
+    return !is_canceled(cancelable) && Raster::dilate(coverage, pixels, pixels) &&
+           !is_canceled(cancelable) && Raster::blur(coverage, radius);
+}
+
+bool Display_list::Highlighter::output(Raster::Bitmap& target, const Cancelable* cancelable) const {
+    if (bounds_.is_empty() || glow_color_.is_transparent())
+        return false;
+    const Raster::Rect wanted = bounds_.outset(2 * glow_width_).moved(margin_, margin_);
+    const auto within = [](double value, int end) {
+        return int(std::clamp<double>(value, 0, end));
+    };
+    const int left = within(std::floor(wanted.left), silhouettes_.width());
+    const int top = within(std::floor(wanted.top), silhouettes_.height());
+    const int width = within(std::ceil(wanted.right), silhouettes_.width()) - left;
+    const int height = within(std::ceil(wanted.bottom), silhouettes_.height()) - top;
+    const auto silhouette_at = [&](int x, int y) {
+        return silhouettes_.pixel(left + x, top + y) >> 24;
+    };
+
+    Raster::Bitmap coverage;
+    Raster::Bitmap glow;
+    if (!coverage.allocate(width, height, Raster::Bitmap::Format::alpha_8) ||
+        !glow.allocate(width, height))
+        return false;
+    std::uint8_t* byte = coverage.bytes().data();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            *byte++ = std::uint8_t(silhouette_at(x, y));
+    if (!halo_(coverage, cancelable))
+        return false;
+
+    byte = coverage.bytes().data();
+    for (int y = 0; y < height; ++y) {
+        const std::span row = glow.row(y);
+        for (int x = 0; x < width; ++x, ++byte) {
+            if (*byte == 0)
+                continue;
+            const unsigned alpha = *byte * (255 - silhouette_at(x, y)) * glow_color_.alpha / 65025;
+            row[x] = glow_color_.with_alpha(std::uint8_t(alpha)).premultiplied();
+        }
+    }
+    if (is_canceled(cancelable))
+        return false;
+    Raster::Canvas(target).draw_bitmap(glow, left - margin_, top - margin_);
+    return true;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,43 @@
+#include "core/map_renderer/renderers/row_attributes.h"
+
+#include "core/geodatabase/base/cursor.h"
+#include "core/geodatabase/base/row_value.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+Variant to_variant(const Geodatabase::Row_value& value) {
+    using Geodatabase::Value_type;
+    switch (value.get_type()) {
+    case Value_type::null:
+        return Variant::Null{};
+    case Value_type::int16:
+        return value.as<std::int16_t>();
+    case Value_type::int32:
+        return value.as<std::int32_t>();
+    case Value_type::int64:
+        return value.as<std::int64_t>();
+    case Value_type::guid:
+        return value.as<Geodatabase::Guid>();
+    case Value_type::float32:
+        return value.as<float>();
+    case Value_type::float64:
+        return value.as<double>();
+    case Value_type::date:
+        return Variant::Date_wrapper{double(value.as<Common::Date_time>().to_unix_milliseconds())};
+    case Value_type::string:
+        return value.as<std::string>();
+    default:
+        return Variant::Unknown{};
+    }
+}
+
+Variant value_of_field(const Geodatabase::Cursor& cursor, const std::string& name) {
+    return to_variant(Geodatabase::Row_value(cursor[name]));
+}
+
+std::optional<double> number_of_field(const Geodatabase::Cursor& cursor, const std::string& name) {
+    const Variant value = value_of_field(cursor, name);
+    return value.type() == Variant::Type::null ? std::nullopt : value.number_if_any();
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

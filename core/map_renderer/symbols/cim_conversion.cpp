@@ -1,0 +1,226 @@
+#include "core/map_renderer/symbols/cim_conversion.h"
+
+#include "core/cim_rasterizer/model/property_indexes.h"
+#include "core/cim_rasterizer/model/symbol.h"
+#include "core/geometry/model/polygon.h"
+#include "core/geometry/model/polyline.h"
+#include "core/hal/image_argb_32.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+namespace Cim = Cim_rasterizer;
+
+std::vector<double> dash_template_of(Simple_line_symbol_style style, double width) {
+    const double dash = 2 * width;
+    const double dot = std::min(0.01, width);
+    switch (style) {
+    case Simple_line_symbol_style::dash:
+        return {dash, dash};
+    case Simple_line_symbol_style::dash_dot:
+        return {dash, dash, dot, dash - dot};
+    case Simple_line_symbol_style::dash_dot_dot:
+        return {dash, dash, dot, dash - dot, dot, dash - dot};
+    case Simple_line_symbol_style::dot:
+        return {dot, dash - dot};
+    default:
+        return {};
+    }
+}
+
+constexpr double half_hatch_tile = 3.75;
+
+// The ends of one line after the other. The short ones are where the diagonals of the neighbouring
+// tiles cut this one's corners.
+std::vector<Geometry::Point_2D> hatch_lines_of(Simple_fill_symbol_style style) {
+    constexpr double h = half_hatch_tile, in = h - 0.5, out = h + 0.5;
+    switch (style) {
+        using enum Simple_fill_symbol_style;
+    case backward_diagonal:
+        return {{-h, -h}, {h, h}, {-out, in}, {-in, out}, {in, -out}, {out, -in}};
+    case forward_diagonal:
+        return {{-h, h}, {h, -h}, {-out, -in}, {-in, -out}, {in, out}, {out, in}};
+    case cross:
+        return {{-h, 0}, {h, 0}, {0, -h}, {0, h}};
+    case diagonal_cross:
+        return {{-h, h}, {h, -h}, {-h, -h}, {h, h}};
+    case horizontal:
+        return {{-h, 0}, {h, 0}};
+    case vertical:
+        return {{0, -h}, {0, h}};
+    default:
+        return {};
+    }
+}
+
+// Clockwise, with chords that lie a quarter of a point inside the circle.
+std::vector<Geometry::Point_2D> circle_ring(double size) {
+    constexpr double full_turn = 2 * std::numbers::pi;
+    constexpr double finest_step = full_turn / 1024;
+    const double step =
+        size <= 1 ? full_turn / 4 : std::max(2 * std::acos(1 - 0.5 / size), finest_step);
+    std::vector<Geometry::Point_2D> ring;
+    for (int i = 0, count = int(full_turn / step + 0.5); i < count; ++i)
+        ring.push_back({size / 2 * std::cos(i * step), -size / 2 * std::sin(i * step)});
+    return ring;
+}
+
+std::vector<Geometry::Point_2D> marker_ring_of(Simple_marker_symbol_style style, double size) {
+    const double h = size / 2;
+    const double t = std::max(0.1 * size, 0.75); // half the thickness of a bar
+    const double u = t * std::numbers::sqrt2;
+    const double k = size * std::numbers::inv_sqrt3;
+    switch (style) {
+        using enum Simple_marker_symbol_style;
+    case circle:
+        return circle_ring(size);
+    case cross:
+        return {{t, h},   {t, t},   {h, t},   {h, -t}, {t, -t}, {t, -h},
+                {-t, -h}, {-t, -t}, {-h, -t}, {-h, t}, {-t, t}, {-t, h}};
+    case diamond:
+        return {{-h, 0}, {0, h}, {h, 0}, {0, -h}};
+    case square:
+        return {{-h, -h}, {-h, h}, {h, h}, {h, -h}};
+    case x:
+        return {{0, u},  {h - u, h},  {h, h - u},  {u, 0},  {h, u - h},  {h - u, -h},
+                {0, -u}, {u - h, -h}, {-h, u - h}, {-u, 0}, {-h, h - u}, {u - h, h}};
+    case triangle:
+        return {{-k, -size / 3}, {0, 2 * size / 3}, {k, -size / 3}};
+    }
+    return {};
+}
+
+Cim_symbol_ptr symbol_of_marker(std::shared_ptr<Cim::Marker> marker) {
+    return Cim::Symbol::create(std::make_shared<Cim::Marker_layer>(std::move(marker)));
+}
+
+} // namespace
+
+void add_stroke_layer(Cim::Symbol& target, Color_RGBA color, double width,
+                      Simple_line_symbol_style style, Cim::Cap_type cap) {
+    namespace Dashes = Cim::Properties::Dashes;
+    if (color.is_transparent() || !(width > 0) || style == Simple_line_symbol_style::null)
+        return;
+    auto layer = std::make_shared<Cim::Stroke_layer>(
+        std::make_shared<Cim::Stroke>(width, color, cap, Cim::Join_type::round));
+    if (std::vector<double> lengths = dash_template_of(style, width); !lengths.empty()) {
+        auto dashes = std::make_shared<Cim::Geometric_effect>(Cim::Property_set_type::dashes);
+        dashes->set_as_double_array(Dashes::dash_template, std::move(lengths));
+        dashes->set_as_enum(Dashes::ending, Dashes::Ending::half_pattern);
+        dashes->set_as_double(Dashes::offset_along_line, 0);
+        dashes->set_as_double(Dashes::custom_ending_offset, 0);
+        layer->add_effect(std::move(dashes));
+    }
+    target.add_layer(std::move(layer));
+}
+
+void add_fill_layer(Cim::Symbol& target, Color_RGBA color, Simple_fill_symbol_style style) {
+    if (color.is_transparent())
+        return;
+    if (style == Simple_fill_symbol_style::solid)
+        return target.add_layer(
+            std::make_shared<Cim::Fill_layer>(std::make_shared<Cim::Solid_pattern>(color)));
+
+    const std::vector<Geometry::Point_2D> ends = hatch_lines_of(style);
+    if (ends.empty())
+        return;
+    auto lines = std::make_shared<Geometry::Polyline>();
+    for (std::size_t i = 0; i < ends.size(); i += 2)
+        lines->add_path(std::span(ends).subspan(i, 2));
+    auto pen = std::make_shared<Cim::Symbol>();
+    add_stroke_layer(*pen, color, 1, Simple_line_symbol_style::solid, Cim::Cap_type::round);
+    auto tile = std::make_shared<Cim::Vector_marker>();
+    tile->add_graphic(std::move(lines), std::move(pen));
+    tile->set_envelope({-half_hatch_tile, -half_hatch_tile, half_hatch_tile, half_hatch_tile});
+    add_picture_fill_layer(target, std::move(tile), 0);
+}
+
+Cim_symbol_ptr build_fill_symbol(Color_RGBA fill_color, Color_RGBA outline_color,
+                                 double outline_width) {
+    auto symbol = std::make_shared<Cim::Symbol>();
+    add_fill_layer(*symbol, fill_color, Simple_fill_symbol_style::solid);
+    add_stroke_layer(*symbol, outline_color, outline_width, Simple_line_symbol_style::solid,
+                     Cim::Cap_type::round);
+    return symbol;
+}
+
+Cim_symbol_ptr create_symbol_sms(Simple_marker_symbol_style style, double size, Color_RGBA color,
+                                 Simple_line_symbol_style outline_style, double outline_width,
+                                 Color_RGBA outline_color, double angle, double x_offset,
+                                 double y_offset) {
+    if (!(size > 0) || !std::isfinite(size))
+        return symbol_of_marker(std::make_shared<Cim::Simple_marker>());
+
+    auto marker = std::make_shared<Cim::Vector_marker>();
+    marker->size_ = size;
+    marker->rotation_ = angle;
+    marker->offset_x_ = x_offset;
+    marker->offset_y_ = y_offset;
+    if (const std::vector<Geometry::Point_2D> ring = marker_ring_of(style, size); !ring.empty()) {
+        auto shape = std::make_shared<Geometry::Polygon>();
+        shape->add_path(ring);
+        // Corners are control points, at which the dashes of an outline begin anew.
+        if (style != Simple_marker_symbol_style::circle)
+            for (int corner = 1; corner < std::ssize(ring); ++corner)
+                shape->set_attribute(Geometry::Semantics::ID, corner, 0, 1);
+        auto paint = std::make_shared<Cim::Symbol>();
+        add_fill_layer(*paint, color, Simple_fill_symbol_style::solid);
+        add_stroke_layer(*paint, outline_color, std::min(outline_width, size / 3), outline_style,
+                         Cim::Cap_type::round);
+        marker->add_graphic(std::move(shape), std::move(paint));
+    }
+    return symbol_of_marker(std::move(marker));
+}
+
+std::shared_ptr<Cim::Marker> create_picture_marker(std::shared_ptr<HAL::Image_ARGB_32> image,
+                                                   const Picture_placement& placement) {
+    if (!image || !image->has_data() || !(placement.width > 0) || !(placement.height > 0))
+        return nullptr;
+    auto marker = std::make_shared<Cim::Picture_marker>(image);
+    marker->size_ = placement.height;
+    marker->scale_x_ =
+        double(image->height()) * placement.width / image->width() / placement.height;
+    marker->rotation_ = placement.angle;
+    marker->offset_x_ = placement.offset.x;
+    marker->offset_y_ = placement.offset.y;
+    marker->opacity_ = placement.opacity;
+    marker->anchor_point_ = placement.anchor;
+    return marker;
+}
+
+Cim_symbol_ptr create_symbol_pms(std::shared_ptr<HAL::Image_ARGB_32> image,
+                                 const Picture_placement& placement) {
+    return symbol_of_marker(create_picture_marker(std::move(image), placement));
+}
+
+void add_picture_fill_layer(Cim::Symbol& target, std::shared_ptr<Cim::Marker> tile, double angle) {
+    target.add_layer(std::make_shared<Cim::Fill_layer>(
+        std::make_shared<Cim::Texture_pattern>(std::move(tile), angle)));
+}
+
+void add_text_layer(Cim::Symbol& target, std::string text, const Cim::Font_info& font,
+                    const Cim::Text_info& info, double angle, double x_offset, double y_offset) {
+    using Flag = Cim::Font_info::Flag;
+    constexpr const char* style_names[] = {"Regular", "Bold", "Italic", "Bold Italic"};
+
+    auto layer = std::make_shared<Cim::Text_layer>();
+    layer->text_ = std::move(text);
+    layer->font_info_ = font;
+    layer->set_font_style_name(style_names[font.flags & (Flag::bold | Flag::italic)]);
+    layer->set_height(font.size);
+    layer->set_fill_symbol(
+        build_fill_symbol(info.color, info.border_line_color, info.border_line_size));
+    layer->text_info_.horizontal_alignment = info.horizontal_alignment;
+    layer->text_info_.vertical_alignment = info.vertical_alignment;
+    layer->set_text_direction(info.right_to_left ? Cim::Text_direction::right_to_left
+                                                 : Cim::Text_direction::left_to_right);
+    layer->angle_ = angle;
+    layer->x_offset_ = x_offset;
+    layer->y_offset_ = y_offset;
+    layer->text_placement_ =
+        std::make_shared<Cim::Text_placement>(Cim::Property_set_type::text_on_point);
+    target.add_layer(std::move(layer));
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,160 @@
+#include "core/map_renderer/symbols/simple_symbols.h"
+
+#include "core/cim_rasterizer/model/symbol.h"
+#include "core/map_renderer/symbols/cim_conversion.h"
+#include "core/map_renderer/symbols/rest_json.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+constexpr std::string_view line_style_names[] = {"vorlSLSDash",       "vorlSLSDashDot",
+                                                 "vorlSLSDashDotDot", "vorlSLSDot",
+                                                 "vorlSLSNull",       "vorlSLSSolid"};
+constexpr std::string_view marker_style_names[] = {"vorlSMSCircle",  "vorlSMSCross",
+                                                   "vorlSMSDiamond", "vorlSMSSquare",
+                                                   "vorlSMSX",       "vorlSMSTriangle"};
+constexpr std::string_view fill_style_names[] = {
+    "vorlSFSBackwardDiagonal", "vorlSFSCross", "vorlSFSDiagonalCross", "vorlSFSForwardDiagonal",
+    "vorlSFSHorizontal",       "vorlSFSNull",  "vorlSFSSolid",         "vorlSFSVertical"};
+
+Common::JSON_string_writer begin_simple_symbol(std::string_view type, Rest_json::Literals styles,
+                                               int style, Color_RGBA color) {
+    auto json = Rest_json::begin_object(type);
+    Rest_json::write_literal(json, "style", styles, style, "Invalid JSON. style unknown");
+    Rest_json::write_color(json, "color", color);
+    return json;
+}
+
+} // namespace
+
+std::shared_ptr<Simple_line_symbol> Simple_line_symbol::create(Color_RGBA color, float width,
+                                                               Style style) {
+    return std::make_shared<Simple_line_symbol>(Private_key{}, color, width, style);
+}
+
+Simple_line_symbol::Simple_line_symbol(Private_key, Color_RGBA color, float width, Style style)
+    : Line_symbol(Symbol_type::simple_line, color, width), style_(style) {
+    set_reference_scale(1);
+    set_scale_dependent(true);
+}
+
+void Simple_line_symbol::set_style(Style style) {
+    if (style != style_)
+        set_scale_dependent(style != Style::null);
+    change_(style_, style);
+}
+
+std::string Simple_line_symbol::to_JSON() const {
+    auto json = begin_simple_symbol("vorlSLS", line_style_names, int(style_), color());
+    Rest_json::write_measure(json, "width", width_points());
+    return Rest_json::end_object(json);
+}
+
+void Simple_line_symbol::read_JSON_(Common::JSON_parser& parser) {
+    Rest_json::read_members(parser, [&](std::string_view name) {
+        if (name == "style")
+            set_style(Style(Rest_json::read_literal(
+                parser, line_style_names, "Invalid JSON. simpleLineSymbol type unknown")));
+        else if (name == "color")
+            set_color(Rest_json::read_color(parser, Color_RGBA::black()));
+        else if (name == "width")
+            set_width_points(Rest_json::read_float(parser));
+    });
+}
+
+Cim_symbol_ptr Simple_line_symbol::build_internal_symbol(Internal_symbol_use_case use_case) const {
+    using Cim_rasterizer::Cap_type;
+    auto symbol = std::make_shared<Cim_rasterizer::Symbol>();
+    if (use_case == Internal_symbol_use_case::hit_testing) {
+        add_stroke_layer(*symbol, color().with_alpha(255), width_points(), Style::solid,
+                         Cap_type::butt);
+    } else if (style_ == Style::null) {
+        add_stroke_layer(*symbol, color(), width_points(), Style::solid, Cap_type::round);
+        symbol->name_ = null_line_name;
+    } else {
+        add_stroke_layer(*symbol, color(), width_points(), style_, Cap_type::round);
+    }
+    return symbol;
+}
+
+std::shared_ptr<Simple_marker_symbol> Simple_marker_symbol::create(Style style, int size,
+                                                                   Color_RGBA color) {
+    return std::make_shared<Simple_marker_symbol>(Private_key{}, style, size, color);
+}
+
+void Simple_marker_symbol::set_outline(std::shared_ptr<Simple_line_symbol> outline) {
+    outline_.symbol = std::move(outline);
+    set_dirty();
+}
+
+std::string Simple_marker_symbol::to_JSON() const {
+    auto json = begin_simple_symbol("vorlSMS", marker_style_names, int(style_), color());
+    Rest_json::write_measure(json, "size", width());
+    write_placement_(json);
+    Rest_json::write_nested(json, "outline", outline());
+    return Rest_json::end_object(json);
+}
+
+void Simple_marker_symbol::read_JSON_(Common::JSON_parser& parser) {
+    Rest_json::read_members(parser, [&](std::string_view name) {
+        if (name == "style") {
+            set_style(Style(Rest_json::read_literal(
+                parser, marker_style_names, "Invalid JSON. simpleMarkerSymbol type unknown")));
+        } else if (name == "color") {
+            set_color(Rest_json::read_color(parser, Color_RGBA::white()));
+        } else if (name == "size") {
+            set_width(Rest_json::read_float(parser));
+            set_height(width());
+        } else if (name == "outline") { // services leave its "type" out
+            const auto line = Simple_line_symbol::create();
+            line->from_JSON(parser);
+            set_outline(line);
+        } else {
+            read_placement_(name, parser);
+        }
+    });
+}
+
+Cim_symbol_ptr Simple_marker_symbol::build_internal_symbol(Internal_symbol_use_case) const {
+    const Simple_line_symbol* line = outline().get();
+    return create_symbol_sms(style_, width(), color(),
+                             line ? line->style() : Simple_line_symbol_style::null,
+                             line ? line->width_points() : 0, line ? line->color() : Color_RGBA{},
+                             angle(), xoffset(), yoffset());
+}
+
+std::shared_ptr<Simple_fill_symbol> Simple_fill_symbol::create(Color_RGBA color, Style style) {
+    return std::make_shared<Simple_fill_symbol>(Private_key{}, color, style);
+}
+
+std::string Simple_fill_symbol::to_JSON() const {
+    auto json = begin_simple_symbol("vorlSFS", fill_style_names, int(style_), color());
+    Rest_json::write_nested(json, "outline", outline());
+    return Rest_json::end_object(json);
+}
+
+void Simple_fill_symbol::read_JSON_(Common::JSON_parser& parser) {
+    Rest_json::read_members(parser, [&](std::string_view name) {
+        if (name == "style")
+            set_style(Style(Rest_json::read_literal(
+                parser, fill_style_names, "Invalid JSON. simapleFillSymbol type unknown")));
+        else if (name == "color")
+            set_color(Rest_json::read_color(parser, Color_RGBA::black()));
+        else if (name == "outline")
+            read_outline_(parser,
+                          "Invalid JSON. simapleFillSymbol failed to create outline symbol");
+    });
+}
+
+Cim_symbol_ptr Simple_fill_symbol::build_internal_symbol(Internal_symbol_use_case use_case) const {
+    auto symbol = std::make_shared<Cim_rasterizer::Symbol>();
+    if (use_case == Internal_symbol_use_case::hit_testing)
+        add_fill_layer(*symbol, color().with_alpha(255), Style::solid);
+    else
+        add_fill_layer(*symbol, color(), style_);
+    add_outline_layers_(*symbol, use_case);
+    return symbol;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

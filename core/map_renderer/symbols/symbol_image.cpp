@@ -1,0 +1,80 @@
+#include "core/map_renderer/symbols/symbol_image.h"
+
+#include "core/hal/image_argb_32.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
+#include "core/map_renderer/symbols/rest_json.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+constexpr std::string_view content_type_names[] = {"image/jpeg", "image/png"};
+
+std::string address_text(const void* address) {
+    return std::to_string(reinterpret_cast<std::uintptr_t>(address));
+}
+
+} // namespace
+
+Symbol_image::Symbol_image(const Symbol_image& other)
+    : image_(other.image()), url_(other.url_), content_type_(other.content_type_) {}
+
+Symbol_image& Symbol_image::operator=(const Symbol_image& other) {
+    Image_ptr image = other.image();
+    url_ = other.url_;
+    content_type_ = other.content_type_;
+    const std::lock_guard lock(image_mutex_);
+    image_ = std::move(image);
+    return *this;
+}
+
+Symbol_image::Image_ptr Symbol_image::image() const {
+    const std::lock_guard lock(image_mutex_);
+    return image_;
+}
+
+bool Symbol_image::image_download_required() const {
+    const Image_ptr present = image();
+    return !url_.empty() && !(present && present->has_data());
+}
+
+void Symbol_image::write_image_(Common::JSON_string_writer& json, const char* failure) const {
+    Rest_json::write_text(json, "url", url_);
+    if (const Image_ptr present = image()) {
+        std::string text;
+        const auto encoder = content_type_ == Content_type::jpeg ? Raster::Encoder_type::jpeg
+                                                                 : Raster::Encoder_type::png;
+        if (!present->get_encoded_data(encoder, text))
+            Rest_json::refuse(failure);
+        json.add_pair("imageData", std::string_view(text));
+    }
+    Rest_json::write_literal(json, "contentType", content_type_names, int(content_type_),
+                             "Invalid JSON. contentType unknown");
+}
+
+void Symbol_image::read_content_type_(const Common::JSON_parser& parser, const char* failure) {
+    content_type_ = Content_type(Rest_json::read_literal(parser, content_type_names, failure));
+}
+
+std::string Symbol_image_received_handler::key() const {
+    return address_text(symbol_image_.get()) + '/' + address_text(binder_.get());
+}
+
+Symbol_image::Image_ptr Symbol_image_received_handler::convert_to_image(const Resource& resource) {
+    if (!resource.is_null && !resource.bytes.empty())
+        if (auto image = HAL::Image_ARGB_32::create(std::span(resource.bytes)); image->has_data())
+            return image;
+    return Vector_pipeline::error_icon();
+}
+
+void Symbol_image_received_handler::on_resource_available(const std::string&,
+                                                          const Resource& resource) {
+    if (binder_)
+        binder_->bind_to_symbol(symbol_image_, convert_to_image(resource));
+}
+
+void Symbol_image_received_handler::on_resource_unavailable(const std::string& name) {
+    on_resource_available(name, {{}, true});
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

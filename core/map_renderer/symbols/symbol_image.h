@@ -1,0 +1,106 @@
+#pragma once
+
+#include "core/map_renderer/map/resource_request_manager.h"
+
+#include <memory>
+#include <mutex>
+#include <string>
+
+namespace Vorl_runtimecore::Common {
+class JSON_parser;
+class JSON_string_writer;
+} // namespace Vorl_runtimecore::Common
+
+namespace Vorl_runtimecore::HAL {
+class Image_ARGB_32;
+}
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// This is the picture of a picture symbol: given inline, or downloaded from its URL once a layer
+// draws the symbol. The image may be set on one thread while others draw.
+class Symbol_image {
+public:
+    using Image_ptr = std::shared_ptr<HAL::Image_ARGB_32>;
+
+    // How JSON holds the image.
+    enum class Content_type : std::int32_t { jpeg = 0, png = 1 };
+
+    virtual ~Symbol_image() = default;
+
+    // Empty for an image that is given inline.
+    const std::string& url() const { return url_; }
+    void set_url(std::string url) { url_ = std::move(url); }
+
+    Content_type content_type() const { return content_type_; }
+    void set_content_type(Content_type type) { content_type_ = type; }
+
+    // May be null, or without pixels.
+    Image_ptr image() const;
+
+    // Shares the image, which nobody may change afterwards; null removes it. The symbol takes the
+    // image's size with `resize`, and if it has no size yet.
+    virtual void set_image(Image_ptr image, bool resize) = 0;
+
+    // Whether there is a URL but no pixels.
+    bool image_download_required() const;
+
+protected:
+    Symbol_image() = default;
+    Symbol_image(const Symbol_image& other);
+    Symbol_image& operator=(const Symbol_image& other);
+
+    // Both throw Invalid_argument_exception with `failure`: for an image that cannot be encoded,
+    // and for an unknown type.
+    void write_image_(Common::JSON_string_writer& json, const char* failure) const;
+    void read_content_type_(const Common::JSON_parser& parser, const char* failure);
+
+    // Also guards the size that the symbol takes from the image.
+    mutable std::mutex image_mutex_;
+    Image_ptr image_;
+
+private:
+    std::string url_;
+    Content_type content_type_ = Content_type::png;
+};
+
+// A layer implements this interface to hear that the image of one of its symbols has arrived.
+class Symbol_resource_bind {
+public:
+    virtual ~Symbol_resource_bind() = default;
+
+    // On the thread on which the host answers. The layer is to set the image, and to redraw.
+    virtual void bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
+                                const std::shared_ptr<HAL::Image_ARGB_32>& image) = 0;
+};
+
+// This handler waits for the download of one symbol's image, and hands it to one layer: or the
+// pipeline's error icon, if there is no picture to be had.
+class Symbol_image_received_handler final
+    : public Resource_request_manager::Resource_received_handler {
+    struct Private_key {};
+
+public:
+    static std::shared_ptr<Symbol_image_received_handler>
+    create(std::shared_ptr<Symbol_image> image, std::shared_ptr<Symbol_resource_bind> binder) {
+        return std::make_shared<Symbol_image_received_handler>(Private_key{}, std::move(image),
+                                                               std::move(binder));
+    }
+    Symbol_image_received_handler(Private_key, std::shared_ptr<Symbol_image> image,
+                                  std::shared_ptr<Symbol_resource_bind> binder)
+        : symbol_image_(std::move(image)), binder_(std::move(binder)) {}
+
+    // The same for all handlers of one image and one binder.
+    std::string key() const override;
+
+    void on_resource_available(const std::string& name, const Resource& resource) override;
+    void on_resource_unavailable(const std::string& name) override;
+
+    static Symbol_image::Image_ptr convert_to_image(const Resource& resource);
+
+private:
+    std::shared_ptr<Symbol_image> symbol_image_;
+    std::shared_ptr<Symbol_resource_bind> binder_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer
