@@ -24,10 +24,10 @@ std::string create_sql(const Table_definition& definition);
 void create_table_basic(const std::shared_ptr<Database>& database,
                         const Table_definition& definition);
 
-// These are steps of that. The first returns the column's srid in this database, having registered
-// a custom reference; the definition stays as it is. Without a geometry field it does nothing.
-std::int32_t add_geometry_column(const std::shared_ptr<Database>& database,
-                                 const Table_definition& definition);
+// These are steps of that. A custom spatial reference is registered in the database, but the
+// definition's own keeps its srid. Without a geometry field the first does nothing.
+void add_geometry_column(const std::shared_ptr<Database>& database,
+                         const Table_definition& definition);
 void register_table_with_vyx(const std::shared_ptr<Database>& database,
                              const Table_definition& definition);
 
