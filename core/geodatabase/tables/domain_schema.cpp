@@ -154,7 +154,6 @@ void Domain_schema::update(const Database_ptr& database, const Domain& domain) {
     forget_domain_on_rollback(database, changed.name);
     if (!catalog.item_exists(stored))
         throw Item_not_found_exception(stored.name, this_library);
-    // Updating the tables relates them to the domain again.
     const auto tables =
         stored == changed ? std::vector<std::string>() : detach_domain(catalog, stored);
     catalog.update_item(stored, domain);
