@@ -102,7 +102,8 @@ std::vector<Catalog_relationship_reference> related_items(Database& database,
                                                           const std::string& far) {
     auto rows = sql_of(database).cached(
         "select distinct i.Name, i.Type, r.Type from GDB_ItemRelationships r join GDB_Items i on "
-        "i.UUID = r." + far + " where r." + near + " = ? order by r.ObjectID");
+        "i.UUID = r." +
+        far + " where r." + near + " = ? order by r.ObjectID");
     std::vector<Catalog_relationship_reference> related;
     for (rows.bind_all(uuid_of(database, item)); rows.step();) {
         const Item_type type = map_guid_to_type(rows[1].text());
@@ -132,9 +133,10 @@ void Catalog_dataset::create_catalog_dataset(const std::shared_ptr<Database>& da
     owner_ = database;
     const auto transaction = database->start_transaction();
     create_system_tables(database);
-    sql_of(*database).run("insert into GDB_Items (UUID, Type, Name, PhysicalName, Path, Properties) "
-                          "values (?, ?, '', '', '\\', 1)",
-                          stored_text(Database::create_guid()), stored_guids(Item_type::folder)[0]);
+    sql_of(*database).run(
+        "insert into GDB_Items (UUID, Type, Name, PhysicalName, Path, Properties) "
+        "values (?, ?, '', '', '\\', 1)",
+        stored_text(Database::create_guid()), stored_guids(Item_type::folder)[0]);
     update_rowid_generator(database.get(), "GDB_Items");
     create_item({Item_type::workspace, Workspace_definition::item_name}, Workspace_definition());
     create_item({Item_type::historical_marker, "DEFAULT"},
@@ -334,7 +336,8 @@ void Catalog_dataset::delete_relationship_between_items(const Reference& origin,
 
 std::shared_ptr<const Sync_replica_definition> Catalog_dataset::get_replica() {
     const auto database = database_();
-    auto row = sql_of(*database).cached("select ObjectID, Definition from GDB_Items where Type = ?");
+    auto row =
+        sql_of(*database).cached("select ObjectID, Definition from GDB_Items where Type = ?");
     if (!row.bind_all(stored_guids(Item_type::sync_replica)[0]).step())
         return nullptr;
     return replica_.get(row[0].integer(), row[1].text());

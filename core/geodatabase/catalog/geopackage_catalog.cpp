@@ -78,9 +78,10 @@ void describe_package_shape(Sqlite_rs::Connection& sql, const std::string& table
 }
 
 Geometry::Envelope read_package_extent(Sqlite_rs::Connection& sql, const std::string& table) {
-    auto row = sql.query("select min_x, min_y, max_x, max_y from gpkg_contents where table_name = ? "
-                         "collate nocase and min_x + min_y + max_x + max_y is not null",
-                         table);
+    auto row =
+        sql.query("select min_x, min_y, max_x, max_y from gpkg_contents where table_name = ? "
+                  "collate nocase and min_x + min_y + max_x + max_y is not null",
+                  table);
     if (!row.step())
         return {};
     return {row[0].real(), row[1].real(), row[2].real(), row[3].real()};

@@ -65,12 +65,21 @@ std::int32_t table_flags(const Table_definition& table) {
 std::int32_t layer_flags(const Field_definition& shape, bool has_spatial_index) {
     std::int32_t flags = 0x4400081;
     switch (shape.get_shape_type()) {
-    case Geometry::Geometry::GEOMETRY_POINT: flags = 0x4400083; break;
-    case Geometry::Geometry::GEOMETRY_MULTI_POINT: flags = 0x4440083; break;
+    case Geometry::Geometry::GEOMETRY_POINT:
+        flags = 0x4400083;
+        break;
+    case Geometry::Geometry::GEOMETRY_MULTI_POINT:
+        flags = 0x4440083;
+        break;
     case Geometry::Geometry::GEOMETRY_LINE:
-    case Geometry::Geometry::GEOMETRY_POLYLINE: flags = 0x444008D; break;
-    case Geometry::Geometry::GEOMETRY_POLYGON: flags = 0x4440091; break;
-    default: break;
+    case Geometry::Geometry::GEOMETRY_POLYLINE:
+        flags = 0x444008D;
+        break;
+    case Geometry::Geometry::GEOMETRY_POLYGON:
+        flags = 0x4440091;
+        break;
+    default:
+        break;
     }
     return flags | (shape.get_has_m() ? 0x80000 : 0) | (shape.get_has_z() ? 0x10000 : 0) |
            (has_spatial_index ? 0 : layer_has_no_spatial_index);
@@ -87,21 +96,35 @@ struct Column_info {
 Column_info column_info(const std::string& table, const Field_definition& field) {
     const bool is_type_table = table == "GDB_ItemTypes" || table == "GDB_ItemRelationshipTypes";
     switch (field.get_type()) {
-    case Value_type::int16: return {1, 0};
-    case Value_type::int32: return {2, 0};
-    case Value_type::object_id: return {2, 0, 0x3};
+    case Value_type::int16:
+        return {1, 0};
+    case Value_type::int32:
+        return {2, 0};
+    case Value_type::object_id:
+        return {2, 0, 0x3};
     case Value_type::float32:
-    case Value_type::float64: return {4, 0, 0, 0};
-    case Value_type::string: return {field.get_width() > 0 ? 5 : 13, field.get_width()};
-    case Value_type::blob: return {6};
-    case Value_type::date: return {7, 0};
-    case Value_type::geometry: return {8, {}, 0x8000};
-    case Value_type::raster: return {9};
-    case Value_type::xml: return {10, {}, 0x80};
-    case Value_type::int64: return {11, 0};
-    case Value_type::guid: return {12, 38};
-    case Value_type::global_id: return {12, 38, is_type_table ? 0 : 0x100};
-    default: throw Common::Internal_error_exception("", this_library);
+    case Value_type::float64:
+        return {4, 0, 0, 0};
+    case Value_type::string:
+        return {field.get_width() > 0 ? 5 : 13, field.get_width()};
+    case Value_type::blob:
+        return {6};
+    case Value_type::date:
+        return {7, 0};
+    case Value_type::geometry:
+        return {8, {}, 0x8000};
+    case Value_type::raster:
+        return {9};
+    case Value_type::xml:
+        return {10, {}, 0x80};
+    case Value_type::int64:
+        return {11, 0};
+    case Value_type::guid:
+        return {12, 38};
+    case Value_type::global_id:
+        return {12, 38, is_type_table ? 0 : 0x100};
+    default:
+        throw Common::Internal_error_exception("", this_library);
     }
 }
 
@@ -149,13 +172,13 @@ void create_system_tables(const std::shared_ptr<Database>& database) {
                                                                  {"Name", string, required, 226}}));
     insert_item_types(database.get());
 
-    create_table_basic(database, catalog_table("GDB_ItemRelationshipTypes",
-                                               {{"OrigItemTypeID", guid, required},
-                                                {"DestItemTypeID", guid, required},
-                                                {"Name", string, required, 226},
-                                                {"ForwardLabel", string, 226},
-                                                {"BackwardLabel", string, 226},
-                                                {"IsContainment", int16}}));
+    create_table_basic(
+        database, catalog_table("GDB_ItemRelationshipTypes", {{"OrigItemTypeID", guid, required},
+                                                              {"DestItemTypeID", guid, required},
+                                                              {"Name", string, required, 226},
+                                                              {"ForwardLabel", string, 226},
+                                                              {"BackwardLabel", string, 226},
+                                                              {"IsContainment", int16}}));
     insert_relationship_types(database.get());
 
     Table_definition items = catalog_table(
@@ -175,7 +198,8 @@ void create_system_tables(const std::shared_ptr<Database>& database) {
          {"Properties", int32},
          {"Defaults", blob},
          {"Shape", Geometry::Geometry::GEOMETRY_POLYGON, Geometry::Spatial_reference::WGS_1984}});
-    items.add_index({"SearchableName", Index_definition::Index_type::unique, "Type", "PhysicalName"});
+    items.add_index(
+        {"SearchableName", Index_definition::Index_type::unique, "Type", "PhysicalName"});
     items.add_index({"", Index_definition::Index_type::spatial, "Shape"});
     create_table_basic(database, items);
 
@@ -240,9 +264,9 @@ void register_added_column(Database& database, const std::string& table,
 
 void rename_registration(Database& database, const std::string& from, const std::string& to) {
     for (const std::string registry : registry_tables) {
-        sql_of(database).run(
-            "update " + registry + " set table_name = ? where table_name = ? collate nocase", to,
-            from);
+        sql_of(database).run("update " + registry +
+                                 " set table_name = ? where table_name = ? collate nocase",
+                             to, from);
         touch_vyx_table(database, registry);
     }
 }
@@ -338,10 +362,11 @@ void Spatial_ref::check_custom_srid(const std::shared_ptr<Database>& database) {
         return;
     }
     const bool was_renumbered = stored_.latest_wkid != 0 && stored_.latest_wkid != stored_.srid;
-    statement("insert into st_aux_spatial_reference_systems (srtext, falsex, falsey, xyunits, "
-              "falsez, zunits, falsem, munits, xycluster_tol, zcluster_tol, mcluster_tol, "
-              "auth_name, auth_srid, object_flags) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1)",
-              std::string_view(was_renumbered ? "EPSG" : "VORL"), stored_.latest_wkid)
+    statement(
+        "insert into st_aux_spatial_reference_systems (srtext, falsex, falsey, xyunits, "
+        "falsez, zunits, falsem, munits, xycluster_tol, zcluster_tol, mcluster_tol, "
+        "auth_name, auth_srid, object_flags) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1)",
+        std::string_view(was_renumbered ? "EPSG" : "VORL"), stored_.latest_wkid)
         .run();
     stored_.srid = std::int32_t(sql_of(*database).last_insert_rowid());
 }

@@ -51,12 +51,18 @@ std::string column_constraint(const Field_definition& field, bool change_tracked
 
 std::string ogc_type_string(Field_definition::Geometry_type type) {
     switch (type) {
-    case Geometry::Geometry::GEOMETRY_POINT: return "point";
-    case Geometry::Geometry::GEOMETRY_LINE: return "linestring";
-    case Geometry::Geometry::GEOMETRY_MULTI_POINT: return "multipoint";
-    case Geometry::Geometry::GEOMETRY_POLYLINE: return "multilinestring";
-    case Geometry::Geometry::GEOMETRY_POLYGON: return "multipolygon";
-    default: throw Common::Internal_error_exception("", this_library);
+    case Geometry::Geometry::GEOMETRY_POINT:
+        return "point";
+    case Geometry::Geometry::GEOMETRY_LINE:
+        return "linestring";
+    case Geometry::Geometry::GEOMETRY_MULTI_POINT:
+        return "multipoint";
+    case Geometry::Geometry::GEOMETRY_POLYLINE:
+        return "multilinestring";
+    case Geometry::Geometry::GEOMETRY_POLYGON:
+        return "multipolygon";
+    default:
+        throw Common::Internal_error_exception("", this_library);
     }
 }
 
@@ -200,7 +206,8 @@ std::string copy_rows_sql(const std::string& table, const Table_definition& repl
             continue;
         const char* const separator = columns.empty() ? "" : ", ";
         columns += separator + quote_name(name);
-        values += separator + (is_new ? "source.rowid" : qualify("source", field.get_original_name_()));
+        values +=
+            separator + (is_new ? "source.rowid" : qualify("source", field.get_original_name_()));
     }
     return "insert into " + quote_name(replacement.get_name()) + " (" + columns + ") select " +
            values + " from " + quote_bare_name(table) + " as source" +
@@ -219,9 +226,9 @@ bool has_same_index(const std::vector<Index_definition>& indexes, const Index_de
 
 std::string get_type_name(Value_type type) {
     // By the types' numbers, from 1.
-    constexpr const char* names[] = {"int16",    "int32",   "int64",        "uuidtext",   "float32",
-                                     "float64",  "realdate", "text",        "integer",    "uuidtext",
-                                     "blob",     "geometryblob", "rasterblob", "xmltext"};
+    constexpr const char* names[] = {
+        "int16", "int32",   "int64",    "uuidtext", "float32",      "float64",    "realdate",
+        "text",  "integer", "uuidtext", "blob",     "geometryblob", "rasterblob", "xmltext"};
     const std::size_t index = std::size_t(type) - 1;
     if (index >= std::size(names))
         throw Common::Internal_error_exception("", this_library);

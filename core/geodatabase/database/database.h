@@ -262,12 +262,6 @@ public:
     // Widens the extent in the system tables.
     void update_extent_(const std::string& table, const Geometry::Envelope& envelope);
 
-    // The epoch for a table that is in no replica.
-    Common::Date_time get_last_upload_time_(const std::string& table, Difference_from from);
-    bool determine_if_has_local_replica_();
-    bool belongs_to_replica_(const std::string& name);
-    void remove_from_replica_(const std::string& name, Item_type type);
-
 private:
     void close_();
     void change_workspace_(const std::function<void(Workspace_definition&)>& change);

@@ -134,20 +134,21 @@ public:
         const std::string link = quote_name(definition.get_name());
         related_key_ = related_.primary_key;
         given_key_ = qualify(link, related_.foreign_key);
-        given_source_ = (definition.get_change_tracked()
-                             ? quote_name(construct_table_view_name(link))
-                             : link) +
-                        " as " + link + " join " + given_.source() + " on (" +
-                        qualify(given_.alias, given_.primary_key) + " = " +
-                        qualify(link, given_.foreign_key) + ")";
+        given_source_ =
+            (definition.get_change_tracked() ? quote_name(construct_table_view_name(link)) : link) +
+            " as " + link + " join " + given_.source() + " on (" +
+            qualify(given_.alias, given_.primary_key) + " = " + qualify(link, given_.foreign_key) +
+            ")";
     }
 
     Cursor run(const std::vector<std::int64_t>& ids, const std::optional<Query_filter>& filter) {
         const std::string is_given = is_given_(ids);
-        Query_filter query(select_list_(), is_given + " and " + qualify(related_.alias, related_key_) +
-                                               " = " + given_key_);
+        Query_filter query(select_list_(), is_given + " and " +
+                                               qualify(related_.alias, related_key_) + " = " +
+                                               given_key_);
         if (!filter)
-            return related_.table->query_(query, related_.source() + " join " + given_source_, false);
+            return related_.table->query_(query, related_.source() + " join " + given_source_,
+                                          false);
 
         // The filter sees only rows that are related. Its limit counts after the spatial test, and
         // the cross join and the endless inner limit make SQLite keep its order.

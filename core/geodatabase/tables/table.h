@@ -137,9 +137,6 @@ public:
     // an attachment of their row did. Returns the ids of their rows, ascending.
     Ids delete_non_edited_rows();
 
-    // Removes the versions that ended before that upload, of the attachments too.
-    void trim_history();
-
     // The rest is for this library and the feature cache.
 
     // The last version of each row edited since the moment. No fields, and no ids, stand for all.
