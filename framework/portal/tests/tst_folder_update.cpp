@@ -1,5 +1,5 @@
-#include "framework/files/tests/crash.h"
 #include "framework/portal/folder_update.h"
+#include "testing/crash.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>

@@ -1,7 +1,7 @@
-#include "framework/files/tests/crash.h"
 #include "framework/files/tests/full_disk.h"
 #include "framework/zip/unzip_file.h"
 #include "framework/zip/zip_writer.h"
+#include "testing/crash.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>
