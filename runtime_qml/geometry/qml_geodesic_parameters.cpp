@@ -1,9 +1,10 @@
 #include "runtime_qml/geometry/qml_geodesic_parameters.h"
 
+using VorlRuntimeQt::Geodesic_shape_parameters;
+using VorlRuntimeQt::GeodesicSectorParameters;
+
 void QmlGeodesicShapeParameters::setCenter(QmlPoint* center) {
-    m_declared.note("center", this, &QmlGeodesicShapeParameters::setCenter, center);
-    if (!center)
-        setPropertyNullWarning("center");
+    acceptObject("center", &QmlGeodesicShapeParameters::setCenter, center);
     shape().setCenter(center ? center->rtPoint() : VorlRuntimeQt::Point());
     emit centerChanged();
 }
@@ -13,58 +14,49 @@ QmlLinearUnit* QmlGeodesicShapeParameters::unit() const {
 }
 
 void QmlGeodesicShapeParameters::setUnit(QmlLinearUnit* unit) {
-    m_declared.note("unit", this, &QmlGeodesicShapeParameters::setUnit, unit);
-    if (!unit)
-        setPropertyNullWarning("unit");
+    acceptObject("unit", &QmlGeodesicShapeParameters::setUnit, unit);
     shape().setUnit(unit ? unit->rtUnit() : nullptr);
     emit unitChanged();
 }
 
 void QmlGeodesicShapeParameters::setSemiAxis1Length(double value) {
-    if (value == semiAxis1Length())
-        return;
-    shape().setSemiAxis1Length(value);
-    emit semiAxis1LengthChanged();
+    change(shape(), &Geodesic_shape_parameters::semiAxis1Length,
+           &Geodesic_shape_parameters::setSemiAxis1Length, value,
+           &QmlGeodesicShapeParameters::semiAxis1LengthChanged);
 }
 
 void QmlGeodesicShapeParameters::setSemiAxis2Length(double value) {
-    if (value == semiAxis2Length())
-        return;
-    shape().setSemiAxis2Length(value);
-    emit semiAxis2LengthChanged();
+    change(shape(), &Geodesic_shape_parameters::semiAxis2Length,
+           &Geodesic_shape_parameters::setSemiAxis2Length, value,
+           &QmlGeodesicShapeParameters::semiAxis2LengthChanged);
 }
 
 void QmlGeodesicShapeParameters::setAxisDirection(double value) {
-    if (value == axisDirection())
-        return;
-    shape().setAxisDirection(value);
-    emit axisDirectionChanged();
+    change(shape(), &Geodesic_shape_parameters::axisDirection,
+           &Geodesic_shape_parameters::setAxisDirection, value,
+           &QmlGeodesicShapeParameters::axisDirectionChanged);
 }
 
 void QmlGeodesicShapeParameters::setMaxSegmentLength(double value) {
-    if (value == maxSegmentLength())
-        return;
-    shape().setMaxSegmentLength(value);
-    emit maxSegmentLengthChanged();
+    change(shape(), &Geodesic_shape_parameters::maxSegmentLength,
+           &Geodesic_shape_parameters::setMaxSegmentLength, value,
+           &QmlGeodesicShapeParameters::maxSegmentLengthChanged);
 }
 
 void QmlGeodesicShapeParameters::setGeometryType(QmlEnums::GeometryType type) {
-    if (type == geometryType())
-        return;
-    shape().setGeometryType(VorlRuntimeQt::GeometryType(type));
-    emit geometryTypeChanged();
+    change(shape(), &Geodesic_shape_parameters::geometryType,
+           &Geodesic_shape_parameters::setGeometryType, type,
+           &QmlGeodesicShapeParameters::geometryTypeChanged);
 }
 
 void QmlGeodesicSectorParameters::setStartDirection(double value) {
-    if (value == startDirection())
-        return;
-    m_parameters.setStartDirection(value);
-    emit startDirectionChanged();
+    change(m_parameters, &GeodesicSectorParameters::startDirection,
+           &GeodesicSectorParameters::setStartDirection, value,
+           &QmlGeodesicSectorParameters::startDirectionChanged);
 }
 
 void QmlGeodesicSectorParameters::setSectorAngle(double value) {
-    if (value == sectorAngle())
-        return;
-    m_parameters.setSectorAngle(value);
-    emit sectorAngleChanged();
+    change(m_parameters, &GeodesicSectorParameters::sectorAngle,
+           &GeodesicSectorParameters::setSectorAngle, value,
+           &QmlGeodesicSectorParameters::sectorAngleChanged);
 }

@@ -3,6 +3,8 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "utility_qt/secret_utility.h"
 
+using VorlRuntimeQt::DynamicLayer;
+
 void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
     const QString address = properties.value("url").toString();
     qCDebug(QML_LAYER) << Q_FUNC_INFO << SecretUtility::masked(address);
@@ -11,29 +13,21 @@ void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
 }
 
 void QmlDynamicLayer::setUrl(const QString& address) {
-    if (address == url())
-        return;
-    rtDynamicLayer()->setUrl(address);
-    emit urlChanged();
+    change(rtDynamicLayer(), &DynamicLayer::url, &DynamicLayer::setUrl, address,
+           &QmlDynamicLayer::urlChanged);
 }
 
 void QmlDynamicLayer::setBrightness(float value) {
-    if (value == brightness())
-        return;
-    rtDynamicLayer()->setBrightness(value);
-    emit brightnessChanged();
+    change(rtDynamicLayer(), &DynamicLayer::brightness, &DynamicLayer::setBrightness, value,
+           &QmlDynamicLayer::brightnessChanged);
 }
 
 void QmlDynamicLayer::setContrast(float value) {
-    if (value == contrast())
-        return;
-    rtDynamicLayer()->setContrast(value);
-    emit contrastChanged();
+    change(rtDynamicLayer(), &DynamicLayer::contrast, &DynamicLayer::setContrast, value,
+           &QmlDynamicLayer::contrastChanged);
 }
 
 void QmlDynamicLayer::setGamma(float value) {
-    if (value == gamma())
-        return;
-    rtDynamicLayer()->setGamma(value);
-    emit gammaChanged();
+    change(rtDynamicLayer(), &DynamicLayer::gamma, &DynamicLayer::setGamma, value,
+           &QmlDynamicLayer::gammaChanged);
 }

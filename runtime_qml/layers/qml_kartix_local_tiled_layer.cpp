@@ -3,6 +3,8 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "utility_qt/file_utility.h"
 
+using VorlRuntimeQt::KartixLocalTiledLayer;
+
 QmlKartixLocalTiledLayer::QmlKartixLocalTiledLayer(QObject* parent)
     : QmlKartixLocalTiledLayer(new VorlRuntimeQt::KartixLocalTiledLayer, parent) {
     ownRtLayer();
@@ -26,22 +28,17 @@ void QmlKartixLocalTiledLayer::setServiceUrl(const QString& url) {
 }
 
 void QmlKartixLocalTiledLayer::setBrightness(float value) {
-    if (value == brightness())
-        return;
-    rtLocalLayer()->setBrightness(value);
-    emit brightnessChanged();
+    change(rtLocalLayer(), &KartixLocalTiledLayer::brightness,
+           &KartixLocalTiledLayer::setBrightness, value,
+           &QmlKartixLocalTiledLayer::brightnessChanged);
 }
 
 void QmlKartixLocalTiledLayer::setContrast(float value) {
-    if (value == contrast())
-        return;
-    rtLocalLayer()->setContrast(value);
-    emit contrastChanged();
+    change(rtLocalLayer(), &KartixLocalTiledLayer::contrast, &KartixLocalTiledLayer::setContrast,
+           value, &QmlKartixLocalTiledLayer::contrastChanged);
 }
 
 void QmlKartixLocalTiledLayer::setGamma(float value) {
-    if (value == gamma())
-        return;
-    rtLocalLayer()->setGamma(value);
-    emit gammaChanged();
+    change(rtLocalLayer(), &KartixLocalTiledLayer::gamma, &KartixLocalTiledLayer::setGamma, value,
+           &QmlKartixLocalTiledLayer::gammaChanged);
 }

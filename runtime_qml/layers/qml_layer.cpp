@@ -166,31 +166,22 @@ void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
 }
 
 void QmlLayer::setName(const QString& text) {
-    if (text == name())
-        return;
-    m_layer->setName(text);
-    emit nameChanged();
+    change(m_layer, &Layer::name, &Layer::setName, text, &QmlLayer::nameChanged);
 }
 
 void QmlLayer::setDescription(const QString& text) {
-    if (text == description())
-        return;
-    m_layer->setDescription(text);
-    emit descriptionChanged();
+    change(m_layer, &Layer::description, &Layer::setDescription, text,
+           &QmlLayer::descriptionChanged);
 }
 
 void QmlLayer::setCopyrightText(const QString& text) {
-    if (text == copyrightText())
-        return;
-    m_layer->setCopyrightText(text);
-    emit copyrightTextChanged();
+    change(m_layer, &Layer::copyrightText, &Layer::setCopyrightText, text,
+           &QmlLayer::copyrightTextChanged);
 }
 
 void QmlLayer::setServiceDescription(const QString& text) {
-    if (text == serviceDescription())
-        return;
-    m_layer->setServiceDescription(text);
-    emit serviceDescriptionChanged();
+    change(m_layer, &Layer::serviceDescription, &Layer::setServiceDescription, text,
+           &QmlLayer::serviceDescriptionChanged);
 }
 
 void QmlLayer::setOpacity(double value) {
@@ -201,24 +192,15 @@ void QmlLayer::setOpacity(double value) {
 }
 
 void QmlLayer::setVisible(bool value) {
-    if (value == visible())
-        return;
-    m_layer->setVisible(value);
-    emit visibleChanged();
+    change(m_layer, &Layer::visible, &Layer::setVisible, value, &QmlLayer::visibleChanged);
 }
 
 void QmlLayer::setMinScale(double scale) {
-    if (scale == minScale())
-        return;
-    m_layer->setMinScale(scale);
-    emit minScaleChanged();
+    change(m_layer, &Layer::minScale, &Layer::setMinScale, scale, &QmlLayer::minScaleChanged);
 }
 
 void QmlLayer::setMaxScale(double scale) {
-    if (scale == maxScale())
-        return;
-    m_layer->setMaxScale(scale);
-    emit maxScaleChanged();
+    change(m_layer, &Layer::maxScale, &Layer::setMaxScale, scale, &QmlLayer::maxScaleChanged);
 }
 
 QmlEnvelope* QmlLayer::extent() const {

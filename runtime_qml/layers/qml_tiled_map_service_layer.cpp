@@ -30,31 +30,24 @@ void QmlTiledMapServiceLayer::disconnectSignals() {
 }
 
 void QmlTiledMapServiceLayer::setUrl(const QString& text) {
-    if (text == url())
-        return;
-    rtTiledMapServiceLayer()->setUrl(text);
-    emit urlChanged();
+    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::url, &TiledMapServiceLayer::setUrl,
+           text, &QmlTiledMapServiceLayer::urlChanged);
 }
 
 void QmlTiledMapServiceLayer::setBrightness(float value) {
-    if (value == brightness())
-        return;
-    rtTiledMapServiceLayer()->setBrightness(value);
-    emit brightnessChanged();
+    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::brightness,
+           &TiledMapServiceLayer::setBrightness, value,
+           &QmlTiledMapServiceLayer::brightnessChanged);
 }
 
 void QmlTiledMapServiceLayer::setContrast(float value) {
-    if (value == contrast())
-        return;
-    rtTiledMapServiceLayer()->setContrast(value);
-    emit contrastChanged();
+    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::contrast,
+           &TiledMapServiceLayer::setContrast, value, &QmlTiledMapServiceLayer::contrastChanged);
 }
 
 void QmlTiledMapServiceLayer::setGamma(float value) {
-    if (value == gamma())
-        return;
-    rtTiledMapServiceLayer()->setGamma(value);
-    emit gammaChanged();
+    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::gamma, &TiledMapServiceLayer::setGamma,
+           value, &QmlTiledMapServiceLayer::gammaChanged);
 }
 
 QmlTileInfo* QmlTiledMapServiceLayer::tileInfo() const {

@@ -1,6 +1,20 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/map/qml_map.h"
 
+using VorlRuntimeQt::Map;
+
+namespace {
+
+template <class Enum>
+bool isEnumerator(Enum value) {
+    const QMetaEnum enumeration = QMetaEnum::fromType<Enum>();
+    if (!enumeration.valueToKey(value))
+        qCWarning(QML_MAP) << int(value) << "is no value of" << enumeration.name();
+    return enumeration.valueToKey(value);
+}
+
+} // namespace
+
 namespace {
 
 bool isMoveSignal(const QMetaMethod& signal) {
@@ -15,7 +29,6 @@ bool isKeySignal(const QMetaMethod& signal) {
 } // namespace
 
 void QmlMap::connectInput() {
-    using VorlRuntimeQt::Map;
     const auto relayMouse = [this](auto from, auto to) {
         connect(m_map, from, this, [this, to](QMouseEvent& event) {
             QmlMouseEvent mouse(event, this);
@@ -110,85 +123,66 @@ void QmlMap::disconnectNotify(const QMetaMethod& signal) {
 }
 
 void QmlMap::setAnimationMode(QmlEnums::AnimationMode mode) {
-    if (mode == animationMode())
-        return;
-    m_map->setAnimationMode(VorlRuntimeQt::AnimationMode(mode));
-    emit animationModeChanged();
+    if (isEnumerator(mode))
+        changeProperty(this, m_map, &Map::animationMode, &Map::setAnimationMode, mode,
+                       &QmlMap::animationModeChanged);
 }
 
 void QmlMap::setWheelZoomDirection(QmlEnums::MouseWheelZoomDirection direction) {
-    if (direction == wheelZoomDirection())
-        return;
-    m_map->setMouseWheelZoomDirection(VorlRuntimeQt::MouseWheelZoomDirection(direction));
-    emit wheelZoomDirectionChanged();
+    if (isEnumerator(direction))
+        changeProperty(this, m_map, &Map::mouseWheelZoomDirection, &Map::setMouseWheelZoomDirection,
+                       direction, &QmlMap::wheelZoomDirectionChanged);
 }
 
 void QmlMap::setPanAnimationEnabled(bool enabled) {
-    if (enabled == panAnimationEnabled())
-        return;
-    m_map->setPanAnimationEnabled(enabled);
-    emit panAnimationEnabledChanged();
+    changeProperty(this, m_map, &Map::isPanAnimationEnabled, &Map::setPanAnimationEnabled, enabled,
+                   &QmlMap::panAnimationEnabledChanged);
 }
 
 void QmlMap::setAnimationDuration(double seconds) {
-    if (seconds == animationDuration())
-        return;
-    m_map->setAnimationDuration(seconds);
-    emit animationDurationChanged();
+    changeProperty(this, m_map, &Map::animationDuration, &Map::setAnimationDuration, seconds,
+                   &QmlMap::animationDurationChanged);
 }
 
 void QmlMap::setPanTolerance(int pixels) {
-    if (pixels == panTolerance())
-        return;
-    m_map->setPanTolerance(pixels);
-    emit panToleranceChanged();
+    changeProperty(this, m_map, &Map::panTolerance, &Map::setPanTolerance, pixels,
+                   &QmlMap::panToleranceChanged);
 }
 
 void QmlMap::setPanToleranceEnabled(bool enabled) {
-    if (enabled == panToleranceEnabled())
-        return;
-    m_map->setPanToleranceEnabled(enabled);
-    emit panToleranceEnabledChanged();
+    changeProperty(this, m_map, &Map::isPanToleranceEnabled, &Map::setPanToleranceEnabled, enabled,
+                   &QmlMap::panToleranceEnabledChanged);
 }
 
 void QmlMap::setZoomSnapEnabled(bool enabled) {
-    if (enabled == zoomSnapEnabled())
-        return;
-    m_map->setZoomSnapEnabled(enabled);
-    emit zoomSnapEnabledChanged();
+    changeProperty(this, m_map, &Map::isZoomSnapEnabled, &Map::setZoomSnapEnabled, enabled,
+                   &QmlMap::zoomSnapEnabledChanged);
 }
 
 void QmlMap::setRotationByPinchingEnabled(bool enabled) {
-    if (enabled == rotationByPinchingEnabled())
-        return;
-    m_map->setRotationByPinchingEnabled(enabled);
-    emit rotationByPinchingEnabledChanged();
+    changeProperty(this, m_map, &Map::isRotationByPinchingEnabled,
+                   &Map::setRotationByPinchingEnabled, enabled,
+                   &QmlMap::rotationByPinchingEnabledChanged);
 }
 
 void QmlMap::setZoomByPinchingEnabled(bool enabled) {
-    if (enabled == zoomByPinchingEnabled())
-        return;
-    m_map->enableZoomByPinching(enabled);
-    emit zoomByPinchingEnabledChanged();
+    changeProperty(this, m_map, &Map::zoomByPinchingEnabled, &Map::enableZoomByPinching, enabled,
+                   &QmlMap::zoomByPinchingEnabledChanged);
 }
 
 void QmlMap::setMagnifierOnPressAndHoldEnabled(bool enabled) {
-    if (enabled == magnifierOnPressAndHoldEnabled())
-        return;
-    m_map->enableMagnifierOnPressAndHold(enabled);
-    emit magnifierOnPressAndHoldEnabledChanged();
+    changeProperty(this, m_map, &Map::magnifierOnPressAndHoldEnabled,
+                   &Map::enableMagnifierOnPressAndHold, enabled,
+                   &QmlMap::magnifierOnPressAndHoldEnabledChanged);
 }
 
 void QmlMap::setMapPanningByMagnifierEnabled(bool enabled) {
-    if (enabled == mapPanningByMagnifierEnabled())
-        return;
-    m_map->enableMapPanningByMagnifier(enabled);
-    emit mapPanningByMagnifierEnabledChanged();
+    changeProperty(this, m_map, &Map::mapPanningByMagnifierEnabled,
+                   &Map::enableMapPanningByMagnifier, enabled,
+                   &QmlMap::mapPanningByMagnifierEnabledChanged);
 }
 
 void QmlMap::setKeyboardEnabled(bool enabled) {
-    if (enabled == keyboardEnabled())
-        return;
-    m_map->setKeyboardEnabled(enabled);
-    emit keyboardEnabledChanged();
+    changeProperty(this, m_map, &Map::isKeyboardEnabled, &Map::setKeyboardEnabled, enabled,
+                   &QmlMap::keyboardEnabledChanged);
 }

@@ -2,6 +2,8 @@
 #include "runtime_qml/map/qml_map.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
+using VorlRuntimeQt::Map;
+
 QmlEnvelope* QmlMap::extent() const {
     return QmlObject::newScriptObject<QmlEnvelope>(m_map->extent());
 }
@@ -53,45 +55,35 @@ VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& en
 }
 
 void QmlMap::setMapScale(double value) {
-    if (value == mapScale())
-        return;
-    m_map->setScale(value);
-    emit mapScaleChanged();
+    changeProperty(
+        this, m_map, &Map::scale, [](Map* map, double to) { map->setScale(to); }, value,
+        &QmlMap::mapScaleChanged);
 }
 
 void QmlMap::setMinMapScale(double value) {
-    if (value == minMapScale())
-        return;
-    m_map->setMinScale(value);
-    emit minMapScaleChanged();
+    changeProperty(this, m_map, &Map::minScale, &Map::setMinScale, value,
+                   &QmlMap::minMapScaleChanged);
 }
 
 void QmlMap::setMaxMapScale(double value) {
-    if (value == maxMapScale())
-        return;
-    m_map->setMaxScale(value);
-    emit maxMapScaleChanged();
+    changeProperty(this, m_map, &Map::maxScale, &Map::setMaxScale, value,
+                   &QmlMap::maxMapScaleChanged);
 }
 
 void QmlMap::setMapRotation(double degrees) {
-    if (degrees == mapRotation())
-        return;
-    m_map->setRotation(degrees);
-    emit mapRotationChanged();
+    changeProperty(
+        this, m_map, &Map::rotation, [](Map* map, double to) { map->setRotation(to); }, degrees,
+        &QmlMap::mapRotationChanged);
 }
 
 void QmlMap::setWrapAroundEnabled(bool enabled) {
-    if (enabled == wrapAroundEnabled())
-        return;
-    m_map->setWrapAroundEnabled(enabled);
-    emit wrapAroundEnabledChanged();
+    changeProperty(this, m_map, &Map::isWrapAroundEnabled, &Map::setWrapAroundEnabled, enabled,
+                   &QmlMap::wrapAroundEnabledChanged);
 }
 
 void QmlMap::setVorlLogoVisible(bool visible) {
-    if (visible == vorlLogoVisible())
-        return;
-    m_map->setVorlLogoVisible(visible);
-    emit vorlLogoVisibleChanged();
+    changeProperty(this, m_map, &Map::isVorlLogoVisible, &Map::setVorlLogoVisible, visible,
+                   &QmlMap::vorlLogoVisibleChanged);
 }
 
 void QmlMap::setMapRotation(double degrees, float x, float y) {

@@ -1,17 +1,15 @@
 #include "runtime_qml/services/qml_time_extent.h"
 
+using VorlRuntimeQt::TimeExtent;
+
 void QmlTimeExtent::setStartDate(const QDateTime& date) {
-    if (date == startDate())
-        return;
-    m_extent->setStartDate(date);
-    emit startDateChanged();
+    change(m_extent, &TimeExtent::startDate, &TimeExtent::setStartDate, date,
+           &QmlTimeExtent::startDateChanged);
 }
 
 void QmlTimeExtent::setEndDate(const QDateTime& date) {
-    if (date == endDate())
-        return;
-    m_extent->setEndDate(date);
-    emit endDateChanged();
+    change(m_extent, &TimeExtent::endDate, &TimeExtent::setEndDate, date,
+           &QmlTimeExtent::endDateChanged);
 }
 
 QmlTimeExtent* QmlTimeExtent::offset(int years, int months, int days, int hours, int minutes,

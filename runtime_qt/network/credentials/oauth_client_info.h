@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QVariantMap>
 
 namespace VorlRuntimeQt {
 
@@ -37,6 +37,7 @@ public:
     QString toJson() const;
     // A missing member gives an empty text, also for the redirect URI.
     void fromJson(const QString& json);
+    void fromVariantMap(const QVariantMap& members);
 
 private:
     static QString default_redirect_uri_() { return QStringLiteral("urn:ietf:wg:oauth:2.0:oob"); }
