@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <mutex>
 
 namespace Vorl_runtimecore::HAL {
 
@@ -113,7 +114,7 @@ void Image_ARGB_32::copy(const Image_ARGB_32& other) {
     if (&other == this || !other.has_data())
         return;
     bitmap_ = other.bitmap_->clone();
-    digest_ = bitmap_ ? other.digest_ : std::nullopt;
+    digest_.reset(); // the other's may be being summed just now
     source_format_ = other.source_format_;
     jpeg_compression_quality_ = other.jpeg_compression_quality_;
 }
@@ -129,6 +130,8 @@ bool Image_ARGB_32::replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap) {
 }
 
 Common::MD5::Digest Image_ARGB_32::checksum() {
+    static std::mutex mutex; // of all images: each is summed once
+    const std::lock_guard lock(mutex);
     if (!digest_ && has_data()) {
         Common::MD5 md5;
         md5.append_chunk_(bitmap_->bytes().data(), byte_count());

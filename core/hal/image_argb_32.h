@@ -81,7 +81,7 @@ public:
     Raster::Image_format source_format() const { return source_format_; }
 
     // The MD5 of the pixels' bytes, hence blind to width and height; all zero without data. Kept
-    // until they change, so it counts as a change where threads share the image.
+    // until they change. Any threads may ask for it at once.
     Common::MD5::Digest checksum();
 
     // From and to the first bytes of the pixels; false if the image has fewer.

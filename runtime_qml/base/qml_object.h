@@ -16,23 +16,6 @@
 inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
     "The %1 property must be set before accessing the json WRITE property for this object.";
 
-// QmlObject::change for an owner of another kind, which refuses unknown enumerators itself.
-template <class Owner, class Target, class Getter, class Setter, class Value>
-void changeProperty(Owner* owner, Target&& target, Getter get, Setter set, const Value& value,
-                    void (Owner::*changed)()) {
-    const auto current = std::invoke(get, target);
-    const auto wanted = [&] {
-        if constexpr (std::is_enum_v<Value>)
-            return enumCast<std::remove_const_t<decltype(current)>>(value);
-        else
-            return value;
-    }();
-    if (wanted == current)
-        return;
-    std::invoke(set, target, wanted);
-    emit(owner->*changed)();
-}
-
 // The QML type RuntimeObject: the base of all that stands for a runtime object or value in QML.
 // For the GUI thread.
 //
@@ -183,11 +166,18 @@ protected:
     template <class Target, class Getter, class Setter, class Value, class Owner>
     void change(Target&& target, Getter get, Setter set, const Value& value,
                 void (Owner::*changed)()) {
+        const auto current = std::invoke(get, target);
         if constexpr (std::is_enum_v<Value>) {
-            if (!acceptEnum(value))
+            const auto cast = enumCast<std::remove_const_t<decltype(current)>>(value);
+            if (cast == current || !acceptEnum(value))
                 return;
+            std::invoke(set, target, cast);
+        } else {
+            if (value == current)
+                return;
+            std::invoke(set, target, value);
         }
-        changeProperty(static_cast<Owner*>(this), target, get, set, value, changed);
+        emit(static_cast<Owner*>(this)->*changed)();
     }
 
     // Whether a number from QML is a value of its enumeration. If not, raises an error.

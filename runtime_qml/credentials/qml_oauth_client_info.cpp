@@ -1,34 +1,42 @@
 #include "runtime_qml/credentials/qml_oauth_client_info.h"
 
-using VorlRuntimeQt::OAuthClientInfo;
+#include "utility_qt/json_utility.h"
 
 QmlOAuthClientInfo::QmlOAuthClientInfo(const QVariantMap& json, QObject* parent)
     : QmlObject(parent) {
-    m_info.fromVariantMap(json);
+    m_info.fromJson(JsonUtility::toString(json));
 }
 
 void QmlOAuthClientInfo::setOAuthMode(QmlEnums::OAuthMode mode) {
-    change(m_info, &OAuthClientInfo::oAuthMode, &OAuthClientInfo::setOAuthMode, mode,
-           &QmlOAuthClientInfo::oAuthModeChanged);
+    if (mode == oAuthMode())
+        return;
+    m_info.setOAuthMode(VorlRuntimeQt::OAuthMode(mode));
+    emit oAuthModeChanged();
 }
 
 void QmlOAuthClientInfo::setClientId(const QString& clientId) {
-    change(m_info, &OAuthClientInfo::clientId, &OAuthClientInfo::setClientId, clientId,
-           &QmlOAuthClientInfo::clientIdChanged);
+    if (clientId == m_info.clientId())
+        return;
+    m_info.setClientId(clientId);
+    emit clientIdChanged();
 }
 
 void QmlOAuthClientInfo::setClientSecret(const QString& clientSecret) {
-    change(m_info, &OAuthClientInfo::clientSecret, &OAuthClientInfo::setClientSecret, clientSecret,
-           &QmlOAuthClientInfo::clientSecretChanged);
+    if (clientSecret == m_info.clientSecret())
+        return;
+    m_info.setClientSecret(clientSecret);
+    emit clientSecretChanged();
 }
 
 void QmlOAuthClientInfo::setRedirectUri(const QString& redirectUri) {
-    change(m_info, &OAuthClientInfo::redirectUri, &OAuthClientInfo::setRedirectUri, redirectUri,
-           &QmlOAuthClientInfo::redirectUriChanged);
+    if (redirectUri == m_info.redirectUri())
+        return;
+    m_info.setRedirectUri(redirectUri);
+    emit redirectUriChanged();
 }
 
 void QmlOAuthClientInfo::setJson(const QVariantMap& json) {
-    m_info.fromVariantMap(json);
+    m_info.fromJson(JsonUtility::toString(json));
     emit oAuthModeChanged();
     emit clientIdChanged();
     emit clientSecretChanged();

@@ -23,9 +23,7 @@ public:
 
     const VorlRuntimeQt::OAuthClientInfo& rtOAuthClientInfo() const { return m_info; }
 
-    QmlEnums::OAuthMode oAuthMode() const {
-        return enumCast<QmlEnums::OAuthMode>(m_info.oAuthMode());
-    }
+    QmlEnums::OAuthMode oAuthMode() const { return QmlEnums::OAuthMode(m_info.oAuthMode()); }
     void setOAuthMode(QmlEnums::OAuthMode mode);
     QString clientId() const { return m_info.clientId(); }
     void setClientId(const QString& clientId);

@@ -33,7 +33,7 @@ void QmlUserCredentials::setPassword(const QString& password) {
 }
 
 QmlEnums::AuthenticationType QmlUserCredentials::type() const {
-    return enumCast<QmlEnums::AuthenticationType>(m_credentials->authentication_type());
+    return QmlEnums::AuthenticationType(m_credentials->authentication_type());
 }
 
 void QmlUserCredentials::setReferer(const QString& referer) {
@@ -81,9 +81,11 @@ QmlOAuthClientInfo* QmlUserCredentials::oAuthClientInfo() const {
 }
 
 void QmlUserCredentials::setOAuthClientInfo(QmlOAuthClientInfo* info) {
-    if (acceptObject("oAuthClientInfo", &QmlUserCredentials::setOAuthClientInfo, info)) {
+    m_declared.note("oAuthClientInfo", this, &QmlUserCredentials::setOAuthClientInfo, info);
+    if (info) {
         m_credentials->set_oauth_client_info(info->rtOAuthClientInfo());
     } else {
+        setPropertyNullWarning("oAuthClientInfo");
         // The runtime's setter ignores an empty value.
         m_credentials->update(
             [](VorlRuntimeQt::Credential_values& values) { values.oauth_client_info.clear(); });

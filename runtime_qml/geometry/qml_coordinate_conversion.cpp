@@ -36,9 +36,9 @@ QmlCoordinateConversion::degreesMinutesSecondsToPoint(const QString& coordinate,
 QmlPoint* QmlCoordinateConversion::garsToPoint(const QString& coordinate,
                                                QmlSpatialReference* spatialReference,
                                                QmlEnums::GarsConversionMode conversionMode) const {
-    return newScriptObject<QmlPoint>(CoordinateConversion::GarsToPoint(
-        coordinate, referenceOrEmpty(spatialReference),
-        enumCast<VorlRuntimeQt::GarsConversionMode>(conversionMode)));
+    return newScriptObject<QmlPoint>(
+        CoordinateConversion::GarsToPoint(coordinate, referenceOrEmpty(spatialReference),
+                                          VorlRuntimeQt::GarsConversionMode(conversionMode)));
 }
 
 QmlPoint* QmlCoordinateConversion::georefToPoint(const QString& coordinate,
@@ -50,9 +50,9 @@ QmlPoint* QmlCoordinateConversion::georefToPoint(const QString& coordinate,
 QmlPoint* QmlCoordinateConversion::mgrsToPoint(const QString& coordinate,
                                                QmlSpatialReference* spatialReference,
                                                QmlEnums::MgrsConversionMode conversionMode) const {
-    return newScriptObject<QmlPoint>(CoordinateConversion::MgrsToPoint(
-        coordinate, referenceOrEmpty(spatialReference),
-        enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode)));
+    return newScriptObject<QmlPoint>(
+        CoordinateConversion::MgrsToPoint(coordinate, referenceOrEmpty(spatialReference),
+                                          VorlRuntimeQt::MgrsConversionMode(conversionMode)));
 }
 
 QmlPoint* QmlCoordinateConversion::usngToPoint(const QString& coordinate,
@@ -64,7 +64,7 @@ QmlPoint* QmlCoordinateConversion::usngToPoint(const QString& coordinate,
 QmlPoint* QmlCoordinateConversion::utmToPoint(const QString& coordinate,
                                               QmlSpatialReference* spatialReference,
                                               QmlEnums::UtmConversionMode conversionMode) const {
-    return newScriptObject<QmlPoint>(CoordinateConversion::UtmToPoint(
-        coordinate, referenceOrEmpty(spatialReference),
-        enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode)));
+    return newScriptObject<QmlPoint>(
+        CoordinateConversion::UtmToPoint(coordinate, referenceOrEmpty(spatialReference),
+                                         VorlRuntimeQt::UtmConversionMode(conversionMode)));
 }

@@ -1,10 +1,9 @@
 #include "runtime_qml/geometry/qml_geodesic_parameters.h"
 
-using VorlRuntimeQt::Geodesic_shape_parameters;
-using VorlRuntimeQt::GeodesicSectorParameters;
-
 void QmlGeodesicShapeParameters::setCenter(QmlPoint* center) {
-    acceptObject("center", &QmlGeodesicShapeParameters::setCenter, center);
+    m_declared.note("center", this, &QmlGeodesicShapeParameters::setCenter, center);
+    if (!center)
+        setPropertyNullWarning("center");
     shape().setCenter(center ? center->rtPoint() : VorlRuntimeQt::Point());
     emit centerChanged();
 }
@@ -14,49 +13,58 @@ QmlLinearUnit* QmlGeodesicShapeParameters::unit() const {
 }
 
 void QmlGeodesicShapeParameters::setUnit(QmlLinearUnit* unit) {
-    acceptObject("unit", &QmlGeodesicShapeParameters::setUnit, unit);
+    m_declared.note("unit", this, &QmlGeodesicShapeParameters::setUnit, unit);
+    if (!unit)
+        setPropertyNullWarning("unit");
     shape().setUnit(unit ? unit->rtUnit() : nullptr);
     emit unitChanged();
 }
 
 void QmlGeodesicShapeParameters::setSemiAxis1Length(double value) {
-    change(shape(), &Geodesic_shape_parameters::semiAxis1Length,
-           &Geodesic_shape_parameters::setSemiAxis1Length, value,
-           &QmlGeodesicShapeParameters::semiAxis1LengthChanged);
+    if (value == semiAxis1Length())
+        return;
+    shape().setSemiAxis1Length(value);
+    emit semiAxis1LengthChanged();
 }
 
 void QmlGeodesicShapeParameters::setSemiAxis2Length(double value) {
-    change(shape(), &Geodesic_shape_parameters::semiAxis2Length,
-           &Geodesic_shape_parameters::setSemiAxis2Length, value,
-           &QmlGeodesicShapeParameters::semiAxis2LengthChanged);
+    if (value == semiAxis2Length())
+        return;
+    shape().setSemiAxis2Length(value);
+    emit semiAxis2LengthChanged();
 }
 
 void QmlGeodesicShapeParameters::setAxisDirection(double value) {
-    change(shape(), &Geodesic_shape_parameters::axisDirection,
-           &Geodesic_shape_parameters::setAxisDirection, value,
-           &QmlGeodesicShapeParameters::axisDirectionChanged);
+    if (value == axisDirection())
+        return;
+    shape().setAxisDirection(value);
+    emit axisDirectionChanged();
 }
 
 void QmlGeodesicShapeParameters::setMaxSegmentLength(double value) {
-    change(shape(), &Geodesic_shape_parameters::maxSegmentLength,
-           &Geodesic_shape_parameters::setMaxSegmentLength, value,
-           &QmlGeodesicShapeParameters::maxSegmentLengthChanged);
+    if (value == maxSegmentLength())
+        return;
+    shape().setMaxSegmentLength(value);
+    emit maxSegmentLengthChanged();
 }
 
 void QmlGeodesicShapeParameters::setGeometryType(QmlEnums::GeometryType type) {
-    change(shape(), &Geodesic_shape_parameters::geometryType,
-           &Geodesic_shape_parameters::setGeometryType, type,
-           &QmlGeodesicShapeParameters::geometryTypeChanged);
+    if (type == geometryType())
+        return;
+    shape().setGeometryType(VorlRuntimeQt::GeometryType(type));
+    emit geometryTypeChanged();
 }
 
 void QmlGeodesicSectorParameters::setStartDirection(double value) {
-    change(m_parameters, &GeodesicSectorParameters::startDirection,
-           &GeodesicSectorParameters::setStartDirection, value,
-           &QmlGeodesicSectorParameters::startDirectionChanged);
+    if (value == startDirection())
+        return;
+    m_parameters.setStartDirection(value);
+    emit startDirectionChanged();
 }
 
 void QmlGeodesicSectorParameters::setSectorAngle(double value) {
-    change(m_parameters, &GeodesicSectorParameters::sectorAngle,
-           &GeodesicSectorParameters::setSectorAngle, value,
-           &QmlGeodesicSectorParameters::sectorAngleChanged);
+    if (value == sectorAngle())
+        return;
+    m_parameters.setSectorAngle(value);
+    emit sectorAngleChanged();
 }

@@ -36,7 +36,7 @@ public:
     double maxSegmentLength() const { return shape().maxSegmentLength(); }
     void setMaxSegmentLength(double value);
     QmlEnums::GeometryType geometryType() const {
-        return enumCast<QmlEnums::GeometryType>(shape().geometryType());
+        return QmlEnums::GeometryType(shape().geometryType());
     }
     void setGeometryType(QmlEnums::GeometryType type);
 

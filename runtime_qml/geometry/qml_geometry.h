@@ -45,7 +45,7 @@ public:
     void setJson(const QVariantMap& json) override;
 
     QmlEnums::GeometryType geometryType() const {
-        return enumCast<QmlEnums::GeometryType>(rtGeometry().geometryType());
+        return QmlEnums::GeometryType(rtGeometry().geometryType());
     }
     QString geometryTypeString() const;
     int dimension() const { return rtGeometry().dimension(); }

@@ -42,7 +42,7 @@ QmlEnums::VorlUnit QmlGeometryEngine::stringToVorlUnit(const QString& string) co
 }
 
 QString QmlGeometryEngine::vorlUnitToString(QmlEnums::VorlUnit vorlUnit) const {
-    return VorlRuntimeQt::Unit::VorlUnitToString(enumCast<VorlRuntimeQt::VorlUnit>(vorlUnit));
+    return VorlRuntimeQt::Unit::VorlUnitToString(VorlRuntimeQt::VorlUnit(vorlUnit));
 }
 
 QmlEnums::MgrsConversionMode QmlGeometryEngine::intToMgrsConversionMode(int value) const {
@@ -52,5 +52,5 @@ QmlEnums::MgrsConversionMode QmlGeometryEngine::intToMgrsConversionMode(int valu
 
 int QmlGeometryEngine::mgrsConversionModeToInt(QmlEnums::MgrsConversionMode mode) const {
     return VorlRuntimeQt::SpatialReference::mgrsConversionModeToInt(
-        enumCast<VorlRuntimeQt::MgrsConversionMode>(mode));
+        VorlRuntimeQt::MgrsConversionMode(mode));
 }

@@ -3,6 +3,7 @@
 #include "runtime_qml/geometry/qml_measurement_results.h"
 #include "runtime_qt/geometry/coordinate_conversion.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "utility_qt/json_utility.h"
 
 using VorlRuntimeQt::CoordinateConversion;
 using VorlRuntimeQt::GeometryEngine;
@@ -143,9 +144,9 @@ QString QmlPoint::toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) c
 
 QString QmlPoint::toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
                          bool roundToNearestWholeNumber, bool addSpaces) const {
-    return CoordinateConversion::PointToMgrs(
-        m_point, enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode), numberOfDigits,
-        roundToNearestWholeNumber, addSpaces);
+    return CoordinateConversion::PointToMgrs(m_point,
+                                             VorlRuntimeQt::MgrsConversionMode(conversionMode),
+                                             numberOfDigits, roundToNearestWholeNumber, addSpaces);
 }
 
 QString QmlPoint::toUsng(int numberOfDigits, bool roundToNearestWholeNumber, bool addSpaces) const {
@@ -155,7 +156,7 @@ QString QmlPoint::toUsng(int numberOfDigits, bool roundToNearestWholeNumber, boo
 
 QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) const {
     return CoordinateConversion::PointToUtm(
-        m_point, enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode), addSpaces);
+        m_point, VorlRuntimeQt::UtmConversionMode(conversionMode), addSpaces);
 }
 
 QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* unit) {

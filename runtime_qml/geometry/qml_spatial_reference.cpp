@@ -49,7 +49,7 @@ QString QmlSpatialReference::toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsCon
                                             QmlPoint* point) {
     if (!point)
         return {};
-    const auto mode = enumCast<VorlRuntimeQt::MgrsConversionMode>(mgrsConversionMode);
+    const auto mode = VorlRuntimeQt::MgrsConversionMode(mgrsConversionMode);
     return guarded(QString(), [&] {
         return m_reference
             .toMilitaryGrid(mode, numOfDigits, rounding, addSpaces, {point->rtPoint()})
@@ -59,7 +59,7 @@ QString QmlSpatialReference::toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsCon
 
 QmlPoint* QmlSpatialReference::fromMilitaryGrid(const QString& mgrs,
                                                 QmlEnums::MgrsConversionMode mgrsConversionMode) {
-    const auto mode = enumCast<VorlRuntimeQt::MgrsConversionMode>(mgrsConversionMode);
+    const auto mode = VorlRuntimeQt::MgrsConversionMode(mgrsConversionMode);
     const auto points = guarded(QList<VorlRuntimeQt::Point>(),
                                 [&] { return m_reference.fromMilitaryGrid({mgrs}, mode); });
     return points.isEmpty() ? nullptr : newScriptObject<QmlPoint>(points.first());

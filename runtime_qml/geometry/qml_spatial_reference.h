@@ -48,7 +48,7 @@ public:
     void setUnit(QmlUnit* unit);
 
     QmlEnums::SpatialReferenceType coordinateSystemType() const {
-        return enumCast<QmlEnums::SpatialReferenceType>(m_reference.coordinateSystemType());
+        return QmlEnums::SpatialReferenceType(m_reference.coordinateSystemType());
     }
     QmlSpatialReference* gcs() const {
         return newScriptObject<QmlSpatialReference>(m_reference.gcs());

@@ -28,7 +28,7 @@ public:
     // An id that names no unit raises an error and changes nothing. One of another type is taken.
     void setWkid(int wkid);
 
-    QmlEnums::UnitType unitType() const { return enumCast<QmlEnums::UnitType>(m_unit->unitType()); }
+    QmlEnums::UnitType unitType() const { return QmlEnums::UnitType(m_unit->unitType()); }
     QString name() const { return m_unit->name(); }
     QString displayName() const { return m_unit->displayName(); }
     QString pluralDisplayName() const { return m_unit->pluralDisplayName(); }

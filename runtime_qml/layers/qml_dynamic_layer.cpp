@@ -3,8 +3,6 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "utility_qt/secret_utility.h"
 
-using VorlRuntimeQt::DynamicLayer;
-
 void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
     const QString address = properties.value("url").toString();
     qCDebug(QML_LAYER) << Q_FUNC_INFO << SecretUtility::masked(address);
@@ -13,21 +11,29 @@ void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
 }
 
 void QmlDynamicLayer::setUrl(const QString& address) {
-    change(rtDynamicLayer(), &DynamicLayer::url, &DynamicLayer::setUrl, address,
-           &QmlDynamicLayer::urlChanged);
+    if (address == url())
+        return;
+    rtDynamicLayer()->setUrl(address);
+    emit urlChanged();
 }
 
 void QmlDynamicLayer::setBrightness(float value) {
-    change(rtDynamicLayer(), &DynamicLayer::brightness, &DynamicLayer::setBrightness, value,
-           &QmlDynamicLayer::brightnessChanged);
+    if (value == brightness())
+        return;
+    rtDynamicLayer()->setBrightness(value);
+    emit brightnessChanged();
 }
 
 void QmlDynamicLayer::setContrast(float value) {
-    change(rtDynamicLayer(), &DynamicLayer::contrast, &DynamicLayer::setContrast, value,
-           &QmlDynamicLayer::contrastChanged);
+    if (value == contrast())
+        return;
+    rtDynamicLayer()->setContrast(value);
+    emit contrastChanged();
 }
 
 void QmlDynamicLayer::setGamma(float value) {
-    change(rtDynamicLayer(), &DynamicLayer::gamma, &DynamicLayer::setGamma, value,
-           &QmlDynamicLayer::gammaChanged);
+    if (value == gamma())
+        return;
+    rtDynamicLayer()->setGamma(value);
+    emit gammaChanged();
 }

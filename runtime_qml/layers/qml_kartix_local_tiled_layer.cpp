@@ -3,8 +3,6 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "utility_qt/file_utility.h"
 
-using VorlRuntimeQt::KartixLocalTiledLayer;
-
 QmlKartixLocalTiledLayer::QmlKartixLocalTiledLayer(QObject* parent)
     : QmlKartixLocalTiledLayer(new VorlRuntimeQt::KartixLocalTiledLayer, parent) {
     ownRtLayer();
@@ -28,17 +26,22 @@ void QmlKartixLocalTiledLayer::setServiceUrl(const QString& url) {
 }
 
 void QmlKartixLocalTiledLayer::setBrightness(float value) {
-    change(rtLocalLayer(), &KartixLocalTiledLayer::brightness,
-           &KartixLocalTiledLayer::setBrightness, value,
-           &QmlKartixLocalTiledLayer::brightnessChanged);
+    if (value == brightness())
+        return;
+    rtLocalLayer()->setBrightness(value);
+    emit brightnessChanged();
 }
 
 void QmlKartixLocalTiledLayer::setContrast(float value) {
-    change(rtLocalLayer(), &KartixLocalTiledLayer::contrast, &KartixLocalTiledLayer::setContrast,
-           value, &QmlKartixLocalTiledLayer::contrastChanged);
+    if (value == contrast())
+        return;
+    rtLocalLayer()->setContrast(value);
+    emit contrastChanged();
 }
 
 void QmlKartixLocalTiledLayer::setGamma(float value) {
-    change(rtLocalLayer(), &KartixLocalTiledLayer::gamma, &KartixLocalTiledLayer::setGamma, value,
-           &QmlKartixLocalTiledLayer::gammaChanged);
+    if (value == gamma())
+        return;
+    rtLocalLayer()->setGamma(value);
+    emit gammaChanged();
 }

@@ -166,22 +166,31 @@ void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
 }
 
 void QmlLayer::setName(const QString& text) {
-    change(m_layer, &Layer::name, &Layer::setName, text, &QmlLayer::nameChanged);
+    if (text == name())
+        return;
+    m_layer->setName(text);
+    emit nameChanged();
 }
 
 void QmlLayer::setDescription(const QString& text) {
-    change(m_layer, &Layer::description, &Layer::setDescription, text,
-           &QmlLayer::descriptionChanged);
+    if (text == description())
+        return;
+    m_layer->setDescription(text);
+    emit descriptionChanged();
 }
 
 void QmlLayer::setCopyrightText(const QString& text) {
-    change(m_layer, &Layer::copyrightText, &Layer::setCopyrightText, text,
-           &QmlLayer::copyrightTextChanged);
+    if (text == copyrightText())
+        return;
+    m_layer->setCopyrightText(text);
+    emit copyrightTextChanged();
 }
 
 void QmlLayer::setServiceDescription(const QString& text) {
-    change(m_layer, &Layer::serviceDescription, &Layer::setServiceDescription, text,
-           &QmlLayer::serviceDescriptionChanged);
+    if (text == serviceDescription())
+        return;
+    m_layer->setServiceDescription(text);
+    emit serviceDescriptionChanged();
 }
 
 void QmlLayer::setOpacity(double value) {
@@ -192,15 +201,24 @@ void QmlLayer::setOpacity(double value) {
 }
 
 void QmlLayer::setVisible(bool value) {
-    change(m_layer, &Layer::visible, &Layer::setVisible, value, &QmlLayer::visibleChanged);
+    if (value == visible())
+        return;
+    m_layer->setVisible(value);
+    emit visibleChanged();
 }
 
 void QmlLayer::setMinScale(double scale) {
-    change(m_layer, &Layer::minScale, &Layer::setMinScale, scale, &QmlLayer::minScaleChanged);
+    if (scale == minScale())
+        return;
+    m_layer->setMinScale(scale);
+    emit minScaleChanged();
 }
 
 void QmlLayer::setMaxScale(double scale) {
-    change(m_layer, &Layer::maxScale, &Layer::setMaxScale, scale, &QmlLayer::maxScaleChanged);
+    if (scale == maxScale())
+        return;
+    m_layer->setMaxScale(scale);
+    emit maxScaleChanged();
 }
 
 QmlEnvelope* QmlLayer::extent() const {

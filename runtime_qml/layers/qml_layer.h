@@ -58,18 +58,14 @@ public:
     VorlRuntimeQt::Layer* rtLayer() const { return m_layer; }
     QObject* rtObject() const override { return m_layer; }
 
-    QmlEnums::LayerType layerType() const {
-        return enumCast<QmlEnums::LayerType>(m_layer->layerType());
-    }
+    QmlEnums::LayerType layerType() const { return QmlEnums::LayerType(m_layer->layerType()); }
     QString layerTypeString() const;
     bool isLayerType(VorlRuntimeQt::LayerType type) const { return m_layer->layerType() == type; }
     int layerId() const { return m_layer->layerId(); }
     QString url() const { return m_layer->url(); }
 
     Q_INVOKABLE void initialize();
-    QmlEnums::LayerStatus status() const {
-        return enumCast<QmlEnums::LayerStatus>(m_layer->status());
-    }
+    QmlEnums::LayerStatus status() const { return QmlEnums::LayerStatus(m_layer->status()); }
     QString statusString() const;
     // Of the last initialisation that failed, also after one has succeeded.
     QString errorText() const { return m_error; }

@@ -1,6 +1,7 @@
 #include "runtime_qml/layers/qml_legend_info.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/json_utility.h"
 
 namespace {
 
@@ -10,7 +11,7 @@ constexpr char legendItemImageId[] = "legendItem";
 
 void QmlLegendItemInfo::setJson(const QVariantMap& json) {
     const auto lock = QmlImageProvider::lockSources();
-    m_item.fromVariantMap(json);
+    m_item.fromJson(JsonUtility::toString(json));
     markImagesChanged();
 }
 
@@ -28,7 +29,7 @@ QImage QmlLegendItemInfo::requestImage(const QString& id, QSize* size, const QSi
 }
 
 void QmlLayerLegendInfo::setJson(const QVariantMap& json) {
-    m_info.fromVariantMap(json, {});
+    m_info.fromJson(JsonUtility::toString(json), {});
     m_items.clear();
     emit legendItemsChanged();
 }

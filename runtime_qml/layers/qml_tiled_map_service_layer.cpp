@@ -30,24 +30,31 @@ void QmlTiledMapServiceLayer::disconnectSignals() {
 }
 
 void QmlTiledMapServiceLayer::setUrl(const QString& text) {
-    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::url, &TiledMapServiceLayer::setUrl,
-           text, &QmlTiledMapServiceLayer::urlChanged);
+    if (text == url())
+        return;
+    rtTiledMapServiceLayer()->setUrl(text);
+    emit urlChanged();
 }
 
 void QmlTiledMapServiceLayer::setBrightness(float value) {
-    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::brightness,
-           &TiledMapServiceLayer::setBrightness, value,
-           &QmlTiledMapServiceLayer::brightnessChanged);
+    if (value == brightness())
+        return;
+    rtTiledMapServiceLayer()->setBrightness(value);
+    emit brightnessChanged();
 }
 
 void QmlTiledMapServiceLayer::setContrast(float value) {
-    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::contrast,
-           &TiledMapServiceLayer::setContrast, value, &QmlTiledMapServiceLayer::contrastChanged);
+    if (value == contrast())
+        return;
+    rtTiledMapServiceLayer()->setContrast(value);
+    emit contrastChanged();
 }
 
 void QmlTiledMapServiceLayer::setGamma(float value) {
-    change(rtTiledMapServiceLayer(), &TiledMapServiceLayer::gamma, &TiledMapServiceLayer::setGamma,
-           value, &QmlTiledMapServiceLayer::gammaChanged);
+    if (value == gamma())
+        return;
+    rtTiledMapServiceLayer()->setGamma(value);
+    emit gammaChanged();
 }
 
 QmlTileInfo* QmlTiledMapServiceLayer::tileInfo() const {

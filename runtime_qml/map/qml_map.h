@@ -174,11 +174,11 @@ public:
     // --- How it moves and answers the user. A handler of a key signal enables the keyboard.
 
     QmlEnums::AnimationMode animationMode() const {
-        return enumCast<QmlEnums::AnimationMode>(m_map->animationMode());
+        return QmlEnums::AnimationMode(m_map->animationMode());
     }
     void setAnimationMode(QmlEnums::AnimationMode mode);
     QmlEnums::MouseWheelZoomDirection wheelZoomDirection() const {
-        return enumCast<QmlEnums::MouseWheelZoomDirection>(m_map->mouseWheelZoomDirection());
+        return QmlEnums::MouseWheelZoomDirection(m_map->mouseWheelZoomDirection());
     }
     void setWheelZoomDirection(QmlEnums::MouseWheelZoomDirection direction);
     bool panAnimationEnabled() const { return m_map->isPanAnimationEnabled(); }

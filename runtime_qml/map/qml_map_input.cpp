@@ -1,20 +1,6 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/map/qml_map.h"
 
-using VorlRuntimeQt::Map;
-
-namespace {
-
-template <class Enum>
-bool isEnumerator(Enum value) {
-    const QMetaEnum enumeration = QMetaEnum::fromType<Enum>();
-    if (!enumeration.valueToKey(value))
-        qCWarning(QML_MAP) << int(value) << "is no value of" << enumeration.name();
-    return enumeration.valueToKey(value);
-}
-
-} // namespace
-
 namespace {
 
 bool isMoveSignal(const QMetaMethod& signal) {
@@ -29,6 +15,7 @@ bool isKeySignal(const QMetaMethod& signal) {
 } // namespace
 
 void QmlMap::connectInput() {
+    using VorlRuntimeQt::Map;
     const auto relayMouse = [this](auto from, auto to) {
         connect(m_map, from, this, [this, to](QMouseEvent& event) {
             QmlMouseEvent mouse(event, this);
@@ -123,66 +110,85 @@ void QmlMap::disconnectNotify(const QMetaMethod& signal) {
 }
 
 void QmlMap::setAnimationMode(QmlEnums::AnimationMode mode) {
-    if (isEnumerator(mode))
-        changeProperty(this, m_map, &Map::animationMode, &Map::setAnimationMode, mode,
-                       &QmlMap::animationModeChanged);
+    if (mode == animationMode())
+        return;
+    m_map->setAnimationMode(VorlRuntimeQt::AnimationMode(mode));
+    emit animationModeChanged();
 }
 
 void QmlMap::setWheelZoomDirection(QmlEnums::MouseWheelZoomDirection direction) {
-    if (isEnumerator(direction))
-        changeProperty(this, m_map, &Map::mouseWheelZoomDirection, &Map::setMouseWheelZoomDirection,
-                       direction, &QmlMap::wheelZoomDirectionChanged);
+    if (direction == wheelZoomDirection())
+        return;
+    m_map->setMouseWheelZoomDirection(VorlRuntimeQt::MouseWheelZoomDirection(direction));
+    emit wheelZoomDirectionChanged();
 }
 
 void QmlMap::setPanAnimationEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::isPanAnimationEnabled, &Map::setPanAnimationEnabled, enabled,
-                   &QmlMap::panAnimationEnabledChanged);
+    if (enabled == panAnimationEnabled())
+        return;
+    m_map->setPanAnimationEnabled(enabled);
+    emit panAnimationEnabledChanged();
 }
 
 void QmlMap::setAnimationDuration(double seconds) {
-    changeProperty(this, m_map, &Map::animationDuration, &Map::setAnimationDuration, seconds,
-                   &QmlMap::animationDurationChanged);
+    if (seconds == animationDuration())
+        return;
+    m_map->setAnimationDuration(seconds);
+    emit animationDurationChanged();
 }
 
 void QmlMap::setPanTolerance(int pixels) {
-    changeProperty(this, m_map, &Map::panTolerance, &Map::setPanTolerance, pixels,
-                   &QmlMap::panToleranceChanged);
+    if (pixels == panTolerance())
+        return;
+    m_map->setPanTolerance(pixels);
+    emit panToleranceChanged();
 }
 
 void QmlMap::setPanToleranceEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::isPanToleranceEnabled, &Map::setPanToleranceEnabled, enabled,
-                   &QmlMap::panToleranceEnabledChanged);
+    if (enabled == panToleranceEnabled())
+        return;
+    m_map->setPanToleranceEnabled(enabled);
+    emit panToleranceEnabledChanged();
 }
 
 void QmlMap::setZoomSnapEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::isZoomSnapEnabled, &Map::setZoomSnapEnabled, enabled,
-                   &QmlMap::zoomSnapEnabledChanged);
+    if (enabled == zoomSnapEnabled())
+        return;
+    m_map->setZoomSnapEnabled(enabled);
+    emit zoomSnapEnabledChanged();
 }
 
 void QmlMap::setRotationByPinchingEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::isRotationByPinchingEnabled,
-                   &Map::setRotationByPinchingEnabled, enabled,
-                   &QmlMap::rotationByPinchingEnabledChanged);
+    if (enabled == rotationByPinchingEnabled())
+        return;
+    m_map->setRotationByPinchingEnabled(enabled);
+    emit rotationByPinchingEnabledChanged();
 }
 
 void QmlMap::setZoomByPinchingEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::zoomByPinchingEnabled, &Map::enableZoomByPinching, enabled,
-                   &QmlMap::zoomByPinchingEnabledChanged);
+    if (enabled == zoomByPinchingEnabled())
+        return;
+    m_map->enableZoomByPinching(enabled);
+    emit zoomByPinchingEnabledChanged();
 }
 
 void QmlMap::setMagnifierOnPressAndHoldEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::magnifierOnPressAndHoldEnabled,
-                   &Map::enableMagnifierOnPressAndHold, enabled,
-                   &QmlMap::magnifierOnPressAndHoldEnabledChanged);
+    if (enabled == magnifierOnPressAndHoldEnabled())
+        return;
+    m_map->enableMagnifierOnPressAndHold(enabled);
+    emit magnifierOnPressAndHoldEnabledChanged();
 }
 
 void QmlMap::setMapPanningByMagnifierEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::mapPanningByMagnifierEnabled,
-                   &Map::enableMapPanningByMagnifier, enabled,
-                   &QmlMap::mapPanningByMagnifierEnabledChanged);
+    if (enabled == mapPanningByMagnifierEnabled())
+        return;
+    m_map->enableMapPanningByMagnifier(enabled);
+    emit mapPanningByMagnifierEnabledChanged();
 }
 
 void QmlMap::setKeyboardEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::isKeyboardEnabled, &Map::setKeyboardEnabled, enabled,
-                   &QmlMap::keyboardEnabledChanged);
+    if (enabled == keyboardEnabled())
+        return;
+    m_map->setKeyboardEnabled(enabled);
+    emit keyboardEnabledChanged();
 }

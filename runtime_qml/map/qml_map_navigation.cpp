@@ -2,8 +2,6 @@
 #include "runtime_qml/map/qml_map.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
-using VorlRuntimeQt::Map;
-
 QmlEnvelope* QmlMap::extent() const {
     return QmlObject::newScriptObject<QmlEnvelope>(m_map->extent());
 }
@@ -55,35 +53,45 @@ VorlRuntimeQt::Envelope QmlMap::inMapReference(const VorlRuntimeQt::Envelope& en
 }
 
 void QmlMap::setMapScale(double value) {
-    changeProperty(
-        this, m_map, &Map::scale, [](Map* map, double to) { map->setScale(to); }, value,
-        &QmlMap::mapScaleChanged);
+    if (value == mapScale())
+        return;
+    m_map->setScale(value);
+    emit mapScaleChanged();
 }
 
 void QmlMap::setMinMapScale(double value) {
-    changeProperty(this, m_map, &Map::minScale, &Map::setMinScale, value,
-                   &QmlMap::minMapScaleChanged);
+    if (value == minMapScale())
+        return;
+    m_map->setMinScale(value);
+    emit minMapScaleChanged();
 }
 
 void QmlMap::setMaxMapScale(double value) {
-    changeProperty(this, m_map, &Map::maxScale, &Map::setMaxScale, value,
-                   &QmlMap::maxMapScaleChanged);
+    if (value == maxMapScale())
+        return;
+    m_map->setMaxScale(value);
+    emit maxMapScaleChanged();
 }
 
 void QmlMap::setMapRotation(double degrees) {
-    changeProperty(
-        this, m_map, &Map::rotation, [](Map* map, double to) { map->setRotation(to); }, degrees,
-        &QmlMap::mapRotationChanged);
+    if (degrees == mapRotation())
+        return;
+    m_map->setRotation(degrees);
+    emit mapRotationChanged();
 }
 
 void QmlMap::setWrapAroundEnabled(bool enabled) {
-    changeProperty(this, m_map, &Map::isWrapAroundEnabled, &Map::setWrapAroundEnabled, enabled,
-                   &QmlMap::wrapAroundEnabledChanged);
+    if (enabled == wrapAroundEnabled())
+        return;
+    m_map->setWrapAroundEnabled(enabled);
+    emit wrapAroundEnabledChanged();
 }
 
 void QmlMap::setVorlLogoVisible(bool visible) {
-    changeProperty(this, m_map, &Map::isVorlLogoVisible, &Map::setVorlLogoVisible, visible,
-                   &QmlMap::vorlLogoVisibleChanged);
+    if (visible == vorlLogoVisible())
+        return;
+    m_map->setVorlLogoVisible(visible);
+    emit vorlLogoVisibleChanged();
 }
 
 void QmlMap::setMapRotation(double degrees, float x, float y) {

@@ -1,7 +1,9 @@
 #include "runtime_qml/services/qml_tile_info.h"
 
+#include "utility_qt/json_utility.h"
+
 void QmlLOD::setJson(const QVariantMap& json) {
-    m_lod.fromVariantMap(json);
+    m_lod.fromJson(JsonUtility::toString(json));
 }
 
 void QmlLOD::setLevel(int level) {
@@ -37,7 +39,7 @@ void QmlTileInfo::componentComplete() {
 }
 
 void QmlTileInfo::setJson(const QVariantMap& json) {
-    m_info.fromVariantMap(json);
+    m_info.fromJson(JsonUtility::toString(json));
 }
 
 void QmlTileInfo::setCols(int cols) {

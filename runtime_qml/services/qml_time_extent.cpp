@@ -1,15 +1,17 @@
 #include "runtime_qml/services/qml_time_extent.h"
 
-using VorlRuntimeQt::TimeExtent;
-
 void QmlTimeExtent::setStartDate(const QDateTime& date) {
-    change(m_extent, &TimeExtent::startDate, &TimeExtent::setStartDate, date,
-           &QmlTimeExtent::startDateChanged);
+    if (date == startDate())
+        return;
+    m_extent->setStartDate(date);
+    emit startDateChanged();
 }
 
 void QmlTimeExtent::setEndDate(const QDateTime& date) {
-    change(m_extent, &TimeExtent::endDate, &TimeExtent::setEndDate, date,
-           &QmlTimeExtent::endDateChanged);
+    if (date == endDate())
+        return;
+    m_extent->setEndDate(date);
+    emit endDateChanged();
 }
 
 QmlTimeExtent* QmlTimeExtent::offset(int years, int months, int days, int hours, int minutes,

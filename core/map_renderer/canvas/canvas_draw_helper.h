@@ -23,6 +23,9 @@ public:
     // one clip, and not one symbol after the other.
     void set_use_display_list(bool on) { by_levels_ = on; }
 
+    // For a picture of one marker: it is drawn stroke by stroke, not from an image of its own.
+    void set_rasterizing() { rasterizing_ = true; }
+
     // The glow around what is selected; its width is in points.
     void set_highlight(Color_RGBA color, float width);
 

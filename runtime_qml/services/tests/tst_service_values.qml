@@ -15,15 +15,6 @@ TestCase {
         return new Date(2016, 1, 29, hour, 0, 0, milliseconds || 0)
     }
 
-    function test_aNumberThatIsNoEnumeratorIsRefused() {
-        const options = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; TimeOptions {}", this)
-        let errors = 0
-        options.error.connect(() => ++errors)
-        options.timeOffsetUnits = Enums.TimeOptionsUnitsDays
-        options.timeOffsetUnits = 99
-        compare([options.timeOffsetUnits, errors], [Enums.TimeOptionsUnitsDays, 1])
-    }
-
     function test_timeExtent() {
         compare([always.intersects(at(0)), morning.intersects(at(12)), morning.intersects(at(12, 1))],
                 [true, true, false])

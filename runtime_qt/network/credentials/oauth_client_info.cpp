@@ -51,10 +51,6 @@ QString OAuthClientInfo::toJson() const {
 void OAuthClientInfo::fromJson(const QString& json) {
     QVariantMap members;
     JSON_helper::load_JSON(members, json);
-    fromVariantMap(members);
-}
-
-void OAuthClientInfo::fromVariantMap(const QVariantMap& members) {
     mode_ = to_oauth_mode(members.value("oAuthMode").toString());
     client_id_ = members.value("clientId").toString();
     client_secret_ = members.value("clientSecret").toString();

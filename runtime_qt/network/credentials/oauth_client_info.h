@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QVariantMap>
+#include <QString>
 
 namespace VorlRuntimeQt {
 
@@ -37,7 +37,6 @@ public:
     QString toJson() const;
     // A missing member gives an empty text, also for the redirect URI.
     void fromJson(const QString& json);
-    void fromVariantMap(const QVariantMap& members);
 
 private:
     static QString default_redirect_uri_() { return QStringLiteral("urn:ietf:wg:oauth:2.0:oob"); }

@@ -1,0 +1,274 @@
+#include "core/map_renderer/symbols/cim_sequence_builder.h"
+
+#include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
+#include "core/cim_rasterizer/model/content_key.h"
+#include "core/cim_rasterizer/model/marker.h"
+#include "core/common/exception.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/model/polygon.h"
+#include "core/map_renderer/sequences/area_sequence.h"
+#include "core/map_renderer/sequences/point_sequence.h"
+#include "core/map_renderer/symbols/glyph_rasterizer.h"
+#include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/text/textures_manager.h"
+#include "core/map_renderer/view/support.h"
+#include "core/map_renderer/view/view_math.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// This is a transformation as a scaling, then a shift, then a clockwise turn in degrees.
+struct Similarity {
+    double scale;
+    Geometry::Point_2D shift;
+    double angle;
+};
+
+// Of one that also shears or stretches, the nearest such.
+Similarity breakdown_transformation(const Geometry::Transformation_2D& matrix) {
+    const double angle = std::atan2(-matrix.yx, matrix.xx) / radians_per_degree;
+    return {std::sqrt(std::hypot(matrix.xx, matrix.yx) * std::hypot(matrix.xy, matrix.yy)),
+            Clockwise_turn(-angle, {})({matrix.xd, matrix.yd}), angle};
+}
+
+// This back end makes a sequence of each drawing call. Its device unit is the point.
+//
+// Every call takes the next place in the drawing order, also one that the factory's mode skips: so
+// what is built anew for another scale slips in between what stays.
+class CIM_sequence_builder final : public Cim_rasterizer::Symbol_draw_helper {
+public:
+    using Marker_ptr = std::shared_ptr<Cim_rasterizer::Marker>;
+    using Multi_path = Geometry::Multi_path;
+    using Point_2D = Geometry::Point_2D;
+
+    CIM_sequence_builder(const Sequence_factory& factory, Textures_manager& textures,
+                         Cim_rasterizer::Geometry_ptr geometry, const Sequence::Setting& setting,
+                         double rotation)
+        : factory_(factory), textures_(textures), geometry_(std::move(geometry)), setting_(setting),
+          rotation_(rotation),
+          is_point_(geometry_->get_geometry_type() == Geometry::Geometry::GEOMETRY_POINT),
+          builds_all_(factory.mode() == Sequence_factory_mode::all_sequences) {
+        set_geom_units_per_point(pixels_per_point() * factory.resolution());
+    }
+
+    Multi_sequence_ptr build(std::span<const CIM_symbol::Symbol_part> parts) {
+        for (const CIM_symbol::Symbol_part& part : parts) {
+            alignment_ = part.alignment;
+            part_scale_ = is_point_ ? part.size_scale : 1;
+            // Drawing writes into symbols and their markers, which other threads may be drawing.
+            draw(Cim_rasterizer::clone_of(part.symbol), geometry_,
+                 Cim_rasterizer::clone_of(part.overrides));
+        }
+        return result_;
+    }
+
+private:
+    enum class Picture_kind { marker, fill_tile, line_tile };
+
+    // The markers that one layer puts along a line share a sequence.
+    struct Marker_batch {
+        Marker_ptr marker;
+        Common::MD5::Digest content{};
+        std::shared_ptr<Point_sequence> sequence{};
+    };
+
+    Sequence::Setting next_setting_() {
+        batch_ = {};
+        const Sequence::Setting setting = setting_;
+        setting_.z_order.raise_sub_z();
+        return setting;
+    }
+
+    // A fill follows the scale only where an effect has shaped it.
+    template <class Get_glyph>
+    void add_area_(const Multi_path& path, Get_glyph get_glyph, Color_RGBA color, double angle) {
+        const Sequence::Setting setting = next_setting_();
+        const bool is_shaped = &path != geometry_.get();
+        const std::optional<Texture_glyph> glyph =
+            builds_all_ || is_shaped ? get_glyph() : std::nullopt;
+        if (!glyph)
+            return;
+        const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, color);
+        area->set_scale_dependent(is_shaped);
+        area->set_orientation(HAL::Orientation_mode::screen_aligned, float(angle));
+        area->add_fill(path, *glyph, color);
+        if (!area->vertex_list().is_empty())
+            result_->add(area);
+    }
+
+    void add_line_(const Multi_path& path, const std::optional<Texture_glyph>& glyph,
+                   Color_RGBA color) {
+        const Sequence::Setting setting = next_setting_();
+        if (!glyph)
+            return;
+        const auto line = std::make_shared<Line_sequence>(glyph->atlas, setting, color);
+        line->set_scale_dependent(true);
+        line->add_lines_with_connectors(*glyph, path, color, factory_.resolution());
+        result_->add(line);
+    }
+
+    // Nothing for a marker without extent.
+    std::optional<Texture_glyph> tile_of_(const Marker_ptr& marker, Picture_kind kind) const {
+        const bool is_line = kind == Picture_kind::line_tile;
+        const Geometry::Envelope_2D box = marker ? marker->get_envelope() : Geometry::Envelope_2D{};
+        if (!has_area(box))
+            return std::nullopt;
+        const double scale = pixels_per_point();
+        const auto make_image = [&](int halo_size) {
+            return is_line ? Glyph_rasterizer::create_line_tile(marker, scale, halo_size + 1)
+                           : Glyph_rasterizer::create_fill_tile(marker, scale);
+        };
+        auto glyph = textures_.get_symbol_glyph(
+            make_glyph_key(Symbol_type::cim, kind, get_content_key(*marker), scale), is_line,
+            make_image, Textures_manager::Storage_hint::own_texture);
+        if (!glyph)
+            throw Common::Internal_error_exception(is_line ? "Failed: draw_textured_stroke"
+                                                           : "Failed: draw_textured_fill",
+                                                   Common::Library::map_renderer);
+        return glyph;
+    }
+
+    void draw_solid_fill(const Multi_path& path, Color_RGBA color) override {
+        add_area_(
+            path, [&] { return textures_.get_fill_glyph(Simple_fill_symbol_style::solid); }, color,
+            0);
+    }
+
+    bool supports_fill_textures() const override { return true; }
+    void draw_textured_fill(const Multi_path& path, const Marker_ptr& marker,
+                            double angle) override {
+        add_area_(
+            path, [&] { return tile_of_(marker, Picture_kind::fill_tile); }, Color_RGBA::white(),
+            angle);
+    }
+
+    void draw_stroke(const Multi_path& path, double width, Cim_rasterizer::Cap_type,
+                     Cim_rasterizer::Join_type, Color_RGBA color) override {
+        add_line_(path,
+                  textures_.get_line_glyph(Simple_line_symbol_style::solid,
+                                           float(width * pixels_per_point())),
+                  color);
+    }
+
+    bool supports_stroke_textures() const override { return true; }
+    void draw_textured_stroke(const Multi_path& path, const Marker_ptr& marker) override {
+        add_line_(path, tile_of_(marker, Picture_kind::line_tile), Color_RGBA::white());
+    }
+
+    // Pictures are markers, and never get here.
+    void draw_image(const std::shared_ptr<Cim_rasterizer::Image>&, const Placement&) override {}
+
+    // A marker that is larger than a screen is drawn smaller, and stretched.
+    std::optional<Texture_glyph> marker_glyph_(double scale) const {
+        constexpr double largest_side = 1024;
+        const Geometry::Envelope_2D box = batch_.marker->get_envelope();
+        const double side = std::max(box.get_width(), box.get_height());
+        if (!(side * scale > 0 && std::isfinite(side * scale)))
+            return std::nullopt;
+        const auto drawn_scale = float(std::min(scale, largest_side / side));
+        const auto make_image = [&](int halo_size) {
+            return Glyph_rasterizer::create_symbol_image(batch_.marker, drawn_scale, halo_size + 2);
+        };
+        auto glyph = textures_.get_symbol_glyph(
+            make_glyph_key(Symbol_type::cim, Picture_kind::marker, batch_.content, drawn_scale),
+            true, make_image, Textures_manager::Storage_hint::shared);
+        if (glyph && side * scale > largest_side)
+            glyph->rectangle.scale(scale / drawn_scale);
+        return glyph;
+    }
+
+    using Symbol_draw_helper::draw_marker;
+    void draw_marker(const Marker_ptr& marker, Point_2D position,
+                     const Geometry::Transformation_2D& transformation) override {
+        if (!marker || (is_point_ && !builds_all_))
+            return;
+        if (marker != batch_.marker)
+            batch_ = {marker, get_content_key(*marker)};
+        const Similarity place = breakdown_transformation(transformation);
+        const double pixels = part_scale_ * pixels_per_point();
+        const auto glyph = marker_glyph_(place.scale * pixels);
+        if (!glyph)
+            return;
+
+        if (!batch_.sequence || batch_.sequence->mosaic() != glyph->atlas) {
+            batch_.sequence =
+                std::make_shared<Point_sequence>(glyph->atlas, setting_, Color_RGBA::white(), 1);
+            setting_.z_order.raise_sub_z();
+            const bool follows_path = Geometry::Geometry::is_linear(geometry_->get_geometry_type());
+            batch_.sequence->set_orientation(
+                orientation_mode_of(follows_path ? alignment_ : Marker_angle_alignment::screen), 0);
+            batch_.sequence->set_scale_dependent(!is_point_);
+            result_->add(batch_.sequence);
+        }
+        batch_.sequence->add_glyph(*glyph, position, place.shift * pixels, Color_RGBA::white(),
+                                   rotation_ + place.angle, {});
+    }
+
+    std::shared_ptr<Text_symbol> text_symbol_(const std::string& text,
+                                              Cim_rasterizer::Font_info font,
+                                              const Cim_rasterizer::Text_info& info) const {
+        font.size *= part_scale_;
+        return Texture_font_symbol::create(text, std::move(font), info);
+    }
+
+    Geometry::Envelope_2D get_text_box(const std::string& text,
+                                       const Cim_rasterizer::Font_info& font,
+                                       const Cim_rasterizer::Text_info& info) override {
+        return text_symbol_(text, font, info)
+            ->get_text_box_(1 / (part_scale_ * pixels_per_point()));
+    }
+
+    void draw_text(const std::string& text, const Cim_rasterizer::Font_info& font,
+                   const Cim_rasterizer::Text_info& info, const Placement& placement) override {
+        const Sequence::Setting setting = next_setting_();
+        const Point_2D offset = Point_2D{placement.offset_x, placement.offset_y} * part_scale_;
+        const auto symbol = text_symbol_(text, font, info);
+        symbol->set_offset(float(offset.x), float(offset.y));
+        symbol->set_alignment(alignment_);
+        const Multi_sequence_ptr sequences = factory_.create(
+            symbol, std::make_shared<Geometry::Point>(placement.anchor), setting.z_order,
+            placement.angle / radians_per_degree + rotation_, setting.pick_id, offset, {});
+
+        // Room for background, halo and letters.
+        setting_.z_order.raise_sub_z();
+        setting_.z_order.raise_sub_z();
+        if (!sequences)
+            return;
+        sequences->for_each([](const Sequence_ptr& sequence) { sequence->set_symbol_text(true); });
+        result_->add(*sequences);
+    }
+
+    const Sequence_factory& factory_;
+    Textures_manager& textures_;
+    const Cim_rasterizer::Geometry_ptr geometry_;
+    Sequence::Setting setting_;
+    const double rotation_;
+    const bool is_point_;
+    const bool builds_all_;
+    const Multi_sequence_ptr result_ = Multi_sequence::create();
+
+    // Of the part that is being drawn.
+    Marker_angle_alignment alignment_{};
+    float part_scale_ = 1;
+    Marker_batch batch_;
+};
+
+} // namespace
+
+Multi_sequence_ptr build_cim_sequences(const Sequence_factory& factory, Textures_manager& textures,
+                                       const CIM_symbol& symbol,
+                                       const Sequence_factory::Geometry_ptr& geometry,
+                                       const Sequence::Setting& setting, double rotation) {
+    auto shape =
+        std::const_pointer_cast<Geometry::Geometry>(geometry); // drawing does not change it
+    if (shape->get_geometry_type() == Geometry::Geometry::GEOMETRY_ENVELOPE) {
+        const auto ring = std::make_shared<Geometry::Polygon>();
+        ring->add_envelope(shape->get_envelope_2D(), false);
+        shape = ring;
+    }
+    return CIM_sequence_builder(factory, textures, std::move(shape), setting, rotation)
+        .build(symbol.parts());
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

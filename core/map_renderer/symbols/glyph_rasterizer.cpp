@@ -1,0 +1,128 @@
+#include "core/map_renderer/symbols/glyph_rasterizer.h"
+
+#include "core/cim_rasterizer/model/marker.h"
+#include "core/hal/image_argb_32.h"
+#include "core/map_renderer/canvas/canvas_draw_helper.h"
+#include "core/map_renderer/view/support.h"
+
+#include <iostream>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// No GPU need hold more, with the glow below it.
+constexpr double largest_glyph_side = 4096;
+
+// `box` is the part of the marker's plane that the bitmap shows, in whole pixels with y upwards.
+Glyph_image paint_marker(const Glyph_rasterizer::Marker_ptr& marker,
+                         const Geometry::Envelope_2D& box, Geometry::Point_2D scale) {
+    const double width = std::round(box.get_width());
+    const double height = std::round(box.get_height());
+    const auto bitmap = std::max(width, height) <= largest_glyph_side
+                            ? Raster::Bitmap::create(int(width), int(height))
+                            : nullptr;
+    if (!bitmap) {
+        std::cerr << "SymbolDrawHelper::create_symbol_image FAILED, SkBitmap is NULL or empty\n";
+        return {};
+    }
+    Canvas_draw_helper painter(*bitmap, true);
+    painter.set_rasterizing();
+    painter.set_device_scale(scale.x, -scale.y);
+    painter.set_device_anchor(-box.xmin, box.ymax);
+    painter.draw_marker(marker);
+    painter.finish();
+    return {bitmap, {-box.xmin, box.ymax}};
+}
+
+Geometry::Envelope_2D envelope_in_pixels(const Cim_rasterizer::Marker& marker, double scale) {
+    Geometry::Envelope_2D box = marker.get_envelope();
+    box.scale(scale);
+    return box.is_empty() ? Geometry::Envelope_2D{0, 0, 0, 0} : box;
+}
+
+Geometry::Envelope_2D whole_pixels_around(const Geometry::Envelope_2D& box, int margin) {
+    return {std::floor(box.xmin) - margin, std::floor(box.ymin) - margin,
+            std::ceil(box.xmax) + margin, std::ceil(box.ymax) + margin};
+}
+
+// A tile must fill its bitmap exactly, so it is stretched by this to the nearest whole pixel.
+double stretch_to_pixels(double length) {
+    return length > 0 ? std::clamp(std::round(length), 1.0, largest_glyph_side) / length : 1;
+}
+
+} // namespace
+
+Glyph_image Glyph_rasterizer::create_symbol_image(const Marker_ptr& marker, double scale,
+                                                  int margin) {
+    return paint_marker(marker, whole_pixels_around(envelope_in_pixels(*marker, scale), margin),
+                        {scale, scale});
+}
+
+Glyph_image Glyph_rasterizer::create_fill_tile(const Marker_ptr& marker, double scale) {
+    const Geometry::Envelope_2D box = envelope_in_pixels(*marker, scale);
+    const double x = stretch_to_pixels(box.get_width());
+    const double y = stretch_to_pixels(box.get_height());
+    Glyph_image tile = paint_marker(
+        marker, {box.xmin * x, box.ymin * y, box.xmax * x, box.ymax * y}, {scale * x, scale * y});
+    // Whole texels on whole pixels keep a fine hatch even, which matters more than its exact step.
+    if (std::max(box.get_width(), box.get_height()) > largest_glyph_side)
+        tile.period = {box.get_width(), box.get_height()};
+    return tile;
+}
+
+Glyph_image Glyph_rasterizer::create_line_tile(const Marker_ptr& marker, double scale, int margin) {
+    Geometry::Envelope_2D box = envelope_in_pixels(*marker, scale);
+    box.merge(box.xmin, 0); // the joins turn about the line itself
+    const Geometry::Envelope_2D rows = whole_pixels_around(box, margin);
+    const double x = stretch_to_pixels(box.get_width());
+    Glyph_image tile = paint_marker(marker, {box.xmin * x, rows.ymin, box.xmax * x, rows.ymax},
+                                    {scale * x, scale});
+    tile.period = {box.get_width(), rows.get_height()};
+    return tile;
+}
+
+Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& picture,
+                                                   Raster::Size size, int margin) {
+    if (!picture.has_data() || std::max(size.width, size.height) > 2 * largest_glyph_side)
+        return {};
+    std::shared_ptr<const Raster::Bitmap> source = picture.bitmap();
+    if (source->size() != size) {
+        const auto stretched = HAL::Image_ARGB_32::create(source->clone());
+        if (!stretched->scale(size.width, size.height))
+            return {};
+        source = stretched->bitmap();
+    }
+    const auto bitmap = Raster::Bitmap::create(size.width + 2 * margin, size.height + 2 * margin);
+    if (!bitmap)
+        return {};
+    bitmap->copy_from(*source, margin, margin);
+    return {bitmap, {bitmap->width() * 0.5, bitmap->height() * 0.5}};
+}
+
+Geometry::Envelope_2D aligned_box_of(const Text_layout::Glyph_runs& block,
+                                     const Layout_engine_font& font,
+                                     const Cim_rasterizer::Text_info& info) {
+    Geometry::Envelope_2D box{0, 0, block.width, block.height};
+    adjust_extent_box_for_alignment_(box, info.horizontal_alignment, info.vertical_alignment);
+    if (info.vertical_alignment == Text_layout::Vertical_alignment::baseline && block.height > 0)
+        box.move(0, -font.descent() - halo_size_of(info) * pixels_per_point());
+    return box;
+}
+
+Glyph_image Glyph_rasterizer::create_text_image(const Layout_font_ptr& font,
+                                                const Text_layout& layout,
+                                                const Cim_rasterizer::Text_info& info,
+                                                std::string_view text, std::uint32_t trim_flags,
+                                                int margin) {
+    if (!(font->descriptor().size > 0))
+        return {};
+    const Text_layout::Glyph_runs block =
+        layout.layout(font, halo_size_of(info), text, info.horizontal_alignment,
+                      info.vertical_alignment, Text_layout::Layout_metrics::positions, trim_flags);
+    const Geometry::Envelope_2D box = aligned_box_of(block, *font, info);
+    return {block.draw(info, margin, margin, Layout_engine_font::draw_all),
+            {margin - box.xmin, margin + box.ymax}};
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

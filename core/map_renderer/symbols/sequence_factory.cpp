@@ -1,0 +1,338 @@
+#include "core/map_renderer/symbols/sequence_factory.h"
+
+#include "core/cim_rasterizer/model/marker.h"
+#include "core/cim_rasterizer/model/symbol.h"
+#include "core/common/exception.h"
+#include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/point.h"
+#include "core/hal/image_argb_32.h"
+#include "core/map_renderer/sequences/area_sequence.h"
+#include "core/map_renderer/sequences/point_sequence.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
+#include "core/map_renderer/symbols/cim_conversion.h"
+#include "core/map_renderer/symbols/cim_sequence_builder.h"
+#include "core/map_renderer/symbols/composite_symbol.h"
+#include "core/map_renderer/symbols/glyph_rasterizer.h"
+#include "core/map_renderer/symbols/picture_symbols.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
+#include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/view/support.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+struct Sequence_factory::Request {
+    Textures_manager& textures;
+    const Geometry_ptr& geometry; // not empty
+    Sequence::Setting setting;
+    double angle;
+    Point_2D anchor;
+    Line_connector_mode connectors;
+};
+
+struct Sequence_factory::Stroke {
+    static Stroke of(const Line_symbol& symbol) {
+        const auto* simple = dynamic_cast<const Simple_line_symbol*>(&symbol);
+        return {simple ? simple->style() : Simple_line_symbol_style::solid, symbol.width_points(),
+                symbol.width_pixels(), symbol.color()};
+    }
+
+    Simple_line_symbol_style style;
+    float points;
+    float pixels;
+    Color_RGBA color;
+};
+
+namespace {
+
+using Storage_hint = Textures_manager::Storage_hint;
+
+std::optional<Texture_glyph> simple_marker_glyph(Textures_manager& textures,
+                                                 const Simple_marker_symbol& symbol) {
+    if (!(symbol.width() > 0))
+        return std::nullopt;
+    const auto& outline = symbol.outline();
+    const auto outline_style = outline ? outline->style() : Simple_line_symbol_style::null;
+    const float outline_width = outline ? outline->width_points() : 0;
+    const Color_RGBA outline_color = outline ? outline->color() : Color_RGBA{};
+    const double scale = pixels_per_point();
+    const auto make_image = [&](int halo_size) {
+        const Cim_symbol_ptr drawing =
+            create_symbol_sms(symbol.style(), symbol.width(), symbol.color(), outline_style,
+                              outline_width, outline_color, 0, 0, 0);
+        const auto& layer =
+            dynamic_cast<const Cim_rasterizer::Marker_layer&>(*drawing->get_layer(0));
+        return Glyph_rasterizer::create_symbol_image(layer.marker_, scale, halo_size + 1);
+    };
+    return textures.get_marker_glyph(make_glyph_key(symbol.type(), scale, symbol.style(),
+                                                    symbol.width(), symbol.color(), outline_style,
+                                                    outline_width, outline_color),
+                                     symbol.has_halo(), make_image, Storage_hint::shared);
+}
+
+// A marker's picture has a margin and is anchored as the marker says; without one it is a tile. A
+// side of 0 points is the picture's own.
+std::optional<Texture_glyph> picture_glyph(Textures_manager& textures, const Symbol_image& source,
+                                           float width, float height, const Marker_symbol* marker) {
+    const Symbol_image::Image_ptr picture = source.image();
+    if (!picture || !picture->has_data())
+        return std::nullopt;
+    const auto pixels_of = [](float points, int own) {
+        return points == 0 ? own : Geometry::convert_value<int>(points * pixels_per_point() + 0.5);
+    };
+    const Raster::Size size{pixels_of(width, picture->width()),
+                            pixels_of(height, picture->height())};
+    if (size.width < 1 || size.height < 1)
+        return std::nullopt;
+    const auto make_image = [&](int halo_size) {
+        return Glyph_rasterizer::create_picture_image(*picture, size, marker ? halo_size : 0);
+    };
+    auto glyph = textures.get_marker_glyph(
+        make_glyph_key(marker ? Symbol_type::picture_marker : Symbol_type::picture_fill,
+                       picture->checksum(), picture->width(), size),
+        marker && marker->has_halo(), make_image,
+        marker ? Storage_hint::shared : Storage_hint::own_texture);
+    if (glyph && marker)
+        glyph->rectangle.move(-marker->xanchor(), marker->yanchor());
+    return glyph;
+}
+
+Sequence_ptr placeholder_for(const Symbol_image& image, Sequence_type type) {
+    return Placeholder_sequence::create(Sequence_factory::glyph_id(image), type);
+}
+
+// Null if it comes to no triangle.
+Sequence_ptr area_of(const Fill_symbol& symbol, Textures_manager& textures,
+                     const Geometry::Geometry& geometry, const Sequence::Setting& setting) {
+    const auto* picture = dynamic_cast<const Picture_fill_symbol*>(&symbol);
+    if (picture && picture->image_download_required())
+        return placeholder_for(*picture, Sequence_type::area);
+    const auto glyph =
+        picture ? picture_glyph(textures, *picture, picture->width(), picture->height(), nullptr)
+                : textures.get_fill_glyph(dynamic_cast<const Simple_fill_symbol&>(symbol).style());
+    if (!glyph)
+        return nullptr;
+    const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, symbol.color());
+    if (picture)
+        area->set_orientation(HAL::Orientation_mode::screen_aligned, picture->angle());
+    area->add_fill(geometry, *glyph, symbol.color(), picture ? picture->xscale() : 1,
+                   picture ? picture->yscale() : 1);
+    return area->vertex_list().is_empty() ? nullptr : area;
+}
+
+bool has_turns(const Geometry::Geometry& geometry) {
+    const auto* paths = dynamic_cast<const Geometry::Multi_path*>(&geometry);
+    for (std::int64_t path = 0; paths && path < paths->get_path_count(); ++path)
+        if (paths->get_path_size(path) > 2)
+            return true;
+    return !paths || paths->has_non_linear_segments();
+}
+
+} // namespace
+
+std::vector<Geometry::Point_2D> symbol_positions(const Geometry::Geometry& geometry, bool centres) {
+    if (geometry.is_empty())
+        return {};
+    if (const auto* point = dynamic_cast<const Geometry::Point*>(&geometry))
+        return {point->get_xy()};
+    const auto* vertices = dynamic_cast<const Geometry::Multi_vertex_geometry*>(&geometry);
+    if (!vertices)
+        return {};
+    if (centres && Geometry::Geometry::is_multi_path(geometry.get_geometry_type()))
+        return {geometry.get_envelope_2D().get_center()};
+    return vertices->get_coordinates_2D();
+}
+
+HAL::Orientation_mode orientation_mode_of(Marker_angle_alignment alignment) {
+    return alignment == Marker_angle_alignment::map ? HAL::Orientation_mode::map_aligned
+                                                    : HAL::Orientation_mode::screen_aligned;
+}
+
+std::shared_ptr<Sequence_factory>
+Graphic_buffer::create_sequence_factory(Sequence_factory_mode mode, double world_width,
+                                        double resolution) {
+    return Sequence_factory::create(shared_from_this(), world_width, resolution, mode);
+}
+
+Common::Fixed_128 Sequence_factory::glyph_id(const Symbol_image& image) {
+    return make_glyph_key(Symbol_type::none, image.url());
+}
+
+Sequence::Setting Sequence_factory::setting_for(const Geometry::Geometry& geometry,
+                                                const Sequence_z_order& z_order,
+                                                std::uint32_t pick_id) const {
+    return {Sequence::calc_local_origin(&geometry, world_width_), world_width_, z_order, pick_id,
+            buffer_->uses_index_buffer()};
+}
+
+Multi_sequence_ptr Sequence_factory::create(const std::shared_ptr<const Symbol>& symbol,
+                                            const Geometry_ptr& geometry,
+                                            const Sequence_z_order& z_order, double angle,
+                                            std::uint32_t pick_id, Point_2D anchor,
+                                            Line_connector_mode connectors) const {
+    const auto pipeline = buffer_->pipeline();
+    if (!symbol || !pipeline || is_null_or_empty(geometry))
+        return nullptr;
+    return create_(*symbol, {pipeline->textures_manager(), geometry,
+                             setting_for(*geometry, z_order, pick_id), angle, anchor, connectors});
+}
+
+std::shared_ptr<Line_sequence>
+Sequence_factory::create_line_sequence(const Line_symbol& symbol, const Geometry_ptr& geometry,
+                                       const Sequence_z_order& z_order, std::uint32_t pick_id,
+                                       Line_connector_mode connectors) const {
+    const auto pipeline = buffer_->pipeline();
+    if (!pipeline || is_null_or_empty(geometry))
+        return nullptr;
+    return create_line_sequence_(Stroke::of(symbol), {pipeline->textures_manager(),
+                                                      geometry,
+                                                      setting_for(*geometry, z_order, pick_id),
+                                                      0,
+                                                      {},
+                                                      connectors});
+}
+
+Multi_sequence_ptr Sequence_factory::create_(const Symbol& symbol, const Request& request) const {
+    switch (symbol.type()) {
+    case Symbol_type::simple_marker:
+    case Symbol_type::picture_marker:
+        return create_marker_(dynamic_cast<const Marker_symbol&>(symbol), request);
+    case Symbol_type::text:
+    case Symbol_type::texture_font: {
+        const auto& text = dynamic_cast<const Text_symbol&>(symbol);
+        return create_with_overrides(text, request.geometry, text.text(), text.text_info(),
+                                     request.setting.z_order, request.angle,
+                                     request.setting.pick_id, request.anchor);
+    }
+    case Symbol_type::simple_line:
+        return Multi_sequence::create(
+            create_line_sequence_(Stroke::of(dynamic_cast<const Line_symbol&>(symbol)), request));
+    case Symbol_type::simple_fill:
+    case Symbol_type::picture_fill:
+        return create_fill_(dynamic_cast<const Fill_symbol&>(symbol), request);
+    case Symbol_type::composite:
+        return create_composite_(symbol, request);
+    case Symbol_type::cim:
+        return build_cim_sequences(*this, request.textures, dynamic_cast<const CIM_symbol&>(symbol),
+                                   request.geometry, request.setting, request.angle);
+    default:
+        throw Common::Internal_error_exception("Uknown symbol type", Common::Library::map_renderer);
+    }
+}
+
+Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
+                                                    const Request& request) const {
+    if (mode_ == Sequence_factory_mode::scale_dependent_only)
+        return Multi_sequence::create();
+    const std::vector<Point_2D> positions = symbol_positions(*request.geometry, false);
+    if (positions.empty())
+        return nullptr;
+    const auto* picture = dynamic_cast<const Picture_marker_symbol*>(&symbol);
+    if (picture && picture->image_download_required())
+        return Multi_sequence::create(placeholder_for(*picture, Sequence_type::point));
+    const auto glyph =
+        picture
+            ? picture_glyph(request.textures, *picture, symbol.width(), symbol.height(), &symbol)
+            : simple_marker_glyph(request.textures,
+                                  dynamic_cast<const Simple_marker_symbol&>(symbol));
+    if (!glyph)
+        return nullptr;
+
+    const Color_RGBA color = picture ? symbol.color() : Color_RGBA::white();
+    const auto markers =
+        std::make_shared<Point_sequence>(glyph->atlas, request.setting, color, positions.size());
+    markers->set_orientation(orientation_mode_of(symbol.alignment()), 0);
+    const double scale = pixels_per_point();
+    for (const Point_2D position : positions)
+        markers->add_glyph(*glyph, position, Point_2D{symbol.xoffset(), symbol.yoffset()} * scale,
+                           color, request.angle + symbol.angle(), request.anchor * scale);
+    return Multi_sequence::create(markers);
+}
+
+std::shared_ptr<Line_sequence>
+Sequence_factory::create_line_sequence_(const Stroke& stroke, const Request& request) const {
+    const Geometry::Geometry& geometry = *request.geometry;
+    const auto* paths = dynamic_cast<const Geometry::Multi_path*>(&geometry);
+    const bool has_segments =
+        paths ? paths->get_point_count() >= 2
+              : geometry.get_geometry_type() == Geometry::Geometry::GEOMETRY_ENVELOPE;
+    const auto glyph = has_segments && stroke.pixels > 0
+                           ? request.textures.get_line_glyph(stroke.style, stroke.pixels)
+                           : std::nullopt;
+    if (!glyph)
+        return nullptr;
+
+    const auto line = std::make_shared<Line_sequence>(glyph->atlas, request.setting, stroke.color);
+    const bool gaps_would_show = request.connectors == Line_connector_mode::connectors_always ||
+                                 stroke.style == Simple_line_symbol_style::solid ||
+                                 stroke.points > 1.5f;
+    line->set_scale_dependent(gaps_would_show && has_turns(geometry));
+    if (line->scale_dependent())
+        line->add_lines_with_connectors(*glyph, geometry, stroke.color, resolution_);
+    else
+        line->add_lines_without_connectors(*glyph, geometry, stroke.color, resolution_);
+    return line;
+}
+
+Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
+                                                  Request request) const {
+    using enum Line_connector_mode;
+    if (!Geometry::Geometry::is_area(request.geometry->get_geometry_type()))
+        return nullptr;
+    const auto result = Multi_sequence::create(2);
+    if (mode_ == Sequence_factory_mode::all_sequences) {
+        result->add(area_of(symbol, request.textures, *request.geometry, request.setting));
+        if (result->is_empty())
+            request.connectors = connectors_always;
+    }
+
+    // A fill without an outline gets one in its own colour: an invisible one to carry the glow of
+    // its selection, or a solid one to smooth its edge.
+    const auto own_outline = [&](Simple_line_symbol_style style, float points) {
+        return Stroke{style, points, std::ceil(float(points * pixels_per_point()) * 2) / 2,
+                      symbol.color()};
+    };
+    const auto* simple = dynamic_cast<const Simple_fill_symbol*>(&symbol);
+    std::optional<Stroke> outline;
+    if (symbol.outline())
+        outline = Stroke::of(*symbol.outline());
+    if (!outline || outline->style == Simple_line_symbol_style::null || !(outline->pixels > 0)) {
+        if (request.connectors == connectors_always)
+            outline = own_outline(Simple_line_symbol_style::null, 1);
+        else if (simple && simple->style() == Simple_fill_symbol_style::solid)
+            outline = own_outline(Simple_line_symbol_style::solid, 1.5f);
+        else
+            return result;
+    }
+    request.setting.z_order.raise_sub_z();
+    result->add(create_line_sequence_(*outline, request));
+    return result;
+}
+
+Multi_sequence_ptr Sequence_factory::create_composite_(const Symbol& symbol,
+                                                       const Request& request) const {
+    constexpr std::int64_t sub_z_per_member = 64;
+    const auto& members = dynamic_cast<const Composite_symbol&>(symbol).get_symbols();
+    const auto result = Multi_sequence::create(members.size());
+    for (std::int64_t index = 0; index < std::ssize(members); ++index) {
+        const Multi_sequence_ptr part =
+            members[index] ? create_(*members[index], request) : nullptr;
+        if (!part)
+            continue;
+        for (const Sequence_ptr& sequence : part->sequences()) {
+            Sequence_z_order z_order = sequence->z_order();
+            z_order.sub_z =
+                short(std::min<std::int64_t>(index * sub_z_per_member + z_order.sub_z, 32767));
+            sequence->change_z_order(z_order);
+            result->add(sequence);
+        }
+    }
+
+    // A refresh builds all lines anew, so all must give way to it.
+    if (result->scale_dependent())
+        for (const Sequence_ptr& sequence : result->sequences())
+            if (sequence->type() == Sequence_type::line)
+                sequence->set_scale_dependent(true);
+    return result;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,168 @@
+#include "core/map_renderer/sequences/point_sequence.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
+#include "core/map_renderer/symbols/glyph_rasterizer.h"
+#include "core/map_renderer/symbols/sequence_factory.h"
+#include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/text/label_layout.h"
+#include "core/map_renderer/view/support.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// This builder makes the sequences of one text at its places.
+class Text_builder {
+public:
+    using Point_2D = Geometry::Point_2D;
+
+    Text_builder(Textures_manager& textures, const Text_symbol& symbol, std::string_view text,
+                 const Cim_rasterizer::Text_info& info, const Sequence::Setting& setting,
+                 std::vector<Point_2D> positions)
+        : textures_(textures), symbol_(symbol), text_(text), info_(info), setting_(setting),
+          positions_(std::move(positions)), font_(symbol.layout_font()),
+          layout_(text == symbol.text() ? symbol.layout_object()
+                                        : Text_layout::create_compatible(text)),
+          offset_(Point_2D{symbol.xoffset(), symbol.yoffset()} * pixels_per_point()) {}
+
+    // `centre` is in pixels.
+    Multi_sequence_ptr build(double angle, Point_2D centre) {
+        if (!(font_->descriptor().size > 0))
+            return nullptr;
+        if (symbol_.type() == Symbol_type::text &&
+            !dynamic_cast<const Label_layout*>(layout_.get()))
+            add_whole_image_();
+        else
+            add_glyph_by_glyph_();
+        result_->set_orientation(orientation_mode_of(symbol_.alignment()), 0);
+        if (angle != 0)
+            result_->rotate(float(std::fmod(angle, 360)), centre);
+        return result_;
+    }
+
+private:
+    void add_whole_image_() {
+        const auto make_image = [&](int halo_size) {
+            return Glyph_rasterizer::create_text_image(font_, *layout_, info_, text_,
+                                                       symbol_.trim_flags(), halo_size + 1);
+        };
+        const auto key = make_glyph_key(
+            Symbol_type::text, text_, font_->id(), symbol_.trim_flags(), info_.horizontal_alignment,
+            info_.vertical_alignment, halo_size_of(info_) * pixels_per_point(), info_.color,
+            info_.border_line_color, info_.background_color, layout_ == Simple_layout::create());
+        if (const auto glyph = textures_.get_marker_glyph(
+                key, symbol_.has_halo(), make_image, Textures_manager::Storage_hint::own_texture))
+            add_everywhere_(*glyph, Color_RGBA::white(), offset_, 0);
+    }
+
+    void add_glyph_by_glyph_() {
+        const Text_layout::Glyph_runs block = layout_->layout(
+            font_, halo_size_of(info_), text_, info_.horizontal_alignment, info_.vertical_alignment,
+            Text_layout::Layout_metrics::angles, symbol_.trim_flags());
+        Geometry::Envelope_2D box = aligned_box_of(block, *font_, info_);
+        box.move(offset_.x, offset_.y);
+        if (!info_.background_color.is_transparent() && block.width > 0)
+            add_background_(box);
+        if (halo_size_of(info_) > 0) {
+            add_glyphs_(block, box, Layout_engine_font::draw_halo, info_.border_line_color);
+            current_.reset();
+        }
+        if (!info_.color.is_transparent())
+            add_glyphs_(block, box, Layout_engine_font::draw_fill, info_.color);
+    }
+
+    void add_background_(Geometry::Envelope_2D box) {
+        const auto solid = textures_.get_fill_glyph(Simple_fill_symbol_style::solid);
+        if (!solid)
+            return;
+        const double leading = font_->line_spacing() - font_->ascent() - font_->descent();
+        box.inflate(leading, leading);
+        for (const Point_2D position : positions_)
+            sequence_for_(*solid, info_.background_color)
+                .add_quad(*solid, position, {box.xmin, box.ymin}, {box.xmax, box.ymax},
+                          info_.background_color);
+    }
+
+    void add_glyphs_(const Text_layout::Glyph_runs& block, const Geometry::Envelope_2D& box,
+                     std::uint32_t pass, Color_RGBA color) {
+        for (const Text_layout::Glyph_run& run : block.runs) {
+            const Point_2D pen{std::round(box.xmin + run.anchor.x),
+                               std::round(box.ymax - run.anchor.y)};
+            for (std::size_t i = 0; i < run.glyphs.size(); ++i)
+                if (const auto glyph = glyph_of_(*run.font, run.glyphs[i], pass))
+                    add_everywhere_(*glyph, color,
+                                    pen + Point_2D{run.positions[i].x, -run.positions[i].y},
+                                    run.angles[i]);
+        }
+    }
+
+    // It is white, so that texts of all colours share it. A blank has none.
+    std::optional<Texture_glyph> glyph_of_(const Layout_engine_font& font, Raster::Glyph_id glyph,
+                                           std::uint32_t pass) const {
+        if (font.raster_font().measure(std::span(&glyph, 1)).bounds.is_empty())
+            return std::nullopt;
+        Cim_rasterizer::Text_info white;
+        white.color = white.border_line_color = Color_RGBA::white();
+        white.border_line_size = pass == Layout_engine_font::draw_halo ? halo_size_of(info_) : 0;
+        const auto make_image = [&](int halo_size) {
+            const auto [bitmap, pen] = font.draw_glyph(white, pass, halo_size + 1, glyph);
+            return Glyph_image{bitmap, pen};
+        };
+        const auto halo_bits =
+            std::bit_cast<std::uint32_t>(float(white.border_line_size * pixels_per_point()));
+        const Common::Fixed_128 key{std::uint64_t(Symbol_type::texture_font) |
+                                        std::uint64_t{font.id()} << 32,
+                                    glyph | std::uint64_t{halo_bits} << 32};
+        return textures_.get_symbol_glyph(key, true, make_image,
+                                          Textures_manager::Storage_hint::shared);
+    }
+
+    void add_everywhere_(const Texture_glyph& glyph, Color_RGBA color, Point_2D offset,
+                         double angle) {
+        Text_sequence& sequence = sequence_for_(glyph, color);
+        for (const Point_2D position : positions_)
+            sequence.add_glyph(glyph, position, offset, color, angle, offset);
+    }
+
+    // A sequence has one atlas and one base alpha; each new one lies above those before it.
+    Text_sequence& sequence_for_(const Texture_glyph& glyph, Color_RGBA color) {
+        if (!current_ || current_->mosaic() != glyph.atlas ||
+            current_->base_alpha() != color.alpha) {
+            current_ = std::make_shared<Text_sequence>(glyph.atlas, setting_, color, 1);
+            setting_.z_order.raise_sub_z();
+            result_->add(current_);
+        }
+        return *current_;
+    }
+
+    Textures_manager& textures_;
+    const Text_symbol& symbol_;
+    const std::string_view text_;
+    const Cim_rasterizer::Text_info& info_;
+    Sequence::Setting setting_;
+    const std::vector<Point_2D> positions_;
+    const Layout_font_ptr font_;
+    const std::shared_ptr<const Text_layout> layout_;
+    const Point_2D offset_; // pixels
+
+    const Multi_sequence_ptr result_ = Multi_sequence::create();
+    std::shared_ptr<Text_sequence> current_;
+};
+
+} // namespace
+
+Multi_sequence_ptr Sequence_factory::create_with_overrides(
+    const Text_symbol& symbol, const Geometry_ptr& geometry, std::string_view text,
+    const Cim_rasterizer::Text_info& info, const Sequence_z_order& z_order, double angle,
+    std::uint32_t pick_id, Point_2D anchor) const {
+    if (mode_ == Sequence_factory_mode::scale_dependent_only)
+        return Multi_sequence::create();
+    const auto pipeline = buffer_->pipeline();
+    auto positions = geometry ? symbol_positions(*geometry, true) : std::vector<Point_2D>();
+    if (!pipeline || positions.empty())
+        return nullptr;
+    return Text_builder(pipeline->textures_manager(), symbol, text, info,
+                        setting_for(*geometry, z_order, pick_id), std::move(positions))
+        .build(angle + symbol.angle(), anchor * pixels_per_point());
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
