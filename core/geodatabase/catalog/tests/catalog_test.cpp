@@ -1,0 +1,290 @@
+#include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/catalog/system_tables.h"
+#include "core/geodatabase/catalog/table_ddl.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/definitions/sync_replica_definition.h"
+#include "core/geometry/model/point.h"
+#include "testing/temporary_folder.h"
+
+#include <gmock/gmock.h>
+
+namespace Vorl_runtimecore::Geodatabase {
+namespace {
+
+using testing::ElementsAre;
+using enum Value_type;
+using Index_type = Index_definition::Index_type;
+using Geometry::Spatial_reference;
+
+// The rows of a query, as "a|b;c|d".
+std::string rows_of(Database& database, const std::string& sql) {
+    std::string text;
+    for (auto rows = sql_of(database).query(sql); rows.step();) {
+        text += text.empty() ? "" : ";";
+        for (int i = 0; i < rows.column_count(); ++i)
+            text.append(i ? "|" : "").append(rows[i].is_null() ? "null" : rows[i].text());
+    }
+    return text;
+}
+
+Table_definition wells(std::shared_ptr<Spatial_ref> reference =
+                           Spatial_ref::create(Spatial_reference::Code(25833))) {
+    Table_definition table;
+    table.set_name("Wells");
+    table.add_field({"OBJECTID", object_id});
+    table.add_field({"Name", string, 50});
+    table.add_field({"Depth", float64});
+    table.add_field({"Shape", Geometry::Geometry::GEOMETRY_POINT, std::move(reference)});
+    table.add_index({"", Index_type::unique, "Name"});
+    table.add_index({"", Index_type::spatial, "Shape"});
+    return table;
+}
+
+std::int64_t add_well(Table& table, const char* name, double x) {
+    return table.insert({{"Name", name}, {"Shape", std::make_shared<Geometry::Point>(x, 5)}});
+}
+
+std::vector<std::int64_t> ids_near(Table& table, double x) {
+    Query_filter filter;
+    filter.set_search_envelope(std::make_shared<Geometry::Envelope>(x - 1, 4, x + 1, 6));
+    std::vector<std::int64_t> ids;
+    for (Cursor rows = table.query(filter); rows.next();)
+        ids.push_back(rows.get_id());
+    return ids;
+}
+
+class Catalog : public testing::Test {
+protected:
+    std::string rows(const std::string& sql) { return rows_of(*database, sql); }
+    std::string schema() { return rows("select name, sql from sqlite_master order by name"); }
+
+    Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.geodatabase");
+    std::shared_ptr<Database> database = Database::create_database(path, Create_option::fail_existing);
+    Catalog_dataset_base* catalog = database->get_catalog_dataset_();
+};
+
+TEST_F(Catalog, a_new_geodatabase_has_the_rows_of_the_format) {
+    EXPECT_EQ(rows("select ObjectID, Name, PhysicalName, Path, Properties from GDB_Items"),
+              "1|||\\|1;2|Workspace|WORKSPACE||0;3|DEFAULT|DEFAULT||1");
+    EXPECT_EQ(rows("select table_name, object_flags, base_id from GDB_TableRegistry "
+                   "join GDB_RowIDGenerators using (registration_id) order by registration_id"),
+              "GDB_ItemTypes|3|35;GDB_ItemRelationshipTypes|3|19;GDB_Items|4210695|4;"
+              "GDB_ItemRelationships|4194307|1");
+    EXPECT_EQ(rows("select last_modified_count from GDB_tables_last_modified"), "1;1;3;1");
+    EXPECT_EQ(rows("select Name from GDB_ItemTypes where ParentTypeID not in "
+                   "(select UUID from GDB_ItemTypes)"),
+              "Item");
+    EXPECT_EQ(rows("select count(*) from GDB_ItemRelationshipTypes r, GDB_ItemTypes a, "
+                   "GDB_ItemTypes b where OrigItemTypeID = a.UUID and DestItemTypeID = b.UUID"),
+              "18");
+    EXPECT_EQ(rows("select table_name, srid, eflags from GDB_Layers"), "GDB_Items|4326|71565457");
+    EXPECT_THAT(catalog->list(), ElementsAre(Catalog_item_reference{Item_type::folder, ""}));
+}
+
+TEST_F(Catalog, a_table_is_registered_and_described_as_it_was_created) {
+    Table_definition table = wells();
+    database->create(table);
+    EXPECT_EQ(rows("select Name, PhysicalName, Path, DatasetSubtype1, DatasetSubtype2, DatasetInfo1, "
+                   "DatasetInfo2, Definition like '%<DSID>4</DSID>%' from GDB_Items where ObjectID = 4"),
+              "main.Wells|MAIN.WELLS|\\Wells|1|1|Shape|null|1");
+    EXPECT_EQ(rows("select column_name, vyx_type, column_size, decimal_digits, object_flags, "
+                   "object_id from GDB_ColumnRegistry where table_name = 'Wells' order by rowid"),
+              "OBJECTID|2|0|null|3|null;Name|5|50|null|4|null;Depth|4|0|0|4|null;"
+              "Shape|8|null|null|32772|2");
+    EXPECT_EQ(rows("select srid from GDB_Layers where table_name = 'Wells'"), "25833");
+    EXPECT_TRUE(database->describe<Table>("wells") == table);
+
+    database->execute_sql_("update GDB_Items set Name = 'Wells' where ObjectID = 4");
+    EXPECT_EQ(catalog->get_item_definition({Item_type::table, "WELLS"}).object_id, 4);
+    EXPECT_THROW(catalog->get_item_definition({Item_type::table, "Pits"}), Item_not_found_exception);
+    database->execute_sql_("create table Pits (id integer primary key)");
+    EXPECT_FALSE(catalog->get_item_definition({Item_type::table, "Pits"}).has_definition());
+}
+
+TEST_F(Catalog, custom_references_are_registered_once_and_keep_their_grid) {
+    auto grid = Spatial_reference::create(25833)->get_precision_descriptor();
+    grid.set_grid_params(-1000, -1000, 100);
+    const auto coarse = Spatial_ref::init();
+    coarse->initialize(
+        Spatial_reference::create_with_new_precision(Spatial_reference::create(25833), grid));
+
+    int number = 0;
+    for (const auto& reference : {coarse, coarse, Spatial_ref::create("undefined")}) {
+        Table_definition definition = wells(reference);
+        definition.set_name("Wells" + std::to_string(++number));
+        definition.delete_field("Name");
+        const auto table = database->create(definition);
+        table->insert({{"Shape", std::make_shared<Geometry::Point>(700.25, 5)}});
+        EXPECT_THAT(ids_near(*table, 700), ElementsAre(1));
+        Cursor row = table->query();
+        ASSERT_TRUE(row.next());
+        EXPECT_TRUE(row["Shape"].get_geometry()->equals(Geometry::Point(700.25, 5), 1e-6));
+    }
+    EXPECT_EQ(rows("select srid from GDB_Layers where layer_id > 1"), "300001;300001;300002");
+    EXPECT_EQ(coarse->get_srid(), 25833);
+}
+
+TEST_F(Catalog, a_failed_schema_change_leaves_nothing_behind) {
+    Table_definition definition = wells();
+    const auto table = database->create(definition);
+    add_well(*table, "a", 1);
+    add_well(*table, "b", 2);
+    const std::string before = schema();
+
+    Table_definition other = wells(); // its index name is taken
+    other.set_name("Pits");
+    EXPECT_THROW(create_table_basic(database, other), Common::Sqlite_exception);
+    EXPECT_THROW(rename_table_basic(database, "Wells", "gdb_layers"), Item_already_exists_exception);
+    EXPECT_THROW(rename_table_basic(database, "Wells", "a_____b"),
+                 Name_longer_than_128_characters_exception);
+    auto fields = definition.get_fields();
+    fields.emplace_back("Missing", string);
+    EXPECT_THROW(alter_table_rewrite(database, "Wells", fields, {}, {}, false),
+                 Common::Sqlite_exception);
+    EXPECT_EQ(schema(), before);
+    EXPECT_EQ(rows("select count(*) from GDB_TableRegistry"), "5");
+}
+
+TEST_F(Catalog, a_rewrite_keeps_rows_extent_index_and_the_next_id) {
+    Table_definition definition = wells();
+    {
+        const auto table = database->create(definition);
+        add_well(*table, "a", 10);
+        add_well(*table, "b", 20);
+        table->delete_rows({add_well(*table, "c", 30)});
+    }
+    database->execute_sql_("create view \"temp.Wells_point\" as select * from Wells");
+    database->execute_sql_("create view Named as select OBJECTID from Wells");
+
+    definition = database->describe<Table>("Wells");
+    Field_definition name = definition.get_field("Name");
+    name.set_name("Title \"1\"");
+    definition.alter_field(name);
+    definition.delete_field("Depth");
+    definition.set_name("WELLS");
+    database->update(definition);
+
+    EXPECT_EQ(rows("select OBJECTID, \"Title \"\"1\"\"\" from Wells"), "1|a;2|b");
+    EXPECT_EQ(rows("select * from Named"), "1;2");
+    EXPECT_EQ(rows("select table_name, minx, maxx from GDB_Layers where layer_id > 1"),
+              "WELLS|10.0|30.0");
+    const auto table = database->open<Table>("Wells");
+    EXPECT_TRUE(table->describe() == definition);
+    EXPECT_THAT(ids_near(*table, 20), ElementsAre(2));
+    EXPECT_EQ(table->insert({}), 4);
+}
+
+TEST_F(Catalog, change_tracking_can_begin_end_and_begin_again) {
+    Table_definition definition = wells();
+    const auto table = database->create(definition);
+    add_well(*table, "a", 10);
+    add_well(*table, "b", 20);
+    for (int round = 0; round < 4; ++round) {
+        definition = database->describe<Table>("Wells");
+        definition.set_change_tracked(round % 2 == 0);
+        database->update(definition);
+        EXPECT_EQ(rows("select count(*) from Wells"), "2");
+        table->update(2, {{"Depth", double(round)}});
+        EXPECT_THROW(table->update(2, {{"Name", "a"}}), Common::Sqlite_exception);
+        EXPECT_THAT(ids_near(*table, 20), ElementsAre(2));
+    }
+    EXPECT_EQ(rows("select OBJECTID, Name, Depth from Wells"), "1|a|null;2|b|3.0");
+}
+
+TEST_F(Catalog, dropping_a_table_undoes_its_creation) {
+    const std::string before = schema();
+    for (const bool indexed : {true, false}) {
+        Table_definition definition = wells();
+        definition.set_change_tracked(indexed);
+        if (!indexed)
+            definition.delete_index(definition.get_spatial_index_name());
+        database->create(definition);
+        database->delete_item<Table>("wells");
+        EXPECT_EQ(schema(), before);
+        EXPECT_EQ(rows("select count(*) from st_geometry_columns union all select count(*) from "
+                       "GDB_Layers union all select count(*) from GDB_Items"),
+                  "1;1;3");
+    }
+}
+
+TEST_F(Catalog, the_replica_follows_rollbacks_and_other_connections) {
+    Table_definition table = wells();
+    database->create(table);
+    auto replica = Sync_replica_definition::create_local_replica_info("", Sync_model::per_replica, {});
+    EXPECT_THROW(catalog->update_replica_definition(replica), Replica_does_not_exist_exception);
+    catalog->create_item({Item_type::sync_replica, replica.get_name()}, replica);
+
+    replica.add_sync_dataset(
+        Sync_dataset_definition::create_local_replica_dataset(table, Item_type::table));
+    {
+        const auto transaction = database->start_transaction();
+        catalog->update_replica_definition(replica);
+        EXPECT_EQ(catalog->get_replica()->sync_datasets.size(), 1u);
+        EXPECT_TRUE(catalog->relationship_exists(Relationship_type::dataset_of_sync_dataset,
+                                                 {Item_type::sync_dataset, "Wells"},
+                                                 {Item_type::table, "Wells"}));
+    }
+    EXPECT_TRUE(catalog->get_replica()->sync_datasets.empty());
+
+    Database::shutdown();
+    Database::open_database(path)->get_catalog_dataset_()->update_replica_definition(replica);
+    EXPECT_EQ(catalog->get_replica()->sync_datasets.size(), 1u);
+
+    replica.remove_sync_dataset("Wells");
+    catalog->update_replica_definition(replica);
+    EXPECT_TRUE(catalog->list(Item_type::sync_dataset).empty());
+}
+
+TEST_F(Catalog, opening_upgrades_an_old_release_and_needs_the_workspace) {
+    database->execute_sql_("update GDB_Version set release = 103001");
+    Database::close(database);
+    database = Database::open_database(path);
+    EXPECT_EQ(rows("select release from GDB_Version"), "103003");
+
+    database->execute_sql_("delete from GDB_Items where Name = 'Workspace'");
+    Database::close(database);
+    EXPECT_THROW(Database::open_database(path), Item_not_found_exception);
+}
+
+TEST(Geopackage_catalog, describes_tables_whatever_their_case_and_reference) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
+        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+        insert into gpkg_spatial_ref_sys values (7, 'epsg', 25833, '?'), (-1, 'NONE', -1, 'undefined');
+        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y);
+        insert into gpkg_contents values ('roads', 'features', 1, 2, 3, 4),
+            ('plan', 'features', null, null, null, null), ('photo', 'tiles', 0, 0, 1, 1),
+            ('notes', 'attributes', null, null, null, null);
+        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+        insert into gpkg_geometry_columns values ('roads', 'GEOM', 'MultiLineString', 7, 2, 0),
+            ('plan', 'geom', 'GEOMETRY', -1, 0, 0);
+        create table roads (fid integer primary key, geom MULTILINESTRING);
+        create table plan (fid integer primary key, geom GEOMETRY))");
+    const auto database = Database::open_database(path);
+    EXPECT_THAT(database->list(Item_type::table), ElementsAre("roads", "plan"));
+    EXPECT_THAT(database->list(Item_type::tile_set), ElementsAre("photo"));
+
+    Table_definition roads = database->describe<Table>("ROADS");
+    const Field_definition shape = roads.get_field("geom");
+    EXPECT_EQ(shape.get_shape_type(), Geometry::Geometry::GEOMETRY_POLYLINE);
+    EXPECT_EQ(shape.get_geometry_storage(), Geometry_storage::geopackage);
+    EXPECT_EQ(shape.get_spatial_reference_code(), 25833);
+    EXPECT_EQ(shape.get_spatial_ref()->get_srid(), 7);
+    EXPECT_TRUE(shape.get_has_z() && !shape.get_has_m());
+    EXPECT_EQ(roads.get_extent().get_box().ymax, 4);
+
+    const Table_definition plan = database->describe<Table>("plan");
+    EXPECT_EQ(plan.get_field("geom").get_spatial_reference()->get_coordinate_system_type(),
+              Spatial_reference::local);
+    EXPECT_TRUE(plan.get_extent().is_empty());
+
+    roads.add_field({"Name", string});
+    EXPECT_THROW(database->update(roads), Common::Not_implemented_exception);
+    EXPECT_THROW(database->delete_item<Table>("roads"), Common::Not_implemented_exception);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Geodatabase
