@@ -52,21 +52,27 @@ struct Item_row {
     std::int64_t id;
     std::string uuid;
     Item_type type;
+    std::string name; // as it is listed
 };
+
+std::optional<Item_row> find_stored_name(Database& database, Item_type type,
+                                         const std::string& name) {
+    const auto guids = stored_guids(type);
+    auto row = sql_of(database).cached("select ObjectID, UUID, Type, Name from GDB_Items "
+                                       "where Name = ? collate nocase and Type in (?, ?)");
+    if (!row.bind_all(name, guids[0], guids[1]).step())
+        return std::nullopt;
+    return Item_row{row[0].integer(), std::string(row[1].text()), map_guid_to_type(row[2].text()),
+                    name.starts_with("main.") ? listed_name(type, row[3].text())
+                                              : std::string(row[3].text())};
+}
 
 // Some writers leave out the "main.".
 std::optional<Item_row> find_item(Database& database, const Catalog_item_reference& item) {
-    const auto [first_type, second_type] = stored_guids(item.type);
-    const auto find = [&, first = first_type, second = second_type](const std::string& name) {
-        auto row = sql_of(database).cached("select ObjectID, UUID, Type from GDB_Items "
-                                           "where Name = ? collate nocase and Type in (?, ?)");
-        return row.bind_all(name, first, second).step()
-                   ? std::optional(Item_row{row[0].integer(), std::string(row[1].text()),
-                                            map_guid_to_type(row[2].text())})
-                   : std::nullopt;
-    };
-    const auto row = find(stored_name(item.type, item.name));
-    return row || !is_stored_qualified(item.type) ? row : find(unquote_name(item.name));
+    auto row = find_stored_name(database, item.type, stored_name(item.type, item.name));
+    if (!row && is_stored_qualified(item.type))
+        row = find_stored_name(database, item.type, unquote_name(item.name));
+    return row;
 }
 
 // None, which binds as NULL, for an item without a row.
@@ -197,8 +203,9 @@ Item_record Catalog_dataset::get_item_definition(const Reference& item) {
             record.item_type = row->type;
     }
     if (item.type == Item_type::table || item.type == Item_type::relationship_class) {
-        record.fields = populate_field_definitions(database, item.name);
-        record.indexes = populate_index_definitions(database, item.name, record.fields);
+        const std::string& name = row ? row->name : item.name;
+        record.fields = populate_field_definitions(database, name);
+        record.indexes = populate_index_definitions(database, name, record.fields);
     }
     if (!row && (item.type != Item_type::table || record.fields.empty()))
         throw Item_not_found_exception(item.name, this_library);

@@ -30,6 +30,15 @@ constexpr std::pair<std::string_view, double Geometry::Envelope_2D::*> extent_el
     {"XMax", &Geometry::Envelope_2D::xmax},
     {"YMax", &Geometry::Envelope_2D::ymax}};
 
+// The tolerances are those in effect, which the grid may raise above the nominal ones.
+Stored_grid stored_grid_of(const Spatial_reference& reference) {
+    Stored_grid grid = reference.get_precision_descriptor();
+    grid.xy_tolerance = reference.get_tolerance(Geometry::Semantics::POSITION);
+    grid.z_tolerance = reference.get_tolerance(Geometry::Semantics::Z);
+    grid.m_tolerance = reference.get_tolerance(Geometry::Semantics::M);
+    return grid;
+}
+
 } // namespace
 
 std::shared_ptr<Spatial_ref> Spatial_ref::create(const std::string& text) {
@@ -57,10 +66,7 @@ std::shared_ptr<Spatial_ref> Spatial_ref::clone() const {
 void Spatial_ref::initialize(const std::shared_ptr<Spatial_reference>& reference) {
     stored_.coordsys = reference->get_text();
     stored_.type = reference->get_coordinate_system_type();
-    stored_.grid = reference->get_precision_descriptor();
-    stored_.grid.xy_tolerance = reference->get_tolerance(Geometry::Semantics::POSITION);
-    stored_.grid.z_tolerance = reference->get_tolerance(Geometry::Semantics::Z);
-    stored_.grid.m_tolerance = reference->get_tolerance(Geometry::Semantics::M);
+    stored_.grid = stored_grid_of(*reference);
     stored_.wkid = stored_.srid = reference->get_ID();
     stored_.latest_wkid = reference->get_latest_ID();
     if (stored_.type != Spatial_reference::local && reference->is_pannable())
@@ -83,9 +89,12 @@ std::shared_ptr<Spatial_reference> Spatial_ref::get_spatial_ref() const {
     const std::lock_guard lock(mutex_);
     if (!reference_) {
         const std::string_view text = stored_.coordsys;
-        reference_ = text.empty() ? Spatial_reference::create_local(nullptr, stored_.grid)
-                                  : Spatial_reference::create_with_new_precision(
-                                        Spatial_reference::create(text), stored_.grid);
+        auto plain =
+            text.empty() ? Spatial_reference::create_local() : Spatial_reference::create(text);
+        // With its default grid it is to equal the reference that anybody makes from its code.
+        reference_ = stored_grid_of(*plain) == stored_.grid
+                         ? std::move(plain)
+                         : Spatial_reference::create_with_new_precision(plain, stored_.grid);
     }
     return reference_;
 }

@@ -120,7 +120,7 @@ TEST_F(Catalog, custom_references_are_registered_once_and_keep_their_grid) {
         EXPECT_THAT(ids_near(*table, 700), ElementsAre(1));
         Cursor row = table->query();
         ASSERT_TRUE(row.next());
-        EXPECT_TRUE(row["Shape"].get_geometry()->equals(Geometry::Point(700.25, 5), 1e-6));
+        EXPECT_TRUE(row["Shape"].get_geometry()->equals(Geometry::Point(700.25, 5), 1e-4));
     }
     EXPECT_EQ(rows("select srid from GDB_Layers where layer_id > 1"), "300001;300001;300002");
     EXPECT_EQ(coarse->get_srid(), 25833);

@@ -272,7 +272,7 @@ TEST(Coded_value_domain, holds_distinct_codes_of_its_type) {
 }
 
 TEST(Range_domain, starts_with_the_whole_range_of_its_type) {
-    for (const Row_value value : {Row_value(std::int16_t(-5)), Row_value(-5), Row_value(-5.0f),
+    for (const Row_value& value : {Row_value(std::int16_t(-5)), Row_value(-5), Row_value(-5.0f),
                                   Row_value(-5.0), Row_value(Common::Date_time())}) {
         Range_domain domain("Range", value.get_type());
         EXPECT_TRUE(domain.is_valid(value));
