@@ -28,8 +28,8 @@ std::string rows_of(Database& database, const std::string& sql) {
     return text;
 }
 
-Table_definition wells(std::shared_ptr<Spatial_ref> reference =
-                           Spatial_ref::create(Spatial_reference::Code(25833))) {
+Table_definition wells(
+    std::shared_ptr<Spatial_ref> reference = Spatial_ref::create(Spatial_reference::Code(25833))) {
     Table_definition table;
     table.set_name("Wells");
     table.add_field({"OBJECTID", object_id});
@@ -61,7 +61,8 @@ protected:
 
     Testing::Temporary_folder folder;
     const std::string path = folder.file("a.geodatabase");
-    std::shared_ptr<Database> database = Database::create_database(path, Create_option::fail_existing);
+    std::shared_ptr<Database> database =
+        Database::create_database(path, Create_option::fail_existing);
     Catalog_dataset_base* catalog = database->get_catalog_dataset_();
 };
 
@@ -86,9 +87,10 @@ TEST_F(Catalog, a_new_geodatabase_has_the_rows_of_the_format) {
 TEST_F(Catalog, a_table_is_registered_and_described_as_it_was_created) {
     Table_definition table = wells();
     database->create(table);
-    EXPECT_EQ(rows("select Name, PhysicalName, Path, DatasetSubtype1, DatasetSubtype2, DatasetInfo1, "
-                   "DatasetInfo2, Definition like '%<DSID>4</DSID>%' from GDB_Items where ObjectID = 4"),
-              "main.Wells|MAIN.WELLS|\\Wells|1|1|Shape|null|1");
+    EXPECT_EQ(
+        rows("select Name, PhysicalName, Path, DatasetSubtype1, DatasetSubtype2, DatasetInfo1, "
+             "DatasetInfo2, Definition like '%<DSID>4</DSID>%' from GDB_Items where ObjectID = 4"),
+        "main.Wells|MAIN.WELLS|\\Wells|1|1|Shape|null|1");
     EXPECT_EQ(rows("select column_name, vyx_type, column_size, decimal_digits, object_flags, "
                    "object_id from GDB_ColumnRegistry where table_name = 'Wells' order by rowid"),
               "OBJECTID|2|0|null|3|null;Name|5|50|null|4|null;Depth|4|0|0|4|null;"
@@ -98,7 +100,8 @@ TEST_F(Catalog, a_table_is_registered_and_described_as_it_was_created) {
 
     database->execute_sql_("update GDB_Items set Name = 'Wells' where ObjectID = 4");
     EXPECT_EQ(catalog->get_item_definition({Item_type::table, "WELLS"}).object_id, 4);
-    EXPECT_THROW(catalog->get_item_definition({Item_type::table, "Pits"}), Item_not_found_exception);
+    EXPECT_THROW(catalog->get_item_definition({Item_type::table, "Pits"}),
+                 Item_not_found_exception);
     database->execute_sql_("create table Pits (id integer primary key)");
     EXPECT_FALSE(catalog->get_item_definition({Item_type::table, "Pits"}).has_definition());
 }
@@ -136,7 +139,8 @@ TEST_F(Catalog, a_failed_schema_change_leaves_nothing_behind) {
     Table_definition other = wells(); // its index name is taken
     other.set_name("Pits");
     EXPECT_THROW(create_table_basic(database, other), Common::Sqlite_exception);
-    EXPECT_THROW(rename_table_basic(database, "Wells", "gdb_layers"), Item_already_exists_exception);
+    EXPECT_THROW(rename_table_basic(database, "Wells", "gdb_layers"),
+                 Item_already_exists_exception);
     EXPECT_THROW(rename_table_basic(database, "Wells", "a_____b"),
                  Name_longer_than_128_characters_exception);
     auto fields = definition.get_fields();
@@ -212,7 +216,8 @@ TEST_F(Catalog, dropping_a_table_undoes_its_creation) {
 TEST_F(Catalog, the_replica_follows_rollbacks_and_other_connections) {
     Table_definition table = wells();
     database->create(table);
-    auto replica = Sync_replica_definition::create_local_replica_info("", Sync_model::per_replica, {});
+    auto replica =
+        Sync_replica_definition::create_local_replica_info("", Sync_model::per_replica, {});
     EXPECT_THROW(catalog->update_replica_definition(replica), Replica_does_not_exist_exception);
     catalog->create_item({Item_type::sync_replica, replica.get_name()}, replica);
 

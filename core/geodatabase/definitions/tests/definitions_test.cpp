@@ -83,9 +83,10 @@ TEST(Table_definition, survives_its_xml) {
     const auto read = parsed<Table_definition>(xml_of(table));
     EXPECT_TRUE(read == table);
     EXPECT_EQ(xml_of(read), xml_of(table));
-    EXPECT_EQ(read.get_field("sold on").get_default_value_for_subtype(-1), sold.get_default_value());
-    EXPECT_TRUE(read.get_field("Shape").get_spatial_reference()->equals(
-        *Spatial_reference::create(4326)));
+    EXPECT_EQ(read.get_field("sold on").get_default_value_for_subtype(-1),
+              sold.get_default_value());
+    EXPECT_TRUE(
+        read.get_field("Shape").get_spatial_reference()->equals(*Spatial_reference::create(4326)));
     EXPECT_THAT(get_referenced_domains(read), ElementsAre("Dates & <times>"));
 }
 
@@ -199,7 +200,8 @@ TEST(Table_definition, names_its_indexes) {
 }
 
 TEST(Spatial_ref, survives_its_xml_with_or_without_a_code) {
-    const std::string custom = replaced(Spatial_reference::create(25833)->get_text(), "500000.0", "7.0");
+    const std::string custom =
+        replaced(Spatial_reference::create(25833)->get_text(), "500000.0", "7.0");
     for (const auto& written : {Spatial_ref::create(Spatial_reference::Code(102100)),
                                 Spatial_ref::create(custom), Spatial_ref::create("undefined")}) {
         Xml_writer writer;
@@ -273,7 +275,7 @@ TEST(Coded_value_domain, holds_distinct_codes_of_its_type) {
 
 TEST(Range_domain, starts_with_the_whole_range_of_its_type) {
     for (const Row_value& value : {Row_value(std::int16_t(-5)), Row_value(-5), Row_value(-5.0f),
-                                  Row_value(-5.0), Row_value(Common::Date_time())}) {
+                                   Row_value(-5.0), Row_value(Common::Date_time())}) {
         Range_domain domain("Range", value.get_type());
         EXPECT_TRUE(domain.is_valid(value));
         EXPECT_TRUE(parsed<Range_domain>(xml_of(domain)) == domain) << xml_of(domain);

@@ -29,7 +29,9 @@ protected:
         database->create(table);
     }
 
-    std::set<std::string> used() { return get_referenced_domains(database->describe<Table>("Lots")); }
+    std::set<std::string> used() {
+        return get_referenced_domains(database->describe<Table>("Lots"));
+    }
 
     const std::shared_ptr<Database> database = Database::create_memory_database();
     Coded_value_domain uses{"Uses", Value_type::int32};
@@ -54,11 +56,13 @@ TEST_F(Domains, fields_follow_a_rename_and_lose_a_deleted_domain) {
 TEST_F(Domains, creating_again_keeps_or_replaces) {
     EXPECT_EQ(database->create(uses, Create_option::keep_existing), stored);
     uses.set_description("Changed");
-    EXPECT_THROW(database->create(uses, Create_option::keep_existing), Item_already_exists_exception);
+    EXPECT_THROW(database->create(uses, Create_option::keep_existing),
+                 Item_already_exists_exception);
     EXPECT_EQ(database->create(uses, Create_option::replace_existing), stored);
     EXPECT_EQ(stored->get_description(), "Changed");
     EXPECT_THAT(used(), testing::ElementsAre("Sizes"));
-    EXPECT_THROW(Details::Range_domain_schema::describe(database, "Uses"), Item_not_found_exception);
+    EXPECT_THROW(Details::Range_domain_schema::describe(database, "Uses"),
+                 Item_not_found_exception);
 }
 
 TEST_F(Domains, a_rollback_brings_the_stored_domain_back) {

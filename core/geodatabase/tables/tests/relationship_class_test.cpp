@@ -71,7 +71,8 @@ TEST_P(Relationships, every_kind_of_class_keeps_its_cardinality) {
          {Cardinality::one_to_one, Cardinality::one_to_many, Cardinality::many_to_many}) {
         for (const bool attributed : {false, true}) {
             SCOPED_TRACE(testing::Message() << int(cardinality) << attributed);
-            const auto link = create(owns(cardinality, attributed), Create_option::replace_existing);
+            const auto link =
+                create(owns(cardinality, attributed), Create_option::replace_existing);
             link->create_relationship(1, 3);
             link->create_relationship(2, 3);
             if (cardinality == Cardinality::many_to_many)
@@ -81,12 +82,14 @@ TEST_P(Relationships, every_kind_of_class_keeps_its_cardinality) {
 
             link->delete_relationship(1, attributed ? 3 : 1);
             if (cardinality == Cardinality::one_to_one) {
-                EXPECT_THROW(link->create_relationship(2, 4), Relationship_class_one_to_one_exception);
+                EXPECT_THROW(link->create_relationship(2, 4),
+                             Relationship_class_one_to_one_exception);
                 link->create_relationship(1, 4); // its former relationship does not count
                 link->delete_relationship(1, 4);
             } else {
                 link->create_relationship(2, 4);
-                EXPECT_THAT(ids_in(link->get_related("OWNERS", {2, 3})), UnorderedElementsAre(3, 4));
+                EXPECT_THAT(ids_in(link->get_related("OWNERS", {2, 3})),
+                            UnorderedElementsAre(3, 4));
                 link->delete_relationship(2, 4);
             }
             link->delete_relationship(2, 3);
@@ -154,7 +157,8 @@ TEST_P(Relationships, an_update_reaches_the_table_and_the_open_class) {
     definition = link->describe();
     definition.delete_field("Since");
     if (GetParam()) {
-        EXPECT_THROW(database->update(definition), Cannot_update_schema_if_change_tracking_exception);
+        EXPECT_THROW(database->update(definition),
+                     Cannot_update_schema_if_change_tracking_exception);
     }
     definition.set_change_tracked(!GetParam());
     database->update(definition);
