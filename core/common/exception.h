@@ -21,6 +21,7 @@ enum class Library : std::uint32_t {
     hal = 8,
     labeling = 10,
     map_renderer = 11,
+    dromik = 12,
 };
 
 // The base of every error of the runtime core.

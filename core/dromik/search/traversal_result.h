@@ -1,0 +1,134 @@
+#pragma once
+
+#include "core/dromik/model/network_types.h"
+#include "core/geodatabase/base/row_value.h"
+#include "core/geometry/model/polyline.h"
+
+#include <optional>
+#include <set>
+
+namespace Vorl_runtimecore::Dromik {
+
+// A Traversal_result_record is one step of a path: a turn, then an edge or a part of one, then a
+// junction. Any of them may be missing; its id and its source are -1 then, and its values 0.
+struct Traversal_result_record {
+    std::int64_t junction_eid = -1;
+    std::int64_t turn_eid = -1;
+    std::int64_t edge_eid = -1;
+    double edge_from_position = 0;
+    double edge_to_position = 1;
+
+    Source_object junction_source;
+    Source_object turn_source;
+    Source_object_range edge_source;
+
+    // By the index of the accumulated attribute.
+    std::vector<double> junction_values;
+    std::vector<double> turn_values;
+    std::vector<double> edge_values;
+
+    // The names of the restrictions that hold there and that the solve would rather avoid.
+    std::vector<std::string> junction_restrictions;
+    std::vector<std::string> turn_restrictions;
+    std::vector<std::string> edge_restrictions;
+};
+
+// A Traversal_result is the path of one leg, with its features' fields and shapes and the edges
+// that meet it. It reads those when they are first asked for, with one query for each source, so
+// even its const members serve only one thread.
+class Traversal_result {
+public:
+    // The view must outlive it.
+    explicit Traversal_result(const Transportation_network_view& view) : view_(view) {}
+
+    const Transportation_network_view& get_view() const { return view_; }
+
+    // A search replaces the path with these four, in this order. Adjacent features are those beside
+    // the path whose names will be asked for.
+    void start_editing(const std::vector<std::string>& attribute_names);
+    void add_record(Traversal_result_record record);
+    void add_adjacent_record(const Source_object& object);
+    void stop_editing(std::vector<double> attribute_totals);
+
+    // Throws std::runtime_error for an attribute that was not accumulated.
+    int get_attribute_index(const std::string& name) const;
+
+    // NULL reads as an empty text. The value stays until the path is replaced. Throws
+    // std::runtime_error when there is no such feature.
+    const Geodatabase::Row_value& get_field_value(const Source_object& object,
+                                                  const std::string& field_name) const;
+
+    // The edges at a record's junction, whatever the solve's restrictions and barriers: those that
+    // leave it, and then those that arrive. A wrong index throws std::out_of_range.
+    std::size_t get_adjacent_edge_count(std::size_t record) const;
+    Edge_range get_adjacent_edge_element_info(std::size_t record, std::size_t adjacency) const;
+    Source_object_range get_adjacent_edge_source_range_info(std::size_t record,
+                                                            std::size_t adjacency) const;
+    Source_object get_adjacent_edge_source_info(std::size_t record, std::size_t adjacency) const;
+    const Geodatabase::Row_value& get_adjacent_edge_field_value(std::size_t record,
+                                                                std::size_t adjacency,
+                                                                const std::string& field_name) const;
+    bool get_is_adjacent_edge_element_outgoing(std::size_t record, std::size_t adjacency) const;
+
+    // Whether the restriction holds on the edge or on the turn into it. Throws std::runtime_error
+    // for an attribute that is not boolean.
+    bool get_is_adjacent_edge_element_restricted(std::size_t record, std::size_t adjacency,
+                                                 std::int32_t attribute) const;
+
+    // Gives `line` a new polyline: what is travelled of a record's edge, or of an adjacent one, in
+    // the direction of travel and the network's spatial reference. Without `with_measures` only its
+    // first vertex is sure to have a measure.
+    void get_partial_edge_geometry(std::size_t record, std::shared_ptr<Geometry::Polyline>& line,
+                                   bool with_measures, double from_measure,
+                                   double to_measure) const;
+    void get_partial_edge_geometry(std::size_t record, std::size_t adjacency,
+                                   std::shared_ptr<Geometry::Polyline>& line, bool with_measures,
+                                   double from_measure, double to_measure) const;
+
+    // The same for a record's edge as bare vertices, which `vertices` is replaced by.
+    struct Measured_vertex {
+        Geometry::Point_2D xy;
+        double measure;
+    };
+    void get_partial_edge_vertices(std::size_t record, double from_measure, double to_measure,
+                                   std::vector<Measured_vertex>& vertices) const;
+
+    std::vector<Traversal_result_record> records;
+    std::vector<double> totals; // by the index of the accumulated attribute
+
+private:
+    struct Feature {
+        std::shared_ptr<Geometry::Polyline> shape;
+        std::vector<double> vertex_distances; // from the first vertex; filled on first use
+        std::map<std::string, Geodatabase::Row_value> fields;
+    };
+
+    // What is still to be read of one source's features.
+    struct Pending_ids {
+        std::set<std::int64_t> shapes;
+        std::set<std::int64_t> fields;
+    };
+
+    const Adjacency& get_adjacency_(std::size_t record, std::size_t adjacency) const;
+    Feature& get_feature_with_shape_(const Source_object& object) const;
+    void read_fields_(std::int32_t source, const std::set<std::int64_t>& ids,
+                      const std::vector<std::string>& field_names) const;
+    std::shared_ptr<Geometry::Polyline> get_partial_edge_geometry_(const Source_object_range& range,
+                                                                   bool with_measures,
+                                                                   double from_measure,
+                                                                   double to_measure) const;
+    static void cut_path_(Feature& feature, const Source_object_range& range, double from_measure,
+                          double to_measure, std::vector<Measured_vertex>& vertices);
+
+    const Transportation_network_view& view_;
+    std::vector<std::string> attribute_names_;
+    mutable std::map<std::int32_t, Pending_ids> pending_;
+    mutable std::map<Source_object, Feature> features_;
+
+    mutable std::optional<Transportation_network_view> adjacency_view_;
+    mutable std::optional<std::size_t> adjacency_record_index_;
+    mutable std::vector<Adjacency> adjacencies_;
+    mutable std::size_t outgoing_count_ = 0;
+};
+
+} // namespace Vorl_runtimecore::Dromik
