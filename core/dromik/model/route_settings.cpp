@@ -24,7 +24,8 @@ auto find_parameter_value(Values& values, const std::string& attribute,
 std::pair<Element_type, std::int64_t> get_element_at(const Transportation_network_view& view,
                                                      const Source_object_position& position) {
     if (is_junction_feature(view, position.source_object))
-        return {Element_type::junction, view.get_junction_for_source_object(position.source_object)};
+        return {Element_type::junction,
+                view.get_junction_for_source_object(position.source_object)};
     return {Element_type::edge, get_edge_positions(view, position)[0].eid};
 }
 

@@ -54,7 +54,9 @@ struct Located_point {
         : point(std::make_shared<Geometry::Point>(shape)) {}
 
     // An attribute without an entry adds 0.
-    void set_added_cost(const std::string& attribute, double cost) { added_costs[attribute] = cost; }
+    void set_added_cost(const std::string& attribute, double cost) {
+        added_costs[attribute] = cost;
+    }
     double get_added_cost(const std::string& attribute) const;
 
     // Makes solves take this place instead of searching one near the point.

@@ -65,9 +65,9 @@ public:
     Source_object_range get_adjacent_edge_source_range_info(std::size_t record,
                                                             std::size_t adjacency) const;
     Source_object get_adjacent_edge_source_info(std::size_t record, std::size_t adjacency) const;
-    const Geodatabase::Row_value& get_adjacent_edge_field_value(std::size_t record,
-                                                                std::size_t adjacency,
-                                                                const std::string& field_name) const;
+    const Geodatabase::Row_value&
+    get_adjacent_edge_field_value(std::size_t record, std::size_t adjacency,
+                                  const std::string& field_name) const;
     bool get_is_adjacent_edge_element_outgoing(std::size_t record, std::size_t adjacency) const;
 
     // Whether the restriction holds on the edge or on the turn into it. Throws std::runtime_error
@@ -85,14 +85,6 @@ public:
                                    std::shared_ptr<Geometry::Polyline>& line, bool with_measures,
                                    double from_measure, double to_measure) const;
 
-    // The same for a record's edge as bare vertices, which `vertices` is replaced by.
-    struct Measured_vertex {
-        Geometry::Point_2D xy;
-        double measure;
-    };
-    void get_partial_edge_vertices(std::size_t record, double from_measure, double to_measure,
-                                   std::vector<Measured_vertex>& vertices) const;
-
     std::vector<Traversal_result_record> records;
     std::vector<double> totals; // by the index of the accumulated attribute
 
@@ -103,9 +95,9 @@ private:
         std::map<std::string, Geodatabase::Row_value> fields;
     };
 
-    // What is still to be read of one source's features.
-    struct Pending_ids {
-        std::set<std::int64_t> shapes;
+    // The features of one source that are read together.
+    struct Listed_ids {
+        std::set<std::int64_t> shapes; // emptied when they are read
         std::set<std::int64_t> fields;
     };
 
@@ -117,12 +109,10 @@ private:
                                                                    bool with_measures,
                                                                    double from_measure,
                                                                    double to_measure) const;
-    static void cut_path_(Feature& feature, const Source_object_range& range, double from_measure,
-                          double to_measure, std::vector<Measured_vertex>& vertices);
 
     const Transportation_network_view& view_;
     std::vector<std::string> attribute_names_;
-    mutable std::map<std::int32_t, Pending_ids> pending_;
+    mutable std::map<std::int32_t, Listed_ids> listed_;
     mutable std::map<Source_object, Feature> features_;
 
     mutable std::optional<Transportation_network_view> adjacency_view_;

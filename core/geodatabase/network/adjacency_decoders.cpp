@@ -43,7 +43,8 @@ std::vector<std::int32_t> Restriction_tests::select(const std::vector<std::int32
 Jtopo_rec_list_decoder::Jtopo_rec_list_decoder(const Schema& schema) : schema_(schema) {
     const auto width = [&](std::size_t edge_sets) {
         return int((edge_end_flag_count + schema.of(Element_type::junction).restrictions.size() +
-                    edge_sets * schema.of(Element_type::edge).restrictions.size() + 7) / 8);
+                    edge_sets * schema.of(Element_type::edge).restrictions.size() + 7) /
+                   8);
     };
     short_width_ = width(0);
     symmetric_width_ = width(1);

@@ -43,18 +43,33 @@ inline constexpr Name_table<Edge_direction, 2> c_edge_direction_strings{
 inline constexpr Name_table<Element_type, 3> c_element_type_strings{
     {{0, "vorlNETJunction"}, {1, "vorlNETEdge"}, {2, "vorlNETTurn"}}};
 
-inline constexpr Name_table<Attribute_type, 4> c_attribute_type_strings{
-    {{0, "vorlDKUTCost"}, {1, "vorlDKUTRestriction"}, {2, "vorlDKUTDescriptor"}, {3, "vorlDKUTHierarchy"}}};
+inline constexpr Name_table<Attribute_type, 4> c_attribute_type_strings{{{0, "vorlDKUTCost"},
+                                                                         {1, "vorlDKUTRestriction"},
+                                                                         {2, "vorlDKUTDescriptor"},
+                                                                         {3, "vorlDKUTHierarchy"}}};
 
 // Floats have no name of their own, and are read back as doubles.
 inline constexpr Name_table<Attribute_value_type, 4> c_attribute_value_type_strings{
     {{1, "vorlDKDTBoolean"}, {2, "vorlDKDTInteger"}, {4, "vorlDKDTDouble"}, {3, "vorlDKDTDouble"}}};
 
-inline constexpr Name_table<Attribute_units, 9> c_units_strings{
-    {{0, "Unknown"}, {1, "Feet"}, {2, "Miles"}, {3, "Meters"}, {4, "Kilometers"}, {5, "NauticalMiles"}, {6, "DecimalDegrees"}, {7, "Minutes"}, {8, "Hours"}}};
+inline constexpr Name_table<Attribute_units, 9> c_units_strings{{{0, "Unknown"},
+                                                                 {1, "Feet"},
+                                                                 {2, "Miles"},
+                                                                 {3, "Meters"},
+                                                                 {4, "Kilometers"},
+                                                                 {5, "NauticalMiles"},
+                                                                 {6, "DecimalDegrees"},
+                                                                 {7, "Minutes"},
+                                                                 {8, "Hours"}}};
 
 inline constexpr Name_table<Attribute_units, 7> c_directions_distance_units_strings{
-    {{0, "vorlDKUUnknown"}, {1, "vorlDKUFeet"}, {2, "vorlDKUMiles"}, {3, "vorlDKUMeters"}, {4, "vorlDKUKilometers"}, {5, "vorlDKUNauticalMiles"}, {6, "vorlDKUDecimalDegrees"}}};
+    {{0, "vorlDKUUnknown"},
+     {1, "vorlDKUFeet"},
+     {2, "vorlDKUMiles"},
+     {3, "vorlDKUMeters"},
+     {4, "vorlDKUKilometers"},
+     {5, "vorlDKUNauticalMiles"},
+     {6, "vorlDKUDecimalDegrees"}}};
 
 inline constexpr Name_table<Parameter_usage_type, 2> c_attribute_parameter_type_strings{
     {{0, "vorlDKPUTGeneral"}, {1, "vorlDKPUTRestriction"}}};
@@ -71,8 +86,14 @@ struct Source_group {
 };
 
 inline constexpr Source_group source_groups[] = {
-    {"EdgeFeatureSource", Element_type::edge, false, {"FromElevationFieldName", "ToElevationFieldName", "Connectivity"}},
-    {"JunctionFeatureSource", Element_type::junction, false, {"ElevationFieldName", "Connectivity"}},
+    {"EdgeFeatureSource",
+     Element_type::edge,
+     false,
+     {"FromElevationFieldName", "ToElevationFieldName", "Connectivity"}},
+    {"JunctionFeatureSource",
+     Element_type::junction,
+     false,
+     {"ElevationFieldName", "Connectivity"}},
     {"SystemJunctionSource", Element_type::junction, true, {"ElevationFieldName"}},
     {"TurnFeatureSource", Element_type::turn, false, {}},
 };

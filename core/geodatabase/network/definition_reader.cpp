@@ -99,7 +99,8 @@ private:
             std::string key = xml_.read_string("Key");
             const std::string type = xml_.get_attribute_value(Xml_types::XSITYPE);
             require_xml(std::ranges::find(types, type) != std::end(types));
-            properties.push_back({std::move(key), type.substr(3), xml_.read_string("Value", false)});
+            properties.push_back(
+                {std::move(key), type.substr(3), xml_.read_string("Value", false)});
         });
         return properties;
     }
@@ -231,7 +232,8 @@ private:
         skip_({"ID"});
         attribute.name = xml_.read_string("Name");
         attribute.units = c_units_strings.get_value(xml_.read_string("Units"));
-        attribute.data_type = c_attribute_value_type_strings.get_value(xml_.read_string("DataType"));
+        attribute.data_type =
+            c_attribute_value_type_strings.get_value(xml_.read_string("DataType"));
         attribute.usage_type = c_attribute_type_strings.get_value(xml_.read_string("UsageType"));
         skip_({"UserData"});
         attribute.use_by_default = xml_.read_bool("UseByDefault");
@@ -297,7 +299,8 @@ private:
         Definition::Traffic_data traffic{
             read_table_name_("ProfilesTableName"), xml_.read_int32("TimeSliceDurationInMinutes"),
             read_minutes_after_midnight(xml_.read_string("FirstTimeSliceStartTime")),
-            xml_.read_string("FirstTimeSliceFieldName"), xml_.read_string("LastTimeSliceFieldName")};
+            xml_.read_string("FirstTimeSliceFieldName"),
+            xml_.read_string("LastTimeSliceFieldName")};
         skip_({"JoinTableName"});
         traffic.base_travel_time_field_name = xml_.read_string("JoinTableBaseTravelTimeFieldName");
         skip_({"JoinTableBaseTravelTimeUnits"});

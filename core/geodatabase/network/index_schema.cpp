@@ -94,7 +94,8 @@ private:
             std::vector<Weight_def> definitions;
             for (std::int32_t column = 0; column < column_count; ++column)
                 definitions.emplace_back().decode(read_byte_vector_());
-            elements.record_size = Weight_codec::populate_weight_codecs(definitions, elements.codecs);
+            elements.record_size =
+                Weight_codec::populate_weight_codecs(definitions, elements.codecs);
         }
     }
 

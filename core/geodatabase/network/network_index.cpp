@@ -101,7 +101,8 @@ Network_index::Historical_profile Network_index::get_historical_profile(Directed
                                                                         int day) const {
     const File_section& slots = sections_[Section::profile_slots];
     const std::int64_t index = edge.edge - 1;
-    const int slot = slots.get_size() > 0 ? slots.get_value<std::uint8_t>(2 * index + !edge.along) : 0;
+    const int slot =
+        slots.get_size() > 0 ? slots.get_value<std::uint8_t>(2 * index + !edge.along) : 0;
     if (slot == 0)
         return {std::numeric_limits<double>::lowest(), -1};
 

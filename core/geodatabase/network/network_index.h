@@ -55,7 +55,8 @@ public:
         const Weight_codec& codec = get_codec_(elements, column);
         if (codec.is_constant())
             return codec.get_constant();
-        const File_section& section = sections_[Section(int(Section::junction_weights) + int(type))];
+        const File_section& section =
+            sections_[Section(int(Section::junction_weights) + int(type))];
         const Bytes record = section.get_little_endian_data(
             (eid - std::int64_t(1)) * elements.record_size, elements.record_size, scratch_);
         if (std::ssize(record) < elements.record_size) [[unlikely]]

@@ -39,6 +39,14 @@ Zone_offsets get_zone_offsets(int switch_code, Common::Date_time time) {
     return {std::chrono::seconds(standard), std::chrono::seconds(amount)};
 }
 
+// Database::open_database would hand out the object that the thread has open already.
+std::shared_ptr<Database> open_unshared_database(const std::string& path) {
+    std::shared_ptr<Database> database = Sqlite::open_database(path);
+    database->attach_catalog_(make_catalog_for(*database));
+    database->get_catalog_dataset_()->open_catalog_dataset(database);
+    return database;
+}
+
 Catalog_dataset_base& get_network_catalog(const std::shared_ptr<Database>& database) {
     if (!database->get_catalog_dataset_())
         throw Common::Illegal_state_exception("The database has no catalog.", this_library);
@@ -130,7 +138,7 @@ std::shared_ptr<Table> Transportation_network::get_table(const std::string& name
     if (!database_)
         throw Common::Illegal_state_exception("The network is closed.", this_library);
     if (!own_database_)
-        own_database_ = Database::open_unshared_database_(database_file_);
+        own_database_ = open_unshared_database(database_file_);
     return tables_.emplace(name, own_database_->open<Table>(name)).first->second;
 }
 
@@ -142,7 +150,8 @@ const std::string& Transportation_network::get_source_name_(int source_index,
 }
 
 std::shared_ptr<Table> Transportation_network::get_table_for_source(int source_index) const {
-    return get_table(get_source_name_(source_index, "Transportation_network::get_table_for_source"));
+    return get_table(
+        get_source_name_(source_index, "Transportation_network::get_table_for_source"));
 }
 
 std::int64_t Transportation_network::get_table_id_for_source(int source_index) const {

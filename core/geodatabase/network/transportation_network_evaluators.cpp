@@ -88,10 +88,10 @@ private:
 
     static Function find_function_(std::string_view sign) {
         const std::map<std::string_view, Function> functions = {
-            {"<", apply_<std::less<>>},        {"<=", apply_<std::less_equal<>>},
-            {">", apply_<std::greater<>>},     {">=", apply_<std::greater_equal<>>},
-            {"==", apply_<std::equal_to<>>},   {"!=", apply_<std::not_equal_to<>>},
-            {"*", apply_<std::multiplies<>>},  {"/", apply_<std::divides<>>}};
+            {"<", apply_<std::less<>>},       {"<=", apply_<std::less_equal<>>},
+            {">", apply_<std::greater<>>},    {">=", apply_<std::greater_equal<>>},
+            {"==", apply_<std::equal_to<>>},  {"!=", apply_<std::not_equal_to<>>},
+            {"*", apply_<std::multiplies<>>}, {"/", apply_<std::divides<>>}};
         require_(functions.contains(sign));
         return functions.at(sign);
     }
@@ -152,11 +152,10 @@ public:
     Attribute_value get_value_at_time(const Edge_range& range, Date_time time,
                                       Time_usage usage) const override {
         time = view_.convert_utc_time_to_local_time(Element_type::edge, range.eid, time);
-        const double seconds =
-            view_.get_edge_is_hyperedge(range.eid)
-                ? walk_hyperedge_(range, time, usage)
-                : walk_(Network_ids::split_edge(range.eid),
-                        range.to_position - range.from_position, time, usage);
+        const double seconds = view_.get_edge_is_hyperedge(range.eid)
+                                   ? walk_hyperedge_(range, time, usage)
+                                   : walk_(Network_ids::split_edge(range.eid),
+                                           range.to_position - range.from_position, time, usage);
         return Attribute_value(seconds / evaluated_.get_seconds());
     }
 
@@ -243,7 +242,8 @@ private:
         const auto [edge, along] = Network_ids::split_edge(range.eid);
         index_.get_hyperedge_children(edge, children_, positions_);
         const auto on_line = [&, along = along](double position) {
-            return std::lerp(positions_.front(), positions_.back(), along ? position : 1 - position);
+            return std::lerp(positions_.front(), positions_.back(),
+                             along ? position : 1 - position);
         };
         const double low = on_line(along ? range.from_position : range.to_position);
         const double high = on_line(along ? range.to_position : range.from_position);

@@ -292,7 +292,8 @@ View::Source_object_position View::get_source_object_for_edge(const Edge_positio
 }
 
 View::Source_object_range View::get_source_object_for_edge(const Edge_range& range) const {
-    return get_source_range_(range, "Transportation_network_view::get_source_object_range_for_edge");
+    return get_source_range_(range,
+                             "Transportation_network_view::get_source_object_range_for_edge");
 }
 
 View::Source_object_range View::get_source_range_(const Edge_range& range,

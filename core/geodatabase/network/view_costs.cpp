@@ -76,7 +76,8 @@ inline double View::get_adjusted_junction_cost_(std::int64_t junction, std::int3
     if (adjustments.empty() || cost < 0)
         return cost;
     const auto found = adjustments.find(junction);
-    return found == adjustments.end() ? cost : cost * found->second.factor + found->second.added_cost;
+    return found == adjustments.end() ? cost
+                                      : cost * found->second.factor + found->second.added_cost;
 }
 
 inline double View::get_adjusted_edge_range_cost_(const Edge_range& range, std::int32_t attribute,
@@ -109,7 +110,8 @@ double View::get_point_cost_(Element_type type, std::int64_t eid, std::int32_t a
         cost = evaluator->get_value_at_time(eid, time...).as_double();
     else
         cost = evaluator->get_value(eid).as_double();
-    return type == Element_type::junction ? get_adjusted_junction_cost_(eid, attribute, cost) : cost;
+    return type == Element_type::junction ? get_adjusted_junction_cost_(eid, attribute, cost)
+                                          : cost;
 }
 
 template <class... Time>

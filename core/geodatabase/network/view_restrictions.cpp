@@ -52,7 +52,8 @@ void View::add_barrier_(const Edge_range& range) {
     require_(is_edge_range_(range), "Transportation_network_view::add_barrier_for_edge_range");
     std::vector<Range>& ranges = edge_barriers_[range.eid];
     Range merged{range.from_position, range.to_position};
-    const auto first = std::ranges::lower_bound(ranges, range.from_position, {}, &Range::to_position);
+    const auto first =
+        std::ranges::lower_bound(ranges, range.from_position, {}, &Range::to_position);
     const auto end = std::ranges::upper_bound(ranges, range.to_position, {}, &Range::from_position);
     if (first != end) {
         merged = {std::min(merged.from_position, first->from_position),
@@ -130,9 +131,9 @@ void View::query_traversable_adjacencies(std::int64_t junction, std::int64_t fro
                  (turn_edge == -1 || is_edge_(turn_edge)) && hierarchy_limit >= 1,
              "Transportation_network_view::query_traversable_adjacencies");
     adjacencies.clear();
-    for (const auto& listed : index_->query_adjacencies(std::int32_t(junction), split_edge(from_edge),
-                                                        split_edge(turn_edge), forward,
-                                                        hierarchy_limit)) {
+    for (const auto& listed :
+         index_->query_adjacencies(std::int32_t(junction), split_edge(from_edge),
+                                   split_edge(turn_edge), forward, hierarchy_limit)) {
         Edge_range range{to_directed_edge(listed.edge, listed.along), 0, 1};
         const double edge_factor = get_penalty_factor_(Element_type::edge, range.eid, true);
         if (edge_factor < 0)
@@ -150,7 +151,8 @@ void View::query_traversable_adjacencies(std::int64_t junction, std::int64_t fro
         if (listed.turn >= 1 && turn_factor < 0)
             continue;
         const double junction_factor =
-            reaches_junction ? get_penalty_factor_(Element_type::junction, listed.junction, true) : -1;
+            reaches_junction ? get_penalty_factor_(Element_type::junction, listed.junction, true)
+                             : -1;
         adjacencies.push_back({range, listed.junction, listed.turn, listed.hierarchy_value,
                                !(junction_factor < 0), edge_factor, junction_factor, turn_factor});
     }

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/dromik/model/route_result.h"
+#include "core/dromik/search/traversal_result.h"
+
+namespace Vorl_runtimecore::Dromik {
+
+// The reference of a network's own geometries; null when it has none.
+std::shared_ptr<Geometry::Spatial_reference>
+create_network_spatial_reference(const Transportation_network_definition& definition);
+
+// Moves a geometry between two references, without a datum shift. If either is null it stays as it
+// is. The result may be the geometry itself.
+std::shared_ptr<Geometry::Geometry>
+project_without_datum_shift(const std::shared_ptr<Geometry::Geometry>& geometry,
+                            const std::shared_ptr<Geometry::Spatial_reference>& from,
+                            const std::shared_ptr<Geometry::Spatial_reference>& to);
+
+// A Route_shape_creator builds the line of one route.
+class Route_shape_creator {
+public:
+    // The settings must outlive it.
+    Route_shape_creator(const Transportation_network_definition& definition,
+                        const Route_settings& settings);
+
+    // Appends a leg's true shape. Its measures start at `measure` and grow with the impedance, and
+    // at the leg's end by the added cost of its last stop.
+    void create_route_shape_with_measures(const Traversal_result& leg, double measure,
+                                          double added_cost);
+
+    // The line of the settings' type in the output spatial reference: the legs that were appended,
+    // or straight lines between the stops by their sequence numbers.
+    std::shared_ptr<Geometry::Polyline> create_route_shape() const;
+
+private:
+    void append_(const Geometry::Polyline& piece);
+    std::shared_ptr<Geometry::Polyline> create_straight_line_route_shape_() const;
+
+    const Route_settings& settings_;
+    std::shared_ptr<Geometry::Spatial_reference> network_reference_;
+    std::shared_ptr<Geometry::Polyline> shape_ = std::make_shared<Geometry::Polyline>();
+};
+
+} // namespace Vorl_runtimecore::Dromik

@@ -1,0 +1,339 @@
+#include "core/dromik/search/traversal_result.h"
+
+#include "core/geodatabase/network/transportation_network.h"
+#include "core/geodatabase/tables/table.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/operators/operator_sub_curve.h"
+
+#include <stdexcept>
+
+namespace Vorl_runtimecore::Dromik {
+namespace {
+
+using Geodatabase::Row_value;
+using Geodatabase::Value_type;
+using Geometry::Point_2D;
+using Geometry::Polyline;
+using Geometry::Semantics;
+
+[[noreturn]] void throw_missing_feature() {
+    throw std::runtime_error("Unable to retrieve the requested source object information");
+}
+
+// The fields that directions read of every feature of a source.
+std::vector<std::string> get_direction_fields(const Transportation_network_definition& definition,
+                                              std::int32_t source) {
+    const auto& all = definition.get_directions().source_directions;
+    if (std::size_t(source) >= all.size())
+        return {};
+    std::set<std::string> names{all[source].admin_area_field_name};
+    for (const auto& street : all[source].street_name_fields) {
+        names.insert({street.prefix_direction_field_name, street.prefix_type_field_name,
+                      street.street_name_field_name, street.suffix_direction_field_name,
+                      street.suffix_type_field_name, street.highway_direction_field_name,
+                      street.language_field_name, street.full_name_field_name});
+    }
+    names.erase("");
+    return {names.begin(), names.end()};
+}
+
+// Calls `visit` with each feature's object id and a cursor whose first columns are the fields.
+template <class Visit>
+void for_each_feature(Geodatabase::Table& table, const std::set<std::int64_t>& ids,
+                      const std::vector<std::string>& field_names, Visit visit) {
+    std::string subfields;
+    for (const std::string& name : field_names) {
+        // SQLite would take an unknown name in quotes for a text.
+        const std::string stored = table.describe().get_field(name).get_name();
+        subfields += Sqlite_rs::quote_bare_name(stored) + ',';
+    }
+    const std::string id_field =
+        Sqlite_rs::quote_bare_name(table.describe().get_field_name(Value_type::object_id));
+    std::string where = id_field + " IN (";
+    for (const std::int64_t id : ids)
+        where += std::to_string(id) + (id == *ids.rbegin() ? ")" : ",");
+    for (auto rows = table.query({subfields + id_field, where}); rows.next();)
+        visit(rows[int(field_names.size())].as<std::int64_t>(), rows);
+}
+
+// A Path_cut is a place on a path: a vertex, or a fraction of the way to the next one.
+struct Path_cut {
+    Path_cut(const std::vector<double>& vertex_distances, double position) {
+        constexpr double tolerance = 1e-6;
+        const double target = position * vertex_distances.back();
+        const auto end =
+            std::lower_bound(vertex_distances.begin(), vertex_distances.end() - 1, target);
+        vertex = position == 1 ? std::ssize(vertex_distances) - 1 : end - vertex_distances.begin();
+        if (vertex > 0 && *end - target > tolerance) {
+            --vertex;
+            fraction = (target - end[-1]) / (*end - end[-1]);
+        }
+    }
+
+    Geometry::Point get_point(const Polyline& path) const {
+        Geometry::Point point;
+        path.get_point_by_val(vertex, point);
+        if (fraction > 0) {
+            const Geometry::Point_3D from = path.get_xyz(vertex);
+            const Geometry::Point_3D to = path.get_xyz(vertex + 1);
+            point.set_xy(std::lerp(from.x, to.x, fraction), std::lerp(from.y, to.y, fraction));
+            if (path.has_attribute(Semantics::Z))
+                point.set_z(std::lerp(from.z, to.z, fraction));
+        }
+        return point;
+    }
+
+    std::int64_t vertex = 0;
+    double fraction = 0;
+};
+
+// The part of a path of straight segments between two positions. It has at least two vertices.
+std::shared_ptr<Polyline> cut_straight_path(const Polyline& path, std::vector<double>& distances,
+                                            double low, double high) {
+    if (low == 0 && high == 1)
+        return std::make_shared<Polyline>(path);
+    const std::span<const Point_2D> points = path.get_points();
+    for (std::size_t i = distances.size(); i < points.size(); ++i)
+        distances.push_back(
+            i == 0 ? 0 : distances.back() + Point_2D::distance(points[i - 1], points[i]));
+    const Path_cut start(distances, low);
+    const Path_cut end(distances, high);
+
+    auto part = std::make_shared<Polyline>();
+    part->start_path(start.get_point(path));
+    Geometry::Point point;
+    for (std::int64_t i = start.vertex + 1; i < end.vertex + (end.fraction > 0); ++i) {
+        path.get_point_by_val(i, point);
+        part->line_to(point);
+    }
+    part->line_to(end.get_point(path));
+    return part;
+}
+
+// Gives the vertices measures that grow with the distance along the line.
+void spread_measures(Polyline& line, double from_measure, double to_measure) {
+    const std::int64_t last = line.get_point_count() - 1;
+    line.set_attribute(Semantics::M, 0, 0, from_measure);
+    line.set_attribute(Semantics::M, last, 0, to_measure);
+    const std::int64_t last_path = line.get_path_count() - 1;
+    if (last > 1)
+        line.interpolate_attributes(Semantics::M, 0, 0, last_path,
+                                    line.get_path_size(last_path) - 1);
+}
+
+} // namespace
+
+void Traversal_result::start_editing(const std::vector<std::string>& attribute_names) {
+    records.clear();
+    totals.clear();
+    attribute_names_ = attribute_names;
+    listed_.clear();
+    features_.clear();
+    adjacency_record_index_.reset();
+}
+
+void Traversal_result::add_record(Traversal_result_record record) {
+    const Source_object& object = record.edge_source.source_object;
+    if (object.source_index >= 0 && object.object_id >= 0)
+        listed_[object.source_index].shapes.insert(object.object_id);
+    add_adjacent_record(object);
+    records.push_back(std::move(record));
+}
+
+void Traversal_result::add_adjacent_record(const Source_object& object) {
+    if (object.source_index >= 0 && object.object_id >= 0)
+        listed_[object.source_index].fields.insert(object.object_id);
+}
+
+void Traversal_result::stop_editing(std::vector<double> attribute_totals) {
+    totals = std::move(attribute_totals);
+}
+
+int Traversal_result::get_attribute_index(const std::string& name) const {
+    const auto found = std::ranges::find(attribute_names_, name);
+    if (found == attribute_names_.end())
+        throw std::runtime_error("Invalid cost attribute name.");
+    return int(found - attribute_names_.begin());
+}
+
+void Traversal_result::read_fields_(std::int32_t source, const std::set<std::int64_t>& ids,
+                                    const std::vector<std::string>& field_names) const {
+    const Transportation_network& network = *view_.get_network();
+    const auto lock = network.lock_tables();
+    for_each_feature(*network.get_table_for_source(source), ids, field_names,
+                     [&](std::int64_t id, const Geodatabase::Cursor& row) {
+                         auto& fields = features_[{source, id}].fields;
+                         for (int i = 0; i < std::ssize(field_names); ++i)
+                             fields.try_emplace(field_names[i], row[i], "");
+                     });
+}
+
+const Row_value& Traversal_result::get_field_value(const Source_object& object,
+                                                   const std::string& field_name) const {
+    const auto& fields = features_[object].fields;
+    if (!fields.contains(field_name)) {
+        // What is asked of one feature along the path is soon asked of the others.
+        std::vector<std::string> names =
+            get_direction_fields(view_.get_definition(), object.source_index);
+        if (std::ranges::find(names, field_name) == names.end())
+            names = {field_name};
+        const std::set<std::int64_t>& listed = listed_[object.source_index].fields;
+        read_fields_(object.source_index,
+                     listed.contains(object.object_id) ? listed : std::set{object.object_id},
+                     names);
+        if (!fields.contains(field_name))
+            throw_missing_feature();
+    }
+    return fields.at(field_name);
+}
+
+Traversal_result::Feature&
+Traversal_result::get_feature_with_shape_(const Source_object& object) const {
+    Feature& feature = features_[object];
+    if (feature.shape)
+        return feature;
+    std::set<std::int64_t> ids = std::exchange(listed_[object.source_index].shapes, {});
+    ids.insert(object.object_id);
+
+    const Transportation_network& network = *view_.get_network();
+    const auto lock = network.lock_tables();
+    const auto table = network.get_table_for_source(object.source_index);
+    for_each_feature(*table, ids, {table->describe().get_field_name(Value_type::geometry)},
+                     [&](std::int64_t id, const Geodatabase::Cursor& row) {
+                         features_[{object.source_index, id}].shape =
+                             std::dynamic_pointer_cast<Polyline>(row[0].get_geometry());
+                     });
+    if (!feature.shape)
+        throw_missing_feature();
+    return feature;
+}
+
+std::size_t Traversal_result::get_adjacent_edge_count(std::size_t record) const {
+    if (adjacency_record_index_ == record)
+        return adjacencies_.size();
+    adjacency_record_index_.reset();
+    adjacencies_.clear();
+    if (const std::int64_t junction = records.at(record).junction_eid; junction != -1) {
+        if (!adjacency_view_)
+            adjacency_view_.emplace(view_.get_network());
+        const auto query = [&](std::int64_t edge, bool outgoing, std::vector<Adjacency>& found) {
+            if (edge != -1 && adjacency_view_->get_turn_participation_type(edge) !=
+                                  Transportation_network_view::Turn_participation_type::exterior)
+                edge = -1;
+            adjacency_view_->query_traversable_adjacencies(
+                junction, edge, edge, outgoing, Transportation_network_view::no_hierarchy_limit,
+                found);
+        };
+        std::vector<Adjacency> incoming;
+        query(records[record].edge_eid, true, adjacencies_);
+        query(record + 1 < records.size() ? records[record + 1].edge_eid : -1, false, incoming);
+        outgoing_count_ = adjacencies_.size();
+        adjacencies_.insert(adjacencies_.end(), incoming.begin(), incoming.end());
+    }
+    adjacency_record_index_ = record;
+    return adjacencies_.size();
+}
+
+const Adjacency& Traversal_result::get_adjacency_(std::size_t record, std::size_t adjacency) const {
+    get_adjacent_edge_count(record);
+    return adjacencies_.at(adjacency);
+}
+
+Edge_range Traversal_result::get_adjacent_edge_element_info(std::size_t record,
+                                                            std::size_t adjacency) const {
+    return get_adjacency_(record, adjacency).edge_range;
+}
+
+Source_object_range
+Traversal_result::get_adjacent_edge_source_range_info(std::size_t record,
+                                                      std::size_t adjacency) const {
+    return view_.get_source_object_for_edge(get_adjacency_(record, adjacency).edge_range);
+}
+
+Source_object Traversal_result::get_adjacent_edge_source_info(std::size_t record,
+                                                              std::size_t adjacency) const {
+    return view_.get_source_object_for_edge(get_adjacency_(record, adjacency).edge_range.eid);
+}
+
+const Row_value&
+Traversal_result::get_adjacent_edge_field_value(std::size_t record, std::size_t adjacency,
+                                                const std::string& field_name) const {
+    return get_field_value(get_adjacent_edge_source_info(record, adjacency), field_name);
+}
+
+bool Traversal_result::get_is_adjacent_edge_element_outgoing(std::size_t record,
+                                                             std::size_t adjacency) const {
+    get_adjacency_(record, adjacency);
+    return adjacency < outgoing_count_;
+}
+
+bool Traversal_result::get_is_adjacent_edge_element_restricted(std::size_t record,
+                                                               std::size_t adjacency,
+                                                               std::int32_t attribute) const {
+    const auto holds = [&](Element_type type, std::int64_t eid) {
+        const Attribute_value value = view_.get_attribute_value(type, eid, attribute);
+        if (value.get_type() != Attribute_value_type::boolean)
+            throw std::runtime_error("Invalid restriction attribute index.");
+        return value.as_bool();
+    };
+    const Adjacency& found = get_adjacency_(record, adjacency);
+    return holds(Element_type::edge, found.edge_range.eid) ||
+           (found.turn_eid != -1 && holds(Element_type::turn, found.turn_eid));
+}
+
+void Traversal_result::get_partial_edge_geometry(std::size_t record,
+                                                 std::shared_ptr<Polyline>& line,
+                                                 bool with_measures, double from_measure,
+                                                 double to_measure) const {
+    line = get_partial_edge_geometry_(records.at(record).edge_source, with_measures, from_measure,
+                                      to_measure);
+}
+
+void Traversal_result::get_partial_edge_geometry(std::size_t record, std::size_t adjacency,
+                                                 std::shared_ptr<Polyline>& line,
+                                                 bool with_measures, double from_measure,
+                                                 double to_measure) const {
+    line = get_partial_edge_geometry_(get_adjacent_edge_source_range_info(record, adjacency),
+                                      with_measures, from_measure, to_measure);
+}
+
+std::shared_ptr<Polyline>
+Traversal_result::get_partial_edge_geometry_(const Source_object_range& range, bool with_measures,
+                                             double from_measure, double to_measure) const {
+    Feature& feature = get_feature_with_shape_(range.source_object);
+    const Polyline& shape = *feature.shape;
+    if (shape.get_point_count() < 2)
+        throw_missing_feature();
+    const auto [low, high] = std::minmax(range.from_position, range.to_position);
+    const bool is_plain =
+        shape.get_path_count() == 1 && !shape.has_non_linear_segments() && !shape.is_closed_path(0);
+
+    std::shared_ptr<Polyline> line;
+    if (is_plain) {
+        line = cut_straight_path(shape, feature.vertex_distances, low, high);
+    } else {
+        // Each path is taken as open, so that a ring ends where it starts.
+        const auto part =
+            Geometry::Operator_sub_curve::local()->get_sub_curve(feature.shape, low, high, true);
+        line = std::make_shared<Polyline>();
+        for (auto segments = part->query_segment_iterator(); segments.next_path();) {
+            for (bool first = true; segments.has_next_segment(); first = false)
+                line->add_segment(segments.next_segment(), first);
+        }
+    }
+    if (line->is_empty())
+        return line;
+    if (range.from_position > range.to_position) {
+        auto reversed = std::make_shared<Polyline>();
+        for (std::int64_t path = line->get_path_count() - 1; path >= 0; --path)
+            reversed->add_path(*line, path, false);
+        line = std::move(reversed);
+    }
+    if (with_measures || !is_plain)
+        spread_measures(*line, from_measure, to_measure);
+    else
+        line->set_attribute(Semantics::M, 0, 0, from_measure);
+    return line;
+}
+
+} // namespace Vorl_runtimecore::Dromik
