@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/dromik/model/route_cancel.h"
+#include "core/dromik/model/route_result.h"
+
+namespace Vorl_runtimecore::Dromik {
+
+struct Route_task_attribute_parameter {
+    std::string name;
+    Attribute_value default_value;
+};
+
+struct Route_task_cost_attribute {
+    std::string name;
+    std::vector<Route_task_attribute_parameter> parameters;
+    Attribute_units units;
+};
+
+struct Route_task_restriction_attribute {
+    std::string name;
+    std::string restriction_usage_parameter_name; // empty when it has none
+    std::vector<Route_task_attribute_parameter> parameters;
+};
+
+// A Route_task_network_description lists what a user may choose from for a solve on a network.
+struct Route_task_network_description {
+    explicit Route_task_network_description(const std::shared_ptr<Transportation_network>& network);
+
+    // "Prohibited", "Avoid_High" and so on.
+    static std::vector<std::string> get_restriction_usage_parameter_values();
+
+    std::string name;
+    std::vector<Route_task_cost_attribute> cost_attributes;
+    std::vector<Route_task_restriction_attribute> restriction_attributes;
+};
+
+// A Route_task finds routes on one network. Several threads may solve with it at once, each with
+// settings of its own.
+class Route_task {
+public:
+    explicit Route_task(std::shared_ptr<Transportation_network> network)
+        : network_(std::move(network)) {}
+
+    // With the attributes that the network uses by default, and its spatial reference.
+    Route_settings get_default_settings() const;
+
+    Route_task_network_description get_network_description() const {
+        return Route_task_network_description(network_);
+    }
+
+    // Runs on the caller's thread, and writes the places of the stops and barriers and the stops'
+    // outputs into the settings. Throws Dromik_exception with all that is wrong with the settings,
+    // for a missing path and when cancelled; the network's own errors pass through.
+    Route_result solve(Route_settings& settings, const Route_cancel& cancel);
+
+private:
+    std::shared_ptr<Transportation_network> network_;
+};
+
+} // namespace Vorl_runtimecore::Dromik
