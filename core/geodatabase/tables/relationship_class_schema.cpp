@@ -46,6 +46,17 @@ Field_definition foreign_key_for(const std::string& name, Value_type primary_key
     return {name, primary_key == Value_type::global_id ? Value_type::guid : primary_key};
 }
 
+// Generated names leave out vowels, and a renamed table keeps its indexes' names, so the name that
+// suits this table may be taken by another.
+void name_index(const std::shared_ptr<Database>& database, const Table_definition& table,
+                Index_definition& index) {
+    Table_definition crowded = table;
+    auto names = database->get_connection_().connection().query("select name from sqlite_master");
+    while (names.step())
+        crowded.get_indexes_().emplace_back(std::string(names[0].text()), index.get_type());
+    index.auto_name(crowded);
+}
+
 // Also completes the definition with what the table has.
 Table_definition create_link_table(const std::shared_ptr<Database>& database,
                                    Relationship_class_definition& definition,
@@ -66,16 +77,21 @@ Table_definition create_link_table(const std::shared_ptr<Database>& database,
     if (origin_key == Value_type::global_id && destination_key == Value_type::global_id)
         table.add_field({"GlobalID", Value_type::global_id});
     table.add_field({"RID", Value_type::object_id});
+    std::vector<Index_definition> indexes;
     for (const Field_definition& key :
          {foreign_key_for(definition.get_origin_foreign_key(), origin_key),
           foreign_key_for(definition.get_destination_foreign_key(), destination_key)}) {
         table.add_field(key);
-        table.add_index({"", Index_definition::Index_type::ordinary, key.get_name()});
+        indexes.emplace_back("", Index_definition::Index_type::ordinary, key.get_name());
     }
     for (const Field_definition& field : definition.get_fields())
         table.add_field(field);
-    for (const Index_definition& index : definition.get_indexes())
+    indexes.insert(indexes.end(), definition.get_indexes().begin(), definition.get_indexes().end());
+    for (Index_definition& index : indexes) {
+        if (index.get_name().empty())
+            name_index(database, table, index);
         table.add_index(index);
+    }
 
     create_table_basic(database, table);
     definition.set_fields_and_indexes_(
@@ -85,7 +101,8 @@ Table_definition create_link_table(const std::shared_ptr<Database>& database,
 }
 
 // The class's table as the definition wants it, with a name for every index.
-Table_definition link_table_of(const Relationship_class_definition& definition) {
+Table_definition link_table_of(const std::shared_ptr<Database>& database,
+                               const Relationship_class_definition& definition) {
     Table_definition table;
     table.set_name(definition.get_name());
     table.set_change_tracked(definition.get_change_tracked());
@@ -93,7 +110,7 @@ Table_definition link_table_of(const Relationship_class_definition& definition) 
     table.get_indexes_() = definition.get_indexes();
     for (Index_definition& index : table.get_indexes_()) {
         if (index.get_name().empty())
-            index.auto_name(table);
+            name_index(database, table, index);
     }
     return table;
 }
@@ -234,7 +251,7 @@ void Relationship_class_schema::update(const Database_ptr& database,
 
     database->get_catalog_dataset_()->update_item(class_item(old_name), definition);
     if (definition.requires_table_()) {
-        const Table_definition table = link_table_of(definition);
+        const Table_definition table = link_table_of(database, definition);
         close_link_table(*database, old_name);
         if (stored.get_change_tracked() &&
             (!table.get_change_tracked() || table.get_name() != old_name))

@@ -154,6 +154,10 @@ TEST_P(Relationships, an_update_reaches_the_table_and_the_open_class) {
     EXPECT_FALSE(database->exists_(Item_type::table, "Owns it"));
     EXPECT_EQ(link->describe().get_indexes().size(), 3u);
 
+    Relationship_class_definition namesake = owns(Cardinality::many_to_many);
+    namesake.set_destination_table("Owners");
+    EXPECT_NO_THROW(create(namesake)); // although the names of its indexes are taken
+
     definition = link->describe();
     definition.delete_field("Since");
     if (GetParam()) {
