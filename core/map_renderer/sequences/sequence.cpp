@@ -147,8 +147,10 @@ void Sequence::transform(const Point_2D& offset, float angle, float ratio, std::
     if (!(move || rotate || scale || alpha_too))
         return;
     change_vertices_([&] {
-        if (move)
-            vertex_list_.move_origin(offset);
+        if (move) { // what crosses the antimeridian comes back on the other side
+            const Point_2D origin = vertex_list_.origin() + offset;
+            vertex_list_.set_origin({normalize_x(origin.x, world_width_), origin.y});
+        }
         if (alpha_too)
             vertex_list_.set_alpha(std::uint8_t(base_alpha_ * alpha / 255));
         if (rotate)

@@ -51,7 +51,7 @@ public:
     std::uint32_t append_unique_vertex(const Sequence_vertex& vertex);
     std::uint32_t append_shared_vertex(std::uint32_t number);
 
-    void move_origin(Geometry::Point_2D by) { origin_ += by; }
+    void set_origin(Geometry::Point_2D origin) { origin_ = origin; }
     void set_alpha(std::uint8_t alpha);
 
     // These change the offsets. The angle is in degrees clockwise; a ratio must be positive to
