@@ -3,7 +3,6 @@
 #include "core/cim_rasterizer/model/overrides.h"
 #include "core/cim_rasterizer/model/symbol.h"
 
-#include <optional>
 #include <unordered_map>
 
 namespace Vorl_runtimecore::Cim_rasterizer {
@@ -28,7 +27,8 @@ struct Image {
 // instance belongs to one thread at a time, and stays usable after an exception.
 class Symbol_draw_helper {
 public:
-    // This is where a text or an image goes.
+    // This is where a text or an image goes. A text's offsets are in pixels and an image's in
+    // points, both with y upward. An image's scale includes the reference-scale ratio.
     struct Placement {
         Point_2D anchor{};
         double scale = 1;
@@ -175,7 +175,7 @@ private:
     bool is_inside_marker_() const { return !transfo_stack_.empty(); }
     bool may_use_images_() const;
     bool can_rasterize_symbol_(const Symbol& symbol) const;
-    Envelope_2D get_window_(const Symbol& symbol) const;
+    Envelope_2D get_window_(const Symbol& symbol, const Geometry::Geometry& geometry) const;
     Geometry_ptr adjust_arrow_width_(const Symbol& symbol, const Geometry_ptr& geometry) const;
 
     void draw_layers_(const Symbol& symbol, const Geometry_ptr& geometry);
@@ -185,7 +185,7 @@ private:
     void draw_stroke_layer_(const Stroke_layer& layer, const Multi_path& path);
     void draw_marker_layer_(const Marker_layer& layer, const Geometry_ptr& geometry);
     void draw_placed_markers_(const Marker_layer& layer, const Geometry_ptr& geometry);
-    void place_marker_(const Marker_layer& layer, Point_2D point, Transformation_2D turn,
+    void place_marker_(const Marker_layer& layer, Point_2D point, const Transformation_2D& turn,
                        bool follows_line);
     void draw_text_layer_(const Text_layer& layer, const Geometry_ptr& geometry);
     void draw_group_layer_(const Group_layer& layer, const Geometry_ptr& geometry);
@@ -195,7 +195,10 @@ private:
     void draw_character_marker_(const Character_marker& marker);
     void draw_picture_marker_(const Picture_marker& marker);
 
-    Envelope_2D resolve_alignments_(const Symbol_layers& layers);
+    template <class Function>
+    void for_each_label_(const Text_placement& placement, const Geometry_ptr& geometry, Function function);
+    void resolve_alignments_(const Symbol_layers& layers);
+    Envelope_2D lay_out_(const Symbol_layers& layers);
     Envelope_2D get_layer_box_(const Symbol_layer& layer);
     Point_2D get_align_offset_(const Boxed_layer& layer) const;
     Envelope_2D query_symbol_env_();
@@ -207,7 +210,6 @@ private:
     // What the enclosing group layers add to the place of their children.
     std::vector<Point_2D> align_offset_stack_;
     std::vector<Transformation_2D> internal_transfo_stack_;
-    Point_2D internal_anchor_{};
 
     // The keys are held, or a new object at the address of an old one would get its image.
     std::unordered_map<std::shared_ptr<Marker>, std::shared_ptr<Image>> marker_image_cache_;

@@ -134,7 +134,7 @@ private:
     mutable std::shared_ptr<Picture_marker> tile_;
 };
 
-// This pattern repeats a marker, whose envelope is the tile.
+// This pattern repeats a marker, whose envelope is the tile, on a grid that is turned clockwise.
 class Texture_pattern final : public Pattern {
 public:
     Texture_pattern() = default;
