@@ -17,8 +17,14 @@ Point_2D aligned_point(const Envelope_2D& box, Text_horizontal_alignment horizon
     if (box.is_empty())
         return {};
     const Point_2D center = box.get_center();
-    return {horizontal == H::left ? box.xmin : horizontal == H::center ? center.x : horizontal == H::right ? box.xmax : 0,
-            vertical == V::top ? box.ymax : vertical == V::center ? center.y : vertical == V::bottom ? box.ymin : 0};
+    return {horizontal == H::left     ? box.xmin
+            : horizontal == H::center ? center.x
+            : horizontal == H::right  ? box.xmax
+                                      : 0,
+            vertical == V::top      ? box.ymax
+            : vertical == V::center ? center.y
+            : vertical == V::bottom ? box.ymin
+                                    : 0};
 }
 
 Transformation_2D shift_by(Point_2D offset) {
@@ -26,7 +32,8 @@ Transformation_2D shift_by(Point_2D offset) {
 }
 
 // From the coordinates of a box to points around the label's anchor.
-Transformation_2D place_box(const Envelope_2D& box, const Text_transformation_cursor::Label& label) {
+Transformation_2D place_box(const Envelope_2D& box,
+                            const Text_transformation_cursor::Label& label) {
     Transformation_2D result = shift_by(-aligned_point(box, label.horizontal, label.vertical));
     result.multiply(label.transformation);
     return result;
@@ -80,7 +87,8 @@ void Symbol_draw_helper::for_each_label_(const Text_placement& placement,
         function(*label);
 }
 
-void Symbol_draw_helper::draw_marker_layer_(const Marker_layer& layer, const Geometry_ptr& geometry) {
+void Symbol_draw_helper::draw_marker_layer_(const Marker_layer& layer,
+                                            const Geometry_ptr& geometry) {
     if (!layer.marker_)
         return;
     if (layer.text_placement_) {
@@ -115,8 +123,8 @@ void Symbol_draw_helper::draw_placed_markers_(const Marker_layer& layer,
         return;
     }
     while (const auto place = cursor->next())
-        place_marker_(layer, {place->xd, place->yd}, {place->xx, place->xy, 0, place->yx, place->yy, 0},
-                      follows_line);
+        place_marker_(layer, {place->xd, place->yd},
+                      {place->xx, place->xy, 0, place->yx, place->yy, 0}, follows_line);
 }
 
 // The reference scale and the rotation override reach a marker within another through that one.
@@ -161,7 +169,8 @@ void Symbol_draw_helper::draw_text_layer_(const Text_layer& layer, const Geometr
     for_each_label_(*layer.text_placement_, geometry, [&](const auto& label) {
         // Measuring a text takes about as long as drawing it.
         const bool is_aligned = label.horizontal != Text_horizontal_alignment::unset;
-        Transformation_2D place = place_box(is_aligned ? get_layer_box_(layer) : Envelope_2D{}, label);
+        Transformation_2D place =
+            place_box(is_aligned ? get_layer_box_(layer) : Envelope_2D{}, label);
         place.mul_left(own);
         draw_at(label.anchor, place);
     });

@@ -29,7 +29,8 @@ public:
     }
     void pop_clip_path() override { --clip_depth_; }
     bool supports_fill_textures() const override { return true; }
-    void draw_textured_fill(const Multi_path& path, const std::shared_ptr<Marker>&, double) override {
+    void draw_textured_fill(const Multi_path& path, const std::shared_ptr<Marker>&,
+                            double) override {
         add_(path.get_envelope_2D());
     }
 
@@ -78,7 +79,8 @@ Envelope_2D Vector_marker::get_envelope() const {
     if (!envelope_.is_empty())
         return envelope_;
     Env_draw_helper helper;
-    const std::shared_ptr<Marker> borrowed(std::shared_ptr<void>(), const_cast<Vector_marker*>(this));
+    const std::shared_ptr<Marker> borrowed(std::shared_ptr<void>(),
+                                           const_cast<Vector_marker*>(this));
     helper.draw_marker(borrowed);
     return helper.get_envelope();
 }

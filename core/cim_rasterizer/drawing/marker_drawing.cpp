@@ -14,12 +14,14 @@ std::shared_ptr<Polygon> outline_of(const Simple_marker& marker) {
     const double radius = marker.size_ / 2;
     auto polygon = std::make_shared<Polygon>();
     if (marker.simple_marker_type_ == Simple_marker::square) {
-        polygon->add_envelope(Envelope_2D::from_corners({-radius, -radius}, {radius, radius}), false);
+        polygon->add_envelope(Envelope_2D::from_corners({-radius, -radius}, {radius, radius}),
+                              false);
         return polygon;
     }
 
     // The sides stay within a tenth of a point of the circle.
-    const double sides = marker.size_ > 0.4 ? std::numbers::pi / std::acos(1 - 0.2 / marker.size_) : 4;
+    const double sides =
+        marker.size_ > 0.4 ? std::numbers::pi / std::acos(1 - 0.2 / marker.size_) : 4;
     std::vector<Point_2D> ring(std::lround(std::min(sides, 360.0)));
     for (std::size_t i = 0; i < ring.size(); ++i) {
         const double angle = 2 * std::numbers::pi * i / ring.size();
@@ -53,16 +55,19 @@ void Symbol_draw_helper::draw_marker(const std::shared_ptr<Marker>& marker, Poin
     // The outermost marker is laid out in points around its place in the world.
     const bool is_outermost = !is_inside_marker_();
     const double units = geom_units_per_point_;
-    const Scoped_value base(base_transfo_, is_outermost
-                                               ? Transformation_2D{units, 0, point.x, 0, units, point.y}
-                                               : base_transfo_);
+    const Scoped_value base(base_transfo_,
+                            is_outermost ? Transformation_2D{units, 0, point.x, 0, units, point.y}
+                                         : base_transfo_);
     Transformation_2D place = transformation;
     if (!is_outermost)
         place.shift(point.x, point.y);
 
     if (const auto image = may_use_images_() ? get_marker_image(marker) : nullptr)
-        return draw_image(image, {{}, scale_of(place), clockwise_angle_of(place) + device_rotation_,
-                                  place.xd, place.yd});
+        return draw_image(image, {{},
+                                  scale_of(place),
+                                  clockwise_angle_of(place) + device_rotation_,
+                                  place.xd,
+                                  place.yd});
 
     double pixels = points_to_device_();
     if (marker->scale_strokes_and_fills_)
@@ -160,11 +165,12 @@ void Symbol_draw_helper::draw_textured_fill(const Multi_path& path,
     const double scale = is_inside_marker_() ? 1 : ref_scale_ratio_;
     draw_clipped(*this, path, [&] {
         for (double row = rows.first; row <= rows.last && Work_limit::spend(1); ++row)
-            for (double column = columns.first; column <= columns.last && Work_limit::spend(1); ++column)
-                draw_marker(marker,
-                            {area.xmin - tile.xmin + column * size.x,
-                             area.ymax - tile.ymax - row * size.y},
-                            {scale, 0, 0, 0, scale, 0});
+            for (double column = columns.first; column <= columns.last && Work_limit::spend(1);
+                 ++column)
+                draw_marker(
+                    marker,
+                    {area.xmin - tile.xmin + column * size.x, area.ymax - tile.ymax - row * size.y},
+                    {scale, 0, 0, 0, scale, 0});
     });
 }
 
@@ -180,7 +186,8 @@ void Symbol_draw_helper::draw_textured_stroke(const Multi_path& path,
     layer.placement_->set_as_enum(endings, Endings::with_markers);
     layer.placement_->set_as_boolean(angle_to_line, true);
 
-    const double reach = 2 * units_per_point_() * std::max({-box.xmin, -box.ymin, box.xmax, box.ymax});
+    const double reach =
+        2 * units_per_point_() * std::max({-box.xmin, -box.ymin, box.xmax, box.ymax});
     const Scoped_value window(window_, window_.get_inflated(reach, reach));
     draw_marker_layer_(layer, path.clone());
 }

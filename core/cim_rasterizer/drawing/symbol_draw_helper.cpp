@@ -38,7 +38,8 @@ public:
 
 private:
     void apply_(Text_layer& layer, const Overrides& overrides) {
-        if (std::string text; overrides.get_override(layer.identifier_, Overrides::text_index, text))
+        if (std::string text;
+            overrides.get_override(layer.identifier_, Overrides::text_index, text))
             texts_.emplace_back(layer.text_, std::move(text));
     }
 
@@ -71,7 +72,8 @@ void for_each_result(const Effect_chain& effects, const Geometry_ptr& geometry, 
 }
 
 template <class Cache, class Key, class Function>
-std::shared_ptr<Image> find_or_render(Cache& cache, const Key& key, bool may_keep, Function render) {
+std::shared_ptr<Image> find_or_render(Cache& cache, const Key& key, bool may_keep,
+                                      Function render) {
     if (!key)
         return nullptr;
     if (const auto found = may_keep ? cache.find(key) : cache.end(); found != cache.end())
@@ -267,10 +269,12 @@ const Symbol_layer& Symbol_draw_helper::choose_layer_(const Symbol_layer& layer,
     const bool fills = supports_fill_textures();
     const bool strokes = supports_stroke_textures();
     const bool is_stale = markers_overridden_ && layer.as_boxed();
-    if (is_stale || !(strokes || (fills && layer.get_symbol_layer_type() != Symbol_layer_type::stroke)))
+    if (is_stale ||
+        !(strokes || (fills && layer.get_symbol_layer_type() != Symbol_layer_type::stroke)))
         return layer;
     const auto& textured = layer.get_optimized_layer(position);
-    if (textured && (textured->get_symbol_layer_type() == Symbol_layer_type::fill ? fills : strokes))
+    if (textured &&
+        (textured->get_symbol_layer_type() == Symbol_layer_type::fill ? fills : strokes))
         return *textured;
     return layer;
 }

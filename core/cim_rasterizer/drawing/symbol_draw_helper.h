@@ -196,7 +196,8 @@ private:
     void draw_picture_marker_(const Picture_marker& marker);
 
     template <class Function>
-    void for_each_label_(const Text_placement& placement, const Geometry_ptr& geometry, Function function);
+    void for_each_label_(const Text_placement& placement, const Geometry_ptr& geometry,
+                         Function function);
     void resolve_alignments_(const Symbol_layers& layers);
     Envelope_2D lay_out_(const Symbol_layers& layers);
     Envelope_2D get_layer_box_(const Symbol_layer& layer);

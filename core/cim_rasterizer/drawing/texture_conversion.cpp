@@ -108,7 +108,8 @@ Envelope_2D get_layer_width(const Symbol_layer& layer) {
         const Envelope_2D box = marker->marker_->get_envelope();
         band.ymin += box.ymin;
         band.ymax += box.ymax;
-    } else if (const auto* line = dynamic_cast<const Stroke_layer*>(&layer); line && line->stroke_) {
+    } else if (const auto* line = dynamic_cast<const Stroke_layer*>(&layer);
+               line && line->stroke_) {
         band.inflate(0, line->stroke_->width_ / 2);
     }
     return band;

@@ -25,9 +25,10 @@ bool Path_source::advance() {
             return false;
         if (!accepts_(*geometry))
             continue;
-        current_ = to_multi_path(
-            options_ & keep_curves ? geometry
-                                   : Geometry::straighten_curves(geometry, curve_deviation * scale_));
+        current_ =
+            to_multi_path(options_ & keep_curves
+                              ? geometry
+                              : Geometry::straighten_curves(geometry, curve_deviation * scale_));
         index_ = -1;
     }
     return Work_limit::spend(current_->get_path_size(index_) / 8);

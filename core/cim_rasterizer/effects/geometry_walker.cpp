@@ -58,7 +58,8 @@ bool Geometry_walker::init(const Multi_path& paths, std::int64_t path, const Das
     // Units may be degrees or millimetres, so only a relative tolerance means anything.
     tolerance_ = std::max(1e-5 * std::min(period_, walked_length_), 1e-13 * walked_length_);
     const bool is_countable = period_ == 0 || walked_length_ < 1e12 * period_;
-    path_end_ = parts_.empty() || !std::isfinite(length + walked_length_ + period_) || !is_countable;
+    path_end_ =
+        parts_.empty() || !std::isfinite(length + walked_length_ + period_) || !is_countable;
     return !path_end_;
 }
 
@@ -90,8 +91,8 @@ void Geometry_walker::set_window(const Envelope_2D& window) {
 }
 
 double Geometry_walker::to_walked_(double position) const {
-    const Part& part =
-        *std::prev(std::ranges::upper_bound(parts_.begin() + 1, parts_.end(), position, {}, &Part::start));
+    const Part& part = *std::prev(
+        std::ranges::upper_bound(parts_.begin() + 1, parts_.end(), position, {}, &Part::start));
     return part.walked_start + (position - part.start) / part.scale;
 }
 

@@ -12,7 +12,8 @@ std::vector<Path_vertex> get_path_vertices(const Multi_path& paths, std::int64_t
     std::vector<Path_vertex> vertices;
     vertices.reserve(points.size() + 1);
     const auto add = [&](std::int64_t i) {
-        const bool marked = has_marks && paths.get_attribute_as_int(Semantics::ID, start + i, 0) == 1;
+        const bool marked =
+            has_marks && paths.get_attribute_as_int(Semantics::ID, start + i, 0) == 1;
         if (!vertices.empty() && Point_2D::sqr_distance(vertices.back().point, points[i]) == 0)
             vertices.back().is_control_point |= marked;
         else
@@ -97,7 +98,8 @@ std::optional<Path_location> get_point_along(const Multi_path& paths, std::int64
         const Point_2D chord = vertices[i].point - vertices[i - 1].point;
         const double length = chord.length();
         if (distance < length)
-            return Path_location{vertices[i - 1].point + chord * (distance / length), chord / length};
+            return Path_location{vertices[i - 1].point + chord * (distance / length),
+                                 chord / length};
         distance -= length;
     }
     return {};

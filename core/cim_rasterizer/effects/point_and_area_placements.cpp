@@ -26,9 +26,10 @@ Geometry_ptr next_polygon(Geometry_cursor& input) {
 class Operator_on_point_cursor final : public Transformation_cursor {
 public:
     explicit Operator_on_point_cursor(const Operator_input& input)
-        : input_(input.geometries),
-          offset_{input.properties.get_as_double(Properties::On_point::x_offset),
-                  input.properties.get_as_double(Properties::On_point::y_offset)} {}
+        : input_(input.geometries), offset_{input.properties.get_as_double(
+                                                Properties::On_point::x_offset),
+                                            input.properties.get_as_double(
+                                                Properties::On_point::y_offset)} {}
 
     bool supports_world_anchor() const override { return true; }
 
@@ -78,8 +79,8 @@ public:
         const Point_2D step{input.get_length(step_x), input.get_length(step_y)};
         has_grid_ = step.x > 0 && step.y > 0;
         shift_odd_rows_ = input.properties.get_as_boolean(shift_odd_rows);
-        from_grid_ = {step.x, 0, std::remainder(input.get_length(offset_x), step.x),
-                      0, step.y, std::remainder(input.get_length(offset_y), step.y)};
+        from_grid_ = {step.x, 0,      std::remainder(input.get_length(offset_x), step.x),
+                      0,      step.y, std::remainder(input.get_length(offset_y), step.y)};
         const double angle = to_radians(input.properties.get_as_double(grid_angle));
         to_grid_.rotate(-angle);
         to_grid_.shift(-from_grid_.xd, -from_grid_.yd);
@@ -144,7 +145,8 @@ public:
     explicit Operator_polygon_center_cursor(const Operator_input& input)
         : input_(input.geometries), offset_{input.get_length(Properties::Polygon_center::offset_x),
                                             input.get_length(Properties::Polygon_center::offset_y)},
-          at_label_point_(input.properties.get_as_integer(Properties::Polygon_center::method) != 0) {}
+          at_label_point_(input.properties.get_as_integer(Properties::Polygon_center::method) !=
+                          0) {}
 
     using Transformation_cursor::next;
     std::optional<Transformation_2D> next() override {

@@ -99,8 +99,9 @@ private:
         if (vertices.size() < 2)
             return nullptr;
         for (std::size_t i = 1; i + 1 < vertices.size(); ++i) {
-            const double turn = Point_2D::calculate_angle(vertices[i].point - vertices[i - 1].point,
-                                                          vertices[i + 1].point - vertices[i].point);
+            const double turn =
+                Point_2D::calculate_angle(vertices[i].point - vertices[i - 1].point,
+                                          vertices[i + 1].point - vertices[i].point);
             if (std::abs(turn) > least_turn_)
                 mark_control_point(*copy, vertices[i].index);
         }
@@ -222,10 +223,12 @@ class Operator_jog_cursor final : public Path_geometry_cursor {
 public:
     explicit Operator_jog_cursor(const Operator_input& input)
         : Path_geometry_cursor(input, Path_source::polylines | Path_source::keep_curves) {
-        const double angle = to_radians(90 - input.properties.get_as_double(Properties::Jog::angle));
+        const double angle =
+            to_radians(90 - input.properties.get_as_double(Properties::Jog::angle));
         half_jog_ = Point_2D{std::cos(angle), std::sin(angle)} *
                     std::abs(input.get_length(Properties::Jog::length) / 2);
-        share_ = std::clamp(input.properties.get_as_double(Properties::Jog::position), 20., 80.) / 100;
+        share_ =
+            std::clamp(input.properties.get_as_double(Properties::Jog::position), 20., 80.) / 100;
     }
 
 private:
@@ -312,7 +315,9 @@ public:
                 return result;
         return nullptr;
     }
-    std::int64_t get_geometry_ID() const override { return input_ ? input_->get_geometry_ID() : -1; }
+    std::int64_t get_geometry_ID() const override {
+        return input_ ? input_->get_geometry_ID() : -1;
+    }
 
 private:
     std::shared_ptr<Geometry_cursor> input_;

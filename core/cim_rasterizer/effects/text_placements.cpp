@@ -19,14 +19,20 @@ struct Side {
 void align_to(Side side, Label& label) {
     using Horizontal = Text_horizontal_alignment;
     using Vertical = Text_vertical_alignment;
-    label.horizontal = side.x > 0 ? Horizontal::left : side.x < 0 ? Horizontal::right : Horizontal::center;
+    label.horizontal = side.x > 0   ? Horizontal::left
+                       : side.x < 0 ? Horizontal::right
+                                    : Horizontal::center;
     label.vertical = side.y > 0 ? Vertical::bottom : side.y < 0 ? Vertical::top : Vertical::center;
 }
 
 Point_2D point_of_box(const Envelope_2D& box, Side side) {
     const Point_2D center = box.get_center();
-    return {side.x > 0 ? box.xmax : side.x < 0 ? box.xmin : center.x,
-            side.y > 0 ? box.ymax : side.y < 0 ? box.ymin : center.y};
+    return {side.x > 0   ? box.xmax
+            : side.x < 0 ? box.xmin
+                         : center.x,
+            side.y > 0   ? box.ymax
+            : side.y < 0 ? box.ymin
+                         : center.y};
 }
 
 // This is where along a line a text lies.
@@ -127,7 +133,8 @@ std::vector<Label> Carto_operator::text_on_line(const Geometry::Geometry& geomet
     else
         label.transformation.set_shift(station.shift, across);
 
-    const bool is_on_line = station.distance && kind >= Method::horizontal && kind <= Method::perpendicular;
+    const bool is_on_line =
+        station.distance && kind >= Method::horizontal && kind <= Method::perpendicular;
     if (const auto at = is_on_line ? walker.next_point(*station.distance) : std::nullopt) {
         label.anchor = at->point;
         if (is_perpendicular)

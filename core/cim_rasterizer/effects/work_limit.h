@@ -6,9 +6,9 @@ namespace Vorl_runtimecore::Cim_rasterizer {
 
 // This bounds the work that this thread does for one symbol on one geometry.
 //
-// A few lines of JSON can ask for markers within markers, or for dashes a millionth of a point long,
-// that would take years to draw. While a limit lives, cursors end and nothing more is drawn once it
-// is used up, and a line on standard error says so. A limit within another has no effect.
+// A few lines of JSON can ask for markers within markers, or for dashes a millionth of a point
+// long, that would take years to draw. While a limit lives, cursors end and nothing more is drawn
+// once it is used up, and a line on standard error says so. A limit within another has no effect.
 class Work_limit {
 public:
     // A unit is about the work for one vertex.

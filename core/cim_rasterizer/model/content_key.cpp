@@ -45,7 +45,7 @@ private:
     }
 
     void add_(const std::string& text) { add_bytes_(std::span(text)); }
-    void add_(Color_RGBA color) { add(color.to_word()); }
+    void add_(Color_RGBA color) { add(color.word()); }
     void add_(const Envelope_2D& box) { add(box.xmin, box.ymin, box.xmax, box.ymax); }
     void add_(const Geometry::Geometry& geometry);
     void add_(const Property_set& set);

@@ -12,47 +12,91 @@ const Def* find_def(std::span<const Def> defs, Key key, Member member) {
     return found == defs.end() ? nullptr : &*found;
 }
 
-constexpr Property_enum_def arrow_type_literals[] = {{"OpenEnded", 0}, {"Block", 1}, {"Crossed", 2}};
-constexpr Property_enum_def dashes_endings_literals[] = {{"NoConstraint", 0}, {"HalfPattern", 1}, {"HalfGap", 3}, {"FullPattern", 2}, {"FullGap", 4}, {"Custom", 5}};
-constexpr Property_enum_def donut_method_literals[] = {{"Mitered", 0}, {"Bevelled", 1}, {"Rounded", 2}, {"TrueBuffer", 3}};
-constexpr Property_enum_def enclosing_polygon_method_literals[] = {{"ClosePath", 0}, {"ConvexHull", 1}, {"RectangularBox", 2}};
+constexpr Property_enum_def arrow_type_literals[] = {
+    {"OpenEnded", 0}, {"Block", 1}, {"Crossed", 2}};
+constexpr Property_enum_def dashes_endings_literals[] = {{"NoConstraint", 0}, {"HalfPattern", 1},
+                                                         {"HalfGap", 3},      {"FullPattern", 2},
+                                                         {"FullGap", 4},      {"Custom", 5}};
+constexpr Property_enum_def donut_method_literals[] = {
+    {"Mitered", 0}, {"Bevelled", 1}, {"Rounded", 2}, {"TrueBuffer", 3}};
+constexpr Property_enum_def enclosing_polygon_method_literals[] = {
+    {"ClosePath", 0}, {"ConvexHull", 1}, {"RectangularBox", 2}};
 constexpr Property_enum_def offset_method_literals[] = {{"Miter", 0}, {"Round", 2}, {"Bevel", 1}};
-constexpr Property_enum_def offset_curve_method_literals[] = {{"Mitered", 0}, {"Bevelled", 1}, {"Rounded", 2}, {"Square", 3}};
+constexpr Property_enum_def offset_curve_method_literals[] = {
+    {"Mitered", 0}, {"Bevelled", 1}, {"Rounded", 2}, {"Square", 3}};
 constexpr Property_enum_def offset_curve_option_literals[] = {{"Fast", 0}, {"Accurate", 1}};
-constexpr Property_enum_def wave_waveform_literals[] = {{"Sinus", 0}, {"Square", 1}, {"Triangle", 2}, {"Random", 3}};
-constexpr Property_enum_def along_line_endings_literals[] = {{"NoConstraint", 3}, {"WithMarkers", 0}, {"WithFullGap", 1}, {"WithHalfGap", 2}, {"Custom", 4}};
-constexpr Property_enum_def at_extremities_placement_literals[] = {{"Both", 0}, {"JustBegin", 1}, {"JustEnd", 2}, {"None", 3}};
-constexpr Property_enum_def decorations_end_markers_adjustment_literals[] = {{"Manual", 0}, {"Automatic", 1}};
-constexpr Property_enum_def on_line_relative_to_literals[] = {{"LineMiddle", 0}, {"LineBeginning", 1}, {"LineEnd", 2}};
-constexpr Property_enum_def polygon_center_method_literals[] = {{"PolygonCenter", 0}, {"BoundingBoxCenter", 0}, {"FitInBounds", 1}, {"LabelPoint", 1}};
-constexpr Property_enum_def inside_polygon_grid_type_literals[] = {{"Fixed", 0}, {"RandomNormal", 0}, {"RandomUniform", 0}, {"RandomFixedQuantity", 0}};
-constexpr Property_enum_def clipping_literals[] = {{"ClipAtBoundary", 0}, {"DoNotTouchBoundary", 1}, {"DoNotClip", 2}, {"RemoveIfCenterOutsideBoundary", 3}};
-constexpr Property_enum_def text_horizontal_alignment_literals[] = {{"Left", 0}, {"Center", 1}, {"Right", 2}, {"Justify", 3}};
-constexpr Property_enum_def text_vertical_alignment_literals[] = {{"Top", 0}, {"Center", 1}, {"Baseline", 2}, {"Bottom", 3}};
-constexpr Property_enum_def tp_point_method_literals[] = {{"around", 0}, {"centered", 1}, {"north", 2}, {"northeast", 3}, {"east", 4}, {"southeast", 5}, {"south", 6}, {"southwest", 7}, {"west", 8}, {"northwest", 9}};
-constexpr Property_enum_def tp_line_method_literals[] = {{"horizontal", 0}, {"straight", 1}, {"curved", 2}, {"perpendicular", 3}};
-constexpr Property_enum_def tp_line_multipart_option_literals[] = {{"one_per_feature", 0}, {"one_per_part", 1}, {"one_per_segment", 2}};
-constexpr Property_enum_def tp_line_offset_along_method_literals[] = {{"best", 0}, {"before_start", 1}, {"from_start", 2}, {"from_end", 3}, {"after_end", 4}};
-constexpr Property_enum_def tp_line_offset_along_unit_literals[] = {{"mm", 0}, {"in", 1}, {"pt", 2}, {"%", 3}};
-constexpr Property_enum_def tp_line_constraint_offset_literals[] = {{"no_constraint", 0}, {"above_line", 1}, {"below_line", 2}, {"left_of_line", 3}, {"right_of_line", 4}};
-constexpr Property_enum_def tp_area_method_literals[] = {{"horizontal", 0}, {"straight", 1}, {"curved", 2}, {"horizontal_around", 3}, {"curved_around", 4}};
-constexpr Property_enum_def tp_area_preferred_zone_literals[] = {{"above_left", 0}, {"above_center", 1}, {"above_right", 2}, {"center_right", 3}, {"below_right", 4}, {"below_center", 5}, {"below_left", 6}, {"center_left", 7}, {"center", 8}};
-constexpr Property_enum_def tp_area_multipart_option_literals[] = {{"one_per_feature", 0}, {"one_per_part", 1}};
+constexpr Property_enum_def wave_waveform_literals[] = {
+    {"Sinus", 0}, {"Square", 1}, {"Triangle", 2}, {"Random", 3}};
+constexpr Property_enum_def along_line_endings_literals[] = {
+    {"NoConstraint", 3}, {"WithMarkers", 0}, {"WithFullGap", 1}, {"WithHalfGap", 2}, {"Custom", 4}};
+constexpr Property_enum_def at_extremities_placement_literals[] = {
+    {"Both", 0}, {"JustBegin", 1}, {"JustEnd", 2}, {"None", 3}};
+constexpr Property_enum_def decorations_end_markers_adjustment_literals[] = {{"Manual", 0},
+                                                                             {"Automatic", 1}};
+constexpr Property_enum_def on_line_relative_to_literals[] = {
+    {"LineMiddle", 0}, {"LineBeginning", 1}, {"LineEnd", 2}};
+constexpr Property_enum_def polygon_center_method_literals[] = {
+    {"PolygonCenter", 0}, {"BoundingBoxCenter", 0}, {"FitInBounds", 1}, {"LabelPoint", 1}};
+constexpr Property_enum_def inside_polygon_grid_type_literals[] = {
+    {"Fixed", 0}, {"RandomNormal", 0}, {"RandomUniform", 0}, {"RandomFixedQuantity", 0}};
+constexpr Property_enum_def clipping_literals[] = {{"ClipAtBoundary", 0},
+                                                   {"DoNotTouchBoundary", 1},
+                                                   {"DoNotClip", 2},
+                                                   {"RemoveIfCenterOutsideBoundary", 3}};
+constexpr Property_enum_def text_horizontal_alignment_literals[] = {
+    {"Left", 0}, {"Center", 1}, {"Right", 2}, {"Justify", 3}};
+constexpr Property_enum_def text_vertical_alignment_literals[] = {
+    {"Top", 0}, {"Center", 1}, {"Baseline", 2}, {"Bottom", 3}};
+constexpr Property_enum_def tp_point_method_literals[] = {
+    {"around", 0},    {"centered", 1}, {"north", 2},     {"northeast", 3}, {"east", 4},
+    {"southeast", 5}, {"south", 6},    {"southwest", 7}, {"west", 8},      {"northwest", 9}};
+constexpr Property_enum_def tp_line_method_literals[] = {
+    {"horizontal", 0}, {"straight", 1}, {"curved", 2}, {"perpendicular", 3}};
+constexpr Property_enum_def tp_line_multipart_option_literals[] = {
+    {"one_per_feature", 0}, {"one_per_part", 1}, {"one_per_segment", 2}};
+constexpr Property_enum_def tp_line_offset_along_method_literals[] = {
+    {"best", 0}, {"before_start", 1}, {"from_start", 2}, {"from_end", 3}, {"after_end", 4}};
+constexpr Property_enum_def tp_line_offset_along_unit_literals[] = {
+    {"mm", 0}, {"in", 1}, {"pt", 2}, {"%", 3}};
+constexpr Property_enum_def tp_line_constraint_offset_literals[] = {{"no_constraint", 0},
+                                                                    {"above_line", 1},
+                                                                    {"below_line", 2},
+                                                                    {"left_of_line", 3},
+                                                                    {"right_of_line", 4}};
+constexpr Property_enum_def tp_area_method_literals[] = {{"horizontal", 0},
+                                                         {"straight", 1},
+                                                         {"curved", 2},
+                                                         {"horizontal_around", 3},
+                                                         {"curved_around", 4}};
+constexpr Property_enum_def tp_area_preferred_zone_literals[] = {
+    {"above_left", 0},   {"above_center", 1}, {"above_right", 2},
+    {"center_right", 3}, {"below_right", 4},  {"below_center", 5},
+    {"below_left", 6},   {"center_left", 7},  {"center", 8}};
+constexpr Property_enum_def tp_area_multipart_option_literals[] = {{"one_per_feature", 0},
+                                                                   {"one_per_part", 1}};
 constexpr Property_enum_def symbol_units_literals[] = {{"Points", 0}, {"Relative", 1}};
 constexpr Property_enum_def dominant_size_axis_3D_literals[] = {{"Z", 0}, {"X", 1}, {"Y", 2}};
 constexpr Property_enum_def simple_marker_type_literals[] = {{"Circle", 0}, {"Square", 1}};
-constexpr Property_enum_def caps_literals[] = {{"Butt", 0}, {"Round", 1}, {"Square", 2}, {"HollowButt", 3}, {"HollowFlat", 4}};
+constexpr Property_enum_def caps_literals[] = {
+    {"Butt", 0}, {"Round", 1}, {"Square", 2}, {"HollowButt", 3}, {"HollowFlat", 4}};
 constexpr Property_enum_def joins_literals[] = {{"Miter", 0}, {"Round", 1}, {"Bevel", 2}};
-constexpr Property_enum_def stroke_alignments_literals[] = {{"Left", 0}, {"Light", 1}, {"Center", 2}};
+constexpr Property_enum_def stroke_alignments_literals[] = {
+    {"Left", 0}, {"Light", 1}, {"Center", 2}};
 constexpr Property_enum_def line_style_3D_literals[] = {{"Tube", 0}, {"Strip", 1}, {"Wall", 2}};
-constexpr Property_enum_def gradient_pattern_algorithm_literals[] = {{"HSV", 0}, {"CIE Lab", 1}, {"LabLCh", 2}};
-constexpr Property_enum_def gradient_pattern_style_literals[] = {{"Linear", 0}, {"Rectangle", 1}, {"Circular", 2}, {"Buffer", 3}};
-constexpr Property_enum_def gradient_pattern_method_literals[] = {{"Linear", 0}, {"Rectangular", 1}, {"Circular", 2}, {"Buffered", 3}};
-constexpr Property_enum_def gradient_pattern_size_units_literals[] = {{"Points", 0}, {"Relative", 1}};
+constexpr Property_enum_def gradient_pattern_algorithm_literals[] = {
+    {"HSV", 0}, {"CIE Lab", 1}, {"LabLCh", 2}};
+constexpr Property_enum_def gradient_pattern_style_literals[] = {
+    {"Linear", 0}, {"Rectangle", 1}, {"Circular", 2}, {"Buffer", 3}};
+constexpr Property_enum_def gradient_pattern_method_literals[] = {
+    {"Linear", 0}, {"Rectangular", 1}, {"Circular", 2}, {"Buffered", 3}};
+constexpr Property_enum_def gradient_pattern_size_units_literals[] = {{"Points", 0},
+                                                                      {"Relative", 1}};
 constexpr Property_enum_def gradient_pattern_type_literals[] = {{"Discrete", 0}, {"Continuous", 1}};
 constexpr Property_enum_def texture_filter_literals[] = {{"Draft", 0}, {"Picture", 1}, {"Text", 2}};
-constexpr Property_enum_def tiled_pattern_wrap_mode_literals[] = {{"Repeat", 0}, {"Clamp", 1}, {"Flip", 2}};
-constexpr Property_enum_def text_case_literals[] = {{"Normal", 0}, {"LowerCase", 1}, {"Allcaps", 2}};
+constexpr Property_enum_def tiled_pattern_wrap_mode_literals[] = {
+    {"Repeat", 0}, {"Clamp", 1}, {"Flip", 2}};
+constexpr Property_enum_def text_case_literals[] = {
+    {"Normal", 0}, {"LowerCase", 1}, {"Allcaps", 2}};
 constexpr Property_enum_def text_direction_literals[] = {{"LTR", 0}, {"RTL", 1}};
 
 } // namespace
@@ -67,7 +111,8 @@ constinit const Literal_table s_offset_curve_option{offset_curve_option_literals
 constinit const Literal_table s_wave_waveform{wave_waveform_literals, 0};
 constinit const Literal_table s_along_line_endings{along_line_endings_literals, 3};
 constinit const Literal_table s_at_extremities_placement{at_extremities_placement_literals, 0};
-constinit const Literal_table s_decorations_end_markers_adjustment{decorations_end_markers_adjustment_literals, 0};
+constinit const Literal_table s_decorations_end_markers_adjustment{
+    decorations_end_markers_adjustment_literals, 0};
 constinit const Literal_table s_on_line_relative_to{on_line_relative_to_literals, 0};
 constinit const Literal_table s_polygon_center_method{polygon_center_method_literals, 0};
 constinit const Literal_table s_inside_polygon_grid_type{inside_polygon_grid_type_literals, 0};
@@ -77,7 +122,8 @@ constinit const Literal_table s_text_vertical_alignment{text_vertical_alignment_
 constinit const Literal_table s_tp_point_method{tp_point_method_literals, 1};
 constinit const Literal_table s_tp_line_method{tp_line_method_literals, 1};
 constinit const Literal_table s_tp_line_multipart_option{tp_line_multipart_option_literals, 0};
-constinit const Literal_table s_tp_line_offset_along_method{tp_line_offset_along_method_literals, 0};
+constinit const Literal_table s_tp_line_offset_along_method{tp_line_offset_along_method_literals,
+                                                            0};
 constinit const Literal_table s_tp_line_offset_along_unit{tp_line_offset_along_unit_literals, 2};
 constinit const Literal_table s_tp_line_constraint_offset{tp_line_constraint_offset_literals, 0};
 constinit const Literal_table s_tp_area_method{tp_area_method_literals, 0};
@@ -93,7 +139,8 @@ constinit const Literal_table s_line_style_3D{line_style_3D_literals, 0};
 constinit const Literal_table s_gradient_pattern_algorithm{gradient_pattern_algorithm_literals, 0};
 constinit const Literal_table s_gradient_pattern_style{gradient_pattern_style_literals, 3};
 constinit const Literal_table s_gradient_pattern_method{gradient_pattern_method_literals, 0};
-constinit const Literal_table s_gradient_pattern_size_units{gradient_pattern_size_units_literals, 0};
+constinit const Literal_table s_gradient_pattern_size_units{gradient_pattern_size_units_literals,
+                                                            0};
 constinit const Literal_table s_gradient_pattern_type{gradient_pattern_type_literals, 0};
 constinit const Literal_table s_texture_filter{texture_filter_literals, 0};
 constinit const Literal_table s_tiled_pattern_wrap_mode{tiled_pattern_wrap_mode_literals, 0};
@@ -190,7 +237,8 @@ constexpr Property_def s_CIM_decorations[] = {
     {4, "flipFirst", Property_def::boolean},
     {5, "angleToLine", Property_def::boolean},
     {6, "offset", Property_def::distance},
-    {Property_def::not_kept, "endMarkersAdjustment", Property_def::enumeration, &s_decorations_end_markers_adjustment},
+    {Property_def::not_kept, "endMarkersAdjustment", Property_def::enumeration,
+     &s_decorations_end_markers_adjustment},
     {7, "positionArray", Property_def::number_list},
     {Property_def::not_kept, "decorateSubPartsOfMultiPartGeom", Property_def::boolean},
     {9, "positionAsRatio", Property_def::boolean},
@@ -261,13 +309,15 @@ constexpr Property_def s_tp_area[] = {
 };
 
 constexpr Property_set_def effect_defs[] = {
-    {Property_set_type::add_control_points, "CIMGeometricEffectAddControlPoints", s_CIM_add_control_points},
+    {Property_set_type::add_control_points, "CIMGeometricEffectAddControlPoints",
+     s_CIM_add_control_points},
     {Property_set_type::arrow, "CIMGeometricEffectArrow", s_CIM_arrow},
     {Property_set_type::buffer, "CIMGeometricEffectBuffer", s_CIM_buffer},
     {Property_set_type::cut_curve, "CIMGeometricEffectCutCurve", s_CIM_cut},
     {Property_set_type::dashes, "CIMGeometricEffectDashes", s_CIM_dashes},
     {Property_set_type::donut, "CIMGeometricEffectDonut", s_CIM_donut},
-    {Property_set_type::enclosing_polygon, "CIMGeometricEffectEnclosingPolygon", s_CIM_enclosing_polygon},
+    {Property_set_type::enclosing_polygon, "CIMGeometricEffectEnclosingPolygon",
+     s_CIM_enclosing_polygon},
     {Property_set_type::jog, "CIMGeometricEffectJog", s_CIM_jog},
     {Property_set_type::move, "CIMGeometricEffectMove", s_CIM_move},
     {Property_set_type::offset, "CIMGeometricEffectOffset", s_CIM_offset},
@@ -280,7 +330,8 @@ constexpr Property_set_def effect_defs[] = {
 
 constexpr Property_set_def marker_placement_defs[] = {
     {Property_set_type::along_line, "CIMPointSymbolPlacementAlongLineSameSize", s_CIM_along_line},
-    {Property_set_type::at_extremities, "CIMPointSymbolPlacementAtExtremities", s_CIM_at_extremities},
+    {Property_set_type::at_extremities, "CIMPointSymbolPlacementAtExtremities",
+     s_CIM_at_extremities},
     {Property_set_type::decorations, "CIMPointSymbolPlacementDecorations", s_CIM_decorations},
     {Property_set_type::on_line, "CIMPointSymbolPlacementOnLine", s_CIM_on_line},
     {Property_set_type::on_vertices, "CIMPointSymbolPlacementOnVertices", s_CIM_on_vertices},
@@ -333,7 +384,8 @@ const Property_def* find_property_in_set(std::int32_t index, std::span<const Pro
     return find_def(defs, index, &Property_def::id);
 }
 
-const Property_def* find_property_in_set(std::string_view name, std::span<const Property_def> defs) {
+const Property_def* find_property_in_set(std::string_view name,
+                                         std::span<const Property_def> defs) {
     return find_def(defs, name, &Property_def::name);
 }
 

@@ -110,7 +110,8 @@ void Property_set::set_as_pattern(std::int32_t index, std::shared_ptr<Pattern> v
     add_(index, {std::move(value)});
 }
 
-void Property_set::set_as_marker_placement(std::int32_t index, std::shared_ptr<Marker_placement> value) {
+void Property_set::set_as_marker_placement(std::int32_t index,
+                                           std::shared_ptr<Marker_placement> value) {
     add_(index, {std::move(value)});
 }
 

@@ -32,7 +32,8 @@ Envelope_2D get_layer_reach(const Symbol_layer& layer, double reach) {
             reach += marker->placement_->get_inflate_size();
         if (marker->marker_)
             box.merge(marker->marker_->get_envelope());
-    } else if (const auto* line = dynamic_cast<const Stroke_layer*>(&layer); line && line->stroke_) {
+    } else if (const auto* line = dynamic_cast<const Stroke_layer*>(&layer);
+               line && line->stroke_) {
         reach += get_stroke_reach(line->stroke_->width_, line->stroke_->cap_, line->stroke_->join_);
     }
     return box.get_inflated(reach, reach);
@@ -272,7 +273,8 @@ void Group_layer::set_identifier(const std::string& identifier) {
         layers_[i]->as_boxed()->identifier_ = child;
         if (auto* group = dynamic_cast<Group_layer*>(layers_[i].get()))
             group->set_identifier(child);
-        else if (auto* layer = dynamic_cast<Marker_layer*>(layers_[i].get()); layer && layer->marker_)
+        else if (auto* layer = dynamic_cast<Marker_layer*>(layers_[i].get());
+                 layer && layer->marker_)
             layer->marker_->identifier_ = child;
     }
 }
@@ -327,7 +329,8 @@ Color_RGBA color_from_fill_symbol(const std::shared_ptr<Symbol>& symbol) {
     if (!symbol)
         return opaque_black;
     for (const auto& layer : symbol->get_layers()) {
-        if (const auto* fill = dynamic_cast<const Fill_layer*>(layer.get()); fill && fill->enabled_) {
+        if (const auto* fill = dynamic_cast<const Fill_layer*>(layer.get());
+            fill && fill->enabled_) {
             Color_RGBA color = opaque_black;
             if (fill->pattern_)
                 fill->pattern_->get_color(color);
@@ -351,7 +354,8 @@ void outline_info_from_fill_symbol(const std::shared_ptr<Symbol>& symbol, Color_
     if (!symbol)
         return;
     for (const auto& layer : symbol->get_layers())
-        if (const auto* line = dynamic_cast<const Stroke_layer*>(layer.get()); line && line->enabled_)
+        if (const auto* line = dynamic_cast<const Stroke_layer*>(layer.get());
+            line && line->enabled_)
             outline_info_from_stroke(line->stroke_, color, width);
 }
 
