@@ -3,7 +3,7 @@
 #include "core/common/date_time.h"
 #include "core/geodatabase/sql/change_stamp.h"
 #include "core/geodatabase/sql/selection.h"
-#include "core/sqlite_rs/handles/connection.h"
+#include "core/sqlite_rs/handles/virtual_table.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -20,6 +20,9 @@ public:
 
     // A file that cannot be written is opened for reading.
     static std::unique_ptr<Sqlite_database> open(const std::string& path);
+
+    // For every connection that is opened from now on, by any thread. A name counts once.
+    static void register_module_for_all(const std::string& name, Sqlite_rs::Virtual_table_factory factory);
 
     Sqlite_database(const std::string& path, Sqlite_rs::Connection::Access access);
     ~Sqlite_database();

@@ -27,6 +27,8 @@ int function_flags(Function_kind kind) {
     return flags[int(kind)] | SQLITE_UTF8;
 }
 
+} // namespace
+
 void call_function(sqlite3_context* context, int count, sqlite3_value** values) {
     try {
         (*static_cast<Connection::Function*>(sqlite3_user_data(context)))({count, values},
@@ -39,8 +41,6 @@ void call_function(sqlite3_context* context, int count, sqlite3_value** values) 
         sqlite3_result_error_code(context, failure.code);
     }
 }
-
-} // namespace
 
 Failure current_failure() noexcept {
     try {

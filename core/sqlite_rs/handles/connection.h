@@ -136,6 +136,9 @@ private:
     bool released_ = false;
 };
 
+// The callback of an SQL function whose user data is a Connection::Function.
+void call_function(sqlite3_context* context, int count, sqlite3_value** values);
+
 // SQLite's result code and a text for the exception that is being handled.
 struct Failure {
     int code;

@@ -96,6 +96,12 @@ sqlite3_module make_module() {
                          sqlite3_int64* rowid) {
         return reporting_to(table->zErrMsg, [&] { *rowid = held(table).update({count, values}); });
     };
+    methods.xFindFunction = [](sqlite3_vtab* table, int arity, const char* name,
+                               void (**call)(sqlite3_context*, int, sqlite3_value**), void** body) {
+        *call = call_function;
+        *body = held(table).find_function(name, arity);
+        return int(*body != nullptr);
+    };
     methods.xRename = [](sqlite3_vtab*, const char*) { return SQLITE_AUTH; };
     return methods;
 }
