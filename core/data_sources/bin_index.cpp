@@ -26,7 +26,8 @@ std::pair<int, int> cell_range(double low, double high, double start, double end
     const double last = (high - start) * scale + 1;
     if (!std::isfinite(scale) || !(first <= last))
         return {0, last_cell};
-    return {int(std::clamp<double>(first, 0, last_cell)), int(std::clamp<double>(last, 0, last_cell))};
+    return {int(std::clamp<double>(first, 0, last_cell)),
+            int(std::clamp<double>(last, 0, last_cell))};
 }
 
 } // namespace
@@ -100,7 +101,8 @@ void Bin_index::read_bin_(const Cell_map_record& bin, Search& search) {
         search.bytes_left -= std::ssize(entries);
         if (search.bytes_left < 0)
             throw std::runtime_error("Shape_file::Bin_index has bins that overlap.");
-        for (std::size_t at = 0; at + bin_entry_size <= entries.size(); at += bin_entry_size, --left) {
+        for (std::size_t at = 0; at + bin_entry_size <= entries.size();
+             at += bin_entry_size, --left) {
             const auto cell = [&](std::size_t i) { return std::to_integer<int>(entries[at + i]); };
             if (search.box.is_over({{cell(0), cell(1)}, {cell(2), cell(3)}}))
                 search.ids.push_back(big_endian<std::int32_t>(entries, at + 4));

@@ -56,7 +56,8 @@ private:
     std::unique_ptr<V_file> file_;
     std::int32_t feature_count_ = 0;
     Geometry::Envelope_2D extent_;
-    std::vector<Cell_map_record> cell_map_; // node n is at n - 1, and has the children 2n and 2n + 1
+    std::vector<Cell_map_record>
+        cell_map_; // node n is at n - 1, and has the children 2n and 2n + 1
 };
 
 } // namespace Vorl_runtimecore::Data_sources::Shape_file

@@ -34,7 +34,9 @@ Value_type get_value_type_from_field_type(char letter, int length, int decimals)
     case 'N':
         if (decimals != 0)
             return length >= 9 && length <= 128 ? Value_type::float64 : Value_type::float32;
-        return length <= 4 ? Value_type::int16 : length <= 9 ? Value_type::int32 : Value_type::float64;
+        return length <= 4   ? Value_type::int16
+               : length <= 9 ? Value_type::int32
+                             : Value_type::float64;
     default:
         return Value_type::null;
     }
@@ -59,7 +61,8 @@ Row_value read_number(std::string_view text, Value_type type) {
         return number;
     if (type == Value_type::float32)
         return float(std::clamp<double>(number, -FLT_MAX, FLT_MAX));
-    const auto integer = std::isnan(number) ? 0 : std::int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
+    const auto integer =
+        std::isnan(number) ? 0 : std::int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
     return type == Value_type::int16 ? Row_value(std::int16_t(integer)) : Row_value(integer);
 }
 
@@ -73,7 +76,8 @@ std::unique_ptr<D_base_file> D_base_file::open(const std::string& path) {
     table->record_count_ = little_endian<std::uint32_t>(*header, 4);
     table->header_length_ = little_endian<std::uint16_t>(*header, 8);
     table->record_length_ = little_endian<std::uint16_t>(*header, 10);
-    table->decoder_.emplace(read_sibling_text(path, "cpg"), little_endian<std::uint8_t>(*header, 29));
+    table->decoder_.emplace(read_sibling_text(path, "cpg"),
+                            little_endian<std::uint8_t>(*header, 29));
     return table->read_fields_() ? std::move(table) : nullptr;
 }
 
@@ -89,7 +93,8 @@ bool D_base_file::read_fields_() {
         const int length = little_endian<std::uint8_t>(*descriptor, 16);
         const int decimals = little_endian<std::uint8_t>(*descriptor, 17);
         fields_.push_back({decoder_->decode(up_to_zero(descriptor->first(11))), letter,
-                           get_value_type_from_field_type(letter, length, decimals), offset, length});
+                           get_value_type_from_field_type(letter, length, decimals), offset,
+                           length});
         offset += length;
     }
     return offset <= record_length_;

@@ -19,7 +19,8 @@ constexpr std::int64_t longest_sibling_text = 1024 * 1024;
 std::optional<std::string> find_sibling(const std::string& path, std::string_view extension) {
     namespace fs = std::filesystem;
     fs::path wanted(path);
-    for (const std::string& spelling : {std::string(extension), Common::Ascii::to_upper(extension)}) {
+    for (const std::string& spelling :
+         {std::string(extension), Common::Ascii::to_upper(extension)}) {
         if (Common::File_stream::file_exists(wanted.replace_extension(spelling)))
             return wanted;
     }
@@ -60,7 +61,8 @@ std::optional<Bytes> Member_file::read(std::int64_t offset, std::int64_t count) 
     const std::int64_t window_end = window_offset_ + std::ssize(window_);
     if (offset < window_offset_ || offset + count > window_end) {
         const bool scanning = offset >= window_offset_ && offset <= window_end + jumping_window;
-        window_.resize(std::clamp(scanning ? scanning_window : jumping_window, count, size() - offset));
+        window_.resize(
+            std::clamp(scanning ? scanning_window : jumping_window, count, size() - offset));
         window_offset_ = offset;
         const bool placed = stream_.seek(offset, Common::Stream::seek_begin) == offset;
         window_.resize(placed ? stream_.read_data(window_.data(), int(window_.size())) : 0);

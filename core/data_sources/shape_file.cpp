@@ -75,7 +75,8 @@ bool Shape_file::open(const std::string& path) {
     if (!table || table->number_of_records() != geometries->number_of_records())
         return false;
     // An index that cannot be opened would hide every feature; a scan finds them.
-    if (const auto index = find_sibling(wanted, "sbn"); index && !bin_index_.emplace(*index).is_open())
+    if (const auto index = find_sibling(wanted, "sbn");
+        index && !bin_index_.emplace(*index).is_open())
         bin_index_.reset();
 
     path_ = wanted;
@@ -103,10 +104,10 @@ void Shape_file::name_attributes_() {
     }
     std::map<std::string, int, Geodatabase::iless> last_numbers;
     for (auto* field : nameless) {
-        const std::string stem = is_usable_field_name(field->name) &&
-                                         is_usable_field_name(field->name + '_')
-                                     ? field->name + '_'
-                                     : "field_";
+        const std::string stem =
+            is_usable_field_name(field->name) && is_usable_field_name(field->name + '_')
+                ? field->name + '_'
+                : "field_";
         do {
             field->name = stem + std::to_string(++last_numbers[stem]);
         } while (!taken.insert(field->name).second);
@@ -163,8 +164,9 @@ Geodatabase::Table_definition Shape_file::describe() const {
     table.add_field({id_column_name, Value_type::object_id});
     table.add_field(describe_shape_());
     for (const auto& field : std::span(attributes_).first(attribute_columns_))
-        table.add_field({field.name, field.type,
-                         field.type == Value_type::date ? Nullable::nullable : Nullable::not_nullable});
+        table.add_field(
+            {field.name, field.type,
+             field.type == Value_type::date ? Nullable::nullable : Nullable::not_nullable});
     table.set_extent_(*get_extent());
     table.add_index({"ObjectID", Index_type::primary_key, id_column_name});
     if (has_spatial_index())
@@ -302,7 +304,8 @@ bool Shape_file::export_to_database(const std::string& path) {
     if (!is_open())
         return false;
     Geodatabase::Table_definition definition = describe();
-    const auto database = Database::create_database(path, Geodatabase::Create_option::replace_existing);
+    const auto database =
+        Database::create_database(path, Geodatabase::Create_option::replace_existing);
     const auto transaction = database->start_transaction();
     const auto table = database->create(definition);
     for (std::int32_t record = 0; record < get_row_count(); ++record) {

@@ -23,7 +23,8 @@ std::vector<std::shared_ptr<Geometry::Geometry>> envelopes_from_string(std::stri
             continue;
         const std::string buffer = Common::base64_decode(piece);
         if (auto envelope = Geometry::Operator_import_from_vorl_shape::local()->execute(
-                0, Geometry::Geometry::GEOMETRY_ENVELOPE, std::as_bytes(std::span(buffer)), nullptr))
+                0, Geometry::Geometry::GEOMETRY_ENVELOPE, std::as_bytes(std::span(buffer)),
+                nullptr))
             envelopes.push_back(std::move(envelope));
     }
     return envelopes;
@@ -165,7 +166,8 @@ public:
         return std::make_unique<Shape_cursor>(file_);
     }
 
-    Sqlite_rs::Connection::Function* find_function(std::string_view name, int arity) noexcept override {
+    Sqlite_rs::Connection::Function* find_function(std::string_view name,
+                                                   int arity) noexcept override {
         return arity == 2 && Common::Ascii::equals_ignoring_case(name, "match") ? &match_ : nullptr;
     }
 
@@ -210,7 +212,8 @@ void register_shape_file_as_database_extension() {
     Geodatabase::Sqlite_database::register_module_for_all(module_name, Shape_file::connect);
 }
 
-void register_shape_file_as_database_extension(const std::shared_ptr<Geodatabase::Database>& database) {
+void register_shape_file_as_database_extension(
+    const std::shared_ptr<Geodatabase::Database>& database) {
     database->register_virtual_table_module(module_name, Shape_file::connect);
 }
 

@@ -19,7 +19,8 @@ namespace Vorl_runtimecore::Data_sources {
 
 // For every database that is opened from now on, or for one.
 void register_shape_file_as_database_extension();
-void register_shape_file_as_database_extension(const std::shared_ptr<Geodatabase::Database>& database);
+void register_shape_file_as_database_extension(
+    const std::shared_ptr<Geodatabase::Database>& database);
 
 // Makes the shapefile a table of a database that has the module, named like the file. Its rows stay
 // where they are. Throws std::runtime_error if it cannot be opened.

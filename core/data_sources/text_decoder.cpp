@@ -30,16 +30,16 @@ constexpr Language_drivers language_drivers[] = {
 // clang-format on
 
 std::shared_ptr<void> open_converter(const std::string& encoding) {
-    const iconv_t converter = encoding.empty() ? iconv_t(-1) : iconv_open("UTF-8", encoding.c_str());
+    const iconv_t converter =
+        encoding.empty() ? iconv_t(-1) : iconv_open("UTF-8", encoding.c_str());
     return converter == iconv_t(-1) ? nullptr : std::shared_ptr<void>(converter, iconv_close);
 }
 
 // The name by which iconv knows what a .cpg file calls "ANSI 1251", "88591" or "Big5".
 std::string encoding_of(std::string_view code_page) {
     std::string name = Common::Ascii::to_upper(code_page.substr(code_page.rfind(' ') + 1));
-    if (!std::ranges::all_of(name, [](char c) {
-            return Common::Ascii::is_alnum(c) || c == '-' || c == '_';
-        }))
+    if (!std::ranges::all_of(
+            name, [](char c) { return Common::Ascii::is_alnum(c) || c == '-' || c == '_'; }))
         return "";
     if (name == "65001")
         return "UTF-8";

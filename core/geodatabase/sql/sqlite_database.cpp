@@ -8,6 +8,7 @@
 
 #include <sqlite3.h>
 
+#include <mutex>
 #include <thread>
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -23,6 +24,17 @@ constexpr std::chrono::minutes lock_patience(2);
 
 // How far the clock may be behind what was written earlier.
 constexpr std::chrono::seconds clock_tolerance(1);
+
+struct Common_modules {
+    std::mutex mutex;
+    std::map<std::string, Sqlite_rs::Virtual_table_factory> factories;
+};
+
+// Never destroyed, as other threads may outlast main().
+Common_modules& common_modules() {
+    static Common_modules& modules = *new Common_modules;
+    return modules;
+}
 
 std::string savepoint_name(std::size_t depth) {
     return 't' + std::to_string(depth);
@@ -49,20 +61,29 @@ std::unique_ptr<Sqlite_database> Sqlite_database::open(const std::string& path) 
     }
 }
 
+void Sqlite_database::register_module_for_all(const std::string& name,
+                                              Sqlite_rs::Virtual_table_factory factory) {
+    const std::lock_guard lock(common_modules().mutex);
+    common_modules().factories.try_emplace(name, std::move(factory));
+}
+
 Sqlite_database::Sqlite_database(const std::string& path, Access access)
     : connection_(path, access), file_(connection_.file()) {
     connection_.set_busy_timeout(lock_patience);
     Sqlite_rs::Vyx_SQL_funcs_init(connection_);
     selections_ = register_selections(connection_);
+    const auto transaction_time = [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
+        try {
+            result.set(get_transaction_time().to_julian_date());
+        } catch (const Last_write_time_in_the_future_exception&) {
+            throw Common::Sqlite_error_exception(std::string(clock_behind_message), this_library);
+        }
+    };
     connection_.create_function("gdb_transaction_time", 0, Sqlite_rs::Function_kind::varying,
-                                [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
-                                    try {
-                                        result.set(get_transaction_time().to_julian_date());
-                                    } catch (const Last_write_time_in_the_future_exception&) {
-                                        throw Common::Sqlite_error_exception(
-                                            std::string(clock_behind_message), this_library);
-                                    }
-                                });
+                                transaction_time);
+    const std::lock_guard lock(common_modules().mutex);
+    for (const auto& [name, factory] : common_modules().factories)
+        Sqlite_rs::create_module(connection_, name, factory);
 }
 
 Sqlite_database::~Sqlite_database() {

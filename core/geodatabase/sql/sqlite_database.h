@@ -22,7 +22,8 @@ public:
     static std::unique_ptr<Sqlite_database> open(const std::string& path);
 
     // For every connection that is opened from now on, by any thread. A name counts once.
-    static void register_module_for_all(const std::string& name, Sqlite_rs::Virtual_table_factory factory);
+    static void register_module_for_all(const std::string& name,
+                                        Sqlite_rs::Virtual_table_factory factory);
 
     Sqlite_database(const std::string& path, Sqlite_rs::Connection::Access access);
     ~Sqlite_database();

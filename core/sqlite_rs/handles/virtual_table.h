@@ -37,8 +37,8 @@ public:
     // As SQLite's xUpdate; returns the id of an inserted row. By default the table is read-only.
     virtual std::int64_t update(Arguments arguments);
 
-    // What takes the place of an SQL function whose first argument, or for MATCH whose left side, is
-    // one of its columns. It must live as long as the table. Null leaves the function as it is.
+    // What takes the place of an SQL function whose first argument, or for MATCH whose left side,
+    // is one of its columns. It must live as long as the table. Null leaves the function as it is.
     virtual Connection::Function* find_function(std::string_view /*name*/, int /*arity*/) noexcept {
         return nullptr;
     }
