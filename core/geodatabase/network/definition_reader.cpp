@@ -78,7 +78,7 @@ private:
     void list_(std::string_view name, std::string_view item_name, Read&& read_item) {
         require_xml(at_(name));
         if (xml_.move_to_inner()) {
-            while (!at_(""))
+            while (!xml_.get_current_element_name().empty())
                 record_(item_name, read_item);
             xml_.move_out_of_inner();
         }

@@ -57,8 +57,10 @@ Catalog_dataset_base& get_network_catalog(const std::shared_ptr<Database>& datab
 
 Transportation_network::Transportation_network(std::shared_ptr<Database> database,
                                                Transportation_network_definition definition)
-    : definition_(std::move(definition)), database_(std::move(database)),
-      database_file_(std::filesystem::absolute(database_->get_file())) {
+    : definition_(std::move(definition)), database_(std::move(database)) {
+    if (database_->get_file().empty())
+        throw Transportation_network_file_open_exception("Network_index::open", this_library);
+    database_file_ = std::filesystem::absolute(database_->get_file());
     Memory_mapped_network_index::Network_index::open(
         get_index_base_path(database_file_, definition_.get_name()), schema_, file_sections_);
     if (!definition_.get_time_zone_attribute_name().empty()) {

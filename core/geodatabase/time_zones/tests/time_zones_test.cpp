@@ -48,7 +48,7 @@ TEST(Time_zones, OffsetsChangeAtTheSecond) {
         {"Asia/Dhaka", "2009-12-31T17:00:00", {21600, 3600}, {21600, 0}},   // at New Year
         {"Asia/Jerusalem", "2012-03-30T00:00:00", {7200, 0}, {7200, 3600}}, // Friday before 2 April
         {"Europe/Dublin", "2024-03-31T01:00:00", {0, 0}, {0, 3600}}, // negative in the source
-        {"Asia/Yerevan", "1991-03-30T23:00:00", {14400, 0}, {10800, 3600}}, // the clocks stayed
+        {"Asia/Yerevan", "1991-03-30T22:00:00", {14400, 0}, {10800, 3600}}, // the clocks stayed
     };
     for (const auto& [zone, text, before, after] : changes) {
         const int code = olson_string_to_switch_code(zone);
