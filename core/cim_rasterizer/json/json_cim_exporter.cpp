@@ -167,7 +167,7 @@ void JSON_CIM_exporter::field_(Name name, const Color_substitutions& list,
 
 template <class T>
 void JSON_CIM_exporter::fields_(const T& object, std::type_identity_t<Fields<T>> fields) {
-    const std::conditional_t<std::is_abstract_v<T>, Simple_marker, T> start;
+    static const std::conditional_t<std::is_abstract_v<T>, Simple_marker, T> start{};
     for (const Field<T>& field : fields) {
         std::visit(
             [&]<class Value>(Value T::*member) {

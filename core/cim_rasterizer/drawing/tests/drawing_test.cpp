@@ -19,18 +19,23 @@ struct Recorder final : Symbol_draw_helper {
     void draw_solid_fill(const Multi_path& path, Color_RGBA) override {
         to_dev_transfo().transform(fills.emplace_back(path.get_envelope_2D()));
     }
-    void draw_stroke(const Multi_path& path, double width, Cap_type, Join_type, Color_RGBA) override {
+    void draw_stroke(const Multi_path& path, double width, Cap_type, Join_type,
+                     Color_RGBA) override {
         strokes.emplace_back(path.get_path_count(), width);
     }
-    void draw_text(const std::string& text, const Font_info&, const Text_info&, const Placement& place) override {
+    void draw_text(const std::string& text, const Font_info&, const Text_info&,
+                   const Placement& place) override {
         if (text == "fail")
             throw std::runtime_error(text);
-        texts.emplace_back(text, to_dev_transfo().transform(place.anchor) + Point_2D{place.offset_x, place.offset_y});
+        texts.emplace_back(text, to_dev_transfo().transform(place.anchor) +
+                                     Point_2D{place.offset_x, place.offset_y});
     }
     Envelope_2D get_text_box(const std::string& text, const Font_info&, const Text_info&) override {
         return {-1.0 * text.size(), -1, 1.0 * text.size(), 1};
     }
-    void draw_image(const std::shared_ptr<Image>& image, const Placement&) override { images.push_back(image); }
+    void draw_image(const std::shared_ptr<Image>& image, const Placement&) override {
+        images.push_back(image);
+    }
     std::shared_ptr<Image> rasterize_symbol(const std::shared_ptr<Symbol>&) override {
         return renders ? std::make_shared<Image>() : nullptr;
     }
@@ -48,8 +53,11 @@ std::string symbol_json(const std::string& layers) {
 std::shared_ptr<Symbol> symbol_of(const std::string& layers) {
     return import_symbol_from_JSON(symbol_json(layers));
 }
-std::string vector_marker(const std::string& geometry, const std::string& layers, const std::string& more = "") {
-    return R"({"type":"CIMVectorMarker",)" + more + R"("markerGraphics":[{"type":"CIMMarkerGraphic","geometry":)" + geometry + R"(,"symbol":)" + symbol_json(layers) + "}]}";
+std::string vector_marker(const std::string& geometry, const std::string& layers,
+                          const std::string& more = "") {
+    return R"({"type":"CIMVectorMarker",)" + more +
+           R"("markerGraphics":[{"type":"CIMMarkerGraphic","geometry":)" + geometry +
+           R"(,"symbol":)" + symbol_json(layers) + "}]}";
 }
 Geometry_ptr point_at(double x, double y) {
     return std::make_shared<Geometry::Point>(x, y);
@@ -61,7 +69,8 @@ std::shared_ptr<Overrides> override_of(const char* name, std::int32_t index, T v
     return overrides;
 }
 
-const std::string square_marker = R"({"type":"CIMSimpleMarker","simpleMarkerType":"Square","size":2,"offsetY":10,"fillColor":-1})";
+const std::string square_marker =
+    R"({"type":"CIMSimpleMarker","simpleMarkerType":"Square","size":2,"offsetY":10,"fillColor":-1})";
 const std::string stroke = R"({"type":"CIMSolidStroke","width":4,"color":-1})";
 
 #define EXPECT_BOX(box, ...) EXPECT_TRUE((box).equals({__VA_ARGS__}, 1e-9)) << (box)
@@ -70,8 +79,10 @@ TEST(Drawing, markers_turn_clockwise_about_their_point_and_grow_with_the_referen
     Recorder recorder;
     recorder.set_geom_units_per_point(5);
     recorder.set_ref_scale_ratio(2);
-    recorder.draw(symbol_of(square_marker), point_at(500, 0), override_of("", Overrides::rotation_index, 90.0));
-    recorder.draw(symbol_of(vector_marker(R"({"x":0,"y":5})", square_marker)), point_at(500, 0), override_of("", Overrides::rotation_index, 90.0));
+    recorder.draw(symbol_of(square_marker), point_at(500, 0),
+                  override_of("", Overrides::rotation_index, 90.0));
+    recorder.draw(symbol_of(vector_marker(R"({"x":0,"y":5})", square_marker)), point_at(500, 0),
+                  override_of("", Overrides::rotation_index, 90.0));
     ASSERT_EQ(recorder.fills.size(), 2u);
     EXPECT_BOX(recorder.fills[0], 118, -2, 122, 2);
     EXPECT_BOX(recorder.fills[1], 128, -2, 132, 2);
@@ -81,7 +92,9 @@ TEST(Drawing, strokes_are_in_pixels_and_disabled_layers_stay_undrawn) {
     Recorder recorder;
     recorder.set_device_scale(1.5, -1.5);
     recorder.set_ref_scale_ratio(2);
-    recorder.draw(symbol_of(stroke + R"(,{"type":"CIMSolidStroke","width":1,"color":-1,"enable":false})"), std::make_shared<Geometry::Envelope>(0, 0, 1, 1));
+    recorder.draw(
+        symbol_of(stroke + R"(,{"type":"CIMSolidStroke","width":1,"color":-1,"enable":false})"),
+        std::make_shared<Geometry::Envelope>(0, 0, 1, 1));
     ASSERT_EQ(recorder.strokes.size(), 1u);
     EXPECT_EQ(recorder.strokes[0].second, 12);
 }
@@ -101,16 +114,21 @@ TEST(Drawing, an_image_is_kept_for_its_symbol_but_not_under_a_size_override) {
 
 TEST(Drawing, alignments_follow_overridden_texts_and_an_exception_leaves_nothing_behind) {
     const auto symbol = symbol_of(R"({"type":"CIMTextLayer","text":"a","alignment":{"type":"Anchor",
-        "srcAnchorX":"Right","srcAnchorY":"Center","dstAnchorX":"Left","dstAnchorY":"Center"}},)" + square_marker);
+        "srcAnchorX":"Right","srcAnchorY":"Center","dstAnchorX":"Left","dstAnchorY":"Center"}},)" +
+                                  square_marker);
     Recorder recorder;
-    EXPECT_THROW(recorder.draw(symbol, point_at(0, 0), override_of("L1", Overrides::text_index, "fail")), std::runtime_error);
+    EXPECT_THROW(
+        recorder.draw(symbol, point_at(0, 0), override_of("L1", Overrides::text_index, "fail")),
+        std::runtime_error);
     recorder.draw(symbol, point_at(100, 0));
     recorder.draw(symbol, point_at(100, 0), override_of("L1", Overrides::text_index, "abc"));
     EXPECT_EQ(recorder.texts, (decltype(recorder.texts){{"a", {102, 10}}, {"abc", {104, 10}}}));
 }
 
 TEST(Drawing, hatches_cover_the_area_or_what_is_seen_of_it) {
-    const auto symbol = symbol_of(R"({"type":"CIMFill","pattern":{"type":"CIMHatchPattern","separation":5,"lineSymbol":)" + symbol_json(stroke) + "}}");
+    const auto symbol = symbol_of(
+        R"({"type":"CIMFill","pattern":{"type":"CIMHatchPattern","separation":5,"lineSymbol":)" +
+        symbol_json(stroke) + "}}");
     Recorder recorder;
     recorder.draw(symbol, std::make_shared<Geometry::Envelope>(-11, -11, 1, 1));
     EXPECT_EQ(recorder.strokes.at(0).first, 3);
@@ -131,11 +149,15 @@ TEST(Drawing, markers_within_markers_end_at_the_work_limit) {
 }
 
 TEST(Envelopes, hold_what_is_drawn) {
-    const auto shrunk = symbol_of(vector_marker(R"({"paths":[[[0,0],[100,100]]]})", stroke, R"("size":10,"frame":{"xmin":0,"ymin":0,"xmax":100,"ymax":100},)"));
+    const auto shrunk =
+        symbol_of(vector_marker(R"({"paths":[[[0,0],[100,100]]]})", stroke,
+                                R"("size":10,"frame":{"xmin":0,"ymin":0,"xmax":100,"ymax":100},)"));
     EXPECT_BOX(shrunk->get_graphic_envelope(point_at(20, 0)), 13, -7, 27, 7);
     EXPECT_BOX(shrunk->get_inflate_envelope(), -7, -7, 7, 7);
     EXPECT_BOX(symbol_of(R"({"type":"CIMSolidStroke","width":4,"effects":[
-        {"type":"CIMGeometricEffectOffsetCurve","offset":-10,"count":2}]})")->get_inflate_envelope(), -22, -22, 22, 22);
+        {"type":"CIMGeometricEffectOffsetCurve","offset":-10,"count":2}]})")
+                   ->get_inflate_envelope(),
+               -22, -22, 22, 22);
 
     Picture_marker picture(HAL::Image_ARGB_32::create(100, 150));
     picture.size_ = 30;
@@ -147,19 +169,26 @@ TEST(Textures, hold_one_period_or_tile_and_are_keyed_by_content) {
         const auto textured = symbol_of(layer)->get_layer(0)->get_optimized_layer(3);
         if (const auto* line = dynamic_cast<const Stroke_layer*>(textured.get()))
             return line->stroke_->marker_;
-        return dynamic_cast<Texture_pattern&>(*dynamic_cast<Fill_layer&>(*textured).pattern_).marker_;
+        return dynamic_cast<Texture_pattern&>(*dynamic_cast<Fill_layer&>(*textured).pattern_)
+            .marker_;
     };
     const auto line = [&](const std::string& effect) {
-        return texture_of(R"({"type":"CIMSolidStroke","width":2,"effects":[{"type":"CIMGeometricEffect)" + effect + "}]}");
+        return texture_of(
+            R"({"type":"CIMSolidStroke","width":2,"effects":[{"type":"CIMGeometricEffect)" +
+            effect + "}]}");
     };
     const auto dashes = line(R"(Dashes","dashTemplate":[4,2,1])");
     EXPECT_BOX(dashes->get_envelope(), 0, -1, 14, 1);
     EXPECT_EQ(dashes->identifier_, "3_0");
     EXPECT_EQ(get_content_key(*dashes), get_content_key(*dashes->clone()));
-    EXPECT_NE(get_content_key(*dashes), get_content_key(*line(R"(Dashes","dashTemplate":[4,1,2])")));
+    EXPECT_NE(get_content_key(*dashes),
+              get_content_key(*line(R"(Dashes","dashTemplate":[4,1,2])")));
     EXPECT_BOX(line(R"(Wave","period":10,"amplitude":4)")->get_envelope(), 0, -3, 20, 3);
-    EXPECT_BOX(texture_of(R"({"type":"CIMPlacedPointSymbols","pointSymbol":)" + symbol_json(square_marker) + R"(,"pointSymbolPlacementEffect":
-        {"type":"CIMFillPlacementInsidePolygon","stepX":10,"stepY":10,"offsetX":12}})")->get_envelope(), -3, 5, 7, 15);
+    EXPECT_BOX(texture_of(R"({"type":"CIMPlacedPointSymbols","pointSymbol":)" +
+                          symbol_json(square_marker) + R"(,"pointSymbolPlacementEffect":
+        {"type":"CIMFillPlacementInsidePolygon","stepX":10,"stepY":10,"offsetX":12}})")
+                   ->get_envelope(),
+               -3, 5, 7, 15);
 }
 
 } // namespace

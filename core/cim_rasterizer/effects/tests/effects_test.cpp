@@ -10,7 +10,8 @@ namespace {
 
 Geometry_ptr read_geometry(const std::string& json) {
     return Geometry::Operator_import_from_JSON::local()
-        ->execute(0, Geometry_type::GEOMETRY_UNKNOWN, json, nullptr)->get_geometry();
+        ->execute(0, Geometry_type::GEOMETRY_UNKNOWN, json, nullptr)
+        ->get_geometry();
 }
 
 std::string line_of(double length) {
@@ -19,12 +20,15 @@ std::string line_of(double length) {
 
 // Both take the object's text from the end of its type's prefix on.
 std::shared_ptr<Geometric_effect> read_effect(const std::string& json) {
-    return import_symbol_from_JSON(R"({"type":"CIMLineSymbol","effects":[{"type":"CIMGeometricEffect)" + json + "}]}")->get_effect(0);
+    return import_symbol_from_JSON(
+               R"({"type":"CIMLineSymbol","effects":[{"type":"CIMGeometricEffect)" + json + "}]}")
+        ->get_effect(0);
 }
 std::shared_ptr<Marker_placement> read_placement(const std::string& json) {
     const auto symbol = import_symbol_from_JSON(
         R"({"type":"CIMLineSymbol","symbolLayers":[{"type":"CIMPlacedPointSymbols",
-        "pointSymbol":{"type":"CIMPointSymbol"},"pointSymbolPlacementEffect":{"type":"CIM)" + json + "}}]}");
+        "pointSymbol":{"type":"CIMPointSymbol"},"pointSymbolPlacementEffect":{"type":"CIM)" +
+        json + "}}]}");
     return static_cast<Marker_layer&>(*symbol->get_layer(0)).placement_;
 }
 
@@ -73,15 +77,21 @@ TEST(Effects, give_the_shapes_worked_out_by_hand) {
         {R"(Dashes","dashTemplate":[4,2])", line_of(0.5), "[0,0 0.5,0]"},
         {R"(Dashes","dashTemplate":[0,0])", line_of(9), "[0,0 9,0]"},
         {R"(Dashes","dashTemplate":[2,1,1])", line_of(8), "[0,0 2,0][3,0 4,0][6,0 7,0]"},
-        {R"(Dashes","dashTemplate":[4,2],"lineDashEnding":"HalfPattern")", line_of(12), "[0,0 2,0][4,0 8,0][10,0 12,0]"},
-        {R"(Dashes","dashTemplate":[4,2],"lineDashEnding":"FullPattern")", line_of(11), "[0,0 4.4,0][6.6,0 11,0]"},
+        {R"(Dashes","dashTemplate":[4,2],"lineDashEnding":"HalfPattern")", line_of(12),
+         "[0,0 2,0][4,0 8,0][10,0 12,0]"},
+        {R"(Dashes","dashTemplate":[4,2],"lineDashEnding":"FullPattern")", line_of(11),
+         "[0,0 4.4,0][6.6,0 11,0]"},
         {R"(Dashes","dashTemplate":[4,2],"lineDashEnding":"FullGap")", line_of(8), "[2,0 6,0]"},
         {R"(Dashes","dashTemplate":[8,4])", square, "[6,6 6,0 4,0][0,0 0,6 2,6]"},
-        {R"(Dashes","dashTemplate":[2,4],"offsetAlongLine":3)", R"({"paths":[[[0,0],[1,0]],[[0,1],[6,1]]]})", "[3,1 5,1]"},
-        {R"(Wave","period":2,"amplitude":2,"waveform":"Square")", line_of(4), "[0,0 0,1 2,1 2,-1 4,-1 4,0]"},
-        {R"(Wave","period":2,"amplitude":2,"waveform":"Triangle")", line_of(8), "[0,0 1,1 3,-1 4,0 5,1 7,-1 8,0]"},
+        {R"(Dashes","dashTemplate":[2,4],"offsetAlongLine":3)",
+         R"({"paths":[[[0,0],[1,0]],[[0,1],[6,1]]]})", "[3,1 5,1]"},
+        {R"(Wave","period":2,"amplitude":2,"waveform":"Square")", line_of(4),
+         "[0,0 0,1 2,1 2,-1 4,-1 4,0]"},
+        {R"(Wave","period":2,"amplitude":2,"waveform":"Triangle")", line_of(8),
+         "[0,0 1,1 3,-1 4,0 5,1 7,-1 8,0]"},
         {R"(Arrow","width":4)", line_of(10), "[0,2 6,2 6,4 10,0 6,-4 6,-2 0,-2]"},
-        {R"(Arrow","width":6,"geometricEffectArrowType":"Block")", line_of(10), "[0,2.5 5,2.5 5,5 10,0 5,-5 5,-2.5 0,-2.5 0,2.5]"},
+        {R"(Arrow","width":6,"geometricEffectArrowType":"Block")", line_of(10),
+         "[0,2.5 5,2.5 5,5 10,0 5,-5 5,-2.5 0,-2.5 0,2.5]"},
         {R"(CutCurve","beginCut":3,"endCut":3)", line_of(10), "[3,0 7,0]"},
         {R"(CutCurve","beginCut":6,"endCut":5)", line_of(10), ""},
         {R"(CutCurve","beginCut":2,"endCut":3,"invert":true)", line_of(10), "[0,0 2,0][10,0 7,0]"},
@@ -92,7 +102,9 @@ TEST(Effects, give_the_shapes_worked_out_by_hand) {
         {R"(TaperedPolygon","fromWidth":2)", line_of(4), "[0,1 4,1 4,-1 0,-1]"},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(describe(*read_effect(c.settings)->execute(read_geometry(c.geometry), 1)), c.expected) << c.settings;
+        EXPECT_EQ(describe(*read_effect(c.settings)->execute(read_geometry(c.geometry), 1)),
+                  c.expected)
+            << c.settings;
 }
 
 TEST(Marker_placements, give_the_places_worked_out_by_hand) {
@@ -102,18 +114,27 @@ TEST(Marker_placements, give_the_places_worked_out_by_hand) {
         {along, square, "[0,0][6,6]"},
         {along, R"({"paths":[[[0,0],[0,0],[10,0]]]})", "[0,0][10,0]"},
         {along + R"(,"endings":"WithFullGap")", line_of(25), "[8.33,0][16.67,0]"},
-        {along + R"(,"endings":"WithHalfGap","offset":1)", line_of(25), "[4.17,1][12.5,1][20.83,1]"},
-        {along + R"(,"endings":"NoConstraint","offsetAlongLine":2)", line_of(30), "[2,0][12,0][22,0]"},
-        {R"(PointSymbolPlacementAtExtremities","angleToLine":true)", line_of(10), "[0,0 180][10,0]"},
-        {R"(PointSymbolPlacementDecorations","positionArray":[0,1],"positionAsRatio":true,"flipFirst":true)", line_of(20), "[0,0 180][20,0]"},
-        {R"(PointSymbolPlacementOnLine","relativeTo":"LineEnd","startPointOffset":2,"angleToLine":true)", line_of(10), "[8,0]"},
-        {R"(PointSymbolPlacementOnVertices","placeOnRegularVertices":true,"angleToLine":true)", R"({"paths":[[[20,0],[10,1],[0,0]]]})", "[10,1 180]"},
-        {R"(FillPlacementInsidePolygon","stepX":10,"stepY":10,"shiftOddRows":true,"offsetX":13)", square, "[3,0][-2,10][8,10]"},
+        {along + R"(,"endings":"WithHalfGap","offset":1)", line_of(25),
+         "[4.17,1][12.5,1][20.83,1]"},
+        {along + R"(,"endings":"NoConstraint","offsetAlongLine":2)", line_of(30),
+         "[2,0][12,0][22,0]"},
+        {R"(PointSymbolPlacementAtExtremities","angleToLine":true)", line_of(10),
+         "[0,0 180][10,0]"},
+        {R"(PointSymbolPlacementDecorations","positionArray":[0,1],"positionAsRatio":true,"flipFirst":true)",
+         line_of(20), "[0,0 180][20,0]"},
+        {R"(PointSymbolPlacementOnLine","relativeTo":"LineEnd","startPointOffset":2,"angleToLine":true)",
+         line_of(10), "[8,0]"},
+        {R"(PointSymbolPlacementOnVertices","placeOnRegularVertices":true,"angleToLine":true)",
+         R"({"paths":[[[20,0],[10,1],[0,0]]]})", "[10,1 180]"},
+        {R"(FillPlacementInsidePolygon","stepX":10,"stepY":10,"shiftOddRows":true,"offsetX":13)",
+         square, "[3,0][-2,10][8,10]"},
         {R"(FillPlacementInsidePolygon","stepY":10,"offsetX":1e300)", square, ""},
         {R"(FillPlacementPolygonCenter","offsetX":1)", square, "[4,3]"},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(describe(*read_placement(c.settings)->execute(read_geometry(c.geometry), 1)), c.expected) << c.settings;
+        EXPECT_EQ(describe(*read_placement(c.settings)->execute(read_geometry(c.geometry), 1)),
+                  c.expected)
+            << c.settings;
 }
 
 TEST(Effects, dashes_turn_corners_on_a_map_in_degrees) {
@@ -125,17 +146,20 @@ TEST(Effects, dashes_turn_corners_on_a_map_in_degrees) {
 TEST(Effects, a_window_costs_what_is_seen_and_moves_nothing) {
     const auto border = read_geometry(R"({"paths":[[[-6e9,0],[0,0],[0,6e9]]]})");
     const Envelope_2D window{-5, -5, 5, 5};
-    const std::string dashes = describe(*read_effect(R"(Dashes","dashTemplate":[4,2])")->execute(border, 1, window));
+    const std::string dashes =
+        describe(*read_effect(R"(Dashes","dashTemplate":[4,2])")->execute(border, 1, window));
     EXPECT_NE(dashes.find("[-6,0 -2,0][0,0 0,4]"), std::string::npos) << dashes;
     EXPECT_LT(dashes.size(), 400u);
 
-    const auto along = read_placement(R"(PointSymbolPlacementAlongLineSameSize","placementTemplate":[3])");
+    const auto along =
+        read_placement(R"(PointSymbolPlacementAlongLineSameSize","placementTemplate":[3])");
     const std::string markers = describe(*along->execute(border, 1, window));
     EXPECT_NE(markers.find("[-3,0][0,0][0,3]"), std::string::npos) << markers;
     EXPECT_LT(markers.size(), 400u);
 
     const auto wave = read_effect(R"(Wave","period":2,"amplitude":2,"waveform":"Triangle")");
-    EXPECT_NE(describe(*wave->execute(border, 1, window)).find(" -4,0 -3,1 -1,-1 0,0 -1,1 1,3 "), std::string::npos);
+    EXPECT_NE(describe(*wave->execute(border, 1, window)).find(" -4,0 -3,1 -1,-1 0,0 -1,1 1,3 "),
+              std::string::npos);
 }
 
 TEST(Text_placements, keep_clear_of_the_symbol) {
@@ -149,15 +173,42 @@ TEST(Text_placements, keep_clear_of_the_symbol) {
         H horizontal;
         V vertical;
     } cases[] = {
-        {R"({"type":"point","method":"north","offset":2})", R"({"x":1,"y":2})", {1, 2}, {0, 7}, H::center, V::bottom},
-        {R"({"type":"point","method":"around"})", R"({"x":1,"y":2})", {1, 2}, {0, 0}, H::unset, V::unset},
-        {R"({"type":"line","method":"straight","constraint_offset":"above_line","offset":1})", R"({"paths":[[[0,0],[10,0]],[[0,9],[90,9]]]})", {5, 0}, {0, 6}, H::center, V::bottom},
-        {R"({"type":"line","method":"perpendicular","constraint_offset":"above_line"})", line_of(10), {5, 0}, {0, 5}, H::right, V::center},
-        {R"({"type":"area","method":"horizontal_around","offset":1})", square, {0, 6}, {-1, 1}, H::right, V::bottom},
+        {R"({"type":"point","method":"north","offset":2})",
+         R"({"x":1,"y":2})",
+         {1, 2},
+         {0, 7},
+         H::center,
+         V::bottom},
+        {R"({"type":"point","method":"around"})",
+         R"({"x":1,"y":2})",
+         {1, 2},
+         {0, 0},
+         H::unset,
+         V::unset},
+        {R"({"type":"line","method":"straight","constraint_offset":"above_line","offset":1})",
+         R"({"paths":[[[0,0],[10,0]],[[0,9],[90,9]]]})",
+         {5, 0},
+         {0, 6},
+         H::center,
+         V::bottom},
+        {R"({"type":"line","method":"perpendicular","constraint_offset":"above_line"})",
+         line_of(10),
+         {5, 0},
+         {0, 5},
+         H::right,
+         V::center},
+        {R"({"type":"area","method":"horizontal_around","offset":1})",
+         square,
+         {0, 6},
+         {-1, 1},
+         H::right,
+         V::bottom},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.placement);
-        const auto label = import_text_placement_from_JSON(c.placement)->execute(read_geometry(c.geometry), {-5, -5, 5, 5}, 1)->next();
+        const auto label = import_text_placement_from_JSON(c.placement)
+                               ->execute(read_geometry(c.geometry), {-5, -5, 5, 5}, 1)
+                               ->next();
         ASSERT_TRUE(label);
         EXPECT_EQ(label->anchor, c.anchor);
         EXPECT_EQ(label->transformation.transform(Point_2D{}), c.shift);

@@ -21,7 +21,8 @@ public:
 
     void draw_solid_fill(const Multi_path&, Color_RGBA) override {}
     void draw_stroke(const Multi_path&, double, Cap_type, Join_type, Color_RGBA) override {}
-    void draw_text(const std::string&, const Font_info&, const Text_info&, const Placement&) override {}
+    void draw_text(const std::string&, const Font_info&, const Text_info&,
+                   const Placement&) override {}
     void draw_image(const std::shared_ptr<Image>&, const Placement&) override {}
     bool supports_fill_textures() const override { return textures_; }
     bool supports_stroke_textures() const override { return textures_; }
@@ -36,7 +37,8 @@ void draw_everywhere(const std::shared_ptr<Symbol>& symbol) {
     const auto area = std::make_shared<Polygon>();
     line->add_path(points);
     area->add_path(points);
-    for (const Geometry_ptr& geometry : {Geometry_ptr(std::make_shared<Geometry::Point>(1, 2)), Geometry_ptr(line), Geometry_ptr(area)}) {
+    for (const Geometry_ptr& geometry : {Geometry_ptr(std::make_shared<Geometry::Point>(1, 2)),
+                                         Geometry_ptr(line), Geometry_ptr(area)}) {
         for (const bool textures : {false, true}) {
             const Work_limit limit(20'000);
             Idle_back_end back_end(textures);

@@ -18,11 +18,14 @@ std::string rewritten(const std::string& json) {
 }
 
 TEST(Symbol_JSON, is_written_in_its_fixed_form) {
-    EXPECT_EQ(rewritten(R"({"symbolLayers":[{"color":255,"width":2,"capStyle":99,"x":[{}],"type":"CIMSolidStroke"},
+    EXPECT_EQ(
+        rewritten(
+            R"({"symbolLayers":[{"color":255,"width":2,"capStyle":99,"x":[{}],"type":"CIMSolidStroke"},
         {"type":"CIMClippingGroup"}],"type":"CIMLineSymbol"})"),
-              with_layers(R"({"type":"CIMFilledStroke","width":2,"pattern":{"type":"CIMSolidPattern","color":[255,0,0,0]},)"
-                          R"("capStyle":"Butt","joinStyle":"Round","miterLimit":10,"alignment":"Center",)"
-                          R"("lineStyle3D":"Tube","patternFollowsStroke":true})"));
+        with_layers(
+            R"({"type":"CIMFilledStroke","width":2,"pattern":{"type":"CIMSolidPattern","color":[255,0,0,0]},)"
+            R"("capStyle":"Butt","joinStyle":"Round","miterLimit":10,"alignment":"Center",)"
+            R"("lineStyle3D":"Tube","patternFollowsStroke":true})"));
 }
 
 TEST(Symbol_JSON, loses_nothing_when_cloned_saved_and_loaded) {
@@ -31,34 +34,44 @@ TEST(Symbol_JSON, loses_nothing_when_cloned_saved_and_loaded) {
         {R"("type":"CIMSolidStroke",)", R"("miterLimit":0)"},
         {R"("type":"CIMSolidStroke",)", R"("width":3000000000.0)"},
         {R"("type":"CIMFilledStroke",)", R"("patternFollowsStroke":false)"},
-        {R"("type":"CIMSolidStroke",)", R"("effects":[{"type":"CIMGeometricEffectOffsetCurve","offset":2,"count":3}])"},
-        {R"("type":"CIMFill",)", R"("pattern":{"type":"CIMMarkerPattern","symbol":{"type":"CIMPointSymbol","symbolLayers":[]}})"},
-        {R"("type":"CIMFill",)", R"("pattern":{"type":"CIMGradientPattern","angle":0,"gradientMethod":"Buffer","gradientSize":75,"gradientSizeUnits":"Points","gradientType":"Discrete","interval":0})"},
+        {R"("type":"CIMSolidStroke",)",
+         R"("effects":[{"type":"CIMGeometricEffectOffsetCurve","offset":2,"count":3}])"},
+        {R"("type":"CIMFill",)",
+         R"("pattern":{"type":"CIMMarkerPattern","symbol":{"type":"CIMPointSymbol","symbolLayers":[]}})"},
+        {R"("type":"CIMFill",)",
+         R"("pattern":{"type":"CIMGradientPattern","angle":0,"gradientMethod":"Buffer","gradientSize":75,"gradientSizeUnits":"Points","gradientType":"Discrete","interval":0})"},
         {R"("type":"CIMTextLayer",)", R"("xOffset":3,"text":"a \"b\"")"},
         {R"("type":"CIMGroupLayer",)", R"("textPlacement":{"type":"point","method":"east"})"},
         {R"("type":"CIMCharacterMarker",)", R"("characterIndex":0)"},
-        {R"("type":"CIMPictureMarker",)", R"("colorSubstitutions":[{"type":"CIMColorSubstitution","oldColor":[1,2,3,4],"newColor":[5,6,7,8]}])"},
-        {R"("type":"CIMVectorMarker","size":9,"frame":{"xmin":0,"ymin":0,"xmax":2,"ymax":2},)", R"("anchorPoint":{"x":0.5,"y":250},"anchorPointUnits":"Relative")"},
+        {R"("type":"CIMPictureMarker",)",
+         R"("colorSubstitutions":[{"type":"CIMColorSubstitution","oldColor":[1,2,3,4],"newColor":[5,6,7,8]}])"},
+        {R"("type":"CIMVectorMarker","size":9,"frame":{"xmin":0,"ymin":0,"xmax":2,"ymax":2},)",
+         R"("anchorPoint":{"x":0.5,"y":250},"anchorPointUnits":"Relative")"},
     };
     for (const auto& [kind, fields] : cases) {
         const std::string twice = rewritten(rewritten(with_layers('{' + kind + fields + '}')));
         EXPECT_NE(twice.find(fields), std::string::npos) << twice;
     }
-    const auto reference = import_symbol_from_JSON(rewritten(R"({"type":"CIMSymbolReference","symbolName":"n","symbol":{"type":"CIMTextSymbol","x_offset":4}})"));
+    const auto reference = import_symbol_from_JSON(rewritten(
+        R"({"type":"CIMSymbolReference","symbolName":"n","symbol":{"type":"CIMTextSymbol","x_offset":4}})"));
     EXPECT_EQ(reference->name_, "n");
     EXPECT_EQ(dynamic_cast<Text_layer&>(*reference->get_layer(0)).x_offset_, 4);
 }
 
 TEST(Symbol_JSON, lists_the_top_layer_first_and_numbers_the_layers_from_the_bottom) {
-    const auto symbol = import_symbol_from_JSON(with_layers(R"({"type":"CIMSimpleMarker"},{"type":"CIMFill"})"));
+    const auto symbol =
+        import_symbol_from_JSON(with_layers(R"({"type":"CIMSimpleMarker"},{"type":"CIMFill"})"));
     const auto& top = dynamic_cast<Marker_layer&>(*symbol->get_layer(1));
     EXPECT_EQ(top.identifier_ + top.marker_->identifier_, "L1M1");
 }
 
 TEST(Symbol_JSON, a_bad_field_fails_the_symbol_and_the_parser_reads_on) {
-    for (const std::string layer : {R"({"type":"CIMSolidStroke","color":[255,0,0]})", R"({"type":"CIMSolidStroke","color":[256,0,0,0]})",
-                                    R"({"type":"CIMSolidStroke","width":[2],"name":"x"})", R"({"type":"CIMFill","enable":"no"})",
-                                    R"({"type":"CIMVectorMarker","frame":{"x":1,"y":1}})", R"({"type":"CIMPlacedPointSymbols","pointSymbols":[]})",
+    for (const std::string layer : {R"({"type":"CIMSolidStroke","color":[255,0,0]})",
+                                    R"({"type":"CIMSolidStroke","color":[256,0,0,0]})",
+                                    R"({"type":"CIMSolidStroke","width":[2],"name":"x"})",
+                                    R"({"type":"CIMFill","enable":"no"})",
+                                    R"({"type":"CIMVectorMarker","frame":{"x":1,"y":1}})",
+                                    R"({"type":"CIMPlacedPointSymbols","pointSymbols":[]})",
                                     R"({"type":"Other","a":{}})", "[[]]"}) {
         Common::JSON_parser parser('[' + with_layers(layer + R"(,{"type":"CIMFill"})") + ",7]");
         parser.next_token();
@@ -72,18 +85,24 @@ TEST(Symbol_JSON, a_bad_structure_throws) {
     std::string deep = R"({"type":"CIMTextLayer"})";
     for (int i = 0; i < 64; ++i)
         deep = R"({"type":"CIMGroupLayer","symbolLayers":[)" + deep + "]}";
-    for (const std::string& json : {std::string("[]"), with_layers(deep), with_layers(R"({"type":"CIMGroupLayer","symbolLayers":[{"type":"CIMFill"}]})"),
-                                    with_layers(R"({"type":"CIMPlacedPointSymbols","pointSymbols":[{}]})"),
-                                    with_layers(R"({"type":"CIMFill","effects":[{"type":"CIMGeometricEffectWave","waveform":true}]})")})
+    for (
+        const std::string& json :
+        {std::string("[]"), with_layers(deep),
+         with_layers(R"({"type":"CIMGroupLayer","symbolLayers":[{"type":"CIMFill"}]})"),
+         with_layers(R"({"type":"CIMPlacedPointSymbols","pointSymbols":[{}]})"),
+         with_layers(
+             R"({"type":"CIMFill","effects":[{"type":"CIMGeometricEffectWave","waveform":true}]})")})
         EXPECT_THROW(import_symbol_from_JSON(json), std::invalid_argument) << json;
 }
 
 TEST(Label_placement_properties, become_text_placements) {
     const std::pair<const char*, const char*> cases[] = {
         {"[]", ""},
-        {"{}", R"({"type":"line","method":"curved","offset":1,"multipart_option":"one_per_part","offset_along_method":"best","offset_along":0,)"
-               R"("offset_along_unit":"%","constraint_offset":"no_constraint","use_line_direction":true,"repeat_label":false,"min_repeat_interval":0})"},
-        {R"({"featureType":"Point","pointPlacementMethod":"SouthOfPoint","primaryOffsetUnit":"Inch"})", R"({"type":"point","method":"south","offset":72})"},
+        {"{}",
+         R"({"type":"line","method":"curved","offset":1,"multipart_option":"one_per_part","offset_along_method":"best","offset_along":0,)"
+         R"("offset_along_unit":"%","constraint_offset":"no_constraint","use_line_direction":true,"repeat_label":false,"min_repeat_interval":0})"},
+        {R"({"featureType":"Point","pointPlacementMethod":"SouthOfPoint","primaryOffsetUnit":"Inch"})",
+         R"({"type":"point","method":"south","offset":72})"},
         {R"({"featureType":"Polygon","polygonPlacementMethod":"CurvedAroundPolygon"})",
          R"({"type":"area","method":"curved_around","external_zone":"below_left","offset":1,"multipart_option":"one_per_part","avoid_holes":true,"can_place_outside":true})"},
     };
