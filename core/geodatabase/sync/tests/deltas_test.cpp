@@ -1,0 +1,303 @@
+#include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/base/text.h"
+#include "core/geodatabase/sync/tests/replicas.h"
+#include "core/geodatabase/tables/attachment_manager.h"
+#include "testing/crash.h"
+#include "testing/full_disk.h"
+#include "testing/temporary_folder.h"
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <thread>
+
+namespace Vorl_runtimecore::Geodatabase {
+namespace {
+
+using namespace Replicas;
+using enum DataChangesDelta_type;
+using testing::ElementsAre;
+using testing::Field;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+constexpr auto since_acknowledged = Difference_from::last_acknowledged_upload;
+
+class Deltas : public testing::TestWithParam<Sync_model> {
+protected:
+    Deltas() { table = database->open<Table>(wells); }
+
+    std::shared_ptr<Database> make_replica(const std::string& name) const {
+        auto replica = Database::create_database(folder.file(name), Create_option::fail_existing);
+        replica->execute_sql_("PRAGMA synchronous = OFF");
+        fill(*replica, GetParam());
+        return replica;
+    }
+
+    std::vector<Sync_error> apply(const Delta& delta) {
+        std::vector<Sync_error> errors;
+        database->sync_replica_database(delta.database, errors);
+        return errors;
+    }
+
+    std::int64_t server_gen(Database& replica, const std::string& name = wells) const {
+        const Sync_replica_info info = replica.get_sync_replica_info();
+        return per_layer() ? std::ranges::find(info.datasets, name, &Sync_dataset_info::name)->server_gen
+                           : info.server_gen;
+    }
+
+    bool per_layer() const { return GetParam() == Sync_model::per_layer; }
+
+    // Closes the replica, and returns the bytes of its file.
+    std::string put_away() {
+        Database::close(database);
+        return Testing::read_file(path);
+    }
+
+    Testing::Temporary_folder folder;
+    const std::string path = folder.file("replica");
+    std::shared_ptr<Database> database = make_replica("replica");
+    std::shared_ptr<Table> table;
+};
+INSTANTIATE_TEST_SUITE_P(, Deltas, testing::Values(Sync_model::per_replica, Sync_model::per_layer));
+
+auto names_row(int key, int code) {
+    return testing::AllOf(Field(&Sync_error::global_id, guid(key)), Field(&Sync_error::error_code, code));
+}
+
+TEST_P(Deltas, carry_one_replicas_edits_to_another) {
+    const std::string file = folder.file("upload");
+    EXPECT_THROW(database->create_delta_database(file, Create_option::fail_existing, false),
+                 Database_does_not_have_changes_exception);
+    EXPECT_FALSE(std::filesystem::exists(file));
+
+    const std::int64_t id = table->insert(row(4, 40), true);
+    table->update(1, row(1, 11));
+    table->delete_rows({2});
+    Attachment photo;
+    photo.set_data({1, 2, 3});
+    table->get_attachment_manager_()->add_attachment(id, photo);
+    Database::close(database->create_delta_database(file, Create_option::fail_existing, false));
+    table->update(3, {{"Depth", 33}});
+    database->acknowledge_upload();
+    EXPECT_THROW(database->acknowledge_upload(), Replica_no_upload_to_acknowledge_exception);
+    EXPECT_EQ(rows_in(table->get_changed_rows(since_acknowledged)), (Rows{{3, 33}}));
+
+    const auto other = make_replica("other");
+    std::vector<Sync_error> errors;
+    other->sync_replica_database(Database::open_database(file), errors);
+    EXPECT_THAT(errors, IsEmpty());
+    EXPECT_EQ(rows_of(*other), (Rows{{1, 11}, {3, 30}, {4, 40}}));
+    EXPECT_THAT(other->get_changed_tables(), IsEmpty());
+
+    const auto copy = other->open<Table>(wells);
+    Query_filter near;
+    near.set_search_envelope(std::make_shared<Geometry::Envelope>(3.5, 35, 4.5, 45));
+    Cursor found = copy->query(near);
+    ASSERT_TRUE(found.next());
+    EXPECT_THAT(found.get_attachments().at(0).get_data(), ElementsAre(1, 2, 3));
+    EXPECT_GE(copy->get_extent()->get_envelope_2D().ymax, 39.9);
+}
+
+TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
+    table->update(1, {{"Local", "mine"}});
+    database->create_delta_database(true, false);
+    database->acknowledge_upload();
+    table->update(2, {{"Depth", 22}});
+    table->delete_rows({3});
+
+    for (const int depth : {11, 12}) { // both downloads are dated at the same upload
+        EXPECT_THAT(apply(Delta()
+                              .add(wells, inserts, {row(1, depth), row(3, 0)})
+                              .add(wells, updates, {row(2, 0), row(4, depth)})
+                              .add(wells, deletes, {row(2, 0), row(9, 0)})
+                              .add(notes, deletes, {row(1, 0)})),
+                    ElementsAre(names_row(3, 3070), names_row(2, 3070), names_row(2, 3070)));
+        EXPECT_EQ(rows_of(*database), (Rows{{1, depth}, {2, 22}, {4, depth}}));
+    }
+    EXPECT_EQ(rows_in(table->query({"", "Local = 'mine'"})), (Rows{{1, 12}}));
+    EXPECT_THAT(rows_of(*database, notes), IsEmpty());
+    EXPECT_EQ(server_gen(*database), 7);
+    table->revert_changes();
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+TEST_P(Deltas, replace_all_but_pending_edits_with_a_snapshot) {
+    table->update(2, {{"Depth", 22}});
+    table->insert(row(5, 50));
+    EXPECT_THAT(apply(Delta().add(wells, data, {row(2, 0), row(3, 31), row(4, 40)})),
+                ElementsAre(names_row(2, 3070)));
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 22}, {3, 31}, {4, 40}, {5, 50}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows(), "old$Depth"), (Rows{{2, 20}}));
+    EXPECT_EQ(rows_of(*database->create_snapshot_database(true), "T_1_data"), rows_of(*database));
+}
+
+TEST_P(Deltas, fail_as_a_whole_or_layer_by_layer) {
+    Row_values clash = row(8, 0);
+    clash["Key"] = 1;
+    Delta delta;
+    delta.add(wells, inserts, {row(4, 40), clash})
+        .add("unknown", inserts, {row(1, 1)})
+        .add(notes, updates, {row(1, 5)});
+    delta.database->execute_sql_("drop table T_3_2");
+
+    std::vector<Sync_error> errors;
+    const auto dataset = [](const char* name) {
+        return testing::AllOf(Field(&Sync_error::table_name, name),
+                              Field(&Sync_error::description, "Failed to sync table."));
+    };
+    if (per_layer()) {
+        database->sync_replica_database(delta.database, errors);
+        EXPECT_THAT(errors, ElementsAre(names_row(8, 1019), dataset("unknown"), dataset(notes)));
+    } else {
+        EXPECT_THROW(database->sync_replica_database(delta.database, errors),
+                     Common::Sqlite_constraint_exception);
+        EXPECT_THAT(errors, ElementsAre(names_row(8, 1019), dataset(wells)));
+    }
+    EXPECT_EQ(rows_of(*database).size(), per_layer() ? 4u : 3u);
+    EXPECT_EQ(server_gen(*database), per_layer() ? 7 : 0);
+    EXPECT_EQ(server_gen(*database, notes), 0);
+    table->update(1, {{"Depth", 11}}); // is the user's again
+    EXPECT_TRUE(table->has_changes());
+}
+
+TEST_P(Deltas, report_the_services_verdicts_with_the_features_of_attachments) {
+    Attachment photo;
+    table->get_attachment_manager_()->add_attachment(2, photo);
+    table->update(1, {{"Depth", 11}});
+    const auto answer = database->create_delta_database(true, false);
+    answer->execute_sql_("alter table GDB_DataChangesEditResults add ObjectType;"
+                         "insert into GDB_DataChangesEditResults (SyncedLayerId, ObjectType, ObjectId, Success, Code)"
+                         " values (0, 0, 1, 1, 0), (9, 0, 1, 0, 500), (0, 1, " +
+                         std::to_string(photo.get_id()) + ", 0, 501)");
+    const std::vector<Sync_error> failures = database->get_data_changes_edit_results(answer, true);
+    ASSERT_EQ(failures.size(), 2u);
+    EXPECT_EQ(failures[0].error_code, 500);
+    EXPECT_EQ(failures[1].table_name, photos);
+    EXPECT_EQ(failures[1].parent_global_id, guid(2));
+    EXPECT_EQ(failures[1].parent_table_name, wells);
+}
+
+TEST_P(Deltas, are_made_only_where_the_replica_is_locked_to) {
+    table->delete_rows({1});
+    database->lock_for_sync({1});
+    EXPECT_THROW(database->lock_for_sync({1}), Cannot_sync_copy_exception);
+    EXPECT_THROW(database->create_delta_database(true, Blob{2}, false), Cannot_sync_copy_exception);
+    database->reregister_replica(guid(5), {2}, "ann");
+    EXPECT_TRUE(database->create_delta_database(true, Blob{2}, false));
+    EXPECT_EQ(database->get_editor_tracking_name_(), "ann");
+
+    Sync_replica_info info = database->get_sync_replica_info();
+    EXPECT_EQ(info.replica_id, guid(5));
+    info.sync_direction = Sync_direction::download;
+    for (Sync_dataset_info& dataset : info.datasets)
+        dataset.sync_direction = Sync_direction::download;
+    database->update_sync_replica_info(info);
+    const std::string kept = make_replica("kept")->get_file();
+    EXPECT_THROW(database->create_delta_database(kept, {2}, Create_option::keep_existing, false),
+                 Database_does_not_have_changes_exception);
+    EXPECT_TRUE(std::filesystem::exists(kept));
+}
+
+// Whatever cuts it short, a download is there whole or not at all, and the user's edit is pending.
+class Interrupted_download : public Deltas {
+protected:
+    Interrupted_download() {
+        table->update(2, {{"Depth", 22}});
+        Delta(Database::create_database(delta_path, Create_option::fail_existing))
+            .add(wells, updates, {row(1, 11), row(4, 40)})
+            .add(wells, deletes, {row(3, 0)})
+            .add(notes, updates, {row(1, 5)});
+        bytes = put_away();
+    }
+
+    void restore() {
+        std::filesystem::remove(path + "-journal");
+        folder.write("replica", bytes);
+    }
+
+    // Returns whether the download is there.
+    bool check(Database& replica) {
+        const bool applied = server_gen(replica) == 7;
+        EXPECT_EQ(rows_of(replica), (applied ? Rows{{1, 11}, {2, 22}, {4, 40}} : Rows{{1, 10}, {2, 22}, {3, 30}}));
+        EXPECT_EQ(rows_of(replica, notes), (Rows{{1, applied ? 5 : 10}}));
+        EXPECT_EQ(rows_in(replica.open<Table>(wells)->get_changed_rows()), (Rows{{2, 22}}));
+        return applied;
+    }
+
+    const std::string delta_path = folder.file("delta");
+    std::string bytes;
+};
+INSTANTIATE_TEST_SUITE_P(, Interrupted_download, testing::Values(Sync_model::per_replica, Sync_model::per_layer));
+
+TEST_P(Interrupted_download, by_the_end_of_the_process) {
+    std::set<bool> outcomes;
+    bool killed = true;
+    for (int step = 0; killed && !HasFailure(); ++step) {
+        restore();
+        {
+            const auto replica = Database::open_database(path), delta = Database::open_database(delta_path);
+            killed = crashAtStep(step, [&] { replica->sync_replica_database(delta); });
+        }
+        outcomes.insert(check(*Database::open_database(path)));
+    }
+    EXPECT_THAT(outcomes, ElementsAre(false, true));
+}
+
+TEST_P(Interrupted_download, by_a_full_disk) {
+    bool failed = true;
+    for (int writes = 0; failed && !HasFailure(); ++writes) {
+        restore();
+        const auto replica = Database::open_database(path);
+        replica->execute_sql_("PRAGMA synchronous = OFF; PRAGMA cache_size = 2");
+        try {
+            const Testing::Full_disk disk(writes);
+            replica->sync_replica_database(Database::open_database(delta_path));
+            failed = false;
+        } catch (const Common::Sqlite_exception&) {
+        }
+        EXPECT_EQ(check(*replica), !failed) << writes;
+        EXPECT_TRUE(failed || writes > 0);
+        replica->open<Table>(notes)->update(1, {{"Depth", 6}});
+        EXPECT_THAT(replica->get_changed_tables(), UnorderedElementsAre(wells, notes));
+    }
+}
+
+TEST_P(Deltas, miss_no_edit_of_another_thread) {
+    std::atomic<int> uploads = 0;
+    std::atomic<bool> done = false;
+    std::jthread editor([&] {
+        const auto own = Database::open_database(path);
+        own->execute_sql_("PRAGMA synchronous = OFF");
+        const auto edited = own->open<Table>(wells);
+        for (int key = 4; uploads < 6; ++key) {
+            const auto transaction = own->start_transaction();
+            edited->update(edited->insert(row(key, 0), true), {{"Depth", 1}});
+            if (key % 3 == 0)
+                edited->delete_rows({id_of(*edited, key - 2)});
+            transaction->commit();
+            std::this_thread::sleep_for(std::chrono::milliseconds(3));
+        }
+        done = true;
+    });
+    std::jthread reader([&] {
+        for (const auto own = Database::open_database(path); !done;
+             std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+            EXPECT_GE(rows_of(*own).size(), 3u);
+    });
+
+    const auto service = make_replica("service");
+    for (bool last = false; !last; ++uploads) {
+        last = done;
+        if (table->has_changes(since_acknowledged)) {
+            service->sync_replica_database(database->create_delta_database(true, false));
+            database->acknowledge_upload();
+        }
+        EXPECT_THAT(apply(Delta().add(notes, updates, {row(1, uploads)})), IsEmpty());
+        std::this_thread::sleep_for(std::chrono::milliseconds(40));
+    }
+    EXPECT_EQ(rows_of(*service), rows_of(*database));
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Geodatabase
