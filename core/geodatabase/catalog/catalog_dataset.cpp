@@ -159,7 +159,7 @@ void Catalog_dataset::open_catalog_dataset(const std::shared_ptr<Database>& data
     const bool is_old =
         sql.query("select 1 from GDB_Version where release <= ?", last_release_to_upgrade).step();
     if (!is_old || database->get_connection_().is_read_only())
-        return;
+        return update_change_tracking_update_triggers(database);
     const auto transaction = database->start_transaction();
     update_change_tracking_update_triggers(database);
     sql.run("update GDB_Version set release = ?", current_release);

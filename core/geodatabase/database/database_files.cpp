@@ -30,6 +30,9 @@ bool has_no_tables(Database& database) {
 }
 
 std::shared_ptr<Database> with_stored_catalog(std::shared_ptr<Database> database) {
+    // A delta has come over the network.
+    if (auto& sql = database->get_connection_().connection(); sql.table_exists("GDB_DataChanges"))
+        sql.distrust_schema();
     database->attach_catalog_(make_catalog_for(*database));
     database->get_catalog_dataset_()->open_catalog_dataset(database);
     Database_cache::add_database(database);

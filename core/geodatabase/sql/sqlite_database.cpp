@@ -243,6 +243,11 @@ void Sqlite_database::abort_(std::size_t depth) noexcept {
     if (connection_.in_transaction() &&
         (depth == 0 || !succeeds("rollback to " + name + "; release " + name)))
         succeeds("rollback transaction");
+    // When SQLite rolls back by itself in the midst of writing an R-tree, it keeps its lock and
+    // fails the next statement, unless it is made to roll back once more.
+    if (!connection_.in_transaction() && connection_.handle() &&
+        sqlite3_txn_state(connection_.handle(), nullptr) != SQLITE_TXN_NONE)
+        succeeds("begin; rollback");
 
     ++rollbacks_;
     locked_data_version_.reset();

@@ -122,7 +122,7 @@ std::vector<std::string> Difference_cursor::get_changed_fields() const {
     const std::vector<Field_definition> fields = describe();
     for (const auto& [before, now] : pair_fields(fields)) {
         if (field_exists(fields, before) && field_exists(fields, now) &&
-            Row_value((*this)[before]) != Row_value((*this)[now]))
+            Row_value((*this)[before], {}) != Row_value((*this)[now], {}))
             changed.push_back(now);
     }
     return changed;

@@ -130,7 +130,9 @@ void Database::sync_replica_database(const Database_pointer& delta,
     change_replica_([&](Sync_replica_definition& replica) {
         const Common::Date_time now = Common::Date_time::now();
         const Catalog_delta_dataset catalog = open_received_delta(delta);
+        Sqlite_rs::Savepoint reading(sql_of(*delta)); // locks its file once, not for each query
         copy_delta_tables(shared_from_this(), replica, *delta, catalog, now, errors);
+        reading.release();
         add_parent_ids_for_attachments(*this, errors);
         replica.last_sync_date = now;
     });

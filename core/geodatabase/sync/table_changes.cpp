@@ -83,8 +83,11 @@ Difference_cursor Table::get_changes_(Difference_type type, Common::Date_time mo
     if (type == Difference_type::updated) {
         columns +=
             ", " + select_fields(definition_, "Old.", Change_tracking::GDB_ORIGINAL_QUALIFIER);
-        source += " cross join " + name + " Old on Old." + oid + " = A." + oid +
-                  " and Old.gdb_from_date <= ?1 and Old.gdb_to_date > ?1";
+        // By its key, so that SQLite seeks no second match for a row that was reverted meanwhile.
+        source += " cross join " + name +
+                  " Old on Old.gdb_archive_oid = (select gdb_archive_oid from " + name +
+                  " B where B." + oid + " = A." + oid +
+                  " and B.gdb_from_date <= ?1 and B.gdb_to_date > ?1)";
     }
     if (parent_ids && definition_.is_attachment_table_() &&
         !definition_.find_field("REL_OBJECTID")) {

@@ -124,6 +124,7 @@ void Connection::set_journal_mode(Journal_mode mode) {
 void Connection::distrust_schema() {
     check_result(sqlite3_db_config(open_handle_(), SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr), handle_);
     check_result(sqlite3_db_config(handle_, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr), handle_);
+    check_result(sqlite3_db_config(handle_, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr), handle_);
 }
 
 void Connection::execute(const std::string& sql) {

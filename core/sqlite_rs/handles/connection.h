@@ -49,8 +49,8 @@ public:
     void set_journal_mode(Journal_mode mode);
     void set_delete_on_close(bool remove) { delete_on_close_ = remove; }
 
-    // For a file from elsewhere: its views and triggers can call only harmless functions, and no
-    // SQL can corrupt it.
+    // For a file from elsewhere: its triggers can call only harmless functions, no SQL can corrupt
+    // it, and its views, which may compute without end, cannot be read.
     void distrust_schema();
 
     // Runs any number of statements, discarding rows.

@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <random>
 #include <thread>
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -42,8 +43,9 @@ protected:
 
     std::int64_t server_gen(Database& replica, const std::string& name = wells) const {
         const Sync_replica_info info = replica.get_sync_replica_info();
-        return per_layer() ? std::ranges::find(info.datasets, name, &Sync_dataset_info::name)->server_gen
-                           : info.server_gen;
+        return per_layer()
+                   ? std::ranges::find(info.datasets, name, &Sync_dataset_info::name)->server_gen
+                   : info.server_gen;
     }
 
     bool per_layer() const { return GetParam() == Sync_model::per_layer; }
@@ -62,7 +64,8 @@ protected:
 INSTANTIATE_TEST_SUITE_P(, Deltas, testing::Values(Sync_model::per_replica, Sync_model::per_layer));
 
 auto names_row(int key, int code) {
-    return testing::AllOf(Field(&Sync_error::global_id, guid(key)), Field(&Sync_error::error_code, code));
+    return testing::AllOf(Field(&Sync_error::global_id, guid(key)),
+                          Field(&Sync_error::error_code, code));
 }
 
 TEST_P(Deltas, carry_one_replicas_edits_to_another) {
@@ -167,7 +170,8 @@ TEST_P(Deltas, report_the_services_verdicts_with_the_features_of_attachments) {
     table->update(1, {{"Depth", 11}});
     const auto answer = database->create_delta_database(true, false);
     answer->execute_sql_("alter table GDB_DataChangesEditResults add ObjectType;"
-                         "insert into GDB_DataChangesEditResults (SyncedLayerId, ObjectType, ObjectId, Success, Code)"
+                         "insert into GDB_DataChangesEditResults (SyncedLayerId, ObjectType, "
+                         "ObjectId, Success, Code)"
                          " values (0, 0, 1, 1, 0), (9, 0, 1, 0, 500), (0, 1, " +
                          std::to_string(photo.get_id()) + ", 0, 501)");
     const std::vector<Sync_error> failures = database->get_data_changes_edit_results(answer, true);
@@ -219,7 +223,8 @@ protected:
     // Returns whether the download is there.
     bool check(Database& replica) {
         const bool applied = server_gen(replica) == 7;
-        EXPECT_EQ(rows_of(replica), (applied ? Rows{{1, 11}, {2, 22}, {4, 40}} : Rows{{1, 10}, {2, 22}, {3, 30}}));
+        EXPECT_EQ(rows_of(replica),
+                  (applied ? Rows{{1, 11}, {2, 22}, {4, 40}} : Rows{{1, 10}, {2, 22}, {3, 30}}));
         EXPECT_EQ(rows_of(replica, notes), (Rows{{1, applied ? 5 : 10}}));
         EXPECT_EQ(rows_in(replica.open<Table>(wells)->get_changed_rows()), (Rows{{2, 22}}));
         return applied;
@@ -228,7 +233,8 @@ protected:
     const std::string delta_path = folder.file("delta");
     std::string bytes;
 };
-INSTANTIATE_TEST_SUITE_P(, Interrupted_download, testing::Values(Sync_model::per_replica, Sync_model::per_layer));
+INSTANTIATE_TEST_SUITE_P(, Interrupted_download,
+                         testing::Values(Sync_model::per_replica, Sync_model::per_layer));
 
 TEST_P(Interrupted_download, by_the_end_of_the_process) {
     std::set<bool> outcomes;
@@ -236,7 +242,9 @@ TEST_P(Interrupted_download, by_the_end_of_the_process) {
     for (int step = 0; killed && !HasFailure(); ++step) {
         restore();
         {
-            const auto replica = Database::open_database(path), delta = Database::open_database(delta_path);
+            const auto replica = Database::open_database(path),
+                       delta = Database::open_database(delta_path);
+            replica->execute_sql_("PRAGMA synchronous = OFF"); // only a loss of power needs that
             killed = crashAtStep(step, [&] { replica->sync_replica_database(delta); });
         }
         outcomes.insert(check(*Database::open_database(path)));
@@ -261,6 +269,32 @@ TEST_P(Interrupted_download, by_a_full_disk) {
         replica->open<Table>(notes)->update(1, {{"Depth", 6}});
         EXPECT_THAT(replica->get_changed_tables(), UnorderedElementsAre(wells, notes));
     }
+}
+
+TEST_P(Interrupted_download, by_damage_to_the_delta) {
+    const std::string sound = Testing::read_file(delta_path);
+    std::mt19937 random(static_cast<unsigned>(GetParam()));
+    int refused = 0;
+    for (int round = 0; round < 100 && !HasFailure(); ++round) {
+        std::string damaged = sound;
+        for (int hits = 0; hits < 12;) {
+            char& byte = damaged[random() % damaged.size()];
+            if (byte != 0 && ++hits)
+                byte = char(random());
+        }
+        folder.write("delta", damaged);
+        restore();
+        const auto replica = Database::open_database(path);
+        replica->execute_sql_("PRAGMA synchronous = OFF");
+        try {
+            replica->sync_replica_database(Database::open_database(delta_path));
+        } catch (const std::exception&) {
+            ++refused;
+            EXPECT_FALSE(check(*replica));
+        }
+        EXPECT_EQ(rows_in(replica->open<Table>(wells)->get_changed_rows()), (Rows{{2, 22}}));
+    }
+    EXPECT_GT(refused, 0);
 }
 
 TEST_P(Deltas, miss_no_edit_of_another_thread) {

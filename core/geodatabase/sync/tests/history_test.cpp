@@ -67,7 +67,8 @@ Rows rows_if(const Model& model, const auto& wanted) {
 
 void edit_at_random(Table& table, Model& model, std::mt19937& random, int round) {
     const int key = 1 + random() % 25, depth = random() % 80;
-    const auto holder = std::ranges::find(model, key, [](const auto& entry) { return entry.second.key; });
+    const auto holder =
+        std::ranges::find(model, key, [](const auto& entry) { return entry.second.key; });
     const auto chosen = std::next(model.begin(), random() % (model.size() + 1));
     const int action = random() % 4;
     Row_values values = row(key, depth);
@@ -128,13 +129,15 @@ TEST_F(History, tells_the_changes_since_any_moment_of_random_edits) {
             if (!now.contains(id))
                 deleted.insert(id);
         }
-        const Rows inserted = rows_if(now, [&](std::int64_t id, auto) { return !then.contains(id); }),
+        const Rows inserted =
+                       rows_if(now, [&](std::int64_t id, auto) { return !then.contains(id); }),
                    updated = rows_if(now, is_updated);
         ASSERT_EQ(rows_in(table->get_inserted_rows(given, moment)), inserted);
         ASSERT_EQ(rows_in(table->get_changed_rows(given, moment)), updated);
         ASSERT_EQ(ids_of(table->get_deleted_rows(given, moment)), deleted);
         ASSERT_EQ(table->get_changed_rows_count(given, moment), std::ssize(updated));
-        ASSERT_EQ(table->has_changes(given, moment), inserted.size() + updated.size() + deleted.size() > 0);
+        ASSERT_EQ(table->has_changes(given, moment),
+                  inserted.size() + updated.size() + deleted.size() > 0);
         for (Cursor rows = table->get_changed_rows(given, moment); rows.next();)
             ASSERT_EQ(rows["old$Depth"].as<int>(), then.at(rows.get_id()).depth);
     }
@@ -172,7 +175,11 @@ TEST_F(History, keeps_only_edited_rows_and_what_a_sync_needs) {
     photo.reset();
 
     EXPECT_THAT(table->delete_non_edited_rows(), ElementsAre(3));
-    const auto versions = [&] { return ids_of(database->query("select gdb_archive_oid from " + quote_name(wells), "gdb_archive_oid")).size(); };
+    const auto versions = [&] {
+        return ids_of(database->query("select gdb_archive_oid from " + quote_name(wells),
+                                      "gdb_archive_oid"))
+            .size();
+    };
     database->trim_history();
     EXPECT_EQ(versions(), 3u);
     database->acknowledge_upload(database->start_upload(wells), wells, {}, {});
@@ -195,7 +202,8 @@ TEST_F(History, sends_refused_changes_again_as_the_same_kind) {
     reopen();
     constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
     EXPECT_EQ(rows_in(table->get_inserted_rows(acknowledged)), (Rows{{5, 50}}));
-    EXPECT_EQ(rows_in(table->get_changed_rows(acknowledged), "old$Depth"), (Rows{{1, 10}, {4, 40}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows(acknowledged), "old$Depth"),
+              (Rows{{1, 10}, {4, 40}}));
     EXPECT_THAT(ids_of(table->get_deleted_rows(acknowledged)), ElementsAre(2));
     EXPECT_EQ(id_of(*table, 4), 104);
 }
@@ -237,8 +245,9 @@ TEST_F(History, gives_foreign_keys_the_services_ids) {
 }
 
 TEST_F(History, mends_the_triggers_of_earlier_releases_on_opening) {
-    database->execute_sql_("drop trigger notes_evw_update; create trigger notes_evw_update instead of"
-                           " update on notes_evw begin delete from notes; end");
+    database->execute_sql_(
+        "drop trigger notes_evw_update; create trigger notes_evw_update instead of"
+        " update on notes_evw begin delete from notes; end");
     reopen();
     database->open<Table>(notes)->update(1, {{"Depth", 5}});
     EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 5}}));

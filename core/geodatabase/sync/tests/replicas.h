@@ -25,7 +25,8 @@ inline Table_definition definition_of(const std::string& name) {
     table.add_field({"GlobalID", Value_type::global_id});
     table.add_field({"Key", Value_type::int32});
     table.add_field({"Depth", Value_type::int32});
-    table.add_field({"Shape", Geometry::Geometry::GEOMETRY_POINT, Geometry::Spatial_reference::WGS_1984});
+    table.add_field(
+        {"Shape", Geometry::Geometry::GEOMETRY_POINT, Geometry::Spatial_reference::WGS_1984});
     return table;
 }
 
@@ -83,7 +84,8 @@ inline void fill(Database& database, Sync_model model) {
         for (Sync_dataset_definition& dataset : replica.sync_datasets) {
             dataset.layer_id = dataset.get_name() == notes;
             dataset.is_attachment = dataset.get_name() == photos;
-            dataset.client_upload_gen = dataset.client_acknowledge_upload_gen = then.to_unix_milliseconds();
+            dataset.client_upload_gen = dataset.client_acknowledge_upload_gen =
+                then.to_unix_milliseconds();
         }
     });
     transaction->commit();
@@ -98,11 +100,15 @@ public:
         catalog_.create_data_changes_item(replica_id, 7);
     }
 
-    Delta& add(const std::string& table, DataChangesDelta_type type, const std::vector<Row_values>& rows) {
+    Delta& add(const std::string& table, DataChangesDelta_type type,
+               const std::vector<Row_values>& rows) {
         Table_definition definition = definition_of(table);
         std::int64_t& id = datasets_[table];
         if (id == 0)
-            id = catalog_.create_changes_dataset_item(definition, table == wells ? 0 : table == notes ? 1 : 2,
+            id = catalog_.create_changes_dataset_item(definition,
+                                                      table == wells   ? 0
+                                                      : table == notes ? 1
+                                                                       : 2,
                                                       7, DataChangesDatasets_type::feature_class);
         definition.set_name("T_" + std::to_string(id) + '_' + std::to_string(int(type)));
         const auto target = database->create(definition);
