@@ -1,8 +1,27 @@
 #include "core/map_renderer/map/layer_manager.h"
 
+#include "core/map_renderer/canvas/canvas_drawable.h"
 #include "core/map_renderer/layers/group_layer.h"
 
+#include <utility>
+
 namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+std::shared_ptr<Canvas_drawable> canvas_for(Canvas_drawable::Group group,
+                                            const Map::Layer_manager* shown) {
+    if (shown) {
+        for (const Drawable_list::Entry& entry : shown->drawables.entries()) {
+            auto canvas = std::dynamic_pointer_cast<Canvas_drawable>(entry.drawable);
+            if (canvas && canvas->layers() == group)
+                return canvas;
+        }
+    }
+    return Canvas_drawable::create(std::move(group));
+}
+
+} // namespace
 
 void for_layer_and_descendants(const Layer_ptr& layer,
                                const std::function<void(const Layer_ptr&)>& visit) {
@@ -72,8 +91,39 @@ void Map::Layer_manager::add_drawable(const Layer_ptr& layer, const std::shared_
         drawables.add(std::move(drawable), map);
 }
 
-void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map) {
-    for_each_layer([&](const Layer_ptr& layer) { add_drawable(layer, map); }, true);
+void Map::Layer_manager::populate_drawables_(const std::shared_ptr<Map>& map,
+                                             const Layer_manager* shown) {
+    Canvas_drawable::Group group;
+    const auto close_group = [&] {
+        if (!group.empty())
+            drawables.add(canvas_for(std::exchange(group, {}), shown), map);
+    };
+    const auto add = [&](const Layer_ptr& layer) {
+        if (auto canvas_layer = std::dynamic_pointer_cast<Canvas_layer>(layer)) {
+            if (!group.empty() && !Canvas_drawable::can_join(group, *canvas_layer))
+                close_group();
+            group.push_back(std::move(canvas_layer));
+        } else if (dynamic_cast<const Drawable*>(layer.get())) {
+            close_group();
+            add_drawable(layer, map);
+        }
+    };
+    for_each_layer(add, true);
+    close_group();
+}
+
+std::vector<const Drawable*>
+Map::Layer_manager::canvases_within(const std::set<const Layer*>& layers) const {
+    const auto is_among = [&](const Canvas_layer_ptr& layer) {
+        return layers.contains(layer.get());
+    };
+    std::vector<const Drawable*> canvases;
+    for (const Drawable_list::Entry& entry : drawables.entries()) {
+        const auto* canvas = dynamic_cast<const Canvas_drawable*>(entry.drawable.get());
+        if (canvas && std::ranges::all_of(canvas->layers(), is_among))
+            canvases.push_back(canvas);
+    }
+    return canvases;
 }
 
 void Map::Layer_manager::for_each_layer(const Layer_visitor& visit, bool recurse) const {

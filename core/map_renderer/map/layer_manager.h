@@ -54,8 +54,13 @@ public:
     // Does nothing for a layer that is no Drawable.
     void add_drawable(const Layer_ptr& layer, const std::shared_ptr<Map>& map);
 
-    // Appends the drawables of all layers. `map` is the owner, null while that is being destroyed.
-    void populate_drawables_(const std::shared_ptr<Map>& map);
+    // Appends the drawables of all layers; neighbouring canvas layers share one where they can. If
+    // the snapshot `shown`, which may be null, has one of the very same layers, that is kept with
+    // its image. `map` is the owner, null while that is being destroyed.
+    void populate_drawables_(const std::shared_ptr<Map>& map, const Layer_manager* shown);
+
+    // Those of the listed drawables that show canvas layers, all of which are among `layers`.
+    std::vector<const Drawable*> canvases_within(const std::set<const Layer*>& layers) const;
 
     // These visit a group before its children.
     void for_each_layer(const Layer_visitor& visit, bool recurse) const;

@@ -156,7 +156,9 @@ std::shared_ptr<Map::Layer_manager> Map::take_snapshot_() {
 // former snapshot.
 std::shared_ptr<Map::Layer_manager> Map::prune_snapshot_() {
     std::set<const Drawable*> staying;
+    std::set<const Layer*> staying_layers;
     const auto keep = [&](const Layer_ptr& layer) {
+        staying_layers.insert(layer.get());
         staying.insert(dynamic_cast<const Drawable*>(layer.get()));
     };
     layer_manager_->for_each_layer(keep, true);
@@ -166,6 +168,8 @@ std::shared_ptr<Map::Layer_manager> Map::prune_snapshot_() {
     ++snapshot_generation_;
     if (!snapshot_)
         return nullptr;
+    for (const Drawable* canvas : snapshot_->canvases_within(staying_layers))
+        staying.insert(canvas);
     auto pruned = Layer_manager::create();
     pruned->display_properties = snapshot_->display_properties;
     pruned->drawables = snapshot_->drawables.only(staying);

@@ -179,7 +179,8 @@ Map::Pulse_state Map::begin_pulse_() {
     display.compute_world_origin();
     if (layer_manager_->drawables.entries().empty()) {
         try {
-            layer_manager_->populate_drawables_(self);
+            const std::lock_guard draw_lock(draw_mutex_);
+            layer_manager_->populate_drawables_(self, snapshot_.get());
         } catch (...) {
             incomplete = layer_manager_->clear_drawables();
             throw;

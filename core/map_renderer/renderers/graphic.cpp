@@ -210,4 +210,11 @@ Time_extent Graphic::graphic_time(std::string_view start_field, std::string_view
             shifted_time(end ? *end : *start, offset, Time_extent::open_end)};
 }
 
+bool Graphic::is_in_time_extent(const Time_extent& extent, std::string_view start_field,
+                                std::string_view end_field, std::int64_t offset) const {
+    const auto [start, end] = graphic_time(start_field, end_field, offset);
+    return extent.overlaps({start, end}) || extent.overlaps({start, start}) ||
+           extent.overlaps({end, end});
+}
+
 } // namespace Vorl_runtimecore::Map_renderer

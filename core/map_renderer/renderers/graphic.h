@@ -124,6 +124,8 @@ public:
     // instant, with neither all time.
     Time_extent graphic_time(std::string_view start_field, std::string_view end_field,
                              std::int64_t offset) const;
+    bool is_in_time_extent(const Time_extent& extent, std::string_view start_field,
+                           std::string_view end_field, std::int64_t offset) const;
 
 protected:
     struct Values {

@@ -1,0 +1,181 @@
+#include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/canvas/tests/test_canvas.h"
+#include "core/map_renderer/layers/tests/test_layers.h"
+#include "core/map_renderer/view/view_math.h"
+#include "testing/map/offscreen_map.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+constexpr Raster::Pixel bare = 0xff000000, in_red = 0xffff0000, in_green = 0xff00ff00;
+
+List_layer::Feature box_in(Raster::Pixel pixel, const Geometry::Envelope_2D& box) {
+    return {area_of(box), Simple_fill_symbol::create({std::uint8_t(pixel >> 16),
+                                                      std::uint8_t(pixel >> 8), 0, 255})};
+}
+
+// One map unit to the pixel, the origin in the middle; the grid is 4 by 2 cells.
+struct Canvas_map : testing::Test {
+    Canvas_map() { map.show(3857, {0, 0}, 1); }
+
+    Raster::Pixel at(int x, int y) const { return map.pixel(400 + x, 150 - y); }
+
+    Testing::Offscreen_map map{800, 300};
+};
+
+TEST_F(Canvas_map, stacks_its_layers_with_their_opacities_in_either_way_of_loading) {
+    const auto lower = List_layer::create({box_in(in_red, {-50, -50, 50, 50})});
+    const auto upper = List_layer::create({box_in(in_green, {0, 0, 100, 100})});
+    upper->set_simplified_load_(false);
+    upper->set_opacity(0.5);
+    map->add_layer(lower);
+    map->add_layer(upper);
+    map.settle();
+    EXPECT_EQ(at(-10, -10), in_red);
+    EXPECT_EQ(at(10, 10), 0xff807f00);
+
+    lower->set_visible(false);
+    map.settle();
+    EXPECT_EQ(at(10, 10), 0xff007f00u);
+    upper->set_minimum_scale(1);
+    map.settle();
+    EXPECT_EQ(at(10, 10), bare);
+}
+
+TEST_F(Canvas_map, draws_only_new_strips_and_updated_cells) {
+    const auto layer = List_layer::create({box_in(in_red, {10, 10, 700, 20})});
+    map->add_layer(layer);
+    map.settle();
+    EXPECT_EQ(layer->take_drawn_areas(), (std::vector{Geometry::Envelope_2D{-512, -256, 512, 256}}));
+
+    map->pan(-256, 0);
+    map.settle();
+    EXPECT_EQ(layer->take_drawn_areas(), (std::vector{Geometry::Envelope_2D{512, -256, 768, 256}}));
+    EXPECT_EQ(at(300, 15), in_red);
+
+    layer->set_features({});
+    layer->update({10, 10, 20, 20});
+    map.settle();
+    EXPECT_EQ(layer->take_drawn_areas(), (std::vector{Geometry::Envelope_2D{0, 0, 256, 256}}));
+    EXPECT_EQ(at(-100, 15), bare);
+    EXPECT_EQ(at(100, 15), in_red);
+
+    map->zoom(2);
+    map.settle();
+    EXPECT_EQ(at(100, 30), bare);
+}
+
+TEST_F(Canvas_map, never_lets_a_slow_pass_cover_a_later_change) {
+    const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
+    std::promise<void> go_on;
+    std::atomic<int> loads = 0;
+    layer->on_load = [&] {
+        if (loads++ == 0)
+            go_on.get_future().wait();
+    };
+    map->add_layer(layer);
+    map.step_until([&] { return loads == 1; });
+    layer->set_features({box_in(in_green, {10, 10, 20, 20})});
+    for (int i = 0; i < 3; ++i) {
+        layer->update({10, 10, 20, 20});
+        map.step();
+    }
+    go_on.set_value();
+    map.settle();
+    EXPECT_EQ(at(15, 15), in_green);
+    EXPECT_EQ(loads, 2); // the three updates were merged
+}
+
+TEST_F(Canvas_map, without_continuous_render_waits_for_the_drag_and_forgets_its_last_feature) {
+    const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
+    layer->set_continuous_render(false);
+    map->add_layer(layer);
+    map.settle();
+    layer->take_drawn_areas();
+
+    map->set_interacting(true);
+    layer->set_features({});
+    layer->update({10, 10, 20, 20});
+    map.step();
+    map.step();
+    EXPECT_EQ(at(15, 15), in_red);
+    map->set_interacting(false);
+    map.settle();
+    EXPECT_EQ(at(15, 15), bare);
+    EXPECT_EQ(layer->take_drawn_areas().size(), 1u);
+}
+
+TEST_F(Canvas_map, keeps_its_image_when_other_layers_come_and_go_and_redraws_after_a_pause) {
+    const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
+    const auto apart = List_layer::create({});
+    apart->set_drawable_break(Canvas_layer::break_before);
+    map->add_layer(layer);
+    map->add_layer(apart);
+    map.settle();
+    layer->take_drawn_areas();
+
+    map->remove_layer(1);
+    map->draw(map.device);
+    EXPECT_EQ(at(15, 15), in_red);
+    map->add_layer(Probe_layer::create());
+    map.settle();
+    EXPECT_TRUE(layer->take_drawn_areas().empty());
+    map.step_until([&] { return !apart->bound_map(); });
+
+    map->pause(map.device, true);
+    map->un_pause(map.device);
+    map.settle();
+    EXPECT_EQ(at(15, 15), in_red);
+}
+
+TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_again_later) {
+    const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
+    std::atomic<bool> fails = true;
+    layer->on_load = [&] {
+        if (fails)
+            throw std::runtime_error("as the test wants it");
+    };
+    map->add_layer(layer);
+    map.settle();
+    EXPECT_EQ(at(15, 15), bare);
+    fails = false;
+    layer->set_dirty();
+    map.settle();
+    EXPECT_EQ(at(15, 15), in_red);
+}
+
+TEST(Canvas_layer, shows_every_copy_of_the_world_once_also_on_a_turned_map) {
+    Testing::Offscreen_map map(900, 900);
+    map.show(4326, {180, 0}, 1);
+    map->enable_wrap_around();
+    const auto veil = Simple_fill_symbol::create({255, 0, 0, 128});
+    map->add_layer(List_layer::create({{area_of({170, -10, 200, 10}), veil}}));
+    for (const double rotation : {0, 90}) {
+        map->set_orientation(rotation);
+        map.settle();
+        for (const int x : {-365, -345, -5, 15, 355, 375, 30, -20}) {
+            const Raster::Pixel pixel =
+                rotation == 0 ? map.pixel(450 + x, 450) : map.pixel(450, 450 - x);
+            EXPECT_EQ(pixel, x == 30 || x == -20 ? bare : 0xff800000) << x << ' ' << rotation;
+        }
+    }
+}
+
+TEST(Canvas_layer, is_drawn_into_a_bitmap_with_a_glow_around_a_selected_fill) {
+    List_layer::Feature feature = box_in(in_red, {0, 0, 20, 20});
+    feature.selected = true;
+    const auto display = Display_properties::create(1, {0, 0}, 96, 0, 100, 100, 96);
+    display->set_display_anchor(10, 20);
+    const auto bitmap = Raster::Bitmap::create(100, 100);
+    EXPECT_TRUE(Canvas_renderer::draw_image(*bitmap, List_layer::create({feature}), *display));
+    EXPECT_EQ(bitmap->pixel(50, 49), in_red);
+    EXPECT_GT(bitmap->pixel(48, 40) & 0xff, 100u); // cyan
+    EXPECT_EQ(bitmap->pixel(10, 40), 0u);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer
