@@ -1,11 +1,13 @@
 #include "core/raster/canvas.h"
 
+#include "core/raster/edges.h"
 #include "core/raster/qt_image.h"
 
 #include <QPainter>
 #include <QPainterPath>
 
 #include <cmath>
+#include <optional>
 #include <vector>
 
 namespace Vorl_runtimecore::Raster {
@@ -127,6 +129,10 @@ public:
             QImage(whole.scanLine(top), whole.width(), std::min(row_count, whole.height() - top),
                    whole.bytesPerLine(), whole.format());
         painter_.begin(&image_);
+        if (target->format() == Bitmap::Format::argb_32)
+            target_ = target;
+        top_ = top;
+        clip_boxes_.back() = Rect{0, 0, double(image_.width()), double(image_.height())};
     }
 
     ~Painter() {
@@ -139,6 +145,7 @@ public:
 
     void save() {
         matrices_.push_back(matrix());
+        clip_boxes_.push_back(clip_boxes_.back());
         if (painter_.isActive())
             painter_.save();
     }
@@ -147,6 +154,7 @@ public:
         if (matrices_.size() == 1)
             return;
         matrices_.pop_back();
+        clip_boxes_.pop_back();
         if (painter_.isActive())
             painter_.restore();
     }
@@ -160,6 +168,7 @@ public:
     void clip(const QPainterPath& path) {
         if (!painter_.isActive())
             return;
+        clip_boxes_.back().reset();
         painter_.setRenderHint(QPainter::Antialiasing, false);
         if (path.isEmpty() || !can_draw_())
             painter_.setClipRect(QRect(), Qt::IntersectClip);
@@ -177,10 +186,13 @@ public:
         };
         const int left = edge(mapped.left, image_.width());
         const int top = edge(mapped.top, image_.height());
+        const int right = edge(mapped.right, image_.width());
+        const int bottom = edge(mapped.bottom, image_.height());
+        if (std::optional<Rect>& before = clip_boxes_.back())
+            before = {std::max<double>(before->left, left), std::max<double>(before->top, top),
+                      std::min<double>(before->right, right), std::min<double>(before->bottom, bottom)};
         painter_.resetTransform();
-        painter_.setClipRect(QRect(left, top, edge(mapped.right, image_.width()) - left,
-                                   edge(mapped.bottom, image_.height()) - top),
-                             Qt::IntersectClip);
+        painter_.setClipRect(QRect(left, top, right - left, bottom - top), Qt::IntersectClip);
         set_matrix(matrix());
     }
 
@@ -193,6 +205,25 @@ public:
         painter_.setCompositionMode(QPainter::CompositionMode_Source);
         painter_.fillRect(image_.rect(), to_qt(color));
         painter_.restore();
+    }
+
+    // False, with nothing drawn, if that takes Qt.
+    bool draw_plain(const Path& path, const Paint& paint) {
+        constexpr double farthest = 1e12; // so that no sum or slope overflows
+        const auto is_near = [](Point point) {
+            return std::abs(point.x) < farthest && std::abs(point.y) < farthest;
+        };
+        const Point shift{matrix().dx, matrix().dy + top_};
+        const bool has_extent = paint.style == Paint::Style::fill ||
+                                (paint.stroke_width > 0 && paint.stroke_width < farthest);
+        if (!target_ || !clip_boxes_.back() || !paint.anti_alias || paint.pattern || !has_extent ||
+            matrix() != Matrix::translation(matrix().dx, matrix().dy) || !is_near(shift) ||
+            !std::ranges::all_of(path.points(), is_near))
+            return false;
+        edges_.clear();
+        append_edges(path, paint, edges_);
+        fill_edges(*target_, clip_boxes_.back()->moved(0, top_), edges_, shift, paint.color);
+        return true;
     }
 
     void draw(const QPainterPath& path, Paint::Style style, const Paint& paint) {
@@ -241,6 +272,12 @@ private:
     QImage image_;
     QPainter painter_;
     std::vector<Matrix> matrices_{Matrix{}};
+
+    // For `draw_plain`. A clip that is no rectangle has no box.
+    Bitmap* target_ = nullptr;
+    int top_ = 0;
+    std::vector<std::optional<Rect>> clip_boxes_{std::nullopt};
+    Edge_lines edges_;
 };
 
 Canvas::Canvas(Bitmap& target) : painter_(std::make_unique<Painter>(&target)) {}
@@ -291,6 +328,8 @@ void Canvas::clear(Color color) {
 }
 
 void Canvas::draw_path(const Path& path, const Paint& paint) {
+    if (painter_->draw_plain(path, paint))
+        return;
     painter_->draw(to_qt(path), paint.style, paint);
     if (paint.style == Paint::Style::stroke)
         painter_->draw(dots_of(path, paint), Paint::Style::fill, paint);

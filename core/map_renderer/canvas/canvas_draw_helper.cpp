@@ -318,19 +318,18 @@ void Canvas_draw_helper::draw_image(const Image_ptr& image, const Placement& pla
     if (!image || !image->pixels || !image->pixels->has_data())
         return;
     std::shared_ptr<const Raster::Bitmap> bitmap = image->pixels->bitmap();
-    const double pixels = device_scale_x_ * ref_scale_ratio_;
     const Raster::Point anchor = to_device_(placement.anchor);
-    const auto stretch = [&](double points, int present) {
-        return snapped_to_one(points * pixels * placement.scale / present);
+    const auto stretch = [&](double pixels, int present) {
+        return snapped_to_one(std::abs(pixels) * placement.scale / present);
     };
     const Raster::Matrix matrix =
         Raster::Matrix::translation(image->center_offset_x - bitmap->width() * 0.5,
                                     -image->center_offset_y - bitmap->height() * 0.5)
-            .then(Raster::Matrix::scaling(stretch(image->width, bitmap->width()),
-                                          stretch(image->height, bitmap->height())))
+            .then(Raster::Matrix::scaling(stretch(image->width * device_scale_x_, bitmap->width()),
+                                          stretch(image->height * device_scale_y_, bitmap->height())))
             .then(Raster::Matrix::rotation(placement.angle / radians_per_degree))
-            .then(Raster::Matrix::translation(anchor.x + placement.offset_x * pixels,
-                                              anchor.y - placement.offset_y * pixels));
+            .then(Raster::Matrix::translation(anchor.x + placement.offset_x * device_scale_x_,
+                                              anchor.y + placement.offset_y * device_scale_y_));
     const Raster::Paint paint{.color = {0, 0, 0, std::uint8_t(std::clamp(image->alpha, 0, 255))},
                               .anti_alias = true,
                               .filter_bitmap = true};

@@ -235,7 +235,9 @@ TEST(Canvas_drawing, aligns_a_text_to_its_point) {
     using Info = Cim::Text_info;
     const auto box_of = [](Info::Horizontal_alignment across, Info::Vertical_alignment down) {
         Sheet sheet(200, 2);
-        const auto text = Text_symbol::create("HH", {"DejaVu Sans", 12}, {across, down});
+        const auto text = Text_symbol::create("HH", {"DejaVu Sans", 12});
+        text->set_horizontal_alignment(across);
+        text->set_vertical_alignment(down);
         return painted_box(sheet.draw(text, point_at(0, 0)).finish());
     };
     const auto on_baseline = box_of(Info::Horizontal_alignment::left, Info::Vertical_alignment::baseline);

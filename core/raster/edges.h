@@ -1,0 +1,25 @@
+#pragma once
+
+// Private to this library. Shapes of one colour with smoothed edges, which are most of a map, are
+// painted here: for small ones, Qt takes longer to prepare than to paint.
+
+#include "core/raster/paint.h"
+#include "core/raster/path.h"
+
+namespace Vorl_runtimecore::Raster {
+
+struct Edge_line {
+    Point from;
+    Point to;
+};
+using Edge_lines = std::vector<Edge_line>;
+
+// Appends closed chains of edges whose non-zero winding is what the paint covers of the path. A
+// stroke must have a positive width.
+void append_edges(const Path& path, const Paint& paint, Edge_lines& out);
+
+// Blends the colour over the pixels of `box`, which has whole numbers and lies within the 32-bit
+// bitmap, by how much of each the edges enclose once they are moved by `shift`.
+void fill_edges(Bitmap& target, const Rect& box, const Edge_lines& edges, Point shift, Color color);
+
+} // namespace Vorl_runtimecore::Raster
