@@ -177,8 +177,8 @@ std::optional<Geometry::Point_2D> Graphic_2D::get_relative_location_(Point_2D ta
     Geometry::Envelope_2D box;
     geometry_->query_loose_envelope(box);
     const Point_2D offset = target - box.get_center();
-    std::shared_ptr moved = geometry_->clone();
-    moved->apply_transformation(Geometry::Transformation_2D{.xd = offset.x, .yd = offset.y});
+    std::shared_ptr<Geometry::Geometry> moved = geometry_->clone();
+    moved->apply_transformation(Geometry::Transformation_2D{1, 0, offset.x, 0, 1, offset.y});
     geometry_ = std::move(moved);
     return offset;
 }
