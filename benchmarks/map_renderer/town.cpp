@@ -37,8 +37,8 @@ const std::vector<Town_layer>& town() {
                                 : !kind.empty()                             ? &casings
                                                                             : nullptr;
             if (layer && way.positions.size() > 1)
-                std::ranges::transform(way.positions,
-                                       std::back_inserter(layer->paths.emplace_back()), to_mercator);
+                std::ranges::transform(
+                    way.positions, std::back_inserter(layer->paths.emplace_back()), to_mercator);
         }
         return std::vector{buildings, paths, casings,
                            Town_layer{{}, {255, 255, 255, 255}, 4, false, casings.paths}};

@@ -190,7 +190,8 @@ public:
         const int bottom = edge(mapped.bottom, image_.height());
         if (std::optional<Rect>& before = clip_boxes_.back())
             before = {std::max<double>(before->left, left), std::max<double>(before->top, top),
-                      std::min<double>(before->right, right), std::min<double>(before->bottom, bottom)};
+                      std::min<double>(before->right, right),
+                      std::min<double>(before->bottom, bottom)};
         painter_.resetTransform();
         painter_.setClipRect(QRect(left, top, right - left, bottom - top), Qt::IntersectClip);
         set_matrix(matrix());

@@ -97,9 +97,11 @@ private:
     void add_inside_(Point from, Point to, double slope, float sign) {
         for (int row = int(from.y); from.y < to.y; ++row) {
             const double bottom = row + 1;
-            const Point end = bottom < to.y
-                                  ? Point{std::clamp<double>(from.x + (bottom - from.y) * slope, 0, width_), bottom}
-                                  : to;
+            const Point end =
+                bottom < to.y
+                    ? Point{std::clamp<double>(from.x + (bottom - from.y) * slope, 0, width_),
+                            bottom}
+                    : to;
             add_to_row_(row, float(std::min(from.x, end.x)), float(std::max(from.x, end.x)),
                         float(end.y - from.y) * sign);
             from = end;
@@ -157,7 +159,8 @@ void fill_edges(Bitmap& target, const Rect& box, const Edge_lines& edges, Point 
 
     thread_local Coverage_strip strip;
     for (int top = int(area.top); top < area.bottom; top += Coverage_strip::most_rows) {
-        strip.resize(int(area.width()), std::min(int(area.bottom) - top, Coverage_strip::most_rows));
+        strip.resize(int(area.width()),
+                     std::min(int(area.bottom) - top, Coverage_strip::most_rows));
         const double dx = shift.x - area.left;
         const double dy = shift.y - top;
         for (const auto& [from, to] : edges)

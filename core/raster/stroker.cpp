@@ -85,7 +85,8 @@ private:
     void arc_(Point center, Point from, Point to) {
         line_to_(moved(center, from, radius_));
         while (from.x * to.x + from.y * to.y < step_cos_ - 1e-9) {
-            from = {from.x * step_cos_ + from.y * step_sin_, from.y * step_cos_ - from.x * step_sin_};
+            from = {from.x * step_cos_ + from.y * step_sin_,
+                    from.y * step_cos_ - from.x * step_sin_};
             line_to_(moved(center, from, radius_));
         }
         line_to_(moved(center, to, radius_));
@@ -93,9 +94,11 @@ private:
 
     void cap_(const Leg& leg) {
         const Point side = quarter_turned(leg.direction);
-        if (paint_.cap == Paint::Cap::round)
+        const bool is_speck = leg.length == 0 && radius_ <= 0.5; // shows as a whole pixel
+        if (paint_.cap == Paint::Cap::round && !is_speck)
             return arc_(leg.end, side, {-side.x, -side.y});
-        const Point end = moved(leg.end, leg.direction, paint_.cap == Paint::Cap::square ? radius_ : 0);
+        const Point end =
+            moved(leg.end, leg.direction, paint_.cap == Paint::Cap::butt ? 0 : radius_);
         line_to_(moved(end, side, radius_));
         line_to_(moved(end, side, -radius_));
     }
@@ -108,8 +111,8 @@ private:
         const bool is_inner = sin > 0;
 
         // The sides meet at 1 / cos(turn / 2) radii from the corner, tan(turn / 2) along the legs.
-        const double limit = paint_.join == Paint::Join::miter ? paint_.miter_limit
-                                                               : 1 + tolerance / radius_;
+        const double limit =
+            paint_.join == Paint::Join::miter ? paint_.miter_limit : 1 + tolerance / radius_;
         const bool sides_meet =
             is_inner ? radius_ * sin <= (1 + cos) * std::min(in.length, out.length) / 2
                      : (1 + cos) * limit * limit >= 2;

@@ -325,8 +325,9 @@ void Canvas_draw_helper::draw_image(const Image_ptr& image, const Placement& pla
     const Raster::Matrix matrix =
         Raster::Matrix::translation(image->center_offset_x - bitmap->width() * 0.5,
                                     -image->center_offset_y - bitmap->height() * 0.5)
-            .then(Raster::Matrix::scaling(stretch(image->width * device_scale_x_, bitmap->width()),
-                                          stretch(image->height * device_scale_y_, bitmap->height())))
+            .then(
+                Raster::Matrix::scaling(stretch(image->width * device_scale_x_, bitmap->width()),
+                                        stretch(image->height * device_scale_y_, bitmap->height())))
             .then(Raster::Matrix::rotation(placement.angle / radians_per_degree))
             .then(Raster::Matrix::translation(anchor.x + placement.offset_x * device_scale_x_,
                                               anchor.y + placement.offset_y * device_scale_y_));

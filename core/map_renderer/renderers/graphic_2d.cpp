@@ -3,6 +3,7 @@
 #include "core/common/background_task.h"
 #include "core/common/exception.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/transformation_2d.h"
 #include "core/map_renderer/sequences/multi_sequence.h"
 #include "core/map_renderer/symbols/sequence_factory.h"
 #include "core/map_renderer/symbols/symbol_2d.h"

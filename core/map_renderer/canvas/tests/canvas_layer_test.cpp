@@ -14,8 +14,8 @@ namespace {
 constexpr Raster::Pixel bare = 0xff000000, in_red = 0xffff0000, in_green = 0xff00ff00;
 
 List_layer::Feature box_in(Raster::Pixel pixel, const Geometry::Envelope_2D& box) {
-    return {area_of(box), Simple_fill_symbol::create({std::uint8_t(pixel >> 16),
-                                                      std::uint8_t(pixel >> 8), 0, 255})};
+    return {area_of(box), Simple_fill_symbol::create(
+                              {std::uint8_t(pixel >> 16), std::uint8_t(pixel >> 8), 0, 255})};
 }
 
 // One map unit to the pixel, the origin in the middle; the grid is 4 by 2 cells.
@@ -50,7 +50,8 @@ TEST_F(Canvas_map, draws_only_new_strips_and_updated_cells) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 700, 20})});
     map->add_layer(layer);
     map.settle();
-    EXPECT_EQ(layer->take_drawn_areas(), (std::vector{Geometry::Envelope_2D{-512, -256, 512, 256}}));
+    EXPECT_EQ(layer->take_drawn_areas(),
+              (std::vector{Geometry::Envelope_2D{-512, -256, 512, 256}}));
 
     map->pan(-256, 0);
     map.settle();
@@ -150,17 +151,18 @@ TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_again_later)
 
 TEST(Canvas_layer, shows_every_copy_of_the_world_once_also_on_a_turned_map) {
     Testing::Offscreen_map map(900, 900);
-    map.show(4326, {180, 0}, 1);
+    map.show(4326, {180, 0}, 0.4); // the whole world
     map->enable_wrap_around();
     const auto veil = Simple_fill_symbol::create({255, 0, 0, 128});
-    map->add_layer(List_layer::create({{area_of({170, -10, 200, 10}), veil}}));
+    map->add_layer(List_layer::create(
+        {{area_of({170, -10, 200, 10}), veil}, {area_of({-10, -10, 10, 10}), veil}}));
     for (const double rotation : {0, 90}) {
         map->set_orientation(rotation);
         map.settle();
-        for (const int x : {-365, -345, -5, 15, 355, 375, 30, -20}) {
+        for (const int x : {-448, -30, -20, -1, 1, 45, 60, 448}) {
             const Raster::Pixel pixel =
                 rotation == 0 ? map.pixel(450 + x, 450) : map.pixel(450, 450 - x);
-            EXPECT_EQ(pixel, x == 30 || x == -20 ? bare : 0xff800000) << x << ' ' << rotation;
+            EXPECT_EQ(pixel, x == 60 || x == -30 ? bare : 0xff800000) << x << ' ' << rotation;
         }
     }
 }

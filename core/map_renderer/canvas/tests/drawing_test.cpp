@@ -96,12 +96,13 @@ std::string svg_hatch(std::initializer_list<std::pair<int, int>> directions, dou
     for (const auto& [dx, dy] : directions)
         for (int i = -12; i < 12; ++i) {
             const std::string at = std::to_string(start + 7.5 * i);
-            lines += "M" + (dy == 0 ? "0 " + at : at + " 0") + "m" + std::to_string(-99 * dx) + " " +
-                     std::to_string(-99 * dy) + "l" + std::to_string(198 * dx) + " " +
+            lines += "M" + (dy == 0 ? "0 " + at : at + " 0") + "m" + std::to_string(-99 * dx) +
+                     " " + std::to_string(-99 * dy) + "l" + std::to_string(198 * dx) + " " +
                      std::to_string(198 * dy);
         }
     return R"(<clipPath id="c"><path d="M-25-25h50v50h-50z"/></clipPath>)"
-           R"svg(<path clip-path="url(#c)" stroke-width="1" d=")svg" + lines + R"("/>)";
+           R"svg(<path clip-path="url(#c)" stroke-width="1" d=")svg" +
+           lines + R"("/>)";
 }
 
 TEST(Canvas_drawing, agrees_with_the_same_drawing_as_SVG) {
@@ -240,7 +241,8 @@ TEST(Canvas_drawing, aligns_a_text_to_its_point) {
         text->set_vertical_alignment(down);
         return painted_box(sheet.draw(text, point_at(0, 0)).finish());
     };
-    const auto on_baseline = box_of(Info::Horizontal_alignment::left, Info::Vertical_alignment::baseline);
+    const auto on_baseline =
+        box_of(Info::Horizontal_alignment::left, Info::Vertical_alignment::baseline);
     EXPECT_NEAR(on_baseline.xmin, 102, 1);
     EXPECT_EQ(on_baseline.ymax, 100);
     const auto hanging = box_of(Info::Horizontal_alignment::right, Info::Vertical_alignment::top);

@@ -16,12 +16,18 @@ TEST(Graphic, reads_attributes_by_their_own_kind_or_by_field_types) {
                        R"("l":4000000000,"g":"{0000000A-0000-0000-0000-000000000000}"})";
     const auto graphic = Graphic_2D::create();
     graphic->from_JSON(json, {});
-    EXPECT_EQ(graphic->to_JSON(), R"({"b":true,"d":2.5,"g":"{0000000A-0000-0000-0000-000000000000}",)"
-                                  R"("i":70000,"l":4000000000,"n":null,"s":"t"})");
+    EXPECT_EQ(graphic->to_JSON(),
+              R"({"b":true,"d":2.5,"g":"{0000000A-0000-0000-0000-000000000000}",)"
+              R"("i":70000,"l":4000000000,"n":null,"s":"t"})");
 
     using enum Attribute_type;
-    graphic->from_JSON(json, {{"i", int16}, {"d", date}, {"s", boolean}, {"a", other},
-                              {"l", uint32}, {"g", guid}, {"b", Attribute_type(11)}});
+    graphic->from_JSON(json, {{"i", int16},
+                              {"d", date},
+                              {"s", boolean},
+                              {"a", other},
+                              {"l", uint32},
+                              {"g", guid},
+                              {"b", Attribute_type(11)}});
     EXPECT_EQ(graphic->to_JSON(), R"({"a":"","d":2.5,"g":"0000000a-0000-0000-0000-000000000000",)"
                                   R"("i":4464,"l":4000000000,"n":null,"s":true})");
     EXPECT_EQ(graphic->get_attribute("d").type(), date);
@@ -44,7 +50,9 @@ TEST(Graphic_2D, keeps_its_sequences_in_step_and_leaves_a_shared_geometry_alone)
         Sequence_factory::create(buffer, -1, 1, Sequence_factory_mode::all_sequences);
     const auto point = std::make_shared<Geometry::Point>(1, 2);
     const auto graphic = Graphic_2D::create(Simple_marker_symbol::create(), point);
-    const auto build = [&] { graphic->create_or_update_sequences_(*factory, graphic->symbol(), 0, {}); };
+    const auto build = [&] {
+        graphic->create_or_update_sequences_(*factory, graphic->symbol(), 0, {});
+    };
     graphic->set_visible(false);
     build();
     const Sequence_ptr first = graphic->sequences()->sequences().at(0);

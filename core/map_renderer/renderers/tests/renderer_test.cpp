@@ -76,8 +76,8 @@ TEST(Renderer_JSON, is_written_as_it_was_read_and_clones_share_no_symbol) {
     }
     for (const char* text : {"[]", "{}", R"({"type":"heatmap"})"})
         EXPECT_FALSE(Renderer::create(text)) << text;
-    for (const char* text : {R"({"type":"simple","symbol":{}})",
-                             R"({"type":"classBreaks","normalizationType":"x"})"})
+    for (const char* text :
+         {R"({"type":"simple","symbol":{}})", R"({"type":"classBreaks","normalizationType":"x"})"})
         EXPECT_THROW(Renderer::create(text), Common::Invalid_argument_exception) << text;
 }
 
@@ -113,14 +113,23 @@ TEST(Renderer, gives_the_first_listed_symbol_layer_the_highest_level) {
 }
 
 TEST(Unique_value_renderer, matches_texts_exactly_and_floats_closely) {
-    const Renderer_ptr renderer =
-        unique_values(R"("field1":"A")", {R"("<Null>")", R"("5.0")", R"("0.123457")", "1234567.5",
-                                          R"("1,5")", R"("{0000000A-0000-0000-0000-000000000000}")",
-                                          R"("1234.56")", "true"});
-    const std::pair<Variant, int> cases[] = {
-        {{}, 1},       {0.0, 0},     {5, 0},         {5.0, 2}, {"5.0", 2},
-        {0.1234567, 3}, {0.12345, 0}, {1234567.5, 4}, {1.0, 0}, {"1,5", 5},
-        {boost::uuids::uuid{{0, 0, 0, 10}}, 6}, {1234.56f, 7}, {true, 8}, {Variant::Null{}, 0}};
+    const Renderer_ptr renderer = unique_values(
+        R"("field1":"A")", {R"("<Null>")", R"("5.0")", R"("0.123457")", "1234567.5", R"("1,5")",
+                            R"("{0000000A-0000-0000-0000-000000000000}")", R"("1234.56")", "true"});
+    const std::pair<Variant, int> cases[] = {{{}, 1},
+                                             {0.0, 0},
+                                             {5, 0},
+                                             {5.0, 2},
+                                             {"5.0", 2},
+                                             {0.1234567, 3},
+                                             {0.12345, 0},
+                                             {1234567.5, 4},
+                                             {1.0, 0},
+                                             {"1,5", 5},
+                                             {boost::uuids::uuid{{0, 0, 0, 10}}, 6},
+                                             {1234.56f, 7},
+                                             {true, 8},
+                                             {Variant::Null{}, 0}};
     for (const auto& [value, red] : cases)
         EXPECT_EQ(red_of(renderer->get_symbol(graphic_with({{"A", value}}))), red)
             << value.value_as_string();
@@ -163,9 +172,8 @@ TEST(Renderer, reads_the_rows_of_a_cursor) {
     const auto database = Geodatabase::Database::create_memory_database();
     database->create_command("CREATE TABLE t (A int32, B text)").execute();
     database->create_command("INSERT INTO t VALUES (15, 'x'), (NULL, 'x'), (5, NULL)").execute();
-    const Renderer_ptr ranges =
-        class_breaks(R"(,"minValue":0,"rotationExpression":"[A]")",
-                     {R"("classMaxValue":10)", R"("classMaxValue":20)"});
+    const Renderer_ptr ranges = class_breaks(R"(,"minValue":0,"rotationExpression":"[A]")",
+                                             {R"("classMaxValue":10)", R"("classMaxValue":20)"});
     const Renderer_ptr classes =
         unique_values(R"("field1":"A","field2":"B")", {R"("15,x")", R"("5,<Null>")"});
 

@@ -37,7 +37,8 @@ TEST(Symbol_JSON, is_written_as_it_was_read) {
     const std::string texts[] = {
         line,
         R"({"type":"vorlSMS","style":"vorlSMSTriangle","color":[0,0,255,255],"size":12,)"
-        R"("angle":30,"xoffset":-1.5,"yoffset":2,"outline":)" + line + "}",
+        R"("angle":30,"xoffset":-1.5,"yoffset":2,"outline":)" +
+            line + "}",
         R"({"type":"vorlSFS","style":"vorlSFSVertical","color":[9,8,7,6],"outline":)" + line + "}",
         R"({"type":"vorlPMS","url":"a.jpg","contentType":"image/jpeg","color":[255,255,255,99],)"
         R"("width":20,"height":10,"angle":5,"xoffset":1,"yoffset":2})",
@@ -78,14 +79,18 @@ TEST(Symbol_JSON, refuses_what_is_wrong) {
           R"({"type":"vorlPMS","contentType":"image/gif"})",
           R"({"type":"vorlTS","horizontalAlignment":"start"})", R"({"type":"CIMNothing"})"})
         EXPECT_THROW(Symbol_2D::create(text), Common::Invalid_argument_exception) << text;
-    EXPECT_THROW(Symbol_2D::create(R"({"type":"vorlSLS","color":[1,2,3]})"), Common::JSON_exception);
+    EXPECT_THROW(Symbol_2D::create(R"({"type":"vorlSLS","color":[1,2,3]})"),
+                 Common::JSON_exception);
 }
 
 TEST(Symbol, is_converted_anew_after_every_kind_of_change) {
     const auto marker = Simple_marker_symbol::create();
     const auto other = Simple_marker_symbol::create(Simple_marker_symbol_style::x, 20, {});
     const std::function<void()> changes[] = {
-        [&] { marker->set_color({1, 2, 3, 4}); }, [&] { marker->set_offset(0, 1); },
+        [&] {
+            marker->set_color({1, 2, 3, 4});
+        },
+        [&] { marker->set_offset(0, 1); },
         [&] { marker->from_JSON(R"({"style":"vorlSMSSquare"})"); },
         [&] { marker->from_JSON(R"({"outline":{}})"); }, [&] { *marker = *other; }};
     for (const auto& change : changes) {
@@ -116,9 +121,9 @@ TEST(Picture_marker_symbol, takes_its_size_from_the_image_and_then_from_JSON) {
     for (const Case& test : cases) {
         const auto symbol = read_symbol_as<Picture_marker_symbol>(
             R"({"type":"vorlPMS","imageData":")" + png_text(32, 16) + '"' + test.members + "}");
-        EXPECT_EQ((std::array{symbol->width(), symbol->height(), symbol->xoffset(),
-                              symbol->yoffset()}),
-                  test.size_and_offset)
+        EXPECT_EQ(
+            (std::array{symbol->width(), symbol->height(), symbol->xoffset(), symbol->yoffset()}),
+            test.size_and_offset)
             << test.members;
     }
 }
