@@ -18,7 +18,7 @@ void Vector_pipeline::set_selection_size(int points) {
     const float pixels = float(points) * (pixels_per_inch() / points_conversion_factor());
     if (!(pixels >= 4))
         return;
-    const int whole = int(std::min(pixels, float(Raster::Bitmap::max_side)));
+    const int whole = int(std::min(pixels, 256.0f));
     s_selection_size_in_pixels = whole + whole % 2;
 }
 

@@ -1,3 +1,4 @@
+#include "core/common/exception.h"
 #include "core/map_renderer/sequences/point_sequence.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/glyph_rasterizer.h"
@@ -28,6 +29,10 @@ public:
     Multi_sequence_ptr build(double angle, Point_2D centre) {
         if (!(font_->descriptor().size > 0))
             return nullptr;
+        constexpr double largest_glyph = 2048; // pixels; beyond, a few letters would fill the memory
+        if (font_->descriptor().size + 2 * halo_size_of(info_) * pixels_per_point() > largest_glyph)
+            throw Common::Internal_error_exception("Failed to rasterize glyph",
+                                                   Common::Library::map_renderer);
         if (symbol_.type() == Symbol_type::text &&
             !dynamic_cast<const Label_layout*>(layout_.get()))
             add_whole_image_();

@@ -29,20 +29,22 @@ Line_pattern pattern_of(Simple_line_symbol_style style) {
     }
 }
 
-unsigned hatch_alpha(Simple_fill_symbol_style style, int x, int y) {
-    const auto straight = [](int place) { return place == 4 || place == 5 ? 255u : 0u; };
-    const auto diagonal = [](int sum) {
-        const int step = sum % 10;
-        return step == 0 ? 255u : step == 1 || step == 9 ? 96u : 0u;
+// Of a tile that is 10 times `ratio` pixels wide.
+unsigned hatch_alpha(Simple_fill_symbol_style style, int x, int y, int ratio) {
+    const int side = 10 * ratio;
+    const auto straight = [=](int place) { return place / (2 * ratio) == 2 ? 255u : 0u; };
+    const auto diagonal = [=](int sum) {
+        const int distance = std::min(sum % side, side - sum % side);
+        return unsigned(std::clamp(224 * ratio + 128 - 256 * distance, 0, 255));
     };
     using enum Simple_fill_symbol_style;
     switch (style) {
     case backward_diagonal:
         return diagonal(x + y + 1);
     case forward_diagonal:
-        return diagonal(x - y + 10);
+        return diagonal(x - y + side);
     case diagonal_cross:
-        return std::max(diagonal(x + y + 1), diagonal(x - y + 10));
+        return std::max(diagonal(x + y + 1), diagonal(x - y + side));
     case horizontal:
         return straight(y);
     case vertical:
@@ -61,6 +63,9 @@ unsigned hatch_alpha(Simple_fill_symbol_style style, int x, int y) {
 
 Glyph_image create_line_image(float width, Simple_line_symbol_style style, int halo_size) {
     using Geometry::convert_value;
+    constexpr float widest_line = 1024; // the tile of a wider one may take gigabytes
+    if (width > widest_line)
+        return {};
     if (!(width > 0))
         style = Simple_line_symbol_style::null;
     const double rows = width > 0 ? std::ceil(width) : 1;
@@ -98,15 +103,15 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
     return {bitmap, {0, y}};
 }
 
-Glyph_image create_fill_image(Simple_fill_symbol_style style) {
+Glyph_image create_fill_image(Simple_fill_symbol_style style, int ratio) {
     using enum Simple_fill_symbol_style;
     if (style < backward_diagonal || style > vertical)
         return {};
-    const int side = style == null ? 2 : style == solid ? 16 : 10;
+    const int side = style == null ? 2 : style == solid ? 16 : 10 * ratio;
     const auto bitmap = Raster::Bitmap::create(side, side);
     for (int y = 0; bitmap && y < side; ++y)
         for (int x = 0; x < side; ++x)
-            bitmap->row(y)[x] = hatch_alpha(style, x, y) * 0x01010101;
+            bitmap->row(y)[x] = hatch_alpha(style, x, y, ratio) * 0x01010101;
     return {bitmap};
 }
 

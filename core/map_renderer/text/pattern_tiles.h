@@ -8,9 +8,10 @@ namespace Vorl_runtimecore::Map_renderer {
 
 // One period of a line `width` pixels wide, with room for a glow of `halo_size` pixels on both
 // sides. Its gaps, and all of the null style, have an alpha of 1, so that they can be picked.
+// Without a bitmap for a width of more than 1024.
 Glyph_image create_line_image(float width, Simple_line_symbol_style style, int halo_size);
 
-// Without a bitmap for an unknown style.
-Glyph_image create_fill_image(Simple_fill_symbol_style style);
+// Hatching repeats after 10 times `ratio` pixels. Without a bitmap for an unknown style.
+Glyph_image create_fill_image(Simple_fill_symbol_style style, int ratio);
 
 } // namespace Vorl_runtimecore::Map_renderer

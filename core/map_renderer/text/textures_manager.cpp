@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/text/pattern_tiles.h"
+#include "core/map_renderer/view/support.h"
 
 #include <iostream>
 #include <unordered_set>
@@ -78,8 +79,9 @@ std::optional<Texture_glyph> Textures_manager::get_line_glyph(Simple_line_symbol
 }
 
 std::optional<Texture_glyph> Textures_manager::get_fill_glyph(Simple_fill_symbol_style style) {
-    return get_glyph_(
-        glyph_id(style), [=](int) { return create_fill_image(style); }, nullptr,
+    // Hatching is about as wide on any screen, and stays on whole pixels.
+    const int ratio = std::clamp(Geometry::convert_value<int>(pixels_per_inch() / 96 + 0.5), 1, 16);
+    return get_glyph_({glyph_id(style).low, std::uint64_t(ratio)}, [=](int) { return create_fill_image(style, ratio); }, nullptr,
         Storage_hint::own_texture);
 }
 

@@ -1,0 +1,202 @@
+#include "core/common/exception.h"
+#include "core/common/pplx_extensions.h"
+#include "core/geometry/model/envelope.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/model/polyline.h"
+#include "core/hal/image_argb_32.h"
+#include "core/map_renderer/symbols/cim_symbol.h"
+#include "core/map_renderer/symbols/composite_symbol.h"
+#include "core/map_renderer/symbols/copy_symbol.h"
+#include "core/map_renderer/symbols/picture_symbols.h"
+#include "core/map_renderer/symbols/sequence_factory.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
+#include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/text/label_layout.h"
+#include "testing/map/vector_scene.h"
+
+#include <gmock/gmock.h>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+class Sequence_factory_test : public testing::Test {
+protected:
+    using Geometry_ptr = Sequence_factory::Geometry_ptr;
+
+    static constexpr Color_RGBA orange{255, 128, 0, 255};
+
+    Multi_sequence_ptr build(const Symbol_ptr& symbol, const Geometry_ptr& geometry,
+                             Sequence_factory_mode mode = Sequence_factory_mode::all_sequences,
+                             Line_connector_mode connectors = {}) const {
+        return scene.buffer->create_sequence_factory(mode, -1, 1)
+            ->create(symbol, geometry, {}, 0, 1, {}, connectors);
+    }
+
+    // For each sequence the initial of its type and its sub_z, and a star if it follows the scale.
+    static std::string outline_of(const Multi_sequence_ptr& sequences) {
+        std::string text;
+        for (const Sequence_ptr& sequence : sequences ? sequences->sequences() : std::vector<Sequence_ptr>())
+            text += " plat?"[int(sequence->type())] + std::to_string(sequence->z_order().sub_z) +
+                    (sequence->scale_dependent() ? "* " : " ");
+        return text;
+    }
+
+    // Of what is not black when only these are drawn.
+    Geometry::Envelope_2D ink_of(const Multi_sequence_ptr& sequences) {
+        scene.buffer->clear_buffer();
+        sequences->add_to_buffer(scene.buffer);
+        const auto picture = scene.draw();
+        Geometry::Envelope_2D ink;
+        for (int y = 0; y < picture->height(); ++y)
+            for (int x = 0; x < picture->width(); ++x)
+                if (picture->pixel(x, y) != 0xFF000000)
+                    ink.merge(x + 0.5, picture->height() - y - 0.5);
+        return ink;
+    }
+
+    static Symbol_ptr cim_symbol(std::string_view json) {
+        const auto symbol = CIM_symbol::create();
+        symbol->from_JSON(json);
+        return symbol;
+    }
+
+    Testing::Vector_scene scene{200, 200};
+    const Geometry_ptr middle = std::make_shared<Geometry::Point>(100, 100);
+    const Geometry_ptr box = std::make_shared<Geometry::Envelope>(50, 50, 150, 150);
+};
+
+TEST_F(Sequence_factory_test, orders_the_parts_and_rebuilds_only_what_follows_the_scale) {
+    const auto corner = std::make_shared<Geometry::Polyline>();
+    corner->add_path(std::vector<Geometry::Point_2D>{{0, 0}, {9, 0}, {9, 9}});
+    const auto dashed = [](float width) {
+        return Simple_line_symbol::create(orange, width, Simple_line_symbol_style::dash);
+    };
+    const auto hatched = Simple_fill_symbol::create(orange, Simple_fill_symbol_style::cross);
+    const auto composite = Composite_symbol::create();
+    composite->add_symbol(dashed(1));
+    composite->add_symbol(Simple_fill_symbol::create(orange));
+    composite->add_symbol(Simple_marker_symbol::create());
+    const auto with_halo = Text_symbol::create("a b");
+    with_halo->set_text_outline_width(1);
+    const auto layered = cim_symbol(R"({"type":"CIMPolygonSymbol","symbolLayers":[
+        {"type":"CIMSolidStroke","width":1,"color":-1},
+        {"type":"CIMFill","pattern":{"type":"CIMSolidPattern","color":-1},
+         "effects":[{"type":"CIMGeometricEffectOffset","offset":2}]},
+        {"type":"CIMFill","pattern":{"type":"CIMSolidPattern","color":-1}}]})");
+
+    const struct {
+        Symbol_ptr symbol;
+        Geometry_ptr geometry;
+        const char *all, *refreshed;
+    } cases[] = {{Simple_marker_symbol::create(), corner, "p0 ", ""},
+                 {Simple_marker_symbol::create(), box, "", ""},
+                 {dashed(1), corner, "l0 ", "l0 "},
+                 {dashed(2), corner, "l0* ", "l0* "},
+                 {dashed(2), middle, "", ""},
+                 {Simple_fill_symbol::create(orange), box, "a0 l1* ", "l1* "},
+                 {hatched, box, "a0 ", ""},
+                 {composite, box, "l0* a64 l65* ", "l0* l65* "},
+                 {composite, corner, "l0 p128 ", "l0 "},
+                 {with_halo, middle, "t0 t1 ", ""},
+                 {layered, box, "a0 a1* l2* ", "a1* l2* "}};
+    for (const auto& [symbol, geometry, all, refreshed] : cases) {
+        EXPECT_EQ(outline_of(build(symbol, geometry)), all);
+        EXPECT_EQ(outline_of(build(symbol, geometry, Sequence_factory_mode::scale_dependent_only)),
+                  refreshed);
+    }
+    EXPECT_EQ(outline_of(build(hatched, box, Sequence_factory_mode::all_sequences,
+                               Line_connector_mode::connectors_always)),
+              "a0 l1* ");
+}
+
+TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
+    Vector_pipeline::set_text_rendering_mode(Text_rendering_mode::whole_image);
+    const auto text = Text_symbol::create("ab", {"DejaVu Sans Mono"}, {.color = orange, .background_color = {}});
+    Vector_pipeline::set_text_rendering_mode(Text_rendering_mode::texture_font);
+    const auto shorter = build(text, middle); // keeps its picture in the atlas
+    text->set_text("abab");
+    EXPECT_GT(ink_of(build(text, middle)).get_width(), 1.8 * ink_of(shorter).get_width());
+
+    const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::square, 15);
+    EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 19);
+    ASSERT_TRUE(copy_symbol(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 30), marker));
+    EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 39);
+    EXPECT_FALSE(copy_symbol(text, marker));
+}
+
+TEST_F(Sequence_factory_test, absurd_sizes_are_refused_or_draw_nothing) {
+    for (const float size : {-5.0f, 2e4f, 1e30f, INFINITY, NAN}) {
+        const auto marker = Simple_marker_symbol::create();
+        marker->set_width(size);
+        const auto picture = Picture_marker_symbol::create(Vector_pipeline::error_icon());
+        picture->set_width(size);
+        const std::pair<Symbol_ptr, Geometry_ptr> cases[] = {
+            {marker, middle},
+            {picture, middle},
+            {Text_symbol::create("A", {"", size}), middle},
+            {Simple_line_symbol::create(orange, size, Simple_line_symbol_style::dash), box}};
+        for (const auto& [symbol, geometry] : cases) {
+            try {
+                const Multi_sequence_ptr sequences = build(symbol, geometry);
+                EXPECT_TRUE(!sequences || ink_of(sequences).is_empty()) << symbol->to_JSON();
+            } catch (const Common::Internal_error_exception& error) {
+                EXPECT_EQ(error.message(), "Failed to rasterize glyph");
+            }
+        }
+    }
+}
+
+TEST_F(Sequence_factory_test, another_text_gets_a_layout_that_suits_it) {
+    const auto factory = scene.buffer->create_sequence_factory(Sequence_factory_mode::all_sequences, -1, 1);
+    const auto symbol = Text_symbol::create("", {"DejaVu Sans"});
+    const auto degrees =
+        factory->create_with_overrides(*symbol, middle, "5°", symbol->text_info(), {}, 0, 1, {});
+    EXPECT_EQ(degrees->sequences().at(0)->vertex_list().vertices().size(), 2u * 4);
+}
+
+TEST_F(Sequence_factory_test, a_label_follows_its_placed_graphemes) {
+    const auto symbol = Text_symbol::create("II", {"DejaVu Sans", 30});
+    symbol->set_text_color(orange);
+    const auto graphemes = std::make_shared<Grapheme_metrics>(symbol->layout_object()->layout(
+        symbol->layout_font(), 0, "II", {}, {}, Text_layout::Layout_metrics::flags, 0));
+    // One stands upright above the anchor, the other reads upwards to the right of it.
+    symbol->set_layout_object(Label_layout::create(graphemes, {{{-40, 20}, {1, 0}}, {{60, -50}, {0, 1}}}));
+    const auto letter = symbol->layout_font()->glyph_metrics(symbol->layout_font()->mapCharToGlyph('I'));
+    const Geometry::Envelope_2D ink = ink_of(build(symbol, middle));
+    EXPECT_TRUE(ink.equals({60 + letter.bearing_x, 50 + letter.bearing_x, 160, 120 + letter.height}, 1.5)) << ink;
+}
+
+TEST_F(Sequence_factory_test, a_placeholder_stands_in_until_the_picture_has_arrived) {
+    struct Host : Resource_request_callback, Symbol_resource_bind {
+        void get(const std::string&) override {}
+        void bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol,
+                            const std::shared_ptr<HAL::Image_ARGB_32>& image) override {
+            symbol->set_image(image, false);
+        }
+    };
+    Common::pplx_extensions::initialize();
+    const auto host = std::make_shared<Host>();
+    const auto manager = Resource_request_manager::create();
+    manager->initialize(host);
+    scene.pipeline->set_resource_request_manager(manager);
+    const auto marker = Picture_marker_symbol::create();
+    marker->set_url("pin.png");
+    const auto later = clone_of(marker);
+    const auto composite = Composite_symbol::create();
+    composite->add_symbol(marker);
+
+    EXPECT_FALSE(scene.pipeline->bind_symbol_resources(composite, host));
+    const auto waiting = build(composite, middle);
+    EXPECT_TRUE(ink_of(waiting).is_empty());
+
+    const auto pin = HAL::Image_ARGB_32::create(20, 10);
+    pin->fill(255, 0, 0, 255);
+    manager->on_resource_available("pin.png", {pin->get_raw_encoded_data(Raster::Encoder_type::png)});
+    EXPECT_TRUE(waiting->has_placeholder_for(Sequence_factory::glyph_id(*marker)));
+    EXPECT_EQ(ink_of(build(composite, middle)), (Geometry::Envelope_2D{90.5, 95.5, 109.5, 104.5}));
+    EXPECT_TRUE(scene.pipeline->bind_symbol_resources(later, host));
+    Common::pplx_extensions::release();
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer
