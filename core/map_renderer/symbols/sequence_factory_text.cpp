@@ -29,7 +29,8 @@ public:
     Multi_sequence_ptr build(double angle, Point_2D centre) {
         if (!(font_->descriptor().size > 0))
             return nullptr;
-        constexpr double largest_glyph = 2048; // pixels; beyond, a few letters would fill the memory
+        constexpr double largest_glyph =
+            2048; // pixels; beyond, a few letters would fill the memory
         if (font_->descriptor().size + 2 * halo_size_of(info_) * pixels_per_point() > largest_glyph)
             throw Common::Internal_error_exception("Failed to rasterize glyph",
                                                    Common::Library::map_renderer);

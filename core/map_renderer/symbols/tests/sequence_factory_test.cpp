@@ -35,7 +35,8 @@ protected:
     // For each sequence the initial of its type and its sub_z, and a star if it follows the scale.
     static std::string outline_of(const Multi_sequence_ptr& sequences) {
         std::string text;
-        for (const Sequence_ptr& sequence : sequences ? sequences->sequences() : std::vector<Sequence_ptr>())
+        for (const Sequence_ptr& sequence :
+             sequences ? sequences->sequences() : std::vector<Sequence_ptr>())
             text += " plat?"[int(sequence->type())] + std::to_string(sequence->z_order().sub_z) +
                     (sequence->scale_dependent() ? "* " : " ");
         return text;
@@ -111,7 +112,8 @@ TEST_F(Sequence_factory_test, orders_the_parts_and_rebuilds_only_what_follows_th
 
 TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
     Vector_pipeline::set_text_rendering_mode(Text_rendering_mode::whole_image);
-    const auto text = Text_symbol::create("ab", {"DejaVu Sans Mono"}, {.color = orange, .background_color = {}});
+    const auto text =
+        Text_symbol::create("ab", {"DejaVu Sans Mono"}, {.color = orange, .background_color = {}});
     Vector_pipeline::set_text_rendering_mode(Text_rendering_mode::texture_font);
     const auto shorter = build(text, middle); // keeps its picture in the atlas
     text->set_text("abab");
@@ -119,7 +121,8 @@ TEST_F(Sequence_factory_test, a_changed_symbol_gets_a_new_picture) {
 
     const auto marker = Simple_marker_symbol::create(Simple_marker_symbol_style::square, 15);
     EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 19);
-    ASSERT_TRUE(copy_symbol(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 30), marker));
+    ASSERT_TRUE(
+        copy_symbol(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 30), marker));
     EXPECT_EQ(ink_of(build(marker, middle)).get_width(), 39);
     EXPECT_FALSE(copy_symbol(text, marker));
 }
@@ -147,7 +150,8 @@ TEST_F(Sequence_factory_test, absurd_sizes_are_refused_or_draw_nothing) {
 }
 
 TEST_F(Sequence_factory_test, another_text_gets_a_layout_that_suits_it) {
-    const auto factory = scene.buffer->create_sequence_factory(Sequence_factory_mode::all_sequences, -1, 1);
+    const auto factory =
+        scene.buffer->create_sequence_factory(Sequence_factory_mode::all_sequences, -1, 1);
     const auto symbol = Text_symbol::create("", {"DejaVu Sans"});
     const auto degrees =
         factory->create_with_overrides(*symbol, middle, "5°", symbol->text_info(), {}, 0, 1, {});
@@ -160,10 +164,14 @@ TEST_F(Sequence_factory_test, a_label_follows_its_placed_graphemes) {
     const auto graphemes = std::make_shared<Grapheme_metrics>(symbol->layout_object()->layout(
         symbol->layout_font(), 0, "II", {}, {}, Text_layout::Layout_metrics::flags, 0));
     // One stands upright above the anchor, the other reads upwards to the right of it.
-    symbol->set_layout_object(Label_layout::create(graphemes, {{{-40, 20}, {1, 0}}, {{60, -50}, {0, 1}}}));
-    const auto letter = symbol->layout_font()->glyph_metrics(symbol->layout_font()->mapCharToGlyph('I'));
+    symbol->set_layout_object(
+        Label_layout::create(graphemes, {{{-40, 20}, {1, 0}}, {{60, -50}, {0, 1}}}));
+    const auto letter =
+        symbol->layout_font()->glyph_metrics(symbol->layout_font()->mapCharToGlyph('I'));
     const Geometry::Envelope_2D ink = ink_of(build(symbol, middle));
-    EXPECT_TRUE(ink.equals({60 + letter.bearing_x, 50 + letter.bearing_x, 160, 120 + letter.height}, 1.5)) << ink;
+    EXPECT_TRUE(
+        ink.equals({60 + letter.bearing_x, 50 + letter.bearing_x, 160, 120 + letter.height}, 1.5))
+        << ink;
 }
 
 TEST_F(Sequence_factory_test, a_placeholder_stands_in_until_the_picture_has_arrived) {
@@ -191,7 +199,8 @@ TEST_F(Sequence_factory_test, a_placeholder_stands_in_until_the_picture_has_arri
 
     const auto pin = HAL::Image_ARGB_32::create(20, 10);
     pin->fill(255, 0, 0, 255);
-    manager->on_resource_available("pin.png", {pin->get_raw_encoded_data(Raster::Encoder_type::png)});
+    manager->on_resource_available("pin.png",
+                                   {pin->get_raw_encoded_data(Raster::Encoder_type::png)});
     EXPECT_TRUE(waiting->has_placeholder_for(Sequence_factory::glyph_id(*marker)));
     EXPECT_EQ(ink_of(build(composite, middle)), (Geometry::Envelope_2D{90.5, 95.5, 109.5, 104.5}));
     EXPECT_TRUE(scene.pipeline->bind_symbol_resources(later, host));

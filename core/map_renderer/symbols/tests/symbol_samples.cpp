@@ -50,7 +50,8 @@ string picture() {
 }
 
 string simple_line(const string& style, const string& width, const string& color = blue) {
-    return object("vorlSLS", "'style':'vorlSLS" + style + "','width':" + width + ",'color':" + color);
+    return object("vorlSLS",
+                  "'style':'vorlSLS" + style + "','width':" + width + ",'color':" + color);
 }
 
 string simple_marker(const string& style, const string& more = "") {
@@ -114,9 +115,11 @@ void add_rest_samples(std::vector<Symbol_sample>& samples) {
         text("gap", ",'horizontalAlignment':'right','verticalAlignment':'top'"));
     add("two lines, 20", point, same, text("Old\\nTown", halo + ",'angle':20"));
     add("styles", point, same,
-        text("Ferry", "", "DejaVu Serif", ",'weight':'bold','style':'italic','decoration':'underline'"));
+        text("Ferry", "", "DejaVu Serif",
+             ",'weight':'bold','style':'italic','decoration':'underline'"));
     add("background", point, more, text("Pier 7", ",'backgroundColor':" + yellow));
-    samples.push_back({"one image", point, same, whole_image(text("Main St", halo + ",'angle':-20"))});
+    samples.push_back(
+        {"one image", point, same, whole_image(text("Main St", halo + ",'angle':-20"))});
     add("Arabic", point, same, text("مَدِينة السلام", halo));
     add("Hebrew, Latin", point, same, text("שָׁלוֹם St 5", halo));
     add("Devanagari", point, same, text("दिल्ली क्षेत्र", halo, "Lohit Devanagari"));
@@ -153,23 +156,28 @@ string dot(const string& size, const string& more = "") {
 
 // A pennant that points to the right, with its pole above the middle.
 string pennant(const string& size, const string& more = "") {
-    const string graphic =
-        object("CIMMarkerGraphic", "'geometry':{'rings':[[[-5,-5],[-5,5],[-2,5],[-2,2],[5,0],[-5,-5]]]},"
-                                   "'symbol':" + cim("Polygon", solid(red)));
+    const string graphic = object(
+        "CIMMarkerGraphic", "'geometry':{'rings':[[[-5,-5],[-5,5],[-2,5],[-2,2],[5,0],[-5,-5]]]},"
+                            "'symbol':" +
+                                cim("Polygon", solid(red)));
     return object("CIMVectorMarker", "'size':" + size +
                                          ",'frame':{'xmin':-5,'ymin':-5,'xmax':5,'ymax':5},"
-                                         "'markerGraphics':[" + graphic + "]" + more);
+                                         "'markerGraphics':[" +
+                                         graphic + "]" + more);
 }
 
-string placed(const string& placement, const string& members, const string& marker = pennant("10")) {
+string placed(const string& placement, const string& members,
+              const string& marker = pennant("10")) {
     return object("CIMPlacedPointSymbols",
                   "'pointSymbolPlacementEffect':" + object(placement, members) +
                       ",'pointSymbol':" + cim("Point", marker));
 }
 
 string text_layer(const string& words, const string& more) {
-    return object("CIMTextLayer", "'text':'" + words + "','fontFamilyName':'DejaVu Sans','height':9,"
-                                  "'symbol':" + cim("Polygon", solid(black)) + "," + more);
+    return object("CIMTextLayer", "'text':'" + words +
+                                      "','fontFamilyName':'DejaVu Sans','height':9,"
+                                      "'symbol':" +
+                                      cim("Polygon", solid(black)) + "," + more);
 }
 
 void add_cim_samples(std::vector<Symbol_sample>& samples) {
@@ -182,24 +190,34 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
     const string outline = stroke(black, "0.75") + ",";
 
     add("two markers", point, same,
-        dot("9") + "," + object("CIMSimpleMarker", "'size':21,'simpleMarkerType':'Square','rotation':20,"
-                                                   "'fillColor':" + yellow + ",'outlineWidth':1.5,"
-                                                   "'outlineColor':" + black));
+        dot("9") + "," +
+            object("CIMSimpleMarker", "'size':21,'simpleMarkerType':'Square','rotation':20,"
+                                      "'fillColor':" +
+                                          yellow +
+                                          ",'outlineWidth':1.5,"
+                                          "'outlineColor':" +
+                                          black));
     add("vector, 30, offset", point, same, pennant("24", ",'rotation':30,'offsetX':12"));
     add("character", point, same,
-        object("CIMCharacterMarker", "'size':27,'fontFamilyName':'DejaVu Sans','characterIndex':9992,"
-                                     "'symbol':" + cim("Polygon", solid(blue))));
+        object("CIMCharacterMarker",
+               "'size':27,'fontFamilyName':'DejaVu Sans','characterIndex':9992,"
+               "'symbol':" +
+                   cim("Polygon", solid(blue))));
     add("picture marker", point, same, object("CIMPictureMarker", url + ",'size':18,'scaleX':2"));
     add("text north", point, same,
-        text_layer("Peak", "'textPlacement':{'type':'point','method':'north','offset':2}") + "," + dot("9"));
+        text_layer("Peak", "'textPlacement':{'type':'point','method':'north','offset':2}") + "," +
+            dot("9"));
     add("aligned group", point, same,
-        object("CIMGroupLayer", "'textPlacement':{'type':'point','method':'centered'},'symbolLayers':[" +
-                                    dot("9") + "," +
-                                    text_layer("Spring", "'alignment':{'type':'Anchor','srcAnchorX':'Right',"
-                                                         "'srcAnchorY':'Center','dstAnchorX':'Left',"
-                                                         "'dstAnchorY':'Center'}") + "]"));
+        object("CIMGroupLayer",
+               "'textPlacement':{'type':'point','method':'centered'},'symbolLayers':[" + dot("9") +
+                   "," +
+                   text_layer("Spring", "'alignment':{'type':'Anchor','srcAnchorX':'Right',"
+                                        "'srcAnchorY':'Center','dstAnchorX':'Left',"
+                                        "'dstAnchorY':'Center'}") +
+                   "]"));
     add("text on line", straight_line, same,
-        text_layer("Creek", "'textPlacement':{'type':'line','method':'straight','offset':3}") + guide);
+        text_layer("Creek", "'textPlacement':{'type':'line','method':'straight','offset':3}") +
+            guide);
     add("text in area", area, same,
         outline + text_layer("Park", "'textPlacement':{'type':'area','method':'horizontal'}"));
 
@@ -228,7 +246,8 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
     for (const string form : {"OpenEnded", "Block", "Crossed"})
         add_effect(form + " arrow", straight_line, same,
                    effect("Arrow", "'width':9,'geometricEffectArrowType':'" + form + "'"));
-    add("taper", bent_line, same, solid(green, effect("TaperedPolygon", "'fromWidth':6,'toWidth':6")));
+    add("taper", bent_line, same,
+        solid(green, effect("TaperedPolygon", "'fromWidth':6,'toWidth':6")));
     add_effect("without effect", area, same,
                effect("Buffer", "'size':3") + "," + effect("Donut", "'width':3") + "," +
                    effect("EnclosingPolygon", "") + "," + effect("Move", "'xOffset':3"));
@@ -236,12 +255,15 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
     const string on_line = "CIMPointSymbolPlacement";
     add("along line", straight_line, tiled,
         placed(on_line + "AlongLineSameSize", "'placementTemplate':[15],'angleToLine':true,"
-                                              "'endings':'WithHalfGap'") + guide);
+                                              "'endings':'WithHalfGap'") +
+            guide);
     add("extremities", bent_line, same,
-        placed(on_line + "AtExtremities", "'extremityPlacement':'Both','angleToLine':true") + guide);
+        placed(on_line + "AtExtremities", "'extremityPlacement':'Both','angleToLine':true") +
+            guide);
     add("decorations", bent_line, same,
         placed(on_line + "Decorations", "'positionArray':[0.1,0.5,0.9],'positionAsRatio':true,"
-                                        "'angleToLine':true,'offset':4") + guide);
+                                        "'angleToLine':true,'offset':4") +
+            guide);
     add("on line", bent_line, same,
         placed(on_line + "OnLine", "'relativeTo':'LineMiddle','angleToLine':true") + guide);
     const auto with_effect = [](string layer, const string& effects) {
@@ -249,19 +271,24 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
     };
     add("reversed, start", bent_line, same,
         with_effect(placed(on_line + "OnLine", "'relativeTo':'LineBeginning','angleToLine':true"),
-                    effect("Reverse", "'reverse':true")) + guide);
+                    effect("Reverse", "'reverse':true")) +
+            guide);
     add("vertices", bent_line, same,
-        placed(on_line + "OnVertices", "'placeOnRegularVertices':true,'placeOnEndPoints':true") + guide);
+        placed(on_line + "OnVertices", "'placeOnRegularVertices':true,'placeOnEndPoints':true") +
+            guide);
     add("control points", bent_line, same,
         with_effect(placed(on_line + "OnVertices", "'placeOnControlPoints':true", dot("6")),
-                    effect("AddControlPoints", "'angleTolerance':120")) + guide);
+                    effect("AddControlPoints", "'angleTolerance':120")) +
+            guide);
     add("centre", area, same, outline + placed("CIMFillPlacementPolygonCenter", "'offsetY':9"));
     const string grid = "'stepX':12,'stepY':9,'shiftOddRows':true";
-    add("inside", area, shifted, outline + placed("CIMFillPlacementInsidePolygon", grid, pennant("6")));
+    add("inside", area, shifted,
+        outline + placed("CIMFillPlacementInsidePolygon", grid, pennant("6")));
 
     const string hatch_line = "'lineSymbol':" + cim("Line", stroke(green, "1.5"));
     add("hatch", area, shifted, outline + fill("Hatch", hatch_line + ",'separation':6"));
-    add("hatch 30", area, shifted, outline + fill("Hatch", hatch_line + ",'separation':6,'rotation':30"));
+    add("hatch 30", area, shifted,
+        outline + fill("Hatch", hatch_line + ",'separation':6,'rotation':30"));
     add("marker pattern", area, shifted,
         outline + fill("Marker", "'symbol':" + cim("Point", dot("4.5")) + ",'markerPlacement':" +
                                      object("CIMFillPlacementInsidePolygon",

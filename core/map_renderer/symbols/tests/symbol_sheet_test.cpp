@@ -48,7 +48,8 @@ protected:
         std::shared_ptr<Geometry::Multi_path> path = std::make_shared<Geometry::Polyline>();
         if (shape == area) {
             path = std::make_shared<Geometry::Polygon>();
-            path->add_path(std::vector<Point_2D>{{-45, -28}, {-45, 20}, {10, 32}, {45, 12}, {38, -28}});
+            path->add_path(
+                std::vector<Point_2D>{{-45, -28}, {-45, 20}, {10, 32}, {45, 12}, {38, -28}});
             path->add_path(std::vector<Point_2D>{{16, -22}, {32, -22}, {28, -8}});
         } else if (shape == bent_line) {
             path->add_path(std::vector<Point_2D>{{-42, -20}, {-18, 20}, {12, -12}, {42, -4}});
@@ -91,8 +92,8 @@ protected:
         Testing::Vector_scene scene(width(), height(), programs);
         scene.background = Raster::Color::white();
         scene.show(top_left + Point_2D{width() / 2.0, height() / -2.0} / ratio, 1.0 / ratio);
-        const auto factory =
-            scene.buffer->create_sequence_factory(Sequence_factory_mode::all_sequences, -1, 1.0 / ratio);
+        const auto factory = scene.buffer->create_sequence_factory(
+            Sequence_factory_mode::all_sequences, -1, 1.0 / ratio);
         for_each_drawing([&](const Symbol_ptr& symbol, const auto& geometry, int number) {
             const auto sequences = factory->create(symbol, geometry, {0, number}, 0, number, {},
                                                    Line_connector_mode(selected));
