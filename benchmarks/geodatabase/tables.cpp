@@ -29,7 +29,8 @@ std::vector<Geometry::Point_2D> ring(int parcel) {
     for (std::size_t k = 0; k < points.size(); ++k) {
         const double angle = -2 * std::numbers::pi * k / points.size();
         const double radius = 30 + (parcel + 7 * k) % 19;
-        points[k] = {center(parcel).x + radius * std::cos(angle), center(parcel).y + radius * std::sin(angle)};
+        points[k] = {center(parcel).x + radius * std::cos(angle),
+                     center(parcel).y + radius * std::sin(angle)};
     }
     return points;
 }
@@ -45,10 +46,11 @@ void write_ours(const std::string& path) {
     definition.set_name("parcels");
     definition.add_field({"name", Value_type::string});
     definition.add_field({"rent", Value_type::float64});
-    definition.add_field({"shape", Geometry::Geometry::GEOMETRY_POLYGON, Geometry::Spatial_reference::Code(25833)});
+    definition.add_field(
+        {"shape", Geometry::Geometry::GEOMETRY_POLYGON, Geometry::Spatial_reference::Code(25833)});
     definition.add_index({"", Index_definition::Index_type::spatial, "shape"});
-    const auto transaction = database->start_transaction();
     const auto table = database->create(definition);
+    const auto transaction = database->start_transaction();
     for (int i = 0; i < parcel_count; ++i) {
         const auto polygon = std::make_shared<Geometry::Polygon>();
         polygon->add_path(ring(i));
@@ -116,9 +118,10 @@ void write(benchmark::State& state, void (*writer)(const std::string&), const ch
 // Without queries, all rows.
 void read_ours(benchmark::State& state, const std::string& extension, int queries) {
     Data_sources::register_shape_file_as_database_extension();
-    const auto table = extension == "shp"
-                           ? Data_sources::add_shapefile(Database::create_memory_database(), file(extension))
-                           : Database::open_database(file(extension))->open<Table>("parcels");
+    const auto table =
+        extension == "shp"
+            ? Data_sources::add_shapefile(Database::create_memory_database(), file(extension))
+            : Database::open_database(file(extension))->open<Table>("parcels");
     const std::string shape_field = table->describe().get_field_name(Value_type::geometry);
     for (auto _ : state) {
         double count = 0;
@@ -127,9 +130,11 @@ void read_ours(benchmark::State& state, const std::string& extension, int querie
             if (queries > 0)
                 filter.set_intersects(std::make_shared<Geometry::Envelope>(window(query)));
             Cursor rows = table->query(filter);
-            const Bound_row_value name = rows["name"], rent = rows["rent"], shape = rows[shape_field];
+            const Bound_row_value name = rows["name"], rent = rows["rent"],
+                                  shape = rows[shape_field];
             while (rows.next())
-                count += !name.as<std::string>().empty() && rent.as<double>() >= 0 && shape.get_geometry();
+                count += !name.as<std::string>().empty() && rent.as<double>() >= 0 &&
+                         shape.get_geometry();
         }
         state.counters["rows"] = count;
     }
@@ -144,7 +149,8 @@ void read_gdal(benchmark::State& state, const std::string& extension, int querie
             if (const Geometry::Envelope_2D box = window(query); queries > 0)
                 layer.SetSpatialFilterRect(box.xmin, box.ymin, box.xmax, box.ymax);
             for (const auto& row : layer)
-                count += *row->GetFieldAsString(0) && row->GetFieldAsDouble(1) >= 0 && row->GetGeometryRef();
+                count += *row->GetFieldAsString(0) && row->GetFieldAsDouble(1) >= 0 &&
+                         row->GetGeometryRef();
         }
         state.counters["rows"] = count;
     }

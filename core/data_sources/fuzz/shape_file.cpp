@@ -1,5 +1,5 @@
-// The input is the files of a shapefile, one after another with "<<>>" between them. Every record is
-// read, and the indexes are searched.
+// The input is the files of a shapefile, one after another with "<<>>" between them. Every record
+// is read, and the indexes are searched.
 
 #include "core/data_sources/shape_file.h"
 
@@ -25,7 +25,8 @@ void attempt(const auto& work) {
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    const auto folder = std::filesystem::temp_directory_path() / ("fuzz_shape_file_" + std::to_string(getpid()));
+    const auto folder =
+        std::filesystem::temp_directory_path() / ("fuzz_shape_file_" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     std::string_view rest(reinterpret_cast<const char*>(data), size);
     for (const char* name : {"a.shp", "a.shx", "a.dbf", "a.sbn", "a.sbx", "a.cpg"}) {
@@ -42,7 +43,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             attempt([&] { file.get_field_values_vector(record); });
         }
         file.describe();
-        file.search_index(Index::spatial, {{std::make_shared<Geometry::Envelope>(1, 0, 210, 9), Constraint::match}});
+        file.search_index(Index::spatial, {{std::make_shared<Geometry::Envelope>(1, 0, 210, 9),
+                                            Constraint::match}});
     });
     std::filesystem::remove_all(folder);
     return 0;

@@ -47,10 +47,12 @@ void expect_same_rows(Table& table, OGRLayer& layer) {
         OGREnvelope box;
         feature->GetGeometryRef()->getEnvelope(&box);
         const auto geometry = rows[shape].get_geometry();
-        ASSERT_TRUE(geometry->get_envelope_2D().equals({box.MinX, box.MinY, box.MaxX, box.MaxY}, 0));
+        ASSERT_TRUE(
+            geometry->get_envelope_2D().equals({box.MinX, box.MinY, box.MaxX, box.MaxY}, 0));
         if (geometry->get_dimension() == 2 && feature->GetGeometryRef()->IsValid()) {
-            ASSERT_NEAR(geometry->calculate_area_2D(), OGR_G_Area(feature->GetGeometryRef()), 1e-10);
-}
+            ASSERT_NEAR(geometry->calculate_area_2D(), OGR_G_Area(feature->GetGeometryRef()),
+                        1e-10);
+        }
     }
     EXPECT_FALSE(rows.next());
 
@@ -69,13 +71,15 @@ TEST(Foreign_files, of_the_town_read_as_in_gdal) {
     const Testing::Temporary_folder folder;
     const std::string package = folder.file("town.gpkg");
     translate("../../../sample_data/town/neubrandenburg.osm.pbf", package,
-              (Testing::endurance() > 1 ? "" : "-spat 13.25 53.55 13.27 53.56 ") + std::string("points lines multipolygons"));
+              (Testing::endurance() > 1 ? "" : "-spat 13.25 53.55 13.27 53.56 ") +
+                  std::string("points lines multipolygons"));
     const auto database = Database::open_database(package);
     const auto cache = Database::create_memory_database();
     register_shape_file_as_database_extension(cache);
     for (const std::string name : {"points", "lines", "multipolygons"}) {
         SCOPED_TRACE(name);
-        expect_same_rows(*database->open<Table>(name), *open_with_gdal(package)->GetLayerByName(name.c_str()));
+        expect_same_rows(*database->open<Table>(name),
+                         *open_with_gdal(package)->GetLayerByName(name.c_str()));
         const std::string path = folder.file(name + ".shp");
         translate(package, path, name);
         expect_same_rows(*add_shapefile(cache, path), *open_with_gdal(path)->GetLayer(0));
@@ -116,7 +120,8 @@ void write_bin_index(const Testing::Temporary_folder& folder) {
         return words({9994, 0, 0, 0, 0, 0, length / 2, 3, 0, 0, side, side}) + std::string(52, 0);
     };
     folder.write("WELLS.SBN", header(172) + words({1, 12, 0, 0, 2, 2, 3, 1}) +
-                                  words({2, 8, 0xC800C800, 2, 0xFF00FF00, 3}) + words({3, 4, 0, 1}));
+                                  words({2, 8, 0xC800C800, 2, 0xFF00FF00, 3}) +
+                                  words({3, 4, 0, 1}));
     folder.write("WELLS.SBX", header(124) + words({50, 12, 66, 8, 78, 4}));
 }
 
@@ -125,9 +130,11 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     folder.write("wells.csvt", "WKT,Integer(4),String,Date,Real(12.3)");
     translate(folder.write("wells.csv", "WKT,fid,name,day,depth\nPOINT(0 0),7,Жук,2014-03-15,1.5\n"
                                         "POINT(200 0),8,b,,2\nPOINT(255 0),9,c,,3\n"),
-              folder.file("w.shp"), "-lco ENCODING=CP1251 -a_srs EPSG:25833 -select fid,name,day,depth");
+              folder.file("w.shp"),
+              "-lco ENCODING=CP1251 -a_srs EPSG:25833 -select fid,name,day,depth");
     for (const std::string ending : {".shp", ".shx", ".dbf", ".cpg", ".prj"})
-        std::filesystem::rename(folder.file("w" + ending), folder.file("WELLS" + Common::Ascii::to_upper(ending)));
+        std::filesystem::rename(folder.file("w" + ending),
+                                folder.file("WELLS" + Common::Ascii::to_upper(ending)));
     write_bin_index(folder);
 
     register_shape_file_as_database_extension();
@@ -141,19 +148,22 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
             values.push_back(rows["fid_1"].as<int>());
         return values;
     };
-    EXPECT_THAT(found({"", "name = 'Жук' and day = date '2014-03-15' and depth = 1.5"}), ElementsAre(7));
+    EXPECT_THAT(found({"", "name = 'Жук' and day = date '2014-03-15' and depth = 1.5"}),
+                ElementsAre(7));
     EXPECT_THAT(found({"", "FID > 1 and FID < 1"}), ElementsAre());
     EXPECT_THAT(found({"", "FID > 0.5 and day is null limit 1"}), ElementsAre(8));
     EXPECT_THAT(found({"", "FID in (2, 0)", "FID"}), ElementsAre(7, 9));
     Query_filter boxes("", "depth > 0");
     boxes.set_search_envelopes({{-1, -1, 1, 1}, {199, -1, 201, 1}});
     EXPECT_THAT(found(boxes), ElementsAre(7, 8));
-    EXPECT_THAT(Shape_file::Bin_index(folder.file("WELLS.SBN")).search({190, 0, 210, 1}), ElementsAre(2));
+    EXPECT_THAT(Shape_file::Bin_index(folder.file("WELLS.SBN")).search({190, 0, 210, 1}),
+                ElementsAre(2));
 
     Shape_file::Shape_file file;
     ASSERT_TRUE(file.open(folder.file("WELLS.SHP")));
     ASSERT_TRUE(file.export_to_database(folder.file("copy")));
-    EXPECT_EQ(Database::open_database(folder.file("copy"))->open<Table>("wells")->get_row_count(), 3);
+    EXPECT_EQ(Database::open_database(folder.file("copy"))->open<Table>("wells")->get_row_count(),
+              3);
     EXPECT_THROW(file.get_geometry(3), std::runtime_error);
     EXPECT_THROW(add_shapefile(database, folder.file("none.shp")), std::runtime_error);
 }

@@ -111,6 +111,10 @@ void Table::touch_geopackage_contents_() {
 
 std::int64_t Table::insert(const Row_values& values, bool import) {
     if_not_editable_throw(definition_);
+    if (open_database_()->in_transaction()) { // a savepoint for each row would double the time
+        stamp_after_last_upload_();
+        return insert_(values, import);
+    }
     const auto transaction = start_edit_();
     const std::int64_t id = insert_(values, import);
     transaction->commit();
@@ -180,14 +184,25 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
                          database_->get_connection_().get_transaction_time(), true);
     }
 
+    if (!envelope.is_empty() && definition_.get_extent_().is_empty())
+        get_extent(); // its scan may meet a damaged shape, which must come before the row is there
+
     command.execute();
     if (!id)
         id = command.get_inserted_rowid();
-    if (database_->get_database_type() == Database_type::geodatabase)
-        database_->update_oid_generator(definition_.get_name(),
-                                        std::abs(std::max(*id, -INT64_MAX)));
-    include_in_extent_(envelope);
-    touch_geopackage_contents_();
+    try {
+        if (database_->get_database_type() == Database_type::geodatabase)
+            database_->update_oid_generator(definition_.get_name(),
+                                            std::abs(std::max(*id, -INT64_MAX)));
+        include_in_extent_(envelope);
+        touch_geopackage_contents_();
+    } catch (...) {
+        // The disk has failed, and the row cannot be taken back alone.
+        if (Sqlite_rs::Connection& connection = database_->get_connection_().connection();
+            connection.in_transaction())
+            connection.execute("rollback");
+        throw;
+    }
     return *id;
 }
 

@@ -3,6 +3,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/common/stream.h"
 #include "core/sqlite_rs/handles/names.h"
+#include "core/sqlite_rs/handles/statement_journal.h"
 
 #include <sqlite3.h>
 
@@ -68,7 +69,8 @@ Connection::Connection(const std::string& path, Access access)
     : self_(this, [](Connection*) {}), changing_functions_{"load_extension", "fts3_tokenizer"} {
     // Debian's SQLite takes such a name for a URI, whatever the flags.
     const std::string file = path.starts_with("file:") ? "./" + path : path;
-    const int code = sqlite3_open_v2(file.c_str(), &handle_, open_flags(access), nullptr);
+    const int code =
+        sqlite3_open_v2(file.c_str(), &handle_, open_flags(access), statement_journal_vfs());
     if (code != SQLITE_OK) {
         sqlite3_close(handle_);
         check_result(code, nullptr);

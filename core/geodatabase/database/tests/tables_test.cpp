@@ -30,7 +30,8 @@ Table_definition places(const std::string& name, bool tracked) {
     table.add_field({"GlobalID", Value_type::global_id});
     table.add_field({"Size", Value_type::int32});
     table.add_field({"Parent", Value_type::guid});
-    table.add_field({"Shape", Geometry::Geometry::GEOMETRY_POINT, Geometry::Spatial_reference::WGS_1984});
+    table.add_field(
+        {"Shape", Geometry::Geometry::GEOMETRY_POINT, Geometry::Spatial_reference::WGS_1984});
     table.add_index({"", Index_definition::Index_type::spatial, "Shape"});
     table.set_change_tracked(tracked);
     return table;
@@ -84,20 +85,27 @@ TEST(Names, follow_their_rules) {
     EXPECT_EQ(trim_name("area_east", 20), "r_east");
     EXPECT_EQ(unqualify("a.b.\"c.d\""), "c.d");
     EXPECT_EQ(read_placeholder(unquote_name(make_placeholder("a b", "c"))), "\"a b\".c");
-    EXPECT_EQ(construct_table_view_name(std::string(123, 'a') + "ä"), std::string(123, 'a') + "_evw");
+    EXPECT_EQ(construct_table_view_name(std::string(123, 'a') + "ä"),
+              std::string(123, 'a') + "_evw");
     EXPECT_EQ(to_string(from_string("00112233445566778899aabbccddeeff"), Guid_option::registry),
               "{00112233-4455-6677-8899-AABBCCDDEEFF}");
-    EXPECT_EQ(rewrite_date_literals("s = 'Update' and \"date\" > DATE '2014-01-01' -- date 'x'", false),
-              "s = 'Update' and \"date\" > julianday('2014-01-01') -- date 'x'");
+    EXPECT_EQ(
+        rewrite_date_literals("s = 'Update' and \"date\" > DATE '2014-01-01' -- date 'x'", false),
+        "s = 'Update' and \"date\" > julianday('2014-01-01') -- date 'x'");
     EXPECT_FALSE(is_spatial_indexable(Spatial_operator::relate, "F********"));
     EXPECT_TRUE(is_spatial_indexable(Spatial_operator::relate, "F**1*****"));
 }
 
 TEST(Table, gives_back_every_type_of_value) {
-    const Row_values values{{"a", std::int16_t(-3)}, {"b", 70000}, {"c", std::int64_t(1) << 40},
-                            {"d", Database::create_guid()}, {"e", 0.1f}, {"f", 0.1},
+    const Row_values values{{"a", std::int16_t(-3)},
+                            {"b", 70000},
+                            {"c", std::int64_t(1) << 40},
+                            {"d", Database::create_guid()},
+                            {"e", 0.1f},
+                            {"f", 0.1},
                             {"g", Date_time::from_string("2014-05-06T07:08:09.250")},
-                            {"h", ""}, {"i", Blob{0, 255}}};
+                            {"h", ""},
+                            {"i", Blob{0, 255}}};
     Table_definition definition;
     definition.set_name("all");
     for (const auto& [name, value] : values)
@@ -151,10 +159,11 @@ TEST(Table, keeps_the_rules_of_its_service_and_domains) {
         insert into GDB_ServiceItems values ('P', 0, '{"allowGeometryUpdates": false,
         "ownershipBasedAccessControlForFeatures": {"allowOthersToUpdate": false, "allowOthersToDelete": false}}'))");
     const auto table = database->create(definition);
-    EXPECT_THAT(table->validate_for_insert({{"size", 6}, {"Parent", Row_value()}, {"Shape", 1}, {"x", 1}}),
-                ElementsAre(Table::Field_error("Size", Finding::invalid_value),
-                            Table::Field_error("Shape", Finding::type_mismatch),
-                            Table::Field_error("x", Finding::unknown_field)));
+    EXPECT_THAT(
+        table->validate_for_insert({{"size", 6}, {"Parent", Row_value()}, {"Shape", 1}, {"x", 1}}),
+        ElementsAre(Table::Field_error("Size", Finding::invalid_value),
+                    Table::Field_error("Shape", Finding::type_mismatch),
+                    Table::Field_error("x", Finding::unknown_field)));
 
     const auto anybodys = table->insert(place(1));
     database->set_user("ann");
@@ -207,12 +216,14 @@ TEST(Table, follows_changes_of_its_schema_and_their_rollback) {
 
 TEST(Database, is_one_object_for_a_file_and_a_thread) {
     const Testing::Temporary_folder folder;
-    const auto first = Database::create_database(folder.file("A.gdb"), Create_option::fail_existing);
+    const auto first =
+        Database::create_database(folder.file("A.gdb"), Create_option::fail_existing);
     EXPECT_EQ(Database::open_database(folder.file("./A.gdb")), first);
     EXPECT_NE(Database::create_database(folder.file("a.gdb"), Create_option::keep_existing), first);
     std::jthread([&] { EXPECT_NE(Database::open_database(folder.file("A.gdb")), first); }).join();
     const auto table = create(*first, places("p", false));
-    const auto second = Database::create_database(folder.file("A.gdb"), Create_option::replace_existing);
+    const auto second =
+        Database::create_database(folder.file("A.gdb"), Create_option::replace_existing);
     EXPECT_EQ(Database::open_database(folder.file("A.gdb")), second);
     EXPECT_THROW(table->insert(place(1)), Common::Sqlite_misuse_exception);
 }
@@ -263,14 +274,17 @@ void edit_at_random(Table& table, Model& model, std::mt19937& random) {
     } else {
         table.delete_rows({id});
         model.erase(id);
-        std::erase_if(model, [&](auto& row) { return row.second.parent && !model.contains(row.second.parent); });
+        std::erase_if(model, [&](auto& row) {
+            return row.second.parent && !model.contains(row.second.parent);
+        });
     }
 }
 
 TEST(Table, agrees_with_a_plain_model) {
     for (const bool tracked : {false, true}) {
         const Testing::Temporary_folder folder;
-        auto table = create_tree(*Database::create_database(folder.file("a"), Create_option::fail_existing), tracked);
+        auto table = create_tree(
+            *Database::create_database(folder.file("a"), Create_option::fail_existing), tracked);
         const std::string name = table->describe().get_name();
         std::mt19937 random(1);
         Model model;
@@ -300,10 +314,14 @@ TEST(Table, agrees_with_a_plain_model) {
                 attachments += std::ssize(row.attachments);
                 if (row.size >= 10 && row.size <= 20)
                     near.push_back(id);
-                ASSERT_TRUE(table->get_extent()->get_box().get_inflated(1e-6, 1e-6).contains(row.size, 1));
+                ASSERT_TRUE(
+                    table->get_extent()->get_box().get_inflated(1e-6, 1e-6).contains(row.size, 1));
             }
             ASSERT_EQ(ids_of(table->query(between(9.5, 20.5))), near);
-            ASSERT_EQ(table->get_database()->open<Table>(table->get_attachment_table_name())->get_row_count(), attachments);
+            ASSERT_EQ(table->get_database()
+                          ->open<Table>(table->get_attachment_table_name())
+                          ->get_row_count(),
+                      attachments);
         }
     }
 }
@@ -380,10 +398,23 @@ TEST(Transaction, stores_nothing_more_once_sqlite_has_rolled_it_back) {
     EXPECT_NEAR(table->get_extent()->get_box().xmin, 3, 1e-6);
 }
 
+TEST(Transaction, undoes_a_nested_change_of_megabytes) {
+    const auto database = Database::create_temp_database("");
+    const auto outer = database->start_transaction();
+    database->execute_sql_(
+        "create table t as with recursive n(i) as (values (1) union all "
+        "select i + 1 from n limit 3000) select i, printf('%1000d', i) as text from n");
+    const auto inner = database->start_transaction();
+    database->execute_sql_("update t set text = printf('%1000d', 0)");
+    inner->abort();
+    EXPECT_FALSE(database->query("select 1 from t where i <> text + 0").next());
+}
+
 TEST(Database, lets_threads_read_and_edit_at_once) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a");
-    const auto table = create(*Database::create_database(path, Create_option::fail_existing), places("p", true));
+    const auto table =
+        create(*Database::create_database(path, Create_option::fail_existing), places("p", true));
     const auto write = [&] {
         const auto own = Database::open_database(path)->open<Table>("p");
         for (int i = 0; i < 10; ++i) {
@@ -395,7 +426,11 @@ TEST(Database, lets_threads_read_and_edit_at_once) {
     };
     const auto read = [&] {
         for (int i = 0; i < 30; ++i)
-            EXPECT_EQ(ids_of(Database::open_database(path)->open<Table>("p")->query(between(-1, 99))).size() % 2, 0u);
+            EXPECT_EQ(
+                ids_of(Database::open_database(path)->open<Table>("p")->query(between(-1, 99)))
+                        .size() %
+                    2,
+                0u);
     };
     { std::jthread threads[] = {std::jthread(write), std::jthread(write), std::jthread(read)}; }
     EXPECT_EQ(table->get_row_count(), 40);
