@@ -1,11 +1,7 @@
 #include "runtime_qt/map/images.h"
 
-#include "core/hal/image_argb_32.h"
-
 #include <QGuiApplication>
 #include <QScreen>
-
-#include <cstring>
 
 namespace VorlRuntimeQt {
 
@@ -32,25 +28,6 @@ QImage image_from_resource(const QString& name, const QString& extension, const 
         image.convertTo(QImage::Format_ARGB32_Premultiplied);
     image.setDevicePixelRatio(screen.ratio);
     return image;
-}
-
-std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32> to_Image_ARGB_32(const QImage& image) {
-    const QImage source = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    auto bitmap = Vorl_runtimecore::Raster::Bitmap::create(source.width(), source.height());
-    if (!bitmap)
-        return nullptr;
-    for (int y = 0; y < source.height(); ++y)
-        std::memcpy(bitmap->row(y).data(), source.constScanLine(y), bitmap->row_bytes());
-    return Vorl_runtimecore::HAL::Image_ARGB_32::create(std::move(bitmap));
-}
-
-QImage to_QImage(const Vorl_runtimecore::HAL::Image_ARGB_32& image) {
-    if (!image.has_data())
-        return {};
-    const Vorl_runtimecore::Raster::Bitmap& bitmap = *image.bitmap();
-    return QImage(bitmap.bytes().data(), bitmap.width(), bitmap.height(),
-                  QImage::Format_ARGB32_Premultiplied)
-        .copy();
 }
 
 } // namespace VorlRuntimeQt

@@ -2,12 +2,6 @@
 
 #include <QImage>
 
-#include <memory>
-
-namespace Vorl_runtimecore::HAL {
-class Image_ARGB_32;
-}
-
 namespace VorlRuntimeQt {
 
 struct Screen_density {
@@ -24,9 +18,5 @@ struct Screen_density {
 QImage image_from_resource(const QString& name, const QString& extension, const QString& folder,
                            bool high_resolution,
                            Screen_density screen = Screen_density::of_primary_screen());
-
-// Copies, from any format. Null for a null image.
-std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32> to_Image_ARGB_32(const QImage& image);
-QImage to_QImage(const Vorl_runtimecore::HAL::Image_ARGB_32& image);
 
 } // namespace VorlRuntimeQt

@@ -57,6 +57,9 @@ public:
     void set_unique_value_infos(std::vector<Unique_value_info> infos);
     void remove_unique_value_infos(std::span<const std::string> values);
 
+    // By their keys.
+    const std::map<std::string, Unique_value_info>& unique_value_infos() const { return infos_; }
+
     // In the order of the keys, with clones of the symbols.
     std::vector<Unique_value_info> get_unique_value_infos() const;
 

@@ -7,6 +7,7 @@
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/network_manager.h"
+#include "runtime_qt/symbols/symbols/core_values.h"
 
 #include <QPointer>
 

@@ -1,0 +1,202 @@
+#include "runtime_qt/symbols/graphics/feature.h"
+
+#include "core/map_renderer/renderers/graphic_2d.h"
+#include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/symbols/graphics/attribute_values.h"
+#include "runtime_qt/symbols/graphics/graphic_holder.h"
+#include "runtime_qt/symbols/symbols/core_values.h"
+
+#include <QDateTime>
+#include <QUuid>
+
+namespace VorlRuntimeQt {
+
+using Core_renderer::Attribute_map;
+using Core_renderer::Variant;
+
+namespace {
+
+// JSON does not tell 2.0 from 2.
+Variant number_from_JSON(double number) {
+    if (number != std::trunc(number) || std::abs(number) > 0x1p53)
+        return number;
+    if (number < INT_MIN || number > INT_MAX)
+        return std::int64_t(number);
+    return std::int32_t(number);
+}
+
+// Nothing for an object or an array.
+std::optional<Variant> attribute_from_JSON(const QVariant& value) {
+    switch (value.userType()) {
+    case QMetaType::QVariantMap:
+    case QMetaType::QVariantHash:
+    case QMetaType::QVariantList:
+    case QMetaType::QStringList:
+        return std::nullopt;
+    case QMetaType::Double:
+        return std::isfinite(value.toDouble()) ? number_from_JSON(value.toDouble())
+                                               : Variant::Null{};
+    default:
+        if (value.isNull())
+            return Variant::Null{};
+        // A map from a script may hold what JSON has only a text for, such as a URL.
+        Variant converted = to_runtime_variant(value);
+        if (converted.type() == Variant::Type::empty)
+            return to_core_text(value.toString());
+        return converted;
+    }
+}
+
+Attribute_map attributes_from_JSON(const QVariantMap& json) {
+    Attribute_map attributes;
+    for (auto entry = json.begin(); entry != json.end(); ++entry) {
+        if (auto value = attribute_from_JSON(entry.value()))
+            attributes.emplace_hint(attributes.end(), to_core_text(entry.key()), std::move(*value));
+    }
+    return attributes;
+}
+
+QVariantMap attributes_to_JSON(QVariantMap attributes) {
+    for (QVariant& value : attributes) {
+        if (value.userType() == QMetaType::QDateTime)
+            value = value.toDateTime().toMSecsSinceEpoch();
+        else if (value.userType() == QMetaType::QUuid)
+            value = value.toUuid().toString();
+        else if (value.userType() == QMetaType::Float) // its shortest digits, not the double's
+            value = value.toString().toDouble();
+    }
+    return attributes;
+}
+
+void store_attributes(Core_renderer::Graphic& core, Graphic_holder* holder,
+                      Attribute_map attributes) {
+    if (holder)
+        holder->set_held_attributes(core.id(), std::move(attributes));
+    else
+        core.set_attributes(std::move(attributes));
+}
+
+} // namespace
+
+Feature::Feature(const Geometry& geometry, const QVariantMap& attributes, QObject* parent)
+    : Object(parent) {
+    setGeometry(geometry);
+    setAttributes(attributes);
+}
+
+Feature::Feature(const Feature& other, QObject* parent)
+    : Object(parent), core_(other.core_ ? other.core_->clone() : nullptr),
+      uniqueId_(other.uniqueId_), reference_(other.reference_) {}
+
+Core_renderer::Graphic& Feature::ownCore() {
+    if (!core_)
+        core_ = Core_renderer::Graphic_2D::create();
+    return *core_;
+}
+
+Geometry Feature::geometry() const {
+    return core_ ? Geometry_impl::create(core_->geometry(), reference_) : Geometry();
+}
+
+void Feature::setGeometry(const Geometry& geometry) {
+    Core_renderer::Graphic& core = ownCore();
+    if (geometry.isNull())
+        return;
+    // No copy is needed: a public geometry never writes to what somebody else holds.
+    if (holder_)
+        holder_->set_held_geometry(core.id(), geometry);
+    else
+        core.set_geometry(geometry.getImpl()->core());
+    setSpatialReference(geometry.spatialReference());
+}
+
+void Feature::setSpatialReference(const SpatialReference& reference) {
+    if (!reference.isEmpty())
+        reference_ = reference;
+}
+
+QStringList Feature::attributeNames() const {
+    QStringList names;
+    if (core_) {
+        for (const auto& [name, value] : core_->get_attributes_const_ref())
+            names.append(QString::fromStdString(name));
+    }
+    return names;
+}
+
+QVariantMap Feature::attributes() const {
+    return core_ ? from_runtime_attributes(core_->get_attributes_const_ref()) : QVariantMap();
+}
+
+void Feature::setAttributes(const QVariantMap& attributes) {
+    store_attributes(ownCore(), holder_, to_runtime_attributes(attributes));
+}
+
+QVariant Feature::attributeValue(const QString& name) const {
+    if (core_) {
+        for (const auto& [known, value] : core_->get_attributes_const_ref()) {
+            if (name.compare(QString::fromStdString(known), Qt::CaseInsensitive) == 0)
+                return from_runtime_variant(value);
+        }
+    }
+    return {};
+}
+
+void Feature::setAttributeValue(const QString& name, const QVariant& value) {
+    if (!holder_)
+        return ownCore().set_attribute(to_core_text(name), to_runtime_variant(value));
+    Attribute_map attributes = core_->get_attributes();
+    attributes[to_core_text(name)] = to_runtime_variant(value);
+    holder_->set_held_attributes(core_->id(), std::move(attributes));
+}
+
+void Feature::removeAttribute(const QString& name) {
+    if (!core_)
+        return;
+    Attribute_map attributes = core_->get_attributes();
+    if (attributes.erase(to_core_text(name)) > 0)
+        store_attributes(*core_, holder_, std::move(attributes));
+}
+
+void Feature::fromJson(const QString& json, const SpatialReference& spatialReference,
+                       const QString& objectIdFieldName) {
+    QVariantMap map;
+    JSON_helper::load_JSON(map, json);
+    fromVariantMap(map, spatialReference, objectIdFieldName);
+}
+
+void Feature::fromVariantMap(const QVariantMap& json, const SpatialReference& spatialReference,
+                             const QString& objectIdFieldName) {
+    setSpatialReference(spatialReference);
+    store_attributes(ownCore(), holder_,
+                     attributes_from_JSON(json.value(QStringLiteral("attributes")).toMap()));
+    if (!objectIdFieldName.isEmpty()) {
+        const QVariant id =
+            from_runtime_variant(core_->get_attribute(to_core_text(objectIdFieldName)));
+        if (!id.isNull())
+            uniqueId_ = id.toLongLong();
+    }
+    if (const QVariantMap shape = json.value(QStringLiteral("geometry")).toMap(); !shape.isEmpty())
+        setGeometry(GeometryEngine::fromJsonToGeometry(JSON_helper::variant_map_to_JSON(shape)));
+}
+
+QString Feature::toJson(const SpatialReference& spatialReference) const {
+    return JSON_helper::variant_map_to_JSON(toVariantMap(spatialReference));
+}
+
+QVariantMap Feature::toVariantMap(const SpatialReference& spatialReference) const {
+    QVariantMap json;
+    if (QVariantMap values = attributes(); !values.isEmpty())
+        json.insert(QStringLiteral("attributes"), attributes_to_JSON(std::move(values)));
+    if (Geometry shape = geometry(); !shape.isNull()) {
+        if (!spatialReference.isEmpty() && !reference_.isEmpty() && spatialReference != reference_)
+            shape = GeometryEngine::project(shape, spatialReference);
+        QVariantMap written;
+        JSON_helper::load_JSON(written, GeometryEngine::geometryToJson(shape));
+        json.insert(QStringLiteral("geometry"), written);
+    }
+    return json;
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,98 @@
+#include "runtime_qt/symbols/graphics/graphic.h"
+
+#include "runtime_qt/symbols/graphics/graphic_holder.h"
+
+namespace VorlRuntimeQt {
+
+Graphic::Graphic(const Geometry& geometry, const Symbol& symbol, const QVariantMap& attributes,
+                 int drawOrder, QObject* parent)
+    : Feature(geometry, attributes, parent) {
+    setSymbol(symbol);
+    setDrawOrder(drawOrder);
+}
+
+Graphic::Graphic(Core core, QObject* parent) : Feature(std::move(core), parent) {
+    ownCore();
+}
+
+Graphic::~Graphic() {
+    if (holder_)
+        holder_->release_held(core()->id());
+}
+
+qint64 Graphic::uniqueId() const {
+    return core()->id();
+}
+
+Symbol Graphic::symbol() const {
+    return Symbol::create(core()->symbol());
+}
+
+void Graphic::setSymbol(const Symbol& symbol) {
+    if (symbol.isNull())
+        return;
+    if (holder_)
+        holder_->set_held_symbol(core()->id(), symbol);
+    else
+        core()->set_symbol(symbol.core());
+}
+
+int Graphic::drawOrder() const {
+    return core()->draw_index();
+}
+
+void Graphic::setDrawOrder(int order) {
+    if (holder_)
+        holder_->set_held_draw_order(core()->id(), order);
+    else
+        core()->set_draw_index(order);
+}
+
+bool Graphic::isVisible() const {
+    return core()->visible();
+}
+
+void Graphic::setVisible(bool visible) {
+    if (holder_)
+        holder_->set_held_visible(core()->id(), visible);
+    else
+        core()->set_visible(visible);
+}
+
+bool Graphic::isSelected() const {
+    return core()->selected();
+}
+
+void Graphic::setSelected(bool selected) {
+    if (holder_)
+        holder_->set_held_selected(core()->id(), selected);
+    else
+        core()->set_selected(selected);
+}
+
+void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& spatialReference,
+                             const QString& objectIdFieldName) {
+    const Symbol symbol =
+        Symbol::symbolFromVariantMap(json.value(QStringLiteral("symbol")).toMap());
+    Feature::fromVariantMap(json, spatialReference, objectIdFieldName);
+    setSymbol(symbol);
+    if (const auto order = json.find(QStringLiteral("drawOrder")); order != json.end())
+        setDrawOrder(order->toInt());
+    if (const auto visible = json.find(QStringLiteral("visible")); visible != json.end())
+        setVisible(visible->toBool());
+    if (const auto selected = json.find(QStringLiteral("selected")); selected != json.end())
+        setSelected(selected->toBool());
+}
+
+QVariantMap Graphic::toVariantMap(const SpatialReference& spatialReference) const {
+    QVariantMap json = Feature::toVariantMap(spatialReference);
+    if (const QVariantMap written = symbol().toVariantMap(); !written.isEmpty())
+        json.insert(QStringLiteral("symbol"), written);
+    return json;
+}
+
+GraphicsLayer* Graphic::graphicsLayer() const {
+    return holder_ ? holder_->graphics_layer() : nullptr;
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "runtime_qt/symbols/graphics/feature.h"
+
+namespace VorlRuntimeQt {
+
+class GraphicsLayer;
+
+// A graphic is a feature that a graphics layer can draw: it also has a symbol, a draw order, and
+// flags for being visible and selected. It always has a core graphic.
+//
+// A layer that takes it owns it, and draws that very core graphic: every change then shows on the
+// map, and deleting the graphic takes it out of the layer.
+class Graphic : public Feature {
+    Q_OBJECT
+
+public:
+    explicit Graphic(QObject* parent = nullptr) : Graphic(nullptr, parent) {}
+    Graphic(const Geometry& geometry, const Symbol& symbol, QObject* parent = nullptr)
+        : Graphic(geometry, symbol, {}, 0, parent) {}
+    Graphic(const Geometry& geometry, const Symbol& symbol, int drawOrder,
+            QObject* parent = nullptr)
+        : Graphic(geometry, symbol, {}, drawOrder, parent) {}
+    Graphic(const Geometry& geometry, const Symbol& symbol, const QVariantMap& attributes,
+            QObject* parent = nullptr)
+        : Graphic(geometry, symbol, attributes, 0, parent) {}
+    Graphic(const Geometry& geometry, const Symbol& symbol, const QVariantMap& attributes,
+            int drawOrder, QObject* parent = nullptr);
+
+    // Shares the core graphic; for null it makes one.
+    Graphic(Core core, QObject* parent);
+    ~Graphic() override;
+
+    // In no layer, though with the same id.
+    Graphic* clone(QObject* parent = nullptr) const override { return new Graphic(*this, parent); }
+
+    // Given by a layer, and unique in the process; -1 until then.
+    qint64 uniqueId() const override;
+
+    // The setter ignores a null symbol.
+    Symbol symbol() const override;
+    void setSymbol(const Symbol& symbol);
+
+    // Higher ones are drawn later.
+    int drawOrder() const;
+    void setDrawOrder(int order);
+
+    bool isVisible() const;
+    void setVisible(bool visible);
+    bool isSelected() const;
+    void setSelected(bool selected);
+
+    // Also takes "symbol", "drawOrder", "visible" and "selected", as far as they are there. For a
+    // symbol that the core refuses it throws, before anything has changed.
+    void fromVariantMap(const QVariantMap& json, const SpatialReference& spatialReference = {},
+                        const QString& objectIdFieldName = {}) override;
+
+    // Of these only "symbol" is written.
+    QVariantMap toVariantMap(const SpatialReference& spatialReference = {}) const override;
+
+    // Both are null while it is in no layer.
+    GraphicsLayer* graphicsLayer() const;
+    Graphic_holder* holder() const { return holder_; }
+
+    // For the layer, which clears it before it deletes or gives up the graphic.
+    void setHolder(Graphic_holder* holder) { holder_ = holder; }
+
+protected:
+    // For `clone`.
+    Graphic(const Graphic& other, QObject* parent) : Feature(other, parent) {}
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/map_renderer/renderers/graphic.h"
+#include "runtime_qt/geometry/point.h"
+#include "runtime_qt/symbols/symbols/symbol.h"
+
+namespace VorlRuntimeQt {
+
+class GraphicsLayer;
+
+// A graphics layer implements this interface for the graphics that it holds. Other threads draw
+// their core graphics, so a held `Graphic` writes nothing to its own: it asks the holder, which
+// changes that very core graphic under its lock and redraws. It must not call the graphic's setters
+// in turn. `id` is the core graphic's.
+class Graphic_holder {
+public:
+    virtual GraphicsLayer* graphics_layer() = 0;
+
+    // The public graphic is being destroyed: the layer removes it, and does not delete it again.
+    virtual void release_held(int id) = 0;
+
+    // The geometry is never null. A null symbol leaves the choice to the layer's renderer.
+    virtual void set_held_geometry(int id, const Geometry& geometry) = 0;
+    virtual void set_held_symbol(int id, const Symbol& symbol) = 0;
+
+    // Replaces all of them.
+    virtual void set_held_attributes(int id, Core_renderer::Attribute_map attributes) = 0;
+
+    virtual void set_held_draw_order(int id, int order) = 0;
+    virtual void set_held_visible(int id, bool visible) = 0;
+    virtual void set_held_selected(int id, bool selected) = 0;
+
+    virtual void bring_held_to_front(int id) = 0;
+    virtual void send_held_to_back(int id) = 0;
+    virtual void move_held(int id, const Point& target) = 0;
+
+protected:
+    ~Graphic_holder() = default;
+};
+
+} // namespace VorlRuntimeQt

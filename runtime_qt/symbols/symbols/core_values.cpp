@@ -1,0 +1,28 @@
+#include "runtime_qt/symbols/symbols/core_values.h"
+
+#include "core/hal/image_argb_32.h"
+
+#include <cstring>
+
+namespace VorlRuntimeQt {
+
+std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32> to_Image_ARGB_32(const QImage& image) {
+    const QImage source = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    auto bitmap = Vorl_runtimecore::Raster::Bitmap::create(source.width(), source.height());
+    if (!bitmap)
+        return nullptr;
+    for (int y = 0; y < source.height(); ++y)
+        std::memcpy(bitmap->row(y).data(), source.constScanLine(y), bitmap->row_bytes());
+    return Vorl_runtimecore::HAL::Image_ARGB_32::create(std::move(bitmap));
+}
+
+QImage to_QImage(const Vorl_runtimecore::HAL::Image_ARGB_32& image) {
+    if (!image.has_data())
+        return {};
+    const Vorl_runtimecore::Raster::Bitmap& bitmap = *image.bitmap();
+    return QImage(bitmap.bytes().data(), bitmap.width(), bitmap.height(),
+                  QImage::Format_ARGB32_Premultiplied)
+        .copy();
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,44 @@
+#include "runtime_qt/symbols/symbols/line_symbols.h"
+
+#include "core/map_renderer/symbols/simple_symbols.h"
+#include "runtime_qt/symbols/symbols/core_values.h"
+
+namespace VorlRuntimeQt {
+
+using Core_renderer::Line_symbol;
+using Core_renderer::Simple_line_symbol;
+
+LineSymbol::LineSymbol(const QColor& color, float width)
+    : Symbol(Simple_line_symbol::create(to_core_color(color), width)) {}
+
+float LineSymbol::width() const {
+    return get(&Line_symbol::width_points);
+}
+
+void LineSymbol::setWidth(float width) {
+    set(&Line_symbol::set_width_points, width);
+}
+
+QColor LineSymbol::color() const {
+    return read<Line_symbol>() ? to_QColor(core()->color()) : QColor();
+}
+
+void LineSymbol::setColor(const QColor& color) {
+    if (auto* const line = edit<Line_symbol>())
+        line->set_color(to_core_color(color));
+}
+
+SimpleLineSymbol::SimpleLineSymbol(const QColor& color, float width, SimpleLineSymbolStyle style)
+    : LineSymbol(color, width) {
+    setStyle(style);
+}
+
+SimpleLineSymbolStyle SimpleLineSymbol::style() const {
+    return SimpleLineSymbolStyle(get(&Simple_line_symbol::style, Simple_line_symbol::Style::solid));
+}
+
+void SimpleLineSymbol::setStyle(SimpleLineSymbolStyle style) {
+    set(&Simple_line_symbol::set_style, Simple_line_symbol::Style(style));
+}
+
+} // namespace VorlRuntimeQt

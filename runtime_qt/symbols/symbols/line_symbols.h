@@ -1,0 +1,39 @@
+#pragma once
+
+#include "runtime_qt/symbols/symbols/symbol.h"
+
+namespace VorlRuntimeQt {
+
+enum class SimpleLineSymbolStyle { Dash, DashDot, DashDotDot, Dot, Null, Solid };
+
+// A line symbol follows a path or an outline.
+class LineSymbol : public Symbol {
+public:
+    // Null.
+    LineSymbol() = default;
+    LineSymbol(const Symbol& symbol) : Symbol(symbol) {}
+
+    // A solid simple line.
+    LineSymbol(const QColor& color, float width);
+
+    // A width that would be drawn like the present one is ignored.
+    float width() const;
+    void setWidth(float width);
+
+    // Invalid for a null symbol.
+    QColor color() const;
+    void setColor(const QColor& color);
+};
+
+// A simple line symbol is solid, dashed or dotted.
+class SimpleLineSymbol : public LineSymbol {
+public:
+    SimpleLineSymbol() : LineSymbol(Qt::black, 1) {}
+    SimpleLineSymbol(const Symbol& symbol) : LineSymbol(symbol) {}
+    SimpleLineSymbol(const QColor& color, float width, SimpleLineSymbolStyle style);
+
+    SimpleLineSymbolStyle style() const;
+    void setStyle(SimpleLineSymbolStyle style);
+};
+
+} // namespace VorlRuntimeQt
