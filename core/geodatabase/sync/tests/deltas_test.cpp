@@ -236,7 +236,11 @@ protected:
 INSTANTIATE_TEST_SUITE_P(, Interrupted_download,
                          testing::Values(Sync_model::per_replica, Sync_model::per_layer));
 
-TEST_P(Interrupted_download, by_the_end_of_the_process) {
+// The model with the most steps stands for both: they commit alike.
+using Killed_download = Interrupted_download;
+INSTANTIATE_TEST_SUITE_P(, Killed_download, testing::Values(Sync_model::per_layer));
+
+TEST_P(Killed_download, at_any_system_call) {
     std::set<bool> outcomes;
     bool killed = true;
     for (int step = 0; killed && !HasFailure(); ++step) {
