@@ -72,11 +72,13 @@ private:
 class Dataset_download {
 public:
     Dataset_download(const std::shared_ptr<Database>& local, const Sync_replica_definition& replica,
-                     const std::string& name, std::vector<Sync_error>& errors)
+                     const std::string& name, Row_copier::Pace pace,
+                     std::vector<Sync_error>& errors)
         : local_(local), table_(local->open<Table>(name)), name_(table_->describe().get_name()),
           global_id_(table_->describe().get_field_name(Value_type::global_id)),
           object_id_(table_->describe().get_field_name(Value_type::object_id)), errors_(errors),
-          continue_on_error_(replica.is_per_layer()) {
+          pace_(pace),
+          continue_on_error_(replica.is_per_layer() && pace == Row_copier::Pace::row_by_row) {
         if (global_id_.empty())
             throw Field_not_found_exception(name_ + " has no global id", this_library);
         const Sync_dataset_definition* const dataset = replica.find_sync_dataset(name);
@@ -153,7 +155,7 @@ private:
         const Bound_row_value id = rows[global_id_];
         bool has_new_rows = known.empty();
         if (!known.empty()) {
-            Row_copier copier(*table_, rows, Row_copier::Mode::update);
+            Row_copier copier(*table_, rows, Row_copier::Mode::update, pace_);
             while (rows.next()) {
                 if (const auto row = known.find(id.as<Guid>()); row != known.end())
                     copy_row_(copier, rows, row->first, row->second);
@@ -169,7 +171,7 @@ private:
 
     // Passes over the `known` rows, and those that come twice.
     void insert_rows_(Cursor& rows, Id_map& known) {
-        Row_copier copier(*table_, rows, Row_copier::Mode::insert);
+        Row_copier copier(*table_, rows, Row_copier::Mode::insert, pace_);
         for (const Bound_row_value id = rows[global_id_]; rows.next();) {
             if (const auto [row, is_new] = known.emplace(id.as<Guid>(), next_id_); is_new)
                 next_id_ += copy_row_(copier, rows, row->first, std::nullopt);
@@ -255,6 +257,7 @@ private:
     const std::string global_id_;
     const std::string object_id_;
     std::vector<Sync_error>& errors_;
+    const Row_copier::Pace pace_;
     const bool continue_on_error_;
     bool is_attachment_ = false;
     Id_map pending_;
@@ -269,13 +272,24 @@ void apply_dataset(const std::shared_ptr<Database>& local, const Sync_replica_de
         throw Item_not_found_exception(changed.name, this_library);
     if (!can_download(replica, changed.name))
         return;
-    const auto transaction = local->start_transaction();
-    Dataset_download download(local, replica, changed.name, errors);
-    for (const auto& [name, type] : catalog.get_delta_tables(changed.id)) {
-        if (type >= DataChangesDelta_type::inserts && type <= DataChangesDelta_type::data)
-            download.apply(*delta.open<Table>(name), type);
+    const auto apply = [&](Row_copier::Pace pace) {
+        const auto transaction = local->start_transaction();
+        Dataset_download download(local, replica, changed.name, pace, errors);
+        for (const auto& [name, type] : catalog.get_delta_tables(changed.id)) {
+            if (type >= DataChangesDelta_type::inserts && type <= DataChangesDelta_type::data)
+                download.apply(*delta.open<Table>(name), type);
+        }
+        transaction->commit();
+    };
+    const std::size_t earlier_errors = errors.size();
+    try {
+        return apply(Row_copier::Pace::in_batches);
+    } catch (const Common::Exception& error) {
+        errors.resize(earlier_errors);
+        if (!is_fault_of_row(error))
+            throw;
     }
-    transaction->commit();
+    apply(Row_copier::Pace::row_by_row); // to learn which rows fail
 }
 
 void for_each_class_of(Database& local, const std::string& table,

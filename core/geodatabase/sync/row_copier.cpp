@@ -4,31 +4,76 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
-Row_copier::Row_copier(Table& target, const Cursor& source, Mode mode)
+namespace {
+
+constexpr int max_batch_rows = 200;
+constexpr int max_batch_parameters = 20'000;
+
+std::string comma_list(int count, const auto& item) {
+    std::string list;
+    for (int i = 0; i < count; ++i)
+        list.append(i ? "," : "").append(item(i));
+    return list;
+}
+
+// The last of the quoted names is the object id. A row whose id is not bound is left out.
+std::string batch_sql(const std::string& table, const std::vector<std::string>& names, int rows,
+                      Row_copier::Mode mode) {
+    const int count = int(names.size());
+    const std::string row = '(' + comma_list(count, [](int) { return "?"; }) + ')';
+    const std::string batch =
+        " from (values " + comma_list(rows, [&](int) { return row; }) + ") \"gdb$batch\" where ";
+    const auto value = [](int i) { return "\"gdb$batch\".column" + std::to_string(i + 1); };
+    if (mode == Row_copier::Mode::insert)
+        return "insert into " + table + " (" + comma_list(count, [&](int i) { return names[i]; }) +
+               ") select *" + batch + value(count - 1) + " is not null";
+    return "update " + table + " set " +
+           comma_list(count - 1, [&](int i) { return names[i] + " = " + value(i); }) + batch +
+           table + '.' + names.back() + " = " + value(count - 1);
+}
+
+} // namespace
+
+Row_copier::Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace)
     : target_(target), command_(target.create_command_()) {
+    const Table_definition& definition = target.describe();
     const std::vector<Field_definition> offered = source.describe();
     std::vector<std::string> names;
-    for (const Field_definition& field : target.describe().get_fields()) {
+    for (const Field_definition& field : definition.get_fields()) {
         if (field.get_type() == Value_type::object_id || field.get_type() == Value_type::raster ||
             !field_exists(offered, field.get_name()))
             continue;
-        names.push_back(field.get_name());
+        names.push_back(quote_name(field.get_name()));
         columns_.push_back({source[field.get_name()], field.get_type()});
     }
-    if (mode == Mode::insert)
-        names.push_back(target.describe().get_field_name(Value_type::object_id));
-    command_->set_table_to_write(target.get_source_name_());
-    command_->set_fields_to_write(std::move(names));
-    command_->prepare(mode == Mode::insert ? Database_command::Type::insert
-                                           : Database_command::Type::update);
+    names.push_back(quote_name(definition.get_field_name(Value_type::object_id)));
+
+    const bool may_be_large = definition.find_field(Value_type::blob);
+    if (pace == Pace::in_batches && !may_be_large)
+        batch_size_ = std::clamp(max_batch_parameters / int(names.size()), 1, max_batch_rows);
+    command_->set_sql(batch_sql(target.get_source_name_(), names, batch_size_, mode));
+    command_->prepare(Database_command::Type::other);
 }
 
 void Row_copier::copy_row(std::int64_t object_id) {
-    int index = 0;
+    int index = waiting_rows_ * int(columns_.size() + 1);
     for (const Column& column : columns_)
         copy_field_value_(column, ++index);
     command_->bind(++index, object_id);
+    if (++waiting_rows_ == batch_size_)
+        write_batch_();
+}
+
+void Row_copier::finish() {
+    if (waiting_rows_ > 0)
+        write_batch_();
+    target_.include_in_extent_(extent_);
+}
+
+void Row_copier::write_batch_() {
+    waiting_rows_ = 0;
     command_->execute();
+    command_->clear_bindings();
 }
 
 void Row_copier::copy_field_value_(const Column& column, int index) {

@@ -12,14 +12,18 @@ class Row_copier {
 public:
     enum class Mode { insert, update };
 
-    // Both must outlive it.
-    Row_copier(Table& target, const Cursor& source, Mode mode);
+    // SQLite journals each page once for each statement, so one statement for many rows is much
+    // faster. Its failure comes late, though, and does not tell which row was at fault.
+    enum class Pace { row_by_row, in_batches };
+
+    // The table and the cursor must outlive it.
+    Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace);
 
     // The row to update, or the object id that the inserted row gets.
     void copy_row(std::int64_t object_id);
 
-    // Grows the table's extent by the geometries that were copied.
-    void finish() { target_.include_in_extent_(extent_); }
+    // Writes the last batch, and grows the table's extent by the geometries that were copied.
+    void finish();
 
 private:
     struct Column {
@@ -27,11 +31,14 @@ private:
         Value_type type;
     };
 
+    void write_batch_();
     void copy_field_value_(const Column& column, int index);
 
     Table& target_;
     std::vector<Column> columns_; // the object id's parameter follows theirs
     std::unique_ptr<Database_command> command_;
+    int batch_size_ = 1;
+    int waiting_rows_ = 0;
     Geometry::Envelope extent_;
 };
 

@@ -77,10 +77,11 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
             return;
         const std::shared_ptr<Table> target = create_delta_table(delta, fields, id, kind);
         catalog.create_delta_table_item(id, target->describe().get_name(), kind);
-        Row_copier copier(*target, rows, Row_copier::Mode::insert);
+        Row_copier copier(*target, rows, Row_copier::Mode::insert, Row_copier::Pace::in_batches);
         do
             copier.copy_row(rows.get_id());
         while (rows.next());
+        copier.finish();
     };
     if (options.snapshot)
         return write(table->query(), DataChangesDelta_type::data);

@@ -125,6 +125,17 @@ TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+TEST_P(Deltas, of_several_batches_write_each_row_once) {
+    Rows expected = rows_of(*database);
+    for (const int depth : {1, 2}) {
+        std::vector<Row_values> rows;
+        for (int key = 2; key < 250 * depth; ++key)
+            rows.push_back(row(key, expected[key] = depth + key % 7));
+        EXPECT_THAT(apply(Delta().add(wells, updates, rows)), IsEmpty());
+        EXPECT_EQ(rows_of(*database), expected);
+    }
+}
+
 TEST_P(Deltas, replace_all_but_pending_edits_with_a_snapshot) {
     table->update(2, {{"Depth", 22}});
     table->insert(row(5, 50));
