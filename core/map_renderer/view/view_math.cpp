@@ -47,14 +47,20 @@ bool normalize_geometry(std::vector<std::shared_ptr<Geometry::Geometry>>& out,
                         const std::shared_ptr<Geometry::Geometry>& geometry, double world_width,
                         const Geometry::Envelope_2D& view, const Geometry::Envelope_2D& margin) {
     Geometry::Envelope_2D reach = geometry->get_envelope_2D();
+    const std::int64_t middle = world_index_of(reach.get_center().x, world_width);
     if (has_area(margin))
         reach = {reach.xmin + margin.xmin, reach.ymin + margin.ymin, reach.xmax + margin.xmax,
                  reach.ymax + margin.ymax};
     if (reach.is_intersecting(view))
         out.push_back(geometry);
 
-    const int last = world_index_of(reach.xmax, world_width);
-    for (std::int64_t world = world_index_of(reach.xmin, world_width); world <= last; ++world) {
+    // Only a damaged geometry or symbol spans more worlds than this to either side.
+    constexpr std::int64_t most_worlds = 8;
+    const std::int64_t first =
+        std::max<std::int64_t>(world_index_of(reach.xmin, world_width), middle - most_worlds);
+    const std::int64_t last =
+        std::min<std::int64_t>(world_index_of(reach.xmax, world_width), middle + most_worlds);
+    for (std::int64_t world = first; world <= last; ++world) {
         const double shift = static_cast<double>(world) * -world_width;
         Geometry::Envelope_2D moved = reach;
         moved.move(shift, 0);

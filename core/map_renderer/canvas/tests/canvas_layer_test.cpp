@@ -91,6 +91,21 @@ TEST_F(Canvas_map, never_lets_a_slow_pass_cover_a_later_change) {
     EXPECT_EQ(loads, 2); // the three updates were merged
 }
 
+TEST_F(Canvas_map, shows_a_progressive_layer_while_another_still_draws) {
+    const auto quick = List_layer::create({box_in(in_red, {10, 10, 40, 40})});
+    const auto slow = List_layer::create({box_in(in_green, {10, 10, 20, 20})});
+    std::promise<void> go_on;
+    slow->on_load = [&] { go_on.get_future().wait(); };
+    quick->set_progressive_update(true);
+    map->add_layer(quick);
+    map->add_layer(slow);
+    map.step_until([&] { return at(15, 15) == in_red; });
+    go_on.set_value();
+    map.settle();
+    EXPECT_EQ(at(15, 15), in_green);
+    EXPECT_EQ(at(30, 30), in_red);
+}
+
 TEST_F(Canvas_map, without_continuous_render_waits_for_the_drag_and_forgets_its_last_feature) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     layer->set_continuous_render(false);
