@@ -80,7 +80,7 @@ private:
         Element_info* element;
     };
 
-    static constexpr std::size_t block_size = 1024;
+    static constexpr std::size_t block_size = 128;
 
     std::size_t get_bucket_(const Record& record) const {
         return Hash()(record) & (buckets_.size() - 1);
@@ -141,7 +141,7 @@ private:
     std::vector<Entry> heap_;
     std::vector<std::unique_ptr<Element_info[]>> blocks_;
     std::size_t count_ = 0;
-    std::vector<Element_info*> buckets_ = std::vector<Element_info*>(block_size);
+    std::vector<Element_info*> buckets_ = std::vector<Element_info*>(1024);
 };
 
 } // namespace Vorl_runtimecore::Dromik
