@@ -8,6 +8,7 @@
 #include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
 #include "runtime_qml/services/service_types.h"
+#include "runtime_qml/symbols/symbol_types.h"
 #include "runtime_qml/tasks/task_types.h"
 #include "utility_qt/plugin_utility.h"
 
@@ -39,6 +40,7 @@ void QmlUtils::registerTypes(const char* uri) {
     qCDebug(QML_CORE) << Q_FUNC_INFO << uri;
     registerCoreTypes(uri);
     registerGeometryTypes(uri);
+    registerSymbolTypes(uri);
     registerMapTypes(uri);
     registerLayerTypes(uri);
     registerServiceTypes(uri);

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_object_factory.h"
 #include "runtime_qml/base/script_objects.h"
+#include "runtime_qml/symbols/qml_graphic.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
@@ -75,7 +76,9 @@ QObject* QmlKartixRuntime::createObject(QQmlEngine* engine, const QString& typeN
     QObject* object = QmlObjectFactory::create(typeName, parameters, parent);
     if (!object)
         object = QmlUtility::createObject(engine, kImportsList, typeName, parameters, parent);
-    if (const auto* wrapper = qobject_cast<QmlObject*>(object); wrapper && wrapper->isCaching())
+    // Scripts make graphics by the thousand, and a layer keeps those that it takes.
+    const auto* wrapper = qobject_cast<QmlObject*>(object);
+    if (wrapper && wrapper->isCaching() && !qobject_cast<const QmlGraphic*>(wrapper))
         QQmlEngine::setObjectOwnership(object, QQmlEngine::CppOwnership);
     return object;
 }

@@ -63,8 +63,6 @@ QVariantMap attributes_to_JSON(QVariantMap attributes) {
             value = value.toDateTime().toMSecsSinceEpoch();
         else if (value.userType() == QMetaType::QUuid)
             value = value.toUuid().toString();
-        else if (value.userType() == QMetaType::Float) // its shortest digits, not the double's
-            value = value.toString().toDouble();
     }
     return attributes;
 }

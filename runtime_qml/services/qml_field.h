@@ -1,0 +1,41 @@
+#pragma once
+
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/services/qml_domain.h"
+#include "runtime_qt/services/field.h"
+
+// The QML type Field describes one attribute column of a layer or a table.
+class QmlField : public QmlValue<VorlRuntimeQt::Field> {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QmlEnums::FieldType fieldType READ fieldType CONSTANT)
+    Q_PROPERTY(QString fieldTypeString READ fieldTypeString CONSTANT)
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString alias READ alias CONSTANT)
+    Q_PROPERTY(int length READ length CONSTANT)
+    Q_PROPERTY(bool isEditable READ isEditable CONSTANT)
+    Q_PROPERTY(QmlDomain* domain READ domain CONSTANT)
+
+public:
+    using Field = VorlRuntimeQt::Field;
+    using QmlValue::QmlValue;
+
+    QmlEnums::FieldType fieldType() const {
+        return enumCast<QmlEnums::FieldType>(m_value.fieldType());
+    }
+    QString fieldTypeString() const { return Field::toVorlFieldType(m_value.fieldType()); }
+    QString name() const { return m_value.name(); }
+    QString alias() const { return m_value.alias(); }
+    int length() const { return m_value.length(); }
+    bool isEditable() const { return m_value.isEditable(); }
+    QmlDomain* domain() const { return QmlDomainFactory::create(m_value.domain()); }
+
+    // Converts a value to the type that Field::toVariantType gives. False where there was nothing
+    // to do, and where it failed: a text that is no number then leaves a null number. A date comes
+    // from milliseconds since the epoch or from ISO 8601 text; null and all else stay as they are.
+    static bool convertValueType(QVariant& value, VorlRuntimeQt::FieldType type);
+    static bool convertValueType(QVariant& value, const Field& field);
+
+    // The JSON of each.
+    static QVariantList toVariantList(const QList<Field>& fields);
+};

@@ -1,0 +1,133 @@
+#include "runtime_qml/symbols/qml_class_breaks_renderer.h"
+
+#include "runtime_qml/symbols/qml_symbol_factory.h"
+
+using namespace VorlRuntimeQt;
+
+void QmlClassBreakInfo::setJson(const QVariantMap& json) {
+    const auto read = [&] { m_value.fromJson(JsonUtility::toString(json), minimum()); };
+    if (succeeds(read, QmlEnums::CategoryProperty))
+        emitPropertiesChanged();
+}
+
+void QmlClassBreakInfo::setMinimum(double minimum) {
+    change(m_value, &ClassBreakInfo::minimum, &ClassBreakInfo::setMinimum, minimum,
+           &QmlClassBreakInfo::minimumChanged);
+}
+
+void QmlClassBreakInfo::setMaximum(double maximum) {
+    change(m_value, &ClassBreakInfo::maximum, &ClassBreakInfo::setMaximum, maximum,
+           &QmlClassBreakInfo::maximumChanged);
+}
+
+void QmlClassBreakInfo::setLabel(const QString& label) {
+    change(m_value, &ClassBreakInfo::label, &ClassBreakInfo::setLabel, label,
+           &QmlClassBreakInfo::labelChanged);
+}
+
+void QmlClassBreakInfo::setDescription(const QString& description) {
+    change(m_value, &ClassBreakInfo::description, &ClassBreakInfo::setDescription, description,
+           &QmlClassBreakInfo::descriptionChanged);
+}
+
+QmlSymbol* QmlClassBreakInfo::symbol() const {
+    return QmlSymbolFactory::create(m_value.symbol());
+}
+
+void QmlClassBreakInfo::setSymbol(QmlSymbol* symbol) {
+    const bool given = acceptObject("symbol", &QmlClassBreakInfo::setSymbol, symbol);
+    m_value.setSymbol(given ? symbol->rtSymbol() : Symbol());
+    emit symbolChanged();
+}
+
+QmlClassBreaksRenderer::QmlClassBreaksRenderer(QObject* parent)
+    : QmlClassBreaksRenderer(new ClassBreaksRenderer, parent) {
+    rtRenderer()->setParent(this);
+}
+
+QmlClassBreaksRenderer::QmlClassBreaksRenderer(ClassBreaksRenderer* renderer, QObject* parent)
+    : QmlRenderer(renderer, parent) {
+    connect(this, &QmlObject::objectChanged, this, [this] { m_classes.reset(); });
+}
+
+void QmlClassBreaksRenderer::componentComplete() {
+    QmlRenderer::componentComplete();
+    for (const auto& info : std::exchange(m_declaredClasses, {})) {
+        if (info)
+            addBreak(info);
+    }
+}
+
+void QmlClassBreaksRenderer::setAttributeName(const QString& name) {
+    change(rt(), &ClassBreaksRenderer::attributeName, &ClassBreaksRenderer::setAttributeName, name,
+           &QmlClassBreaksRenderer::attributeNameChanged);
+}
+
+void QmlClassBreaksRenderer::setDefaultLabel(const QString& label) {
+    change(rt(), &ClassBreaksRenderer::defaultLabel, &ClassBreaksRenderer::setDefaultLabel, label,
+           &QmlClassBreaksRenderer::defaultLabelChanged);
+}
+
+void QmlClassBreaksRenderer::setMinimumValue(double value) {
+    change(rt(), &ClassBreaksRenderer::minimumValue, &ClassBreaksRenderer::setMinimumValue, value,
+           &QmlClassBreaksRenderer::minimumValueChanged);
+}
+
+void QmlClassBreaksRenderer::setNormalizationField(const QString& name) {
+    change(rt(), &ClassBreaksRenderer::normalizationField, &ClassBreaksRenderer::setNormalizeField,
+           name, &QmlClassBreaksRenderer::normalizationFieldChanged);
+}
+
+void QmlClassBreaksRenderer::setNormalizationTotal(double total) {
+    change(rt(), &ClassBreaksRenderer::normalizationTotal, &ClassBreaksRenderer::setNormalizeTotal,
+           total, &QmlClassBreaksRenderer::normalizationTotalChanged);
+}
+
+void QmlClassBreaksRenderer::setNormalizationType(QmlEnums::NormalizationType type) {
+    change(rt(), &ClassBreaksRenderer::normalizationType, &ClassBreaksRenderer::setNormalizeType,
+           type, &QmlClassBreaksRenderer::normalizationTypeChanged);
+}
+
+QmlSymbol* QmlClassBreaksRenderer::defaultSymbol() const {
+    return QmlSymbolFactory::create(rt().defaultSymbol());
+}
+
+void QmlClassBreaksRenderer::setDefaultSymbol(QmlSymbol* symbol) {
+    if (!acceptObject("defaultSymbol", &QmlClassBreaksRenderer::setDefaultSymbol, symbol))
+        return;
+    rt().setDefaultSymbol(symbol->rtSymbol());
+    emit defaultSymbolChanged();
+}
+
+QQmlListProperty<QmlClassBreakInfo> QmlClassBreaksRenderer::classBreaks() {
+    using Self = QmlClassBreaksRenderer;
+    return objectList<&Self::classCount, &Self::classAt, &Self::addBreak, &Self::removeAll>(this);
+}
+
+void QmlClassBreaksRenderer::addBreak(QmlClassBreakInfo* classBreak) {
+    if (!acceptClass(classBreak))
+        return;
+    if (isInitializing())
+        m_declaredClasses.append(classBreak);
+    else if (succeeds([&] { rt().addBreak(classBreak->rtValue()); }))
+        emit classBreaksChanged();
+}
+
+void QmlClassBreaksRenderer::removeBreak(QmlClassBreakInfo* classBreak) {
+    if (!acceptClass(classBreak))
+        return;
+    rt().removeBreak(classBreak->rtValue());
+    emit classBreaksChanged();
+}
+
+void QmlClassBreaksRenderer::removeAll() {
+    m_declaredClasses.clear();
+    rt().removeAll();
+    emit classBreaksChanged();
+}
+
+const QList<ClassBreakInfo>& QmlClassBreaksRenderer::classes() const {
+    if (!m_classes)
+        m_classes = rt().classBreaks();
+    return *m_classes;
+}

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/symbols/qml_renderer.h"
+#include "runtime_qt/symbols/renderers/class_breaks_renderer.h"
+
+// The QML type ClassBreakInfo is one class of a ClassBreaksRenderer.
+class QmlClassBreakInfo : public QmlValue<VorlRuntimeQt::ClassBreakInfo> {
+    Q_OBJECT
+    Q_PROPERTY(double minimum READ minimum WRITE setMinimum NOTIFY minimumChanged)
+    Q_PROPERTY(double maximum READ maximum WRITE setMaximum NOTIFY maximumChanged)
+    Q_PROPERTY(QString label READ label WRITE setLabel NOTIFY labelChanged)
+    Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
+    Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    // The minimum stays if the JSON has none.
+    void setJson(const QVariantMap& json) override;
+
+    double minimum() const { return m_value.minimum(); }
+    void setMinimum(double minimum);
+    double maximum() const { return m_value.maximum(); }
+    void setMaximum(double maximum);
+    QString label() const { return m_value.label(); }
+    void setLabel(const QString& label);
+    QString description() const { return m_value.description(); }
+    void setDescription(const QString& description);
+
+    // Both copy; null stands for none.
+    QmlSymbol* symbol() const;
+    void setSymbol(QmlSymbol* symbol);
+
+signals:
+    void minimumChanged();
+    void maximumChanged();
+    void labelChanged();
+    void descriptionChanged();
+    void symbolChanged();
+};
+
+// The QML type ClassBreaksRenderer sorts features into ranges of one numeric attribute. It keeps
+// copies of its classes, and hands out copies: to change one, remove it and add it again.
+class QmlClassBreaksRenderer : public QmlRenderer {
+    Q_OBJECT
+    Q_PROPERTY(
+        QString attributeName READ attributeName WRITE setAttributeName NOTIFY attributeNameChanged)
+    Q_PROPERTY(
+        QString defaultLabel READ defaultLabel WRITE setDefaultLabel NOTIFY defaultLabelChanged)
+    Q_PROPERTY(
+        double minimumValue READ minimumValue WRITE setMinimumValue NOTIFY minimumValueChanged)
+    Q_PROPERTY(QString normalizationField READ normalizationField WRITE setNormalizationField NOTIFY
+                   normalizationFieldChanged)
+    Q_PROPERTY(double normalizationTotal READ normalizationTotal WRITE setNormalizationTotal NOTIFY
+                   normalizationTotalChanged)
+    Q_PROPERTY(QmlEnums::NormalizationType normalizationType READ normalizationType WRITE
+                   setNormalizationType NOTIFY normalizationTypeChanged)
+    Q_PROPERTY(QmlSymbol* defaultSymbol READ defaultSymbol WRITE setDefaultSymbol NOTIFY
+                   defaultSymbolChanged)
+    Q_PROPERTY(bool hasOverlaps READ hasOverlaps NOTIFY classBreaksChanged)
+    Q_PROPERTY(
+        QQmlListProperty<QmlClassBreakInfo> classBreaks READ classBreaks NOTIFY classBreaksChanged)
+    Q_CLASSINFO("DefaultProperty", "classBreaks")
+
+public:
+    explicit QmlClassBreaksRenderer(QObject* parent = nullptr);
+
+    // The renderer stays its owner's.
+    QmlClassBreaksRenderer(VorlRuntimeQt::ClassBreaksRenderer* renderer, QObject* parent);
+
+    void componentComplete() override;
+
+    QString attributeName() const { return rt().attributeName(); }
+    void setAttributeName(const QString& name);
+    QString defaultLabel() const { return rt().defaultLabel(); }
+    void setDefaultLabel(const QString& label);
+    double minimumValue() const { return rt().minimumValue(); }
+    void setMinimumValue(double value);
+    QString normalizationField() const { return rt().normalizationField(); }
+    void setNormalizationField(const QString& name);
+    double normalizationTotal() const { return rt().normalizationTotal(); }
+    void setNormalizationTotal(double total);
+    QmlEnums::NormalizationType normalizationType() const {
+        return enumCast<QmlEnums::NormalizationType>(rt().normalizationType());
+    }
+    void setNormalizationType(QmlEnums::NormalizationType type);
+
+    // Both copy; the setter ignores null.
+    QmlSymbol* defaultSymbol() const;
+    void setDefaultSymbol(QmlSymbol* symbol);
+
+    bool hasOverlaps() const { return rt().hasOverlaps(); }
+    QQmlListProperty<QmlClassBreakInfo> classBreaks();
+
+    // Null raises an error, as does adding a class whose minimum is not below its maximum.
+    Q_INVOKABLE void addBreak(QmlClassBreakInfo* classBreak);
+    Q_INVOKABLE void removeBreak(QmlClassBreakInfo* classBreak);
+    Q_INVOKABLE void removeAll();
+
+signals:
+    void attributeNameChanged();
+    void defaultLabelChanged();
+    void minimumValueChanged();
+    void normalizationFieldChanged();
+    void normalizationTotalChanged();
+    void normalizationTypeChanged();
+    void defaultSymbolChanged();
+    void classBreaksChanged();
+
+private:
+    VorlRuntimeQt::ClassBreaksRenderer& rt() const {
+        return static_cast<VorlRuntimeQt::ClassBreaksRenderer&>(*rtRenderer());
+    }
+
+    const QList<VorlRuntimeQt::ClassBreakInfo>& classes() const;
+    int classCount() const { return classes().size(); }
+    QmlClassBreakInfo* classAt(int index) const {
+        return newScriptObject<QmlClassBreakInfo>(classes()[index]);
+    }
+
+    // Kept until the next change, or walking the list would convert all classes for each one.
+    mutable std::optional<QList<VorlRuntimeQt::ClassBreakInfo>> m_classes;
+
+    // These are copied on completion, when their bindings have been evaluated.
+    QList<QPointer<QmlClassBreakInfo>> m_declaredClasses;
+};

@@ -1,0 +1,111 @@
+#include "runtime_qml/symbols/qml_feature.h"
+
+#include "runtime_qml/base/qml_object_factory.h"
+#include "runtime_qml/services/qml_field.h"
+#include "utility_qt/json_utility.h"
+
+using namespace VorlRuntimeQt;
+
+Feature* QmlFeature::rtFeature(const QVariantMap& json, QObject* parent) {
+    auto* feature = new Feature(parent);
+    feature->fromVariantMap(json);
+    return feature;
+}
+
+QVariantMap QmlFeature::toVariantMap(const Feature* feature,
+                                     const SpatialReference& spatialReference) {
+    QVariantMap json = feature ? feature->toVariantMap(spatialReference) : QVariantMap();
+    JsonUtility::convertNullValues(json);
+    return json;
+}
+
+QVariantList QmlFeature::toVariantList(const QList<Feature*>& features) {
+    QVariantList list;
+    for (const Feature* feature : features) {
+        if (feature)
+            list.append(toVariantMap(feature, {}));
+    }
+    return list;
+}
+
+QVariantMap QmlFeature::json() const {
+    return m_feature ? toVariantMap(m_feature, {}) : QmlObject::json();
+}
+
+void QmlFeature::setJson(const QVariantMap& json) {
+    if (m_feature && succeeds([&] { m_feature->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+        emitAllChanged();
+}
+
+QmlGeometry* QmlFeature::geometry() const {
+    const Geometry geometry = m_feature ? m_feature->geometry() : Geometry();
+    return geometry.isNull() ? nullptr : QmlGeometryFactory::create(geometry);
+}
+
+void QmlFeature::setGeometry(QmlGeometry* geometry) {
+    if (!m_feature)
+        return;
+    const bool given = acceptObject("geometry", &QmlFeature::setGeometry, geometry);
+    if (succeeds([&] { m_feature->setGeometry(given ? geometry->rtGeometry() : Geometry()); }))
+        emit geometryChanged();
+}
+
+void QmlFeature::setAttributes(const QVariantMap& attributes) {
+    if (m_feature && succeeds([&] { m_feature->setAttributes(attributes); }))
+        emit attributesChanged();
+}
+
+QVariant QmlFeature::attributeValue(const QString& fieldName) const {
+    return m_feature ? m_feature->attributeValue(fieldName) : QVariant();
+}
+
+void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {
+    if (m_feature)
+        succeeds([&] { m_feature->setAttributeValue(fieldName, JsonUtility::unwrapped(value)); });
+}
+
+void QmlFeature::removeAttribute(const QString& fieldName) {
+    if (m_feature)
+        succeeds([&] { m_feature->removeAttribute(fieldName); });
+}
+
+QVariantMap QmlFeature::typedAttributes() const {
+    QVariantMap values = attributes();
+    for (auto entry = values.begin(); entry != values.end(); ++entry) {
+        if (QVariant typed = *entry; QmlField::convertValueType(typed, field(entry.key())))
+            *entry = typed;
+    }
+    return values;
+}
+
+QVariant QmlFeature::typedAttributeValue(const QString& fieldName) const {
+    QVariant value = attributeValue(fieldName);
+    QmlField::convertValueType(value, field(fieldName));
+    return value;
+}
+
+Field QmlFeature::field(const QString&) const {
+    return {};
+}
+
+QmlFeature* QmlFeatureFactory::create(const QString& typeName, const QVariantMap&,
+                                      QObject* parent) {
+    const Kind* const kind = kindNamed(typeName);
+    return kind ? kind->make(parent) : nullptr;
+}
+
+QmlFeature* QmlFeatureFactory::create(Feature* feature, QObject* parent) {
+    for (const Kind& kind : s_kinds) {
+        if (kind.runtime->cast(feature))
+            return kind.wrap(feature, parent);
+    }
+    return QmlObject::getWrapper<Feature, QmlFeature>(feature, parent);
+}
+
+const QmlFeatureFactory::Kind* QmlFeatureFactory::kindNamed(const QString& typeName) {
+    for (const Kind& kind : s_kinds) {
+        if (QmlObjectFactory::typeName(*kind.wrapper) == typeName)
+            return &kind;
+    }
+    return nullptr;
+}

@@ -1,0 +1,121 @@
+#pragma once
+
+#include "runtime_qml/geometry/qml_geometry.h"
+#include "runtime_qt/symbols/graphics/feature.h"
+
+namespace VorlRuntimeQt {
+class Field;
+}
+
+// The QML type Feature is a geometry with named attribute values. Once its runtime feature is gone,
+// it reads as empty, and writes and emits nothing.
+class QmlFeature : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString uniqueId READ uniqueId CONSTANT)
+    Q_PROPERTY(QStringList attributeNames READ attributeNames NOTIFY attributesChanged)
+    Q_PROPERTY(QVariantMap attributes READ attributes WRITE setAttributes NOTIFY attributesChanged)
+    Q_PROPERTY(QVariantMap typedAttributes READ typedAttributes WRITE setTypedAttributes NOTIFY
+                   attributesChanged)
+    Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    explicit QmlFeature(QObject* parent = nullptr)
+        : QmlObject(parent), m_feature(new VorlRuntimeQt::Feature(this)) {}
+
+    // The feature, which may be null, stays its owner's.
+    QmlFeature(VorlRuntimeQt::Feature* feature, QObject* parent,
+               WrapperCaching caching = WrapperCachingDisabled)
+        : QmlObject(parent, caching), m_feature(feature) {}
+
+    VorlRuntimeQt::Feature* rtFeature() const { return m_feature; }
+    QObject* rtObject() const override { return m_feature; }
+
+    // A new feature, read from the JSON.
+    static VorlRuntimeQt::Feature* rtFeature(const QVariantMap& json, QObject* parent);
+
+    // JSON as a script sees it. The list skips null features.
+    static QVariantMap toVariantMap(const VorlRuntimeQt::Feature* feature,
+                                    const VorlRuntimeQt::SpatialReference& spatialReference);
+    static QVariantList toVariantList(const QList<VorlRuntimeQt::Feature*>& features);
+    using QmlObject::toVariantMap;
+
+    QString toJsonString() const override { return m_feature ? m_feature->toJson() : QString(); }
+    QVariantMap json() const override;
+    void setJson(const QVariantMap& json) override;
+
+    QString uniqueId() const { return QString::number(m_feature ? m_feature->uniqueId() : -1); }
+
+    // Both copy. Null leaves the geometry as it is.
+    QmlGeometry* geometry() const;
+    virtual void setGeometry(QmlGeometry* geometry);
+
+    QStringList attributeNames() const {
+        return m_feature ? m_feature->attributeNames() : QStringList();
+    }
+    QVariantMap attributes() const { return m_feature ? m_feature->attributes() : QVariantMap(); }
+    virtual void setAttributes(const QVariantMap& attributes);
+
+    // The two that write emit nothing.
+    Q_INVOKABLE QVariant attributeValue(const QString& fieldName) const;
+    Q_INVOKABLE void setAttributeValue(const QString& fieldName, const QVariant& value);
+    Q_INVOKABLE void removeAttribute(const QString& fieldName);
+
+    // The values, converted to the types of their fields as far as `field` knows these. In the map
+    // a value that does not convert stays as it is.
+    QVariantMap typedAttributes() const;
+    virtual void setTypedAttributes(const QVariantMap& attributes) { setAttributes(attributes); }
+    Q_INVOKABLE QVariant typedAttributeValue(const QString& fieldName) const;
+
+signals:
+    void attributesChanged();
+    void geometryChanged();
+
+protected:
+    // A feature that belongs to a table gives the table's field of that name. Empty for none.
+    virtual VorlRuntimeQt::Field field(const QString& name) const;
+
+    // After the feature has been replaced as a whole.
+    virtual void emitAllChanged() { emitPropertiesChanged(); }
+
+private:
+    const QPointer<VorlRuntimeQt::Feature> m_feature;
+};
+
+// This factory makes the wrapper that suits a runtime feature.
+class QmlFeatureFactory {
+public:
+    // For the registration function of a group of types with a kind of feature of its own.
+    template <class Runtime, class Wrapper>
+    static void addWrapper() {
+        s_kinds.push_back({&Runtime::staticMetaObject, &Wrapper::staticMetaObject,
+                           [](QObject* feature, QObject* parent) -> QmlFeature* {
+                               return QmlObject::getWrapper<Runtime, Wrapper>(feature, parent);
+                           },
+                           [](QObject* parent) -> QmlFeature* {
+                               return QmlObject::newScriptObject<Wrapper>(parent);
+                           }});
+    }
+
+    // Whether it is the QML name of such a kind.
+    static bool isFeatureObject(const QString& typeName) { return kindNamed(typeName); }
+
+    // A new, empty one, which is the script's; null unless `isFeatureObject`. The JSON is not read.
+    static QmlFeature* create(const QString& typeName, const QVariantMap& json,
+                              QObject* parent = nullptr);
+
+    // Any other kind, a graphic too, gets a plain Feature. Null for null.
+    static QmlFeature* create(VorlRuntimeQt::Feature* feature, QObject* parent = nullptr);
+
+private:
+    struct Kind {
+        const QMetaObject* runtime;
+        const QMetaObject* wrapper;
+        QmlFeature* (*wrap)(QObject* feature, QObject* parent);
+        QmlFeature* (*make)(QObject* parent);
+    };
+
+    static const Kind* kindNamed(const QString& typeName);
+
+    static inline std::vector<Kind> s_kinds;
+};

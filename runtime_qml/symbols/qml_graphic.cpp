@@ -1,0 +1,171 @@
+#include "runtime_qml/symbols/qml_graphic.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/geometry/qml_point.h"
+#include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "runtime_qt/symbols/graphics/graphic_holder.h"
+#include "utility_qt/json_utility.h"
+
+#include <QQmlListReference>
+
+using namespace VorlRuntimeQt;
+
+QmlGraphic::QmlGraphic(QObject* parent) : QmlGraphic(new Graphic, parent) {
+    adoptRtGraphic();
+}
+
+QmlGraphic::QmlGraphic(const QVariantMap& json, QObject* parent) : QmlGraphic(parent) {
+    QmlGraphic::setJson(json);
+}
+
+void QmlGraphic::adoptRtGraphic() {
+    rtGraphic()->setParent(this);
+    setQmlObject(rtGraphic(), this);
+}
+
+Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
+    const QVariant plain = JsonUtility::unwrapped(value);
+    if (const auto* wrapper = qobject_cast<QmlGraphic*>(plain.value<QObject*>()))
+        return wrapper->rtGraphic();
+    if (plain.userType() != QMetaType::QVariantMap) {
+        qCWarning(QML_FEATURE) << Q_FUNC_INFO << "Unknown" << plain;
+        return nullptr;
+    }
+    try {
+        auto graphic = std::make_unique<Graphic>(parent);
+        graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(plain.toMap()));
+        return graphic.release();
+    } catch (const std::exception& exception) {
+        qCCritical(QML_FEATURE) << Q_FUNC_INFO << exception.what();
+        return nullptr;
+    }
+}
+
+QList<Graphic*> QmlGraphic::rtGraphics(const QVariant& value, QObject* parent) {
+    QList<Graphic*> graphics;
+    const QVariant plain = JsonUtility::unwrapped(value);
+    if (plain.userType() != qMetaTypeId<QQmlListReference>()) {
+        for (const QVariant& element : plain.toList())
+            graphics.append(rtGraphic(element, parent));
+        return graphics;
+    }
+    const auto list = plain.value<QQmlListReference>();
+    if (!list.isReadable() || list.listElementType() != &staticMetaObject)
+        return graphics;
+    for (int i = 0; i < list.count(); ++i) {
+        auto* const wrapper = qobject_cast<QmlGraphic*>(list.at(i));
+        if (!wrapper)
+            continue;
+        graphics.append(wrapper->rtGraphic());
+        // A list may make its wrappers as it is read, and no collector knows of these.
+        if (!wrapper->parent() && !qjsEngine(wrapper) && !wrapper->isParentOf(graphics.last()) &&
+            QQmlEngine::objectOwnership(wrapper) == QQmlEngine::JavaScriptOwnership)
+            wrapper->deleteLater();
+    }
+    return graphics;
+}
+
+QVariantMap QmlGraphic::toVariantMap(const Graphic* graphic) {
+    if (!graphic)
+        return {};
+    return {{"geometry", QmlGeometry::toVariantMap(graphic->geometry())},
+            {"symbol", QmlSymbol::toVariantMap(graphic->symbol())},
+            {"attributes", graphic->attributes()}};
+}
+
+void QmlGraphic::setJson(const QVariantMap& json) {
+    QmlFeature::setJson(QmlSymbol::jsonSymbolHelper(json));
+    if (inLayer())
+        emit objectChanged();
+}
+
+void QmlGraphic::setGeometry(QmlGeometry* geometry) {
+    QmlFeature::setGeometry(geometry);
+    if (rtGraphic())
+        emit objectChanged();
+}
+
+QmlSymbol* QmlGraphic::symbol() const {
+    return rtGraphic() ? QmlSymbolFactory::create(rtGraphic()->symbol()) : nullptr;
+}
+
+void QmlGraphic::setSymbol(QmlSymbol* symbol) {
+    Graphic* const graphic = rtGraphic();
+    if (!graphic)
+        return;
+    const bool given = acceptObject("symbol", &QmlGraphic::setSymbol, symbol);
+    const bool isSet = succeeds([&] {
+        if (given)
+            graphic->setSymbol(symbol->rtSymbol());
+        else if (inLayer())
+            graphic->holder()->set_held_symbol(int(graphic->uniqueId()), {});
+    });
+    if (isSet) {
+        emit symbolChanged();
+        emit objectChanged();
+    }
+}
+
+void QmlGraphic::setDrawOrder(int order) {
+    if (rtGraphic())
+        change(rtGraphic(), &Graphic::drawOrder, &Graphic::setDrawOrder, order,
+               &QmlGraphic::drawOrderChanged);
+}
+
+void QmlGraphic::setVisible(bool visible) {
+    if (rtGraphic())
+        change(rtGraphic(), &Graphic::isVisible, &Graphic::setVisible, visible,
+               &QmlGraphic::visibleChanged);
+}
+
+void QmlGraphic::setSelected(bool selected) {
+    if (rtGraphic())
+        change(rtGraphic(), &Graphic::isSelected, &Graphic::setSelected, selected,
+               &QmlGraphic::selectedChanged);
+}
+
+void QmlGraphic::setLayer(QObject* layer) {
+    if (layer == m_layer)
+        return;
+    m_layer = layer;
+    QJSEngine* const engine = qjsEngine(this);
+    if (!layer) {
+        m_keptForLayer = {};
+    } else if (engine && rtGraphic() && !parent() && m_keptForLayer.isUndefined()) {
+        m_keptForLayer = engine->toScriptValue<QObject*>(this);
+        connect(rtGraphic(), &QObject::destroyed, this, [this] { m_keptForLayer = {}; });
+    }
+    if (layer)
+        emit uniqueIdChanged();
+    emit layerChanged();
+}
+
+void QmlGraphic::bringToFront() {
+    if (inLayerCheck()) {
+        rtGraphic()->holder()->bring_held_to_front(int(rtGraphic()->uniqueId()));
+        emit drawOrderChanged();
+    }
+}
+
+void QmlGraphic::sendToBack() {
+    if (inLayerCheck()) {
+        rtGraphic()->holder()->send_held_to_back(int(rtGraphic()->uniqueId()));
+        emit drawOrderChanged();
+    }
+}
+
+void QmlGraphic::moveTo(const QVariant& point) {
+    if (!inLayerCheck())
+        return;
+    const Point target = QmlPoint::rtPoint(point);
+    if (target.isEmpty())
+        return raiseError(QmlEnums::CategoryParameter, "Cannot move to null point");
+    succeeds([&] { rtGraphic()->holder()->move_held(int(rtGraphic()->uniqueId()), target); });
+}
+
+bool QmlGraphic::inLayerCheck() {
+    if (inLayer())
+        return true;
+    raiseError(QmlEnums::CategoryProperty, "Graphic is not in a layer");
+    return false;
+}

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "runtime_qml/symbols/qml_feature.h"
+#include "runtime_qml/symbols/qml_symbol.h"
+#include "runtime_qt/symbols/graphics/graphic.h"
+
+// The QML type Graphic is a feature that a graphics layer draws. While it is in a layer, which then
+// owns the runtime graphic, every change shows on the map.
+//
+// One that a script has made or cloned is the collector's, though not while it is in a layer.
+class QmlGraphic : public QmlFeature {
+    Q_OBJECT
+    Q_PROPERTY(QString uniqueId READ uniqueId NOTIFY uniqueIdChanged)
+    Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
+    Q_PROPERTY(int drawOrder READ drawOrder WRITE setDrawOrder NOTIFY drawOrderChanged)
+    Q_PROPERTY(QObject* layer READ layer NOTIFY layerChanged)
+    Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
+    Q_PROPERTY(bool selected READ selected WRITE setSelected NOTIFY selectedChanged)
+
+public:
+    static constexpr WrapperCaching wrapperCaching = WrapperCachingEnabled;
+
+    explicit QmlGraphic(QObject* parent = nullptr);
+    QmlGraphic(const QVariantMap& json, QObject* parent);
+
+    // The graphic, which may be null, stays its owner's. `layer` is the wrapper of the layer that
+    // holds it.
+    QmlGraphic(VorlRuntimeQt::Graphic* graphic, QObject* parent, QObject* layer = nullptr)
+        : QmlFeature(graphic, parent, wrapperCaching), m_layer(layer) {}
+
+    VorlRuntimeQt::Graphic* rtGraphic() const {
+        return static_cast<VorlRuntimeQt::Graphic*>(rtFeature());
+    }
+
+    // That of a wrapper, or a new child of `parent` for a JSON object. Null, with the reason
+    // logged, for anything else and for a symbol that the core refuses.
+    static VorlRuntimeQt::Graphic* rtGraphic(const QVariant& value, QObject* parent);
+
+    // The same for each element of an array, or of a list property of graphics.
+    static QList<VorlRuntimeQt::Graphic*> rtGraphics(const QVariant& value, QObject* parent);
+
+    // With "geometry", "symbol" and "attributes"; empty for null.
+    static QVariantMap toVariantMap(const VorlRuntimeQt::Graphic* graphic);
+    QVariantMap toVariantMap() const override { return toVariantMap(rtGraphic()); }
+
+    // The symbol's colours may be names.
+    void setJson(const QVariantMap& json) override;
+    void setGeometry(QmlGeometry* geometry) override;
+
+    // Both copy. In a layer null leaves the choice to the renderer; elsewhere it changes nothing.
+    QmlSymbol* symbol() const;
+    virtual void setSymbol(QmlSymbol* symbol);
+
+    int drawOrder() const { return rtGraphic() ? rtGraphic()->drawOrder() : 0; }
+    void setDrawOrder(int order);
+    bool visible() const { return rtGraphic() && rtGraphic()->isVisible(); }
+    void setVisible(bool visible);
+    bool selected() const { return rtGraphic() && rtGraphic()->isSelected(); }
+    void setSelected(bool selected);
+
+    // The setter is for the layer's wrapper, once the runtime layer has taken the graphic.
+    QObject* layer() const { return inLayer() ? m_layer.data() : nullptr; }
+    void setLayer(QObject* layer);
+    bool inLayer() const { return rtGraphic() && rtGraphic()->holder(); }
+
+    // In no layer. Null without a runtime graphic.
+    Q_INVOKABLE virtual QmlGraphic* clone() const { return cloneAs<QmlGraphic>(); }
+
+    // These raise an error outside of a layer. `point` is a Point or its JSON.
+    Q_INVOKABLE void bringToFront();
+    Q_INVOKABLE void sendToBack();
+    Q_INVOKABLE void moveTo(const QVariant& point);
+
+signals:
+    void uniqueIdChanged();
+    void symbolChanged();
+    void drawOrderChanged();
+    void layerChanged();
+    void visibleChanged();
+    void selectedChanged();
+
+protected:
+    // Makes the runtime graphic this wrapper's child, and lets the wrapper be found from there.
+    void adoptRtGraphic();
+
+    // `Runtime` is the class of the runtime graphic.
+    template <class Wrapper, class Runtime = VorlRuntimeQt::Graphic>
+    Wrapper* cloneAs() const {
+        if (!rtGraphic())
+            return nullptr;
+        auto* copy = newScriptObject<Wrapper>(static_cast<Runtime*>(rtGraphic()->clone()), nullptr);
+        static_cast<QmlGraphic*>(copy)->adoptRtGraphic();
+        return copy;
+    }
+
+private:
+    bool inLayerCheck();
+
+    QPointer<QObject> m_layer;
+    QJSValue m_keptForLayer; // this wrapper, so that its bindings and handlers go on working
+};

@@ -1,0 +1,126 @@
+#include "runtime_qml/symbols/qml_marker_symbol.h"
+
+using namespace VorlRuntimeQt;
+
+void QmlMarkerSymbol::setAngle(float angle) {
+    change(rtMarkerSymbol(), &MarkerSymbol::angle, &MarkerSymbol::setAngle, angle,
+           &QmlMarkerSymbol::angleChanged);
+}
+
+void QmlMarkerSymbol::setWidth(float width) {
+    change(rtMarkerSymbol(), &MarkerSymbol::width, &MarkerSymbol::setWidth, width,
+           &QmlMarkerSymbol::widthChanged);
+}
+
+void QmlMarkerSymbol::setHeight(float height) {
+    change(rtMarkerSymbol(), &MarkerSymbol::height, &MarkerSymbol::setHeight, height,
+           &QmlMarkerSymbol::heightChanged);
+}
+
+void QmlMarkerSymbol::setXOffset(float offset) {
+    change(rtMarkerSymbol(), &MarkerSymbol::xOffset, &MarkerSymbol::setXOffset, offset,
+           &QmlMarkerSymbol::xOffsetChanged);
+}
+
+void QmlMarkerSymbol::setYOffset(float offset) {
+    change(rtMarkerSymbol(), &MarkerSymbol::yOffset, &MarkerSymbol::setYOffset, offset,
+           &QmlMarkerSymbol::yOffsetChanged);
+}
+
+void QmlMarkerSymbol::setXAnchor(float anchor) {
+    change(rtMarkerSymbol(), &MarkerSymbol::xAnchor, &MarkerSymbol::setXAnchor, anchor,
+           &QmlMarkerSymbol::xAnchorChanged);
+}
+
+void QmlMarkerSymbol::setYAnchor(float anchor) {
+    change(rtMarkerSymbol(), &MarkerSymbol::yAnchor, &MarkerSymbol::setYAnchor, anchor,
+           &QmlMarkerSymbol::yAnchorChanged);
+}
+
+void QmlMarkerSymbol::setAlignment(QmlEnums::MarkerAngleAlignment alignment) {
+    change(rtMarkerSymbol(), &MarkerSymbol::alignment, &MarkerSymbol::setAlignment, alignment,
+           &QmlMarkerSymbol::alignmentChanged);
+}
+
+void QmlMarkerSymbol::resizing(const std::function<void()>& change) {
+    const float formerWidth = width();
+    const float formerHeight = height();
+    change();
+    if (width() != formerWidth)
+        emit widthChanged();
+    if (height() != formerHeight)
+        emit heightChanged();
+}
+
+void QmlSimpleMarkerSymbol::setWidth(float width) {
+    const int formerSize = size();
+    QmlMarkerSymbol::setWidth(width);
+    if (size() != formerSize)
+        emit sizeChanged();
+}
+
+void QmlSimpleMarkerSymbol::setSize(int size) {
+    resizing([&] {
+        change(m_symbol, &SimpleMarkerSymbol::size, &SimpleMarkerSymbol::setSize, size,
+               &QmlSimpleMarkerSymbol::sizeChanged);
+    });
+}
+
+void QmlSimpleMarkerSymbol::setStyle(QmlEnums::SimpleMarkerSymbolStyle style) {
+    change(m_symbol, &SimpleMarkerSymbol::style, &SimpleMarkerSymbol::setStyle, style,
+           &QmlSimpleMarkerSymbol::styleChanged);
+}
+
+void QmlSimpleMarkerSymbol::setColor(const QColor& color) {
+    change(m_symbol, &SimpleMarkerSymbol::color, &SimpleMarkerSymbol::setColor, color,
+           &QmlSimpleMarkerSymbol::colorChanged);
+}
+
+QmlSimpleLineSymbol* QmlSimpleMarkerSymbol::outline() const {
+    return newScriptObject<QmlSimpleLineSymbol>(m_symbol.outline());
+}
+
+void QmlSimpleMarkerSymbol::setOutline(QmlSimpleLineSymbol* outline) {
+    const bool given = acceptOutline(&QmlSimpleMarkerSymbol::setOutline, outline);
+    m_symbol.setOutline(given ? outline->rtLineSymbol() : LineSymbol());
+    emit outlineChanged();
+}
+
+QmlPictureMarkerSymbol::QmlPictureMarkerSymbol(const PictureMarkerSymbol& symbol, QObject* parent)
+    : QmlMarkerSymbol(parent), QmlImageSource(this), m_symbol(symbol) {
+    setImageProvider(QmlImageProvider::global());
+}
+
+void QmlPictureMarkerSymbol::setOpacity(double opacity) {
+    change(m_symbol, &PictureMarkerSymbol::opacity, &PictureMarkerSymbol::setOpacity, opacity,
+           &QmlPictureMarkerSymbol::opacityChanged);
+}
+
+void QmlPictureMarkerSymbol::setImage(const QUrl& url) {
+    m_url = url;
+    if (!url.isEmpty()) {
+        resizing([&] { m_symbol.setUrl(url); });
+        servePicture();
+    }
+    emit imageChanged();
+}
+
+QImage QmlPictureMarkerSymbol::requestImage(const QString& id, QSize* size,
+                                            const QSize& requestedSize) {
+    if (id != "picture")
+        return defaultImage(id, size, requestedSize);
+    const QImage picture = m_served.image();
+    *size = picture.size();
+    return picture;
+}
+
+void QmlPictureMarkerSymbol::emitAllChanged() {
+    servePicture();
+    QmlMarkerSymbol::emitAllChanged();
+}
+
+void QmlPictureMarkerSymbol::servePicture() {
+    const auto lock = QmlImageProvider::lockSources();
+    m_served = m_symbol;
+    markImagesChanged();
+}

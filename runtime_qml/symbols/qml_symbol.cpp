@@ -1,0 +1,174 @@
+#include "runtime_qml/symbols/qml_symbol.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/symbols/qml_line_symbol.h"
+#include "runtime_qml/symbols/qml_symbol_image.h"
+#include "runtime_qt/geometry/multi_path.h"
+#include "runtime_qt/geometry/point.h"
+#include "utility_qt/json_utility.h"
+
+using namespace VorlRuntimeQt;
+
+namespace {
+
+template <class Shape>
+Shape samplePath(std::initializer_list<QPointF> afterOrigin) {
+    Shape shape;
+    shape.startPath(0, 0);
+    for (const QPointF& vertex : afterOrigin)
+        shape.lineTo(vertex);
+    return shape;
+}
+
+Geometry defaultPolyline() {
+    auto polyline = samplePath<Polyline>({{1, -2}, {2, 0}, {3, -2}});
+    polyline.closeAllPaths();
+    return polyline;
+}
+
+Geometry defaultPolygon() {
+    auto polygon = samplePath<Polygon>({{0, -3}, {3, -3}, {2, -1}, {2, 0}});
+    polygon.closePathWithLine();
+    return polygon;
+}
+
+QVariantMap withColorArrays(QVariantMap symbol) {
+    QmlSymbol::replaceColors(symbol);
+    if (QVariantMap outline = symbol.value("outline").toMap(); !outline.isEmpty()) {
+        QmlSymbol::replaceColors(outline);
+        symbol["outline"] = outline;
+    }
+    return symbol;
+}
+
+const char* symbolTypeKey(SymbolType type) {
+    return QMetaEnum::fromType<QmlEnums::SymbolType>().valueToKey(int(type));
+}
+
+} // namespace
+
+Symbol QmlSymbol::rtSymbol(const QVariantMap& json) {
+    try {
+        return Symbol::symbolFromVariantMap(jsonSymbolHelper(json));
+    } catch (const std::exception& exception) {
+        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << exception.what();
+        return {};
+    }
+}
+
+QVariantMap QmlSymbol::toVariantMap(const Symbol& symbol) {
+    return symbol.isNull() ? QVariantMap() : JsonUtility::toVariantMap(symbol.toJson());
+}
+
+QVariantMap QmlSymbol::jsonSymbolHelper(const QVariantMap& json) {
+    const auto nested = json.find("symbol");
+    if (nested == json.end())
+        return withColorArrays(json);
+    const auto* wrapper = qobject_cast<QmlSymbol*>(nested->value<QObject*>());
+    QVariantMap graphic = json;
+    graphic["symbol"] =
+        wrapper ? wrapper->rtSymbol().toVariantMap() : withColorArrays(nested->toMap());
+    return graphic;
+}
+
+void QmlSymbol::replaceColors(QVariantMap& json) {
+    // Services write null for no colour at all, which must not become black.
+    if (const auto color = json.find("color"); color != json.end() && !color->isNull())
+        *color = Utility::toJsonColor(Utility::toColor(*color));
+}
+
+SymbolType QmlSymbol::category(SymbolType type) {
+    switch (type) {
+    case SymbolType::MarkerSymbol:
+    case SymbolType::SimpleMarkerSymbol:
+    case SymbolType::PictureMarkerSymbol:
+    case SymbolType::TextureFontMarkerSymbol:
+    case SymbolType::TextSymbol:
+        return SymbolType::MarkerSymbol;
+    case SymbolType::LineSymbol:
+    case SymbolType::SimpleLineSymbol:
+        return SymbolType::LineSymbol;
+    case SymbolType::FillSymbol:
+    case SymbolType::SimpleFillSymbol:
+    case SymbolType::PictureFillSymbol:
+        return SymbolType::FillSymbol;
+    case SymbolType::CompositeSymbol:
+        return SymbolType::CompositeSymbol;
+    default:
+        return SymbolType::Symbol;
+    }
+}
+
+void QmlSymbol::componentComplete() {
+    followOutline(nullptr, {});
+    QmlObject::componentComplete();
+}
+
+void QmlSymbol::setJson(const QVariantMap& json) {
+    Symbol candidate;
+    if (!succeeds([&] { candidate = Symbol::symbolFromVariantMap(json); },
+                  QmlEnums::CategoryProperty))
+        return;
+    const SymbolType type = rtSymbol().symbolType();
+    if (type != SymbolType::Symbol && type != candidate.symbolType()) {
+        qCWarning(QML_SYMBOLOGY) << Q_FUNC_INFO << "Incompatible symbol for" << objectType()
+                                 << "type" << symbolTypeString() << "from type"
+                                 << symbolTypeKey(candidate.symbolType()) << json;
+        return;
+    }
+    rtSymbol() = candidate;
+    emitAllChanged();
+}
+
+QString QmlSymbol::symbolTypeString() const {
+    return symbolTypeKey(rtSymbol().symbolType());
+}
+
+QmlSymbolImage* QmlSymbol::symbolImage(QmlGeometry* geometry, const QColor& backgroundColor) {
+    auto* image = newScriptObject<QmlSymbolImage>(
+        rtSymbol(), geometry ? geometry->rtGeometry() : defaultGeometry(), backgroundColor, this);
+    // As its parent, this symbol takes the image along: so a script that keeps only the image has
+    // to keep the symbol from the collector too.
+    if (QJSEngine* engine = qjsEngine(this))
+        engine->newQObject(image).setProperty("_parent", engine->toScriptValue<QObject*>(this));
+    return image;
+}
+
+QmlEnums::GeometryType QmlSymbol::geometryType() const {
+    switch (category(rtSymbol().symbolType())) {
+    case SymbolType::MarkerSymbol:
+        return QmlEnums::GeometryTypePoint;
+    case SymbolType::LineSymbol:
+        return QmlEnums::GeometryTypePolyline;
+    case SymbolType::FillSymbol:
+        return QmlEnums::GeometryTypePolygon;
+    default:
+        return QmlEnums::GeometryTypeGeometry;
+    }
+}
+
+Geometry QmlSymbol::defaultGeometry() const {
+    switch (geometryType()) {
+    case QmlEnums::GeometryTypePoint:
+        return Point(0, 0);
+    case QmlEnums::GeometryTypePolyline:
+        return defaultPolyline();
+    case QmlEnums::GeometryTypePolygon:
+        return defaultPolygon();
+    default:
+        qCWarning(QML_SYMBOLOGY) << Q_FUNC_INFO << "Default geometry";
+        return {};
+    }
+}
+
+void QmlSymbol::followOutline(QmlSymbol* outline, const std::function<void()>& copy) {
+    if (m_declaredOutline)
+        m_declaredOutline->disconnect(this);
+    m_declaredOutline = outline;
+    if (const auto* line = qobject_cast<QmlSimpleLineSymbol*>(outline)) {
+        connect(line, &QmlLineSymbol::widthChanged, this, copy);
+        connect(line, &QmlLineSymbol::colorChanged, this, copy);
+        connect(line, &QmlSimpleLineSymbol::styleChanged, this, copy);
+    }
+}

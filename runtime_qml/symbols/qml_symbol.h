@@ -1,0 +1,91 @@
+#pragma once
+
+#include "runtime_qml/geometry/qml_geometry.h"
+#include "runtime_qt/symbols/symbols/symbol.h"
+
+class QmlSymbolImage;
+
+// The QML type Symbol is what all kinds of symbol share. A wrapper holds a value of its own: one
+// that was read from a graphic or a renderer changes nothing there until it is assigned back.
+class QmlSymbol : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QmlEnums::SymbolType symbolType READ symbolType CONSTANT)
+    Q_PROPERTY(QString symbolTypeString READ symbolTypeString CONSTANT)
+
+public:
+    explicit QmlSymbol(QObject* parent = nullptr) : QmlObject(parent) {}
+
+    virtual const VorlRuntimeQt::Symbol& rtSymbol() const = 0;
+    virtual VorlRuntimeQt::Symbol& rtSymbol() = 0;
+
+    // From JSON whose colours may be names. Null for an unknown type, and, with the reason logged,
+    // for JSON that the core refuses.
+    static VorlRuntimeQt::Symbol rtSymbol(const QVariantMap& json);
+
+    static QVariantMap toVariantMap(const VorlRuntimeQt::Symbol& symbol);
+    using QmlObject::toVariantMap;
+
+    // The JSON of a symbol, or of a graphic with one, with its colour and that of its outline as
+    // arrays of four numbers. A graphic's "symbol" may also be a wrapper.
+    static QVariantMap jsonSymbolHelper(const QVariantMap& json);
+    static void replaceColors(QVariantMap& json);
+
+    // The family of a kind: MarkerSymbol, LineSymbol, FillSymbol, CompositeSymbol or none.
+    static VorlRuntimeQt::SymbolType category(VorlRuntimeQt::SymbolType type);
+
+    void componentComplete() override;
+
+    QString toJsonString() const override { return rtSymbol().toJson(); }
+    // JSON of another kind of symbol changes nothing.
+    void setJson(const QVariantMap& json) override;
+
+    QmlEnums::SymbolType symbolType() const {
+        return enumCast<QmlEnums::SymbolType>(rtSymbol().symbolType());
+    }
+    QString symbolTypeString() const;
+
+    // A picture of the symbol as it is now. Without a geometry, on one that suits the symbol.
+    Q_INVOKABLE QmlSymbolImage* symbolImage(QmlGeometry* geometry, const QColor& backgroundColor);
+    Q_INVOKABLE QmlSymbolImage* symbolImage(const QColor& backgroundColor = QColor(0, 0, 0, 0)) {
+        return symbolImage(nullptr, backgroundColor);
+    }
+
+    // The kind of geometry that the symbol draws, and a sample of it.
+    QmlEnums::GeometryType geometryType() const;
+    VorlRuntimeQt::Geometry defaultGeometry() const;
+
+protected:
+    // After the value has been replaced as a whole.
+    virtual void emitAllChanged() { emitPropertiesChanged(); }
+
+    // `acceptObject` for an outline. While this symbol is being declared, it follows the outline at
+    // once: a graphic that names it may be complete, and copy it, before it is complete itself.
+    template <class Owner, class Line>
+    bool acceptOutline(void (Owner::*setter)(Line*), Line* outline) {
+        if (isInitializing() && outline != m_declaredOutline)
+            followOutline(outline, [=, this] { (static_cast<Owner*>(this)->*setter)(outline); });
+        return acceptObject("outline", setter, outline);
+    }
+
+private:
+    void followOutline(QmlSymbol* outline, const std::function<void()>& copy);
+
+    QPointer<QmlSymbol> m_declaredOutline;
+};
+
+// This wrapper holds a symbol that is described by CIM JSON. QML has no name for it.
+class QmlMultiLayerSymbol : public QmlSymbol {
+    Q_OBJECT
+
+public:
+    explicit QmlMultiLayerSymbol(const VorlRuntimeQt::MultiLayerSymbol& symbol = {},
+                                 QObject* parent = nullptr)
+        : QmlSymbol(parent), m_symbol(symbol) {}
+
+    const VorlRuntimeQt::Symbol& rtSymbol() const override { return m_symbol; }
+    VorlRuntimeQt::Symbol& rtSymbol() override { return m_symbol; }
+
+private:
+    VorlRuntimeQt::MultiLayerSymbol m_symbol;
+};

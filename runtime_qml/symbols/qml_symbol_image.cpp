@@ -1,0 +1,57 @@
+#include "runtime_qml/symbols/qml_symbol_image.h"
+
+#include "runtime_qml/symbols/qml_symbol_factory.h"
+
+using namespace VorlRuntimeQt;
+
+QmlSymbolImage::QmlSymbolImage(const Symbol& symbol, const Geometry& geometry,
+                               const QColor& backgroundColor, QObject* parent)
+    : QmlObject(parent), QmlImageSource(this), m_symbol(symbol), m_geometry(geometry),
+      m_backgroundColor(backgroundColor) {
+    setImageProvider(QmlImageProvider::global());
+}
+
+template <class Value>
+void QmlSymbolImage::redraw(Value& member, const Value& value, void (QmlSymbolImage::*changed)()) {
+    {
+        const auto lock = QmlImageProvider::lockSources();
+        member = value;
+    }
+    markImagesChanged();
+    emit(this->*changed)();
+    emit imageChanged();
+}
+
+QmlSymbol* QmlSymbolImage::symbol() const {
+    return QmlSymbolFactory::create(m_symbol);
+}
+
+void QmlSymbolImage::setSymbol(QmlSymbol* symbol) {
+    if (symbol)
+        redraw(m_symbol, symbol->rtSymbol(), &QmlSymbolImage::symbolChanged);
+}
+
+void QmlSymbolImage::setGeometry(QmlGeometry* geometry) {
+    if (geometry)
+        redraw(m_geometry, geometry->rtGeometry(), &QmlSymbolImage::geometryChanged);
+}
+
+void QmlSymbolImage::setBackgroundColor(const QColor& color) {
+    if (color != m_backgroundColor)
+        redraw(m_backgroundColor, color, &QmlSymbolImage::backgroundColorChanged);
+}
+
+void QmlSymbolImage::setDefaultSize(const QSize& size) {
+    if (size != m_defaultSize)
+        redraw(m_defaultSize, size, &QmlSymbolImage::defaultSizeChanged);
+}
+
+QImage QmlSymbolImage::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
+    if (id != "image")
+        return defaultImage(id, size, requestedSize);
+    const int width = requestedSize.width() > 0 ? requestedSize.width() : m_defaultSize.width();
+    const int height = requestedSize.height() > 0 ? requestedSize.height() : m_defaultSize.height();
+    const QImage image = m_symbol.createSymbolImage(m_geometry, width, height, m_backgroundColor);
+    *size = image.size();
+    return image;
+}

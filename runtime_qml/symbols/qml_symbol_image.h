@@ -1,0 +1,54 @@
+#pragma once
+
+#include "runtime_qml/images/qml_image_source.h"
+#include "runtime_qml/symbols/qml_symbol.h"
+
+// The QML type SymbolImage serves a picture of a symbol under its `url`. It has its own copies of
+// the symbol and of the geometry, of which only the kind counts.
+class QmlSymbolImage : public QmlObject, public QmlImageSource {
+    Q_OBJECT
+    Q_PROPERTY(QUrl url READ url NOTIFY imageChanged)
+    Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
+    Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
+    Q_PROPERTY(QColor backgroundColor READ backgroundColor WRITE setBackgroundColor NOTIFY
+                   backgroundColorChanged)
+    Q_PROPERTY(QSize defaultSize READ defaultSize WRITE setDefaultSize NOTIFY defaultSizeChanged)
+
+public:
+    QmlSymbolImage(const VorlRuntimeQt::Symbol& symbol, const VorlRuntimeQt::Geometry& geometry,
+                   const QColor& backgroundColor, QObject* parent = nullptr);
+    ~QmlSymbolImage() override { unregisterImageSource(); }
+
+    QUrl url() const { return requestImageUrl("image"); }
+
+    // The setters ignore null.
+    QmlSymbol* symbol() const;
+    void setSymbol(QmlSymbol* symbol);
+    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_geometry); }
+    void setGeometry(QmlGeometry* geometry);
+
+    QColor backgroundColor() const { return m_backgroundColor; }
+    void setBackgroundColor(const QColor& color);
+
+    // In pixels; each side counts where a request leaves it open.
+    QSize defaultSize() const { return m_defaultSize; }
+    void setDefaultSize(const QSize& size);
+
+    QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
+
+signals:
+    void imageChanged();
+    void symbolChanged();
+    void geometryChanged();
+    void backgroundColorChanged();
+    void defaultSizeChanged();
+
+private:
+    template <class Value>
+    void redraw(Value& member, const Value& value, void (QmlSymbolImage::*changed)());
+
+    VorlRuntimeQt::Symbol m_symbol;
+    VorlRuntimeQt::Geometry m_geometry;
+    QColor m_backgroundColor;
+    QSize m_defaultSize{72, 72};
+};

@@ -1,0 +1,107 @@
+#include "runtime_qml/symbols/qml_unique_value_renderer.h"
+
+#include "runtime_qml/symbols/qml_symbol_factory.h"
+
+using namespace VorlRuntimeQt;
+
+void QmlUniqueValueInfo::setValue(const QVariantList& values) {
+    change(m_value, &UniqueValueInfo::value, &UniqueValueInfo::setValue, values,
+           &QmlUniqueValueInfo::valueChanged);
+}
+
+void QmlUniqueValueInfo::setLabel(const QString& label) {
+    change(m_value, &UniqueValueInfo::label, &UniqueValueInfo::setLabel, label,
+           &QmlUniqueValueInfo::labelChanged);
+}
+
+void QmlUniqueValueInfo::setDescription(const QString& description) {
+    change(m_value, &UniqueValueInfo::description, &UniqueValueInfo::setDescription, description,
+           &QmlUniqueValueInfo::descriptionChanged);
+}
+
+QmlSymbol* QmlUniqueValueInfo::symbol() const {
+    return QmlSymbolFactory::create(m_value.symbol());
+}
+
+void QmlUniqueValueInfo::setSymbol(QmlSymbol* symbol) {
+    const bool given = acceptObject("symbol", &QmlUniqueValueInfo::setSymbol, symbol);
+    m_value.setSymbol(given ? symbol->rtSymbol() : Symbol());
+    emit symbolChanged();
+}
+
+void QmlUniqueValueInfo::setJsonDelimiter(const QString& delimiter) {
+    m_jsonDelimiter = delimiter;
+    emit jsonDelimiterChanged();
+}
+
+QmlUniqueValueRenderer::QmlUniqueValueRenderer(QObject* parent)
+    : QmlUniqueValueRenderer(new UniqueValueRenderer, parent) {
+    rtRenderer()->setParent(this);
+}
+
+QmlUniqueValueRenderer::QmlUniqueValueRenderer(UniqueValueRenderer* renderer, QObject* parent)
+    : QmlRenderer(renderer, parent) {
+    connect(this, &QmlObject::objectChanged, this, [this] { m_classes.reset(); });
+}
+
+void QmlUniqueValueRenderer::componentComplete() {
+    QmlRenderer::componentComplete();
+    for (const auto& info : std::exchange(m_declaredClasses, {})) {
+        if (info)
+            addValue(info);
+    }
+}
+
+void QmlUniqueValueRenderer::setAttributeNames(const QStringList& names) {
+    change(rt(), &UniqueValueRenderer::attributeNames, &UniqueValueRenderer::setAttributeNames,
+           names, &QmlUniqueValueRenderer::attributeNamesChanged);
+}
+
+void QmlUniqueValueRenderer::setDefaultLabel(const QString& label) {
+    change(rt(), &UniqueValueRenderer::defaultLabel, &UniqueValueRenderer::setDefaultLabel, label,
+           &QmlUniqueValueRenderer::defaultLabelChanged);
+}
+
+QmlSymbol* QmlUniqueValueRenderer::defaultSymbol() const {
+    return QmlSymbolFactory::create(rt().defaultSymbol());
+}
+
+void QmlUniqueValueRenderer::setDefaultSymbol(QmlSymbol* symbol) {
+    if (!acceptObject("defaultSymbol", &QmlUniqueValueRenderer::setDefaultSymbol, symbol))
+        return;
+    rt().setDefaultSymbol(symbol->rtSymbol());
+    emit defaultSymbolChanged();
+}
+
+QQmlListProperty<QmlUniqueValueInfo> QmlUniqueValueRenderer::uniqueValues() {
+    using Self = QmlUniqueValueRenderer;
+    return objectList<&Self::classCount, &Self::classAt, &Self::addValue, &Self::removeAll>(this);
+}
+
+void QmlUniqueValueRenderer::addValue(QmlUniqueValueInfo* uniqueValue) {
+    if (!acceptClass(uniqueValue))
+        return;
+    if (isInitializing())
+        m_declaredClasses.append(uniqueValue);
+    else if (succeeds([&] { rt().addValue(uniqueValue->rtValue()); }))
+        emit uniqueValuesChanged();
+}
+
+void QmlUniqueValueRenderer::removeValue(QmlUniqueValueInfo* uniqueValue) {
+    if (!acceptClass(uniqueValue))
+        return;
+    rt().removeValue(uniqueValue->rtValue());
+    emit uniqueValuesChanged();
+}
+
+void QmlUniqueValueRenderer::removeAll() {
+    m_declaredClasses.clear();
+    rt().removeAll();
+    emit uniqueValuesChanged();
+}
+
+const QList<UniqueValueInfo>& QmlUniqueValueRenderer::classes() const {
+    if (!m_classes)
+        m_classes = rt().uniqueValues();
+    return *m_classes;
+}

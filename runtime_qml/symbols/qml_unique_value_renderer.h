@@ -1,0 +1,114 @@
+#pragma once
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/symbols/qml_renderer.h"
+#include "runtime_qt/symbols/renderers/unique_value_renderer.h"
+
+// The QML type UniqueValueInfo is one class of a UniqueValueRenderer.
+class QmlUniqueValueInfo : public QmlValue<VorlRuntimeQt::UniqueValueInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QVariantList value READ value WRITE setValue NOTIFY valueChanged)
+    Q_PROPERTY(QString label READ label WRITE setLabel NOTIFY labelChanged)
+    Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
+    Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
+    Q_PROPERTY(
+        QString jsonDelimiter READ jsonDelimiter WRITE setJsonDelimiter NOTIFY jsonDelimiterChanged)
+    Q_PROPERTY(QVariantMap json READ json)
+
+public:
+    explicit QmlUniqueValueInfo(QObject* parent = nullptr)
+        : QmlValue(parent), m_jsonDelimiter(",") {}
+    explicit QmlUniqueValueInfo(const VorlRuntimeQt::UniqueValueInfo& info,
+                                QObject* parent = nullptr)
+        : QmlValue(info, parent), m_jsonDelimiter("\t") {}
+
+    QString toJsonString() const override { return m_value.toJson(m_jsonDelimiter); }
+
+    QVariantList value() const { return m_value.value(); }
+    void setValue(const QVariantList& values);
+    QString label() const { return m_value.label(); }
+    void setLabel(const QString& label);
+    QString description() const { return m_value.description(); }
+    void setDescription(const QString& description);
+
+    // Both copy; null stands for none.
+    QmlSymbol* symbol() const;
+    void setSymbol(QmlSymbol* symbol);
+
+    // What stands between the values in the JSON.
+    QString jsonDelimiter() const { return m_jsonDelimiter; }
+    void setJsonDelimiter(const QString& delimiter);
+
+signals:
+    void valueChanged();
+    void labelChanged();
+    void descriptionChanged();
+    void symbolChanged();
+    void jsonDelimiterChanged();
+
+private:
+    QString m_jsonDelimiter;
+};
+
+// The QML type UniqueValueRenderer sorts features into classes by the values of some attributes. It
+// keeps copies of its classes, and hands out copies: to change one, remove it and add it again.
+class QmlUniqueValueRenderer : public QmlRenderer {
+    Q_OBJECT
+    Q_PROPERTY(QStringList attributeNames READ attributeNames WRITE setAttributeNames NOTIFY
+                   attributeNamesChanged)
+    Q_PROPERTY(
+        QString defaultLabel READ defaultLabel WRITE setDefaultLabel NOTIFY defaultLabelChanged)
+    Q_PROPERTY(QmlSymbol* defaultSymbol READ defaultSymbol WRITE setDefaultSymbol NOTIFY
+                   defaultSymbolChanged)
+    Q_PROPERTY(QQmlListProperty<QmlUniqueValueInfo> uniqueValues READ uniqueValues NOTIFY
+                   uniqueValuesChanged)
+    Q_CLASSINFO("DefaultProperty", "uniqueValues")
+
+public:
+    explicit QmlUniqueValueRenderer(QObject* parent = nullptr);
+
+    // The renderer stays its owner's.
+    QmlUniqueValueRenderer(VorlRuntimeQt::UniqueValueRenderer* renderer, QObject* parent);
+
+    void componentComplete() override;
+
+    QStringList attributeNames() const { return rt().attributeNames(); }
+    void setAttributeNames(const QStringList& names);
+    QString defaultLabel() const { return rt().defaultLabel(); }
+    void setDefaultLabel(const QString& label);
+
+    // Both copy; the setter ignores null.
+    QmlSymbol* defaultSymbol() const;
+    void setDefaultSymbol(QmlSymbol* symbol);
+
+    QQmlListProperty<QmlUniqueValueInfo> uniqueValues();
+
+    // Null raises an error.
+    Q_INVOKABLE void addValue(QmlUniqueValueInfo* uniqueValue);
+    Q_INVOKABLE void removeValue(QmlUniqueValueInfo* uniqueValue);
+    Q_INVOKABLE void removeAll();
+
+signals:
+    void attributeNamesChanged();
+    void defaultLabelChanged();
+    void defaultSymbolChanged();
+    void uniqueValuesChanged();
+
+private:
+    VorlRuntimeQt::UniqueValueRenderer& rt() const {
+        return static_cast<VorlRuntimeQt::UniqueValueRenderer&>(*rtRenderer());
+    }
+
+    const QList<VorlRuntimeQt::UniqueValueInfo>& classes() const;
+    int classCount() const { return classes().size(); }
+    QmlUniqueValueInfo* classAt(int index) const {
+        return newScriptObject<QmlUniqueValueInfo>(classes()[index]);
+    }
+
+    // Kept until the next change, or walking the list would convert all classes for each one.
+    mutable std::optional<QList<VorlRuntimeQt::UniqueValueInfo>> m_classes;
+
+    // These are copied on completion, when their bindings have been evaluated.
+    QList<QPointer<QmlUniqueValueInfo>> m_declaredClasses;
+};

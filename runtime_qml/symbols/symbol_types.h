@@ -1,0 +1,4 @@
+#pragma once
+
+// Symbols, features, graphics and renderers.
+void registerSymbolTypes(const char* uri);

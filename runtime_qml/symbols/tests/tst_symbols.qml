@@ -1,0 +1,141 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora.Runtime 1.0
+import Testing 1.0
+
+TestCase {
+    id: test
+    name: "Symbols"
+    width: 100; height: 100; visible: true
+    when: windowShown
+
+    // A PNG of 4 by 2 blue pixels.
+    readonly property string bluePng: "iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAEklEQVQI12NkYPjPAANMDEgAABc3AQOjaP/RAAAAAElFTkSuQmCC"
+
+    Rectangle { anchors.fill: parent; color: "white" }
+    Image { id: picture; cache: false }
+    SignalSpy { id: spy }
+
+    function make(type) {
+        return KartixRuntime.createObject(type)
+    }
+
+    function watch(target, signalName) {
+        spy.target = null
+        spy.signalName = signalName
+        spy.target = target
+        spy.clear()
+    }
+
+    function collect() {
+        gc()
+        wait(0)
+    }
+
+    function test_properties_data() {
+        return [
+            {tag: "SimpleMarkerSymbol", kept: {xAnchor: 1, yAnchor: 2, alignment: Enums.MarkerAngleAlignmentNorth},
+             stored: {size: 12, style: Enums.SimpleMarkerSymbolStyleTriangle, color: "#80102030",
+                      angle: 45, xOffset: 3, yOffset: -4}},
+            {tag: "PictureMarkerSymbol", stored: {width: 5, height: 6}, kept: {opacity: 0.2}},
+            {tag: "SimpleLineSymbol", stored: {width: 3, color: "#010203", style: Enums.SimpleLineSymbolStyleDashDotDot}},
+            {tag: "SimpleFillSymbol", stored: {color: "#010203", style: Enums.SimpleFillSymbolStyleVertical}},
+            {tag: "TextSymbol", kept: {antiAliased: false, strikeThrough: true},
+             stored: {text: "Grüße", size: 9.5, textColor: "#010203", fontFamily: "Serif", bold: true,
+                      italic: true, underline: true, textOutlineWidth: 2, textOutlineColor: "#040506",
+                      backgroundColor: "#070809", rightToLeft: true,
+                      horizontalAlignment: Enums.HorizontalAlignmentJustify,
+                      verticalAlignment: Enums.VerticalAlignmentBaseLine}}]
+    }
+
+    // Each signals once, and those that JSON stores come back from it.
+    function test_properties(row) {
+        const symbol = make(row.tag)
+        compare(symbol.symbolTypeString, "SymbolType" + row.tag)
+        const all = Object.assign({}, row.stored, row.kept)
+        for (const name in all) {
+            watch(symbol, name + "Changed")
+            symbol[name] = all[name]
+            symbol[name] = all[name]
+            compare(spy.count, 1, name)
+        }
+        for (const name in all)
+            compare(symbol[name], all[name], name)
+
+        const copy = make(row.tag)
+        watch(copy, Object.keys(row.stored)[0] + "Changed")
+        copy.json = symbol.json
+        compare(spy.count, 1)
+        for (const name in row.stored)
+            compare(copy[name], row.stored[name], name)
+    }
+
+    function test_wrongValuesChangeNothing() {
+        const line = make("SimpleLineSymbol")
+        const before = line.json
+        watch(line, "error")
+        line.json = make("SimpleFillSymbol").json
+        line.json = {}
+        compare(spy.count, 0)
+        line.json = {type: "vorlSLS", width: 5, style: "wavy"}
+        line.style = 17
+        compare([spy.count, line.json], [2, before])
+    }
+
+    function test_outlinesAreCopies() {
+        const line = make("SimpleLineSymbol")
+        for (const type of ["SimpleMarkerSymbol", "SimpleFillSymbol"]) {
+            const symbol = make(type)
+            line.color = "red"
+            symbol.outline = line
+            line.color = "blue"
+            symbol.outline.color = "green"
+            collect()
+            compare(symbol.json.outline.color, [255, 0, 0, 255])
+            symbol.outline = null
+            compare(symbol.json.outline, undefined)
+        }
+    }
+
+    function test_aSymbolImageOutlivesTheSymbolItCameFrom() {
+        const image = (() => {
+            const graphic = make("Graphic")
+            graphic.json = {symbol: {type: "vorlSFS", color: "red"}}
+            return graphic.symbol.symbolImage()
+        })()
+        collect()
+        compare(image.geometry.pointCount, 5)
+        picture.source = Qt.binding(() => image.url)
+        compare([picture.width, picture.height], [72, 72])
+        compare(grabImage(test).pixel(36, 36), Qt.rgba(1, 0, 0, 1))
+
+        const marker = make("SimpleMarkerSymbol")
+        marker.color = "blue"
+        image.symbol = marker
+        image.geometry = marker.symbolImage("red").geometry
+        image.backgroundColor = "yellow"
+        picture.sourceSize.width = 30
+        compare([picture.implicitWidth, picture.implicitHeight], [30, 72])
+        compare(grabImage(test).pixel(15, 36), Qt.rgba(0, 0, 1, 1))
+        compare(grabImage(test).pixel(1, 1), Qt.rgba(1, 1, 0, 1))
+        picture.source = ""
+        picture.sourceSize = undefined
+    }
+
+    function test_pictures() {
+        const marker = make("PictureMarkerSymbol")
+        const blank = String(marker.image)
+        marker.json = {type: "vorlPMS", contentType: "image/png", imageData: bluePng}
+        verify(String(marker.image) !== blank)
+        picture.source = marker.image
+        compare([picture.width, picture.height], [4, 2])
+
+        const path = TestFiles.temporaryFolder() + "/white.png"
+        grabImage(test).save(path)
+        picture.source = ""
+        const fromFile = make("PictureMarkerSymbol")
+        watch(fromFile, "widthChanged")
+        fromFile.image = TestFiles.url(path)
+        compare([fromFile.image, fromFile.width, spy.count], [TestFiles.url(path), 75, 1])
+    }
+}
