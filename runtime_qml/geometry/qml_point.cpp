@@ -163,10 +163,12 @@ QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* 
     if (!point || !isCompatible(*point, "geodesicDistance"))
         return nullptr;
     return guarded<QmlGeodesicDistanceResult*>(nullptr, [&] {
+        LinearUnit meters(Unit::meter);
+        const SpatialReference reference = point->m_point.spatialReference();
+        Unit* const ownUnit = qobject_cast<LinearUnit*>(reference.unit());
         return newScriptObject<QmlGeodesicDistanceResult>(
             GeometryEngine::geodesicDistanceBetweenPoints(
-                m_point, point->m_point,
-                unit ? unit->rtUnit() : point->m_point.spatialReference().unit()));
+                m_point, point->m_point, unit ? unit->rtUnit() : ownUnit ? ownUnit : &meters));
     });
 }
 

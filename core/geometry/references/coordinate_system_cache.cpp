@@ -1,5 +1,6 @@
 #include "core/geometry/references/coordinate_system_cache.h"
 
+#include "core/geometry/references/foreign_spellings.h"
 #include "core/geometry/references/object_cache_table.h"
 #include "core/pe_rs/facade/factory.h"
 
@@ -111,11 +112,11 @@ struct Recent_texts {
 };
 
 Values parse_systems(const std::string& text) {
-    const Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
+    Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
     if (!horizontal)
         throw_invalid_argument_exception("unknown wkt");
     const Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));
-    return {get(*horizontal), vertical ? get(*vertical) : nullptr};
+    return {get(*in_own_spelling(std::move(horizontal))), vertical ? get(*vertical) : nullptr};
 }
 
 } // namespace

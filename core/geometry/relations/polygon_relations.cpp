@@ -3,6 +3,7 @@
 
 #include "core/geometry/indexes/quad_tree.h"
 #include "core/geometry/model/dynamic_array.h"
+#include "core/geometry/model/polyline.h"
 #include "core/geometry/overlay/clipper.h"
 #include "core/geometry/relations/envelope_relations.h"
 #include "core/geometry/relations/linear_paths.h"
@@ -60,6 +61,20 @@ bool relate_without_contact(const Polygon& a, const Multi_path& b, Relation rela
 
 enum class Boundary_contact { none, touching, same_side, crossing };
 
+// A line that leaves a ring where another ring touches it may well stay inside the polygon.
+bool rings_meet_at(const Multi_path& area, const Pair_wise_intersector::Contact& crossing, double tolerance) {
+    if (area.get_dimension() < 2 || area.get_path_count() < 2)
+        return false;
+    const Point_2D along = crossing.red_to - crossing.red_from;
+    const double reach = std::max(tolerance / crossing.red_length(), 1e-12);
+    Polyline probe;
+    probe.start_path(crossing.red_from + along * (crossing.on_red[0] - reach));
+    probe.line_to(crossing.red_from + along * (crossing.on_red[0] + reach));
+    int segments = 0;
+    return Pair_wise_intersector::any_contact(*area.get_impl_(), *probe.get_impl_(), tolerance,
+                                              [&](const auto&) { return ++segments > 1; });
+}
+
 // `same_side` is for simple polygons that run along each other the same way, so that their
 // interiors meet; it counts as `touching` unless the caller would stop at it.
 Boundary_contact scan_boundaries(const Polygon& a, const Multi_path& b, double tolerance,
@@ -68,7 +83,7 @@ Boundary_contact scan_boundaries(const Polygon& a, const Multi_path& b, double t
                         a.get_impl_()->get_is_simple(0) > 0 && b.get_impl_()->get_is_simple(0) > 0;
     Boundary_contact found = Boundary_contact::none;
     const auto classify = [&](const Pair_wise_intersector::Contact& contact) {
-        if (contact.is_proper_crossing())
+        if (contact.is_proper_crossing() && !rings_meet_at(a, contact, tolerance) && !rings_meet_at(b, contact, tolerance))
             found = Boundary_contact::crossing;
         else if (stop_at_same_side && contact.runs_same_way() && contact.length() > tolerance)
             found = Boundary_contact::same_side;

@@ -156,6 +156,7 @@ TestCase {
         fuzzyCompare(way.distance, degree, 1e-6)
         fuzzyCompare(way.azimuthFrom1To2, 90, 1e-9)
         compare(way.unit.wkid, 9036)
+        fuzzyCompare(at(0, 0, wgs84).geodesicDistance(at(1, 0, wgs84)).distance, 111319.49, 0.01)
         compare(at(0, 0, wgs84).geodesicDistance(at(1, 0, mercator)), null)
         fuzzyCompare(at(0, 0, wgs84).geodesicMove(degree, 90, kilometre).x, 1, 1e-9)
     }

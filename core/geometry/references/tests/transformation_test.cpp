@@ -188,4 +188,36 @@ TEST(Default_shifts, a_malformed_file_fails_once_and_then_counts_as_absent) {
     });
 }
 
+TEST(Datum_shifts, do_not_depend_on_what_was_projected_before) {
+    const Steps for_zone_4 = steps_of(between(4326, 31468));
+    for (int zone = 32601; zone < 32620; ++zone) // makes the cache of transformations forget
+        between(4314, zone);
+    EXPECT_NE(steps_of(between(4326, 5520)), for_zone_4);
+    EXPECT_EQ(steps_of(between(4326, 31468)), for_zone_4);
+}
+
+// The first version of well-known text as PROJ and GDAL write it, and as GeoPackages carry it.
+std::string text_by_proj(int code) {
+    PJ* system = proj_create_from_database(nullptr, "EPSG", std::to_string(code).c_str(),
+                                           PJ_CATEGORY_CRS, false, nullptr);
+    const std::string text = proj_as_wkt(nullptr, system, PJ_WKT1_GDAL, nullptr);
+    proj_destroy(system);
+    return text;
+}
+
+TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
+    for (const int code : {4326, 4807, 3857, 27700, 31468, 28992, 2056, 5514, 27572, 2263, 31370, 3035})
+        EXPECT_EQ(Spatial_reference::create(text_by_proj(code).c_str())->get_latest_ID(), code);
+
+    const auto unnumbered = Spatial_reference::create(
+        R"(GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],)"
+        R"(PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]])");
+    EXPECT_EQ(unnumbered->get_ID(), 4326);
+
+    // An edited text that kept its code is taken at its word, on the datum that it names.
+    const auto edited = Spatial_reference::create(replaced(text_by_proj(27700), "400000", "0").c_str());
+    EXPECT_LE(edited->get_ID(), 0);
+    EXPECT_TRUE(edited->get_GCS()->equal_horizontal(*sr(4277)));
+}
+
 } // namespace Vorl_runtimecore::Geometry::Reference_tests

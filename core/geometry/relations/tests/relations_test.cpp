@@ -259,6 +259,10 @@ TEST(Relations, LookAtEveryPathAndAtSegmentsThemselves) {
         predicates(made_of<Polyline>({{{0, 0}, {1, 0}}, {{2, 0}, {3, 0}}}), Envelope(0, 0, 3, 0)),
         "w");
 
+    const auto touching = made_of<Polygon>({{{0, 0}, {0, 2}, {4, 2}, {4, 0}}, {{2, 2}, {1, 4}, {3, 4}}});
+    EXPECT_EQ(predicates(touching, made_of<Polyline>({{{2, 1}, {2, 3}}})), "c");
+    EXPECT_EQ(predicates(touching, made_of<Polyline>({{{1, 1}, {1, 3}}})), "x");
+
     auto loop = made_of<Polyline>({{{0, 0}, {0, 10}, {10, 10}}});
     loop.close_path_with_line();
     EXPECT_TRUE(has_matrix(loop, Line(0, 0, -5, 0), "F01FFF102"));

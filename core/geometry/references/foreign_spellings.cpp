@@ -1,0 +1,114 @@
+#include "core/geometry/references/foreign_spellings.h"
+
+#include "core/common/ascii.h"
+#include "core/pe_rs/facade/factory.h"
+#include "core/pe_rs/projections/parameter_list.h"
+#include "core/pe_rs/support/strings.h"
+#include "core/pe_rs/support/synonyms.h"
+
+#include <cmath>
+
+namespace Vorl_runtimecore::Geometry {
+namespace {
+
+// Texts round their numbers.
+bool numbers_agree(double a, double b) {
+    return std::abs(a - b) <= 1e-8 * std::max({1.0, std::abs(a), std::abs(b)});
+}
+
+bool numbers_agree(const PE::PeGeogcs& a, const PE::PeGeogcs& b) {
+    const PE::PeSpheroid &of_a = *a.getDatum()->getSpheroid(), &of_b = *b.getDatum()->getSpheroid();
+    return numbers_agree(of_a.getAxis(), of_b.getAxis()) &&
+           numbers_agree(of_a.getFlattening(), of_b.getFlattening()) &&
+           numbers_agree(a.getPrimem()->getLongitude(), b.getPrimem()->getLongitude()) &&
+           numbers_agree(a.getUnit()->getUnitFactor() / b.getUnit()->getUnitFactor(), 1);
+}
+
+// Programs divide projections into kinds differently, so only the parameters of both are compared.
+bool numbers_agree(const PE::PeProjcs& a, const PE::PeProjcs& b) {
+    for (int slot = 0; slot < PE_PARM_MAX; ++slot) {
+        const PE::PeParameter *of_a = a.getParameters()[slot], *of_b = b.getParameters()[slot];
+        if (!of_a || !of_b)
+            continue;
+        const bool is_azimuth = slot == PE_SLOT_AZIMUTH || slot == PE_SLOT_XY_PLANE_ROTATION;
+        const double turns = is_azimuth ? std::round((of_a->getValue() - of_b->getValue()) / 360) : 0;
+        if (!numbers_agree(of_a->getValue() - 360 * turns, of_b->getValue()))
+            return false;
+    }
+    return numbers_agree(*a.getGeogcs(), *b.getGeogcs()) &&
+           numbers_agree(a.getUnit()->getUnitFactor(), b.getUnit()->getUnitFactor());
+}
+
+template <class Object>
+std::string name_of(const Object& object) {
+    char name[PE_NAME_MAX];
+    return object.getName(name);
+}
+
+template <class Object>
+std::string own_name_of(const Object& object) {
+    char name[PE_NAME_MAX];
+    return pe_synonym_lookup_by_syn(object.getType(), name_of(object).c_str(), "*", name, nullptr);
+}
+
+template <class System>
+Engine_ptr<System> by_claimed_code(const System& system) {
+    const PE::PeAuthority* claim = system.getAuth();
+    if (!claim || !Common::Ascii::equals_ignoring_case(name_of(*claim), "EPSG"))
+        return nullptr;
+    Engine_ptr<System> known(
+        System::fromObjptr(pe_factory_create_by_type(system.getType(), claim->getCode(), nullptr)));
+    return known && numbers_agree(system, *known) ? std::move(known) : nullptr;
+}
+
+Engine_ptr<PE::PeGeogcs> known_geographic_system(const PE::PeGeogcs& system) {
+    if (Engine_ptr<PE::PeGeogcs> known = by_claimed_code(system))
+        return known;
+    Engine_ptr<PE::PeGeogcs> known(static_cast<PE::PeGeogcs*>(
+        PE::PeFactory::fromName(PE_TYPE_GEOGCS, own_name_of(system).c_str())));
+    if (!known || !numbers_agree(system, *known))
+        return nullptr;
+    const std::string datum = name_of(*known->getDatum());
+    const bool same_datum = pe_strcmp_ci(datum.c_str(), own_name_of(*system.getDatum()).c_str()) == 0 ||
+                            pe_strcmp_ci(datum.c_str(), ("D_" + name_of(*system.getDatum())).c_str()) == 0;
+    return same_datum ? std::move(known) : nullptr;
+}
+
+bool is_built_in(const PE::PeCoordsys& system) {
+    const Engine_ptr<PE::PeCoordsys> anonymous = clone_engine_object(system);
+    pe_object_code_set(anonymous->getObj(), -1, 0, nullptr, nullptr);
+    anonymous->setAuth(nullptr);
+    return PE::PeFactory::getCode(anonymous.get()) > 0;
+}
+
+Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
+    if (Engine_ptr<PE::PeProjcs> known = by_claimed_code(system))
+        return known;
+    if (is_built_in(*system.getGeogcs()))
+        return nullptr;
+    Engine_ptr<PE::PeGeogcs> geographic = known_geographic_system(*system.getGeogcs());
+    if (!geographic)
+        return nullptr;
+    PE::PeParameter* parameters[PE_PARM_MAX] = {};
+    for (int slot = 0; slot < PE_PARM_MAX; ++slot)
+        if (const PE::PeParameter* parameter = system.getParameters()[slot])
+            parameters[slot] = parameter->clone();
+    return Engine_ptr<PE::PeProjcs>(
+        PE::PeProjcs::fromArgs(name_of(system).c_str(), geographic.release(),
+                               system.getProjection()->clone(), parameters, system.getUnit()->clone()));
+}
+
+} // namespace
+
+Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system) {
+    if (is_built_in(*system))
+        return system;
+    Engine_ptr<PE::PeCoordsys> known;
+    if (system->getType() == PE_TYPE_GEOGCS)
+        known = known_geographic_system(static_cast<const PE::PeGeogcs&>(*system));
+    else
+        known = known_projected_system(static_cast<const PE::PeProjcs&>(*system));
+    return known ? std::move(known) : std::move(system);
+}
+
+} // namespace Vorl_runtimecore::Geometry
