@@ -109,6 +109,8 @@ function(kartix_qml_plugin name)
         add_library(${name} SHARED)
     else()
         add_library(${name} MODULE)
+        # What another plugin exports, of a library that both hold, stays this one's own copy.
+        target_link_options(${name} PRIVATE LINKER:--exclude-libs,ALL)
     endif()
     kartix_add_sources(${name})
     kartix_use_qt(${name})

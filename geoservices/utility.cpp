@@ -1,6 +1,7 @@
 #include "geoservices/utility.h"
 
 #include "utility_qt/file_utility.h"
+#include "utility_qt/xml_guard.h"
 
 #include <QDebug>
 #include <QFile>
@@ -38,10 +39,11 @@ QJsonObject Utility::parseJsonObject(const QByteArray& bytes) {
 
 QDomDocument Utility::parseXml(const QByteArray& bytes) {
     QDomDocument document("xml");
-    QString message;
+    const QString xml = XmlGuard::decoded(bytes);
+    QString message = XmlGuard::dangerIn(xml);
     int line = 0;
     int column = 0;
-    if (document.setContent(bytes, &message, &line, &column))
+    if (message.isEmpty() && document.setContent(xml, &message, &line, &column))
         return document;
     qDebug() << Q_FUNC_INFO << message << "Line:" << line << "Column:" << column;
     return {};

@@ -20,6 +20,7 @@ class Player : public AppletsPlayer {
 public:
     AppView* createAppView(const QString& path, QWindow* parent) override {
         view.reset(AppletsPlayer::createAppView(path, parent));
+        connect(view.get(), &AppView::appEnded, qApp, &QCoreApplication::exit);
         return view.get();
     }
 

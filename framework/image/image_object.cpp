@@ -51,7 +51,16 @@ QImage convertedImage(const QImage& image, int format, int flags) {
 QImage rotatedImage(const QImage& image, double angle, int x, int y, int mode) {
     QTransform turn;
     turn.translate(x < 0 ? image.width() / 2 : x, y < 0 ? image.height() / 2 : y).rotate(angle);
-    return image.transformed(turn, Qt::TransformationMode(mode));
+    // Qt's turning of pictures with a palette fails where the palette is empty.
+    const bool lacksPalette = image.depth() <= 8 && image.colorCount() == 0 && image.format() <= QImage::Format_Indexed8;
+    return (lacksPalette ? image.convertToFormat(QImage::Format_ARGB32) : image).transformed(turn, Qt::TransformationMode(mode));
+}
+
+// Qt adds the rectangle's numbers up as int.
+QImage copiedImage(const QImage& image, const QRectF& area) {
+    constexpr double farthest = 1 << 29;
+    const auto fits = [](double number) { return std::abs(number) < farthest; };
+    return fits(area.x()) && fits(area.y()) && fits(area.width()) && fits(area.height()) ? image.copy(area.toRect()) : QImage();
 }
 
 QImage providedImage(QQmlImageProviderBase* provider, const QString& id) {
@@ -242,19 +251,19 @@ ImageObject* ImageObject::mirrored(bool horizontal, bool vertical) const {
 }
 
 void ImageObject::clip(int x, int y, int width, int height) {
-    setImage(m_image.copy(x, y, width, height));
+    setImage(copiedImage(m_image, QRectF(x, y, width, height)));
 }
 
 void ImageObject::clip(const QRectF& rect) {
-    setImage(m_image.copy(rect.toRect()));
+    setImage(copiedImage(m_image, rect));
 }
 
 ImageObject* ImageObject::copy(int x, int y, int width, int height) const {
-    return jsImageObject(m_image.copy(x, y, width, height));
+    return jsImageObject(copiedImage(m_image, QRectF(x, y, width, height)));
 }
 
 ImageObject* ImageObject::copy(const QRectF& rect) const {
-    return jsImageObject(m_image.copy(rect.toRect()));
+    return jsImageObject(copiedImage(m_image, rect));
 }
 
 void ImageObject::rotate(double angle, int x, int y, TransformationMode mode) {

@@ -7,6 +7,8 @@
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
+#include <QNetworkCookieJar>
+#include <QNetworkProxy>
 #include <QQmlEngine>
 
 namespace {
@@ -22,15 +24,7 @@ QByteArray onOneLine(const QString& text) {
 } // namespace
 
 NetworkRequest::NetworkRequest(QObject* parent)
-    : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {
-    // Or the manager would go on answering with the credentials it has cached.
-    for (const auto changed : {&NetworkRequest::userChanged, &NetworkRequest::passwordChanged,
-                               &NetworkRequest::realmChanged})
-        connect(this, changed, this, [this] {
-            if (m_manager)
-                m_manager->clearAccessCache();
-        });
-}
+    : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {}
 
 NetworkRequest::~NetworkRequest() {
     releaseReply();
@@ -41,12 +35,27 @@ void NetworkRequest::componentComplete() {
 }
 
 void NetworkRequest::setNetworkAccessManager(QNetworkAccessManager* manager) {
-    if (m_manager)
-        m_manager->disconnect(this);
     m_manager = manager;
-    if (manager)
-        connect(manager, &QNetworkAccessManager::authenticationRequired, this,
+}
+
+void NetworkRequest::chooseManager() {
+    const QVariantList privileges{m_user, m_password, m_realm, m_url.userInfo(), m_ignoreSslErrors};
+    if (m_ownManager && privileges != m_ownManagerServes)
+        std::exchange(m_ownManager, nullptr)->deleteLater();
+    const bool hasAny = !m_user.isEmpty() || !m_password.isEmpty() || !m_url.userInfo().isEmpty() || m_ignoreSslErrors;
+    if (!hasAny)
+        return;
+    if (!m_ownManager) {
+        m_ownManager = new QNetworkAccessManager(this);
+        m_ownManagerServes = privileges;
+        connect(m_ownManager, &QNetworkAccessManager::authenticationRequired, this,
                 &NetworkRequest::onAuthenticationRequired);
+    }
+    m_ownManager->setProxy(m_manager->proxy());
+    QNetworkCookieJar* const cookies = m_manager->cookieJar();
+    QObject* const ownerOfCookies = cookies->parent();
+    m_ownManager->setCookieJar(cookies);
+    cookies->setParent(ownerOfCookies);
 }
 
 bool NetworkRequest::checkReadyState() {
@@ -138,20 +147,20 @@ void NetworkRequest::sendBytes(const QUrl& url, const QByteArray& body) {
     const QNetworkRequest request = newRequest(url);
     m_transfer.verb = m_method.isEmpty() ? "GET" : QUrl::toPercentEncoding(m_method);
     if (m_transfer.verb == "GET") // the only one that "file:" and "qrc:" URLs know
-        watch(m_manager->get(request));
+        watch(manager().get(request));
     else if (m_method == "HEAD")
-        watch(m_manager->head(request));
+        watch(manager().head(request));
     else if (FileUtility::isUrl(url))
-        watch(NetworkUtility::sendOnce(*m_manager, request, m_transfer.verb,
+        watch(NetworkUtility::sendOnce(manager(), request, m_transfer.verb,
                                        m_method == "DELETE" ? QByteArray() : body));
     else if (m_method == "DELETE")
-        watch(m_manager->deleteResource(request));
+        watch(manager().deleteResource(request));
     else if (m_method == "POST")
-        watch(m_manager->post(request, body));
+        watch(manager().post(request, body));
     else if (m_method == "PUT")
-        watch(m_manager->put(request, body));
+        watch(manager().put(request, body));
     else
-        watch(m_manager->sendCustomRequest(request, m_transfer.verb, body));
+        watch(manager().sendCustomRequest(request, m_transfer.verb, body));
 }
 
 void NetworkRequest::sendFormData(const QVariantMap& fields) {
@@ -168,7 +177,7 @@ void NetworkRequest::sendFormData(const QVariantMap& fields) {
     QNetworkRequest request = newRequest(m_url);
     request.setRawHeader("Content-Type", body->contentType().toLatin1());
     m_transfer.verb = carriesBody(m_method) ? QUrl::toPercentEncoding(m_method) : "POST";
-    watch(NetworkUtility::sendOnce(*m_manager, request, m_transfer.verb, std::move(body)));
+    watch(NetworkUtility::sendOnce(manager(), request, m_transfer.verb, std::move(body)));
 }
 
 bool NetworkRequest::beginTransfer() {
@@ -181,6 +190,7 @@ bool NetworkRequest::beginTransfer() {
         componentComplete();
     releaseReply();
     m_transfer = {};
+    m_readyState = ReadyStateSending; // before any signal, whose handler might send again
     m_responseHeaders.clear();
     m_status = 0;
     m_statusText.clear();
@@ -193,12 +203,14 @@ bool NetworkRequest::beginTransfer() {
     emit responseTextChanged();
     change(m_errorCode, 0, &NetworkRequest::errorCodeChanged);
     setErrorText({});
-    setReadyState(ReadyStateSending);
+    emit readyStateChanged();
 
     if (!m_manager)
         m_transfer.failure = {-1, "No network access manager"};
-    if (!m_transfer.failure)
+    if (!m_transfer.failure) {
+        chooseManager();
         return true;
+    }
     finish(m_transfer.failure->code, m_transfer.failure->text);
     return false;
 }

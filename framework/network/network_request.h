@@ -202,6 +202,8 @@ private:
     void followRedirect(const QUrl& target);
     void takeHeaders();
     void appendResponse(const QByteArray& bytes);
+    void chooseManager();
+    QNetworkAccessManager& manager() const { return m_ownManager ? *m_ownManager : *m_manager; }
     void openResponseFile();
     void stop(int code, const QString& text);
     void finish(int code, const QString& text);
@@ -225,6 +227,10 @@ private:
     };
 
     QPointer<QNetworkAccessManager> m_manager;
+    // A manager remembers sign-ins and ignored certificate errors for all who use it after. So a
+    // request with either has one of its own, until they change.
+    QNetworkAccessManager* m_ownManager = nullptr;
+    QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
     Transfer m_transfer;
 

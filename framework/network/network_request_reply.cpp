@@ -163,7 +163,7 @@ void NetworkRequest::followRedirect(const QUrl& target) {
     releaseReply();
     m_transfer.challengeAnswered = false;
     const QNetworkRequest request(target);
-    watch(m_transfer.verb == "HEAD" ? m_manager->head(request) : m_manager->get(request));
+    watch(m_transfer.verb == "HEAD" ? manager().head(request) : manager().get(request));
 }
 
 void NetworkRequest::finish(int code, const QString& text) {
@@ -185,7 +185,7 @@ QVariant NetworkRequest::decodedResponse() const {
 
 void NetworkRequest::onSslErrors(const QList<QSslError>& errors) {
     qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << errors;
-    if (m_ignoreSslErrors) {
+    if (m_ignoreSslErrors && m_ownManager) {
         m_reply->ignoreSslErrors(errors);
         emit sslErrorsIgnored(sslErrorList(errors));
     } else {

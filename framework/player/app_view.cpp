@@ -7,10 +7,12 @@
 #include "utility_qt/secret_utility.h"
 
 #include <QCoreApplication>
+#include <QJsonDocument>
 #include <QQmlContext>
 
 AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m_player(player) {
-    connect(engine(), &QQmlEngine::quit, this, &QWindow::close, Qt::QueuedConnection);
+    connect(engine(), &QQmlEngine::quit, this, [this] { end(0); }, Qt::QueuedConnection);
+    connect(engine(), &QQmlEngine::exit, this, &AppView::end, Qt::QueuedConnection);
     connect(engine(), &QQmlEngine::warnings, this, &AppView::onWarnings);
     engine()->setOutputWarningsToStandardError(!player); // or each would be logged twice
     setResizeMode(SizeRootObjectToView);
@@ -23,6 +25,19 @@ AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m
         !parser.optionNames().isEmpty())
         for (const QString& path : parser.importPaths())
             addImportPath(QDir(path).absolutePath(), true);
+}
+
+// The app goes while its warnings can still be heard, and nobody listens to what comes after.
+AppView::~AppView() {
+    setSource({});
+    engine()->disconnect(this);
+}
+
+void AppView::end(int exitCode) {
+    const QPointer<AppView> alive(this);
+    close();
+    if (alive)
+        emit appEnded(exitCode);
 }
 
 QString AppView::adjustPath(const QString& path) {
@@ -57,6 +72,9 @@ bool AppView::loadApplet(const QString& path) {
 
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Instantiate applet:" << path;
     const AppInfo info(resolved);
+    if (const QString file = info.filePath("appinfo.json");
+        QFileInfo::exists(file) && !QJsonDocument::fromJson(FileUtility::readFile(file)).isObject())
+        qCWarning(FRAMEWORK_PLAYER) << "Not a JSON object:" << file;
     const QVariantMap desktop = info.value("display").toMap().value("desktop").toMap();
     const QSize minimum(desktop.value("minimumWidth").toInt(),
                         desktop.value("minimumHeight").toInt());

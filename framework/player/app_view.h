@@ -17,6 +17,7 @@ class VELMORA_EXPORT AppView : public QQuickView {
 
 public:
     explicit AppView(AppletsPlayer* player, QWindow* parent = nullptr);
+    ~AppView() override;
 
     // Replaces the app shown, with all files read anew. False when the path is no app; errors in
     // its QML show in status().
@@ -33,9 +34,15 @@ public:
     // Null unless the root object is one.
     App* appComponent() const;
 
+signals:
+    // Sent from the event loop after the app has called Qt.quit(), with 0, or Qt.exit().
+    void appEnded(int exitCode);
+
 public slots:
     virtual void onWarnings(const QList<QQmlError>& warnings);
 
 private:
+    void end(int exitCode);
+
     QPointer<AppletsPlayer> m_player;
 };

@@ -20,6 +20,11 @@ BinaryData* BinaryData::fromValue(const QJSValue& value, QObject* parent) {
 void BinaryData::setSize(int size) {
     if (size == m_data.size())
         return;
+    constexpr int largest = 1 << 29; // what still fits a QString
+    if (size > largest) {
+        qWarning() << Q_FUNC_INFO << "Too large:" << size;
+        return;
+    }
     m_data = m_data.leftJustified(std::max(size, 0), '\0', true);
     emit sizeChanged();
 }

@@ -1,11 +1,10 @@
 #include "framework/utility/xml_utility.h"
 
 #include "framework/base/debug.h"
+#include "utility_qt/xml_guard.h"
 
 #include <QDomDocument>
 #include <QJsonValue>
-#include <QRegularExpression>
-#include <QXmlSimpleReader>
 
 namespace {
 
@@ -24,52 +23,14 @@ XmlUtility::Options readXmlOptions(const QVariantMap& map) {
     return options;
 }
 
-constexpr int deepestXml = 512;
-
-QT_WARNING_PUSH
-QT_WARNING_DISABLE_DEPRECATED // it is QDomDocument's reader; others stop at faults that it forgives
-
-    struct XmlDepthGauge : QXmlDefaultHandler {
-    int depth = 0;
-
-    bool startElement(const QString&, const QString&, const QString&,
-                      const QXmlAttributes&) override {
-        return ++depth <= deepestXml;
-    }
-    bool endElement(const QString&, const QString&, const QString&) override {
-        --depth;
-        return true;
-    }
-};
-
-// The reader, the document tree, its conversion and the script engine all recurse once per level;
-// the reader also once per bracket in the declaration of an element.
-bool isNestedTooDeeply(const QString& xml) {
-    static const QRegularExpression declaration("<!ELEMENT[^>]*");
-    for (auto matches = declaration.globalMatch(xml); matches.hasNext();)
-        if (matches.next().captured().count('(') > deepestXml)
-            return true;
-
-    XmlDepthGauge gauge;
-    QXmlSimpleReader reader;
-    reader.setFeature("http://xml.org/sax/features/namespaces", false);
-    reader.setFeature("http://xml.org/sax/features/namespace-prefixes", true);
-    reader.setContentHandler(&gauge);
-    QXmlInputSource source;
-    source.setData(xml);
-    return !reader.parse(source) && gauge.depth > deepestXml;
-}
-
-QT_WARNING_POP
-
 } // namespace
 
 QVariantMap XmlUtility::toVariantMap(const QString& xml, const QVariantMap& optionsMap) {
     QDomDocument document;
-    QString message = "elements nested too deeply";
+    QString message = XmlGuard::dangerIn(xml);
     int line = 0;
     int column = 0;
-    if (isNestedTooDeeply(xml) || !document.setContent(xml, false, &message, &line, &column)) {
+    if (!message.isEmpty() || !document.setContent(xml, false, &message, &line, &column)) {
         qCDebug(FRAMEWORK_UTILITY)
             << Q_FUNC_INFO << message << "Line:" << line << "Column:" << column;
         return {};

@@ -7,7 +7,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-ReplacementFile::ReplacementFile(const QString& path) : m_path(QFile::encodeName(path)) {
+ReplacementFile::ReplacementFile(const QString& path, bool isPrivate) : m_path(QFile::encodeName(path)), m_mode(isPrivate ? 0600 : 0666) {
     if (!path.isEmpty() && !openUnnamed())
         openNamed();
 }
@@ -32,7 +32,7 @@ QByteArray ReplacementFile::unusedPath() const {
 bool ReplacementFile::openUnnamed() {
     static const bool canBeLinked = ::access("/proc/self/fd", X_OK) == 0;
     if (canBeLinked)
-        m_descriptor = ::open(besidePath("."), O_WRONLY | O_TMPFILE | O_CLOEXEC, 0666);
+        m_descriptor = ::open(besidePath("."), O_WRONLY | O_TMPFILE | O_CLOEXEC, m_mode);
     if (isOpen())
         m_temporaryPath = "/proc/self/fd/" + QByteArray::number(m_descriptor);
     return isOpen();
@@ -40,7 +40,7 @@ bool ReplacementFile::openUnnamed() {
 
 void ReplacementFile::openNamed() {
     const QByteArray name = unusedPath();
-    m_descriptor = ::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    m_descriptor = ::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, m_mode);
     m_isNamed = isOpen();
     if (m_isNamed)
         m_temporaryPath = name;
@@ -83,7 +83,7 @@ bool ReplacementFile::commit(const QDateTime& time) {
     if (::lstat(m_path, &old) == 0 && !S_ISLNK(old.st_mode)) {
         if (!S_ISREG(old.st_mode) || ::fdatasync(m_descriptor) != 0)
             return false;
-        ::fchmod(m_descriptor, old.st_mode & 0777);
+        ::fchmod(m_descriptor, old.st_mode & (m_mode == 0600 ? 0700 : 0777));
     }
     if (::close(std::exchange(m_descriptor, -1)) != 0 || ::rename(m_temporaryPath, m_path) != 0)
         return false;

@@ -9,7 +9,8 @@
 // thousands of files many times faster; and it replaces a link at `path`, never what that leads to.
 class ReplacementFile {
 public:
-    explicit ReplacementFile(const QString& path);
+    // A private file is for its owner alone from its first byte on, whatever the old one was.
+    explicit ReplacementFile(const QString& path, bool isPrivate = false);
     ~ReplacementFile();
     Q_DISABLE_COPY_MOVE(ReplacementFile)
 
@@ -30,6 +31,7 @@ private:
 
     QByteArray m_path;
     QByteArray m_temporaryPath;
+    int m_mode;
     int m_descriptor = -1;
     bool m_isNamed = false; // the temporary path is an entry of the folder
 };

@@ -90,6 +90,12 @@ QStringList UnZipFile::entryList() {
     return names;
 }
 
+static bool isPrivateMode(const unz_file_info64& info) {
+    constexpr int madeOnUnix = 3;
+    const ulong mode = info.external_fa >> 16;
+    return info.version >> 8 == madeOnUnix && mode != 0 && (mode & 0044) == 0;
+}
+
 ZipEntry UnZipFile::currentEntry() const {
     if (!m_handle)
         return {};
@@ -105,7 +111,7 @@ ZipEntry UnZipFile::currentEntry() const {
     if (std::exchange(m_lastStamp, info.dosDate) != info.dosDate)
         m_lastTime = timeOfZipStamp(info.tmu_date);
     return {QString::fromUtf8(name), qint64(info.uncompressed_size), qint64(info.compressed_size),
-            m_lastTime, info.crc};
+            m_lastTime, info.crc, isPrivateMode(info)};
 }
 
 int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>& consume) {
@@ -148,7 +154,7 @@ int UnZipFile::extractCurrentFile(const QString& outputPath, const QDateTime& ti
                                   const Progress& progress) {
     if (!m_handle)
         return UNZ_PARAMERROR;
-    ReplacementFile file(outputPath);
+    ReplacementFile file(outputPath, currentEntry().isPrivate);
     if (!file.isOpen()) {
         qCCritical(m_log) << "UnZipFile::extractCurrentFile:Error opening:" << outputPath;
         return UNZ_ERRNO;

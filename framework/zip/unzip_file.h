@@ -14,6 +14,7 @@ struct ZipEntry {
     qint64 compressedSize = 0;
     QDateTime lastModified; // local time; invalid when the stored one is no date
     ulong crc = 0;
+    bool isPrivate = false; // its mode lets nobody but the owner read it
 
     bool isFolder() const { return name.endsWith('/'); }
 };

@@ -4,12 +4,17 @@
 
 #include <QNetworkDatagram>
 
+// While it looks a host up, Qt's socket calls itself valid and has nothing to ask yet.
+bool UdpSocket::isOpen() const {
+    return valid() && udp().socketDescriptor() != -1 && udp().state() != QAbstractSocket::HostLookupState;
+}
+
 NetworkInterface* UdpSocket::multicastInterface() const {
-    return newWrapper<NetworkInterface>(valid() ? udp().multicastInterface() : QNetworkInterface());
+    return newWrapper<NetworkInterface>(isOpen() ? udp().multicastInterface() : QNetworkInterface());
 }
 
 void UdpSocket::setMulticastInterface(const NetworkInterface* networkInterface) {
-    if (!networkInterface ||
+    if (!networkInterface || !isOpen() ||
         networkInterface->interface().index() == udp().multicastInterface().index())
         return;
     udp().setMulticastInterface(networkInterface->interface());
@@ -41,7 +46,7 @@ bool UdpSocket::changeMembership(MembershipChange change, const QJSValue& groupA
         qWarning() << Q_FUNC_INFO << "Null address:" << groupAddress.toString();
         return false;
     }
-    const bool changed = (udp().*change)(group, networkInterface ? networkInterface->interface()
+    const bool changed = isOpen() && (udp().*change)(group, networkInterface ? networkInterface->interface()
                                                                  : QNetworkInterface());
     if (changed)
         emit multicastInterfaceChanged();

@@ -38,6 +38,7 @@ private:
     using MembershipChange = bool (QUdpSocket::*)(const QHostAddress&, const QNetworkInterface&);
 
     QUdpSocket& udp() const { return static_cast<QUdpSocket&>(socket()); }
+    bool isOpen() const;
     bool changeMembership(MembershipChange change, const QJSValue& groupAddress,
                           const NetworkInterface* networkInterface);
 };

@@ -26,7 +26,10 @@ bool is_in_hosted_portal_domain(const QUrl& url) {
 }
 
 bool is_same_site(const QUrl& a, const QUrl& b) {
-    return Identity_manager_impl::cache_key_for_server_context(a.host()) ==
+    const auto unusual_port = [](const QUrl& url) {
+        return url.port() == (is_https(url) ? 443 : 80) ? -1 : url.port();
+    };
+    return unusual_port(a) == unusual_port(b) && Identity_manager_impl::cache_key_for_server_context(a.host()) ==
            Identity_manager_impl::cache_key_for_server_context(b.host());
 }
 
@@ -143,7 +146,6 @@ void Connect_message_sm::authentication_required() {
     const QUrl page = info_page_of(message_.url);
     Http_request request(probe_with_https_ ? with_https(page) : page, message_.credentials);
     AddUrlQueryItem(request.url, "f", "json");
-    request.redirects = Http_request::Redirects::never_to_http;
     request.obey_post_switch();
     send_request_(request, &Connect_message_sm::on_info_reply_);
 }

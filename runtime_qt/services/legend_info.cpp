@@ -1,5 +1,6 @@
 #include "runtime_qt/services/legend_info.h"
 
+#include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/services/service_json.h"
 
@@ -36,7 +37,7 @@ void LegendItemInfo::fromVariantMap(const QVariantMap& json) {
     label_ = json["label"].toString();
     imageUrl_ = json["url"].toString();
     contentType_ = json["contentType"].toString();
-    image_ = QImage::fromData(QByteArray::fromBase64(json["imageData"].toString().toLatin1()));
+    image_ = decoded_picture(QByteArray::fromBase64(json["imageData"].toString().toLatin1()));
     values_.clear();
     for (const QVariant& value : json["values"].toList()) {
         if (value.isValid())

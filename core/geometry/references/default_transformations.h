@@ -49,7 +49,8 @@ private:
     bool loaded_ = false;
 };
 
-// The last 64 choices. Without the file it starts with those for the most common datums.
+// This table holds the last 64 choices that were read from the file or, without a file, the fixed
+// choices for the most common datums.
 struct Geog_tran_quick_ID_cache {
     // Null when the pair is unknown; empty when it is known to get no shift.
     static std::shared_ptr<Composite_geographic_transformation> Lookup(int input_wkid,

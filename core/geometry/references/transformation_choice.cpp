@@ -62,17 +62,18 @@ Datum_shift best_shift(const Spatial_reference_impl& input, const Spatial_refere
 }
 
 Datum_shift usual_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output) {
-    // The engine's choice depends on the areas of the projected systems, so it must not be
-    // remembered under the geographic ones.
-    if (!Geog_tran_defaults::has_gt_defaults())
-        return best_shift(input, output, {});
-
+    const bool has_file = Geog_tran_defaults::has_gt_defaults();
     const Spatial_reference_impl &from = input.get_GCS_impl(), &to = output.get_GCS_impl();
     if (from.get_latest_ID() <= 0 || to.get_latest_ID() <= 0)
-        return nullptr;
+        return has_file ? nullptr : best_shift(input, output, {});
+
     Datum_shift shift = Geog_tran_quick_ID_cache::Lookup(from.get_latest_ID(), to.get_latest_ID());
     if (shift)
         return shift;
+    // The engine's choice depends on the areas of the projected systems, so it must not be
+    // remembered under the geographic ones.
+    if (!has_file)
+        return best_shift(input, output, {});
     shift = Geog_tran_defaults::look_up(from.get_latest_ID(), to.get_latest_ID());
     if (!shift)
         shift = Geog_tran_defaults::look_up(from.get_old_ID(), to.get_old_ID());

@@ -44,4 +44,13 @@ TestCase {
         compare([other.textValues, other.pixel(0, 0)], [{ Author: "Ann" }, Qt.rgba(1, 0, 0, 1)])
         verify(!other.load(path + ".missing"))
     }
+
+    function test_oddPicturesAndAreas() {
+        const odd = Qt.createQmlObject("import Kartix.Velmora 1.0; ImageObject {}", this)
+        for (let format = 1; format < 30; ++format) {
+            odd.clear(1, 3, format)
+            verify(odd.rotated(62.33).width > 1)
+        }
+        compare(odd.copy(2147483647, 0, 2147483647, 1).width, 0)
+    }
 }

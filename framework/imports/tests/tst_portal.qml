@@ -86,7 +86,20 @@ DialogTest {
         portal.signIn("a/b?", "@abc")
         tryVerify(() => portal.user && portal.info)
         compare(server.requests("/sharing/rest/community/*")[0].target, "/sharing/rest/community/users/a%2Fb%3F")
-        verify(String(portal.userThumbnailUrl).endsWith("/info/me.png?token=t1"))
+        tryVerify(() => String(portal.userThumbnailUrl).startsWith("data:image/"))
+        compare(server.requestCount("*/info/me.png?token=t1"), 1)
+    }
+
+    function test_aTokenForHttpsIsNotSentInTheClear() {
+        server.answer("/token?password=@abc", { json: { token: "t1", expires: Date.now() + 3600000, ssl: true } })
+        portal.signIn("ann", "@abc")
+        tryCompare(portal, "signedIn", true)
+        verify(String(portal.restUrl).startsWith("https:"))
+    }
+
+    function test_theDialogOpensAtTheUserName() {
+        openDialog()
+        tryVerify(() => field("Username").focus && field("Username").activeFocus)
     }
 
     function test_everyFailureIsAnError() {

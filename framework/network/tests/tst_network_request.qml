@@ -105,6 +105,27 @@ TestCase {
         verify(request.errorText.includes("token=***"), request.errorText)
     }
 
+    function test_aSignInStaysWithItsRequest() {
+        server.answer("*", [{ status: 401, headers: { "WWW-Authenticate": 'Basic realm="r"' } }, {}])
+        request.user = "ann"
+        request.password = "secret"
+        fetch("GET", server.url("/"))
+        verify(server.requests().pop().headers.authorization)
+        request = createTemporaryObject(requests, test)
+        fetch("GET", server.url("/"))
+        verify(!server.requests().pop().headers.authorization)
+    }
+
+    function test_aHandlerCannotSendInsideASend() {
+        let sends = 0
+        request.responseTextChanged.connect(() => { if (sends++ < 1) request.send() })
+        request.open("GET", stranger.url("/"))
+        request.send()
+        request.abort()
+        tryCompare(request, "readyState", NetworkRequest.DONE)
+        compare(request.errorCode, 5)
+    }
+
     function test_uploadsAgainAfterAChallenge() {
         TestFiles.writeText(folder + "/a.TXT", "0123456789".repeat(30000))
         server.answer("*", [{ status: 401, headers: { "WWW-Authenticate": 'Basic realm="up"' } }, { body: "thanks" }])
@@ -168,6 +189,9 @@ TestCase {
         compare(request.response, "safe")
         fetch("GET", secure.url("/down"))
         compare([request.errorCode, server.requestCount()], [11, 0])
+        request.ignoreSslErrors = false
+        fetch("GET", secure.url("/"))
+        compare(request.errorCode, 6)
     }
 
     function test_urlInfo() {

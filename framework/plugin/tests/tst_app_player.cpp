@@ -38,6 +38,18 @@ private slots:
         QTRY_VERIFY(!view->isVisible());
     }
 
+    void tellsItsExitCodeAndSurvivesAWarningAtTheEnd() {
+        const QTemporaryDir folder;
+        write(folder.filePath("app.qml"), "import QtQuick 2.0; Item { Component.onCompleted: Qt.exit(3); Component.onDestruction: typo() }");
+        AppletsPlayer player;
+        player.commandLineParser().parse({"player"});
+        const std::unique_ptr<AppView> view(player.createAppView(folder.filePath("app.qml"), nullptr));
+        QSignalSpy ends(view.get(), &AppView::appEnded);
+        QVERIFY(ends.wait());
+        QCOMPARE(ends[0][0], 3);
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("typo is not defined"));
+    }
+
     void saysWhyItCannotPlay() {
         const QTemporaryDir folder;
         write(folder.filePath("broken.qml"), "Nonsense {");

@@ -29,6 +29,14 @@ private slots:
         }
     }
 
+    void aPrivateEntryStaysPrivate() {
+        const QTemporaryDir folder;
+        QVERIFY(FileUtility::writeFile(folder.filePath("key"), "old"));
+        UnZipFile archive;
+        QVERIFY(archive.open("data/private.zip") && archive.extractAll(QDir(folder.path())));
+        QVERIFY(!(QFile::permissions(folder.filePath("key")) & (QFile::ReadGroup | QFile::ReadOther)));
+    }
+
     void aCrashDuringAnAppendLeavesAWholeArchive() {
         const QTemporaryDir folder;
         QByteArray noise(150'000, 0); // more than the room that an append makes at first

@@ -24,8 +24,11 @@ void Kartix_local_tiled_layer_impl::internal_init() {
     if (!begin_initialization())
         return;
     const QFileInfo file(QFileInfo(path_).isDir() ? path_ + "/conf.cdi" : path_);
-    if (!file.exists())
-        return fail_initialization(file.absoluteFilePath() + " does not exist.");
+    if (!file.exists()) {
+        const QString error = file.absoluteFilePath() + " does not exist.";
+        qWarning("%s", qUtf8Printable(error));
+        return fail_initialization(error);
+    }
     complete_initialization();
 }
 

@@ -1,5 +1,6 @@
 #include "runtime_qt/layers/tiled/kartix_tiled_map_service_layer.h"
 
+#include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/layers/tiled/tiled_map_service_layer_impl.h"
 
 #include <algorithm>
@@ -10,7 +11,7 @@ namespace {
 
 // Whether the answer for a tile that cannot exist is the service's "no data" image, and not a text.
 bool is_no_data_image(const QByteArray& data) {
-    const QImage image = QImage::fromData(data);
+    const QImage image = decoded_picture(data);
     if (image.isNull())
         return std::ranges::any_of(data, [](unsigned char byte) { return byte >= 0x80; });
     // One that is faint all over is left on the map.

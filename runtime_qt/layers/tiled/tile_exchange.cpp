@@ -1,6 +1,8 @@
 #include "runtime_qt/layers/tiled/tile_exchange.h"
 
+#include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/map/core_callbacks.h"
+#include "utility_qt/secret_utility.h"
 
 #include <QPointer>
 #include <QThreadPool>
@@ -58,7 +60,11 @@ void Tile_exchange::on_cancel_(int level, int col, int row) {
         count_ended_(1);
 }
 
-void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image) {
+void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image, const QString& source) {
+    if (watches_for_failure_) {
+        failing_source_ = source;
+        watches_for_failure_ = decoded_picture(image).isNull();
+    }
     hand_over_(tile, image, image.size());
 }
 
@@ -72,9 +78,9 @@ void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
     if (!client_)
         client_ = std::make_unique<Http_client>();
     downloads_[tile] = std::make_unique<Http_transfer>(
-        *client_, Http_request(url, nullptr), [this, tile](const Http_result& result) {
+        *client_, Http_request(url, nullptr), [this, tile, url](const Http_result& result) {
             const bool succeeded = result.complete && result.error == QNetworkReply::NoError;
-            deliver(Tile_address(tile), succeeded ? result.body : QByteArray());
+            deliver(Tile_address(tile), succeeded ? result.body : QByteArray(), url.toString());
         });
 }
 
@@ -96,8 +102,11 @@ void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image
 void Tile_exchange::count_ended_(int request_count) {
     ended_count_ += request_count;
     const int percent = static_cast<int>(ended_count_ * 100 / requested_count_);
-    if (ended_count_ == requested_count_)
+    if (ended_count_ == requested_count_) {
         ended_count_ = requested_count_ = 0;
+        if (!failing_source_.isEmpty() && std::exchange(watches_for_failure_, false))
+            qWarning("No tile could be had from %s", qUtf8Printable(SecretUtility::masked(failing_source_)));
+    }
     emit progress(percent);
 }
 

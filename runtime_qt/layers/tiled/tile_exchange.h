@@ -43,7 +43,8 @@ public:
     const std::shared_ptr<Core_layer>& core_layer() const { return core_; }
 
     // An encoded image. Without one the tile has failed, and a coarser one fills in.
-    void deliver(const Tile_address& tile, const QByteArray& image);
+    // If the first tiles all fail, one warning names their `source`.
+    void deliver(const Tile_address& tile, const QByteArray& image, const QString& source = {});
     // Nothing is drawn there.
     void deliver_blank(const Tile_address& tile);
     // Delivers what an HTTP server gives, unless the tile is cancelled first.
@@ -67,6 +68,8 @@ private:
     std::map<Tile_address, int> open_requests_; // how many for each tile
     qint64 requested_count_ = 0;
     qint64 ended_count_ = 0;
+    QString failing_source_;
+    bool watches_for_failure_ = true; // until a picture has come, or the warning is given
 
     std::unique_ptr<Http_client> client_; // from the first download on
     std::map<Tile_address, std::unique_ptr<Http_transfer>> downloads_;

@@ -154,7 +154,10 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
     if (pending == pending_requests_.end())
         return;
     const bool hidden = !hidden_etag_.isEmpty() && message.etag == hidden_etag_;
-    exchange_->deliver(pending->first, hidden ? QByteArray() : message.data);
+    if (hidden)
+ exchange_->deliver(pending->first, {});
+else
+ exchange_->deliver(pending->first, message.data, message.url);
     pending_requests_.erase(pending);
 }
 

@@ -1,6 +1,7 @@
 #include "runtime_qt/layers/wms/wms_capabilities.h"
 
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "utility_qt/xml_guard.h"
 
 #include <QXmlStreamReader>
 
@@ -13,7 +14,7 @@ constexpr char s_XLINK_NS[] = "http://www.w3.org/1999/xlink";
 
 class Wms_capabilities_handler {
 public:
-    explicit Wms_capabilities_handler(const QByteArray& xml) : xml_(xml) {
+    explicit Wms_capabilities_handler(const QString& xml) : xml_(xml) {
         // Before version 1.3 a document may leave this declaration to its DTD, which is not read.
         xml_.addExtraNamespaceDeclaration({"xlink", s_XLINK_NS});
     }
@@ -165,7 +166,12 @@ Envelope project_geographic_box(Envelope box, const SpatialReference& target) {
 } // namespace
 
 Wms_capabilities Wms_capabilities::parse_xml(const QByteArray& xml) {
-    return Wms_capabilities_handler(xml.trimmed()).read();
+    const QString text = XmlGuard::decoded(xml).trimmed();
+    if (const QString danger = XmlGuard::dangerIn(text); !danger.isEmpty()) {
+        qWarning("The WMS capabilities are refused: %s", qUtf8Printable(danger));
+        return {};
+    }
+    return Wms_capabilities_handler(text).read();
 }
 
 Wms_extent Wms_capabilities::full_extent_of(const Wms_layer_info_internal& layer,

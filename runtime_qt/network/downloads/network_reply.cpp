@@ -1,5 +1,7 @@
 #include "runtime_qt/network/downloads/network_reply.h"
 
+#include "utility_qt/file_utility.h"
+
 #include <QRegularExpression>
 
 namespace VorlRuntimeQt {
@@ -11,11 +13,30 @@ ServiceError download_error(const QString& details) {
     return {-1, "Download failed", details};
 }
 
+// A weak tag may not be used for ranges.
+QByteArray validator_of(const QNetworkReply& reply) {
+    const QByteArray tag = reply.rawHeader("ETag");
+    return tag.isEmpty() || tag.startsWith("W/") ? reply.rawHeader("Last-Modified") : tag;
+}
+
+bool is_unasked_web_page(const QNetworkReply& reply, const QUrl& asked) {
+    return reply.rawHeader("Content-Type").toLower().startsWith("text/html") &&
+           !asked.fileName().contains(".htm", Qt::CaseInsensitive);
+}
+
 } // namespace
 
 Network_reply::Network_reply(Http_client& client, Http_request request)
     : client_(client), request_(std::move(request)) {
     request_.uncompressed = true;
+}
+
+void Network_reply::set_out_stream(QFile& file) {
+    file_ = &file;
+    if (request_.range_start > 0 && QFile::exists(validator_path_()))
+        request_.if_range = FileUtility::readFile(validator_path_()).simplified();
+    if (request_.if_range.isEmpty())
+        request_.range_start = -1;
     send_();
 }
 
@@ -49,7 +70,7 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
     if (body_ == Body::awaited)
         examine_headers_(reply);
     held_ += reply.readAll();
-    if (body_ == Body::unwanted || cancelled_)
+    if (body_ == Body::unwanted || body_ == Body::web_page || cancelled_)
         return held_.clear();
     if (body_ == Body::maybe_error && held_.startsWith('{') && held_.size() < max_error_reply_bytes)
         return;
@@ -62,6 +83,9 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
 void Network_reply::examine_headers_(QNetworkReply& reply) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     body_ = status == 200 || status == 0 ? Body::maybe_error : Body::unwanted;
+    validator_ = validator_of(reply);
+    if (status == 200 && is_unasked_web_page(reply, request_.url))
+        body_ = Body::web_page;
     if (status != 206)
         return;
     static const QRegularExpression form(R"(^bytes (\d+)-\d+/(\d+|\*)$)");
@@ -75,10 +99,20 @@ void Network_reply::examine_headers_(QNetworkReply& reply) {
         total_size_ = range.captured(2).toLongLong();
 }
 
+// The old bytes go before the new validator comes, so that the two never meet.
+bool Network_reply::begin_file_() {
+    if (!file_->resize(0) || !file_->seek(0))
+        return false;
+    request_.if_range = validator_;
+    if (validator_.isEmpty())
+        return !QFile::exists(validator_path_()) || QFile::remove(validator_path_());
+    return FileUtility::writeFile(validator_path_(), validator_);
+}
+
 // A failure ends the download.
 bool Network_reply::write_(const QByteArray& bytes) {
     const bool in_place =
-        file_ && (!std::exchange(replaces_file_, false) || (file_->resize(0) && file_->seek(0)));
+        file_ && (!std::exchange(replaces_file_, false) || begin_file_());
     if (in_place && file_->write(bytes) == bytes.size() && file_->flush())
         return true;
     complete_(download_error(file_ ? file_->errorString() : "There is no file to write to."));
@@ -96,6 +130,9 @@ void Network_reply::finished_reply_(const Http_result& result) {
     if (body_ == Body::unwanted || (result.status != 200 && result.status != 206 && result.status))
         return complete_(download_error(QStringLiteral("HTTP status %1").arg(result.status)));
 
+    if (body_ == Body::web_page)
+        return complete_(download_error("The server sent a web page in place of the file."));
+
     held_ += result.body;
     if (body_ != Body::file) {
         ServiceError refusal;
@@ -105,8 +142,10 @@ void Network_reply::finished_reply_(const Http_result& result) {
     }
     if (!write_(held_))
         return;
-    if (total_size_ < 0 || file_->pos() == total_size_)
+    if (total_size_ < 0 || file_->pos() == total_size_) {
+        QFile::remove(validator_path_());
         return complete_({});
+    }
     if (file_->pos() > total_size_)
         return start_over_();
     request_.range_start = file_->pos(); // a server may send less than it was asked for

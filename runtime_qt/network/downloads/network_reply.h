@@ -10,15 +10,18 @@ namespace VorlRuntimeQt {
 //
 // Only the file's own bytes are written: never an error page, and never a whole body behind a
 // partial one. When the server will not resume, the file starts over. Emits one of its two signals.
+//
+// Until the file is whole, "<file>.validator" says which version of the server's file its bytes
+// belong to. Without that nothing is resumed.
 class Network_reply : public QObject {
     Q_OBJECT
 
 public:
     Network_reply(Http_client& client, Http_request request);
 
-    // Call it before the event loop turns. The file is open, stands at the offset asked for, and
-    // outlives the download.
-    void set_out_stream(QFile& file) { file_ = &file; }
+    // Starts the download. The file is open, stands at the offset asked for, and outlives the
+    // download.
+    void set_out_stream(QFile& file);
 
     // For any thread.
     void cancel_download();
@@ -38,6 +41,7 @@ private:
         awaited,
         maybe_error, // starts like the JSON with which services refuse, and is held back
         file,
+        web_page, // such as the sign-in page of a public network
         unwanted,
     };
 
@@ -46,6 +50,8 @@ private:
     void examine_headers_(QNetworkReply& reply);
     bool write_(const QByteArray& bytes);
     void finished_reply_(const Http_result& result);
+    QString validator_path_() const { return file_->fileName() + ".validator"; }
+    bool begin_file_();
     void start_over_();
     void complete_(const ServiceError& error);
 
@@ -56,6 +62,7 @@ private:
     Body body_ = Body::awaited;
     bool replaces_file_ = false; // the body starts at byte 0, and none of it is written yet
     qint64 total_size_ = -1;     // as a partial reply names it
+    QByteArray validator_;       // of the body that is arriving
     QByteArray held_;
     bool started_over_ = false;
     std::atomic<bool> cancelled_ = false;

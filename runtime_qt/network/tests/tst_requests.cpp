@@ -2,6 +2,7 @@
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/tests/secured_server.h"
+#include "runtime_qt/network/transport/http_client.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
 
 #include <QTest>
@@ -39,6 +40,17 @@ class TestRequests : public QObject {
             }
             return jsonReply(reply + ",\"expires_in\":1800}");
         });
+    }
+
+    static Http_result fetch(Http_client& client, const Http_request& request) {
+        Http_result outcome;
+        QEventLoop loop;
+        const Http_transfer transfer(client, request, [&](const Http_result& result) {
+            outcome = result;
+            loop.quit();
+        });
+        loop.exec();
+        return outcome;
     }
 
 private slots:
@@ -226,6 +238,34 @@ private slots:
                 [](auto, UserCredentials* asked) { asked->setUserAccount("bob", "pw"); });
         QVERIFY(isRoads(ask(server.url("/a"), ann.get())));
         QCOMPARE(ann->authenticationType(), AuthenticationType::HTTP);
+    }
+
+    void aSignInStaysWithItsUser() {
+        ScriptedServer server;
+        server.answerWith("*", [](const HttpRequest& request) -> HttpReply {
+            if (request.headers.contains("authorization"))
+                return {.body = QByteArray::fromBase64(request.headers["authorization"].mid(6).toUtf8())};
+            return {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
+        });
+        UserCredentials bob;
+        bob.setUserAccount("bob", "pw");
+        Http_client client;
+        QVERIFY(fetch(client, {server.url("/a"), ann.get()}).body.startsWith("ann:"));
+        QCOMPARE(fetch(client, {server.url("/a"), &bob}).body, "bob:pw");
+        QCOMPARE(fetch(client, {server.url("/a"), nullptr}).status, 401);
+    }
+
+    void anIgnoredCertificateErrorIsForgotten() {
+        ScriptedServer::setCertificateTrusted(false);
+        ScriptedServer server(ScriptedServer::Scheme::Https), plain;
+        server.answer("/down", redirectTo(plain.url("/").url(), 307));
+        Http_client client;
+        const auto ignoring = connect(IdentityManager::instance(), &IdentityManager::sslErrors,
+                                      [](QNetworkReply* reply) { reply->ignoreSslErrors(); });
+        QCOMPARE(fetch(client, {server.url("/down"), nullptr}).error, QNetworkReply::InsecureRedirectError);
+        disconnect(ignoring);
+        QCOMPARE(fetch(client, {server.url("/down"), nullptr}).error, QNetworkReply::SslHandshakeFailedError);
+        QCOMPARE(server.requestCount() + plain.requestCount(), 1);
     }
 
     void oauthUserSignsInWithOneCodeAndRefreshes() {

@@ -106,22 +106,40 @@ private slots:
             {"redirected", {{302, {{"Location", "/b"}}, "moved"}, partial("4-9/10", "456789")}, {}},
             {"always other range", {partial("2-9/10", "23456789")}, "0123"},
             {"not found", {{.status = 404, .body = "gone"}}, "0123"},
+            {"login page", {{200, {{"Content-Type", "text/html"}}, "<html>"}}, "0123"},
             {"token expired", {errorReply(498)}, "0123"},
             {"cut", {{.body = "0123456789", .cutAfter = 6}}, "012345"},
         };
         for (const auto& [name, replies, partLeft] : cases) {
             const QTemporaryDir folder;
             QVERIFY(FileUtility::writeFile(folder.filePath("a.tpk.part"), "0123"));
+            QVERIFY(FileUtility::writeFile(folder.filePath("a.tpk.part.validator"), "\"v1\""));
             ScriptedServer server;
             server.answerInTurn("*", replies);
             Server_file file(server.url("/a.tpk").url());
             const QFileInfo target = file.download(folder.path(), false);
             QCOMPARE(server.requests().at(0).headers["range"], "bytes=4-");
+            QCOMPARE(server.requests().at(0).headers["if-range"], "\"v1\"");
             QVERIFY2(target.exists() == partLeft.isEmpty(), name);
             QVERIFY2(file.error().isEmpty() == partLeft.isEmpty(), name);
             QVERIFY2(FileUtility::readFile(folder.filePath("a.tpk.part")) == partLeft, name);
             QVERIFY2(!target.exists() || FileUtility::readFile(file.path()) == whole.body, name);
         }
+    }
+
+    void resumesOnlyWhatItCanTellApartFromANewerFile() {
+        const QTemporaryDir folder;
+        ScriptedServer server;
+        server.answerInTurn("*", {{.body = "old old", .cutAfter = 3},
+                                  {.headers = {{"ETag", "\"v2\""}}, .body = "0123456789", .cutAfter = 4},
+                                  partial("4-9/10", "456789")});
+        Server_file file(server.url("/a").url());
+        for (const bool isWhole : {false, false, true})
+            QCOMPARE(file.download(folder.path(), false).exists(), isWhole);
+        QVERIFY(!server.requests().at(1).headers.contains("range"));
+        QCOMPARE(server.requests().at(2).headers["if-range"], "\"v2\"");
+        QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
+        QCOMPARE(FileUtility::dirEntryList(QDir(folder.path())), QStringList{"a"});
     }
 
     void cancelEndsAStalledDownload() {

@@ -1,39 +1,16 @@
 #include "runtime_qt/network/transport/http_client.h"
 
 #include "runtime_qt/core/kartix_runtime_impl.h"
-#include "runtime_qt/network/credentials/identity_manager_impl.h"
-#include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
-
-#include <QAuthenticator>
 
 namespace VorlRuntimeQt {
 namespace {
 
 constexpr int max_redirects = 10;
 constexpr char too_large_property[] = "tooLarge";
-
-// Holds the credentials that may answer the request's HTTP challenge.
-constexpr auto credentials_attribute = QNetworkRequest::User;
-
-void answer_http_challenge(QNetworkReply* reply, QAuthenticator* authenticator) {
-    // A second challenge means that the account was refused; unanswered, it fails the request.
-    constexpr char answered[] = "challengeAnswered";
-    const auto credentials =
-        reply->request().attribute(credentials_attribute).value<Shared_credentials>();
-    if (!credentials || reply->property(answered).toBool())
-        return;
-    reply->setProperty(answered, true);
-    const Credential_values account = credentials->update([](Credential_values& values) {
-        values.authentication_type = AuthenticationType::HTTP;
-        return values;
-    });
-    authenticator->setUser(account.username);
-    authenticator->setPassword(account.password);
-}
 
 int http_status_of(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -86,20 +63,6 @@ QString Http_client::user_agent() {
     return QStringLiteral("Kartix.Runtime.Qt.") + runtime_version;
 }
 
-Http_client::Http_client() {
-    // Qt answers the proxy's challenge with the account that the proxy object holds.
-    if (const QNetworkProxy proxy = Proxy_setup_impl::instance().proxy();
-        !proxy.hostName().isEmpty())
-        access_manager_.setProxy(proxy);
-    QObject::connect(&access_manager_, &QNetworkAccessManager::authenticationRequired,
-                     answer_http_challenge);
-    QObject::connect(&access_manager_, &QNetworkAccessManager::sslErrors,
-                     [](QNetworkReply* reply, const QList<QSslError>& errors) {
-                         Identity_manager_impl::instance_impl()->ask_about_ssl_errors(reply,
-                                                                                      errors);
-                     });
-}
-
 QNetworkReply* Http_client::send(const Http_request& request) {
     static const QByteArray agent = user_agent().toUtf8();
     QNetworkRequest sent(request.url);
@@ -113,8 +76,10 @@ QNetworkReply* Http_client::send(const Http_request& request) {
         sent.setRawHeader("Range", "bytes=" + QByteArray::number(request.range_start) + '-');
     if (request.uncompressed)
         sent.setRawHeader("Accept-Encoding", "identity");
-    if (request.credentials && request.is_at_home())
-        sent.setAttribute(credentials_attribute, QVariant::fromValue(request.credentials));
+    if (!request.if_range.isEmpty() && request.range_start > 0)
+        sent.setRawHeader("If-Range", request.if_range);
+    QNetworkAccessManager& manager = access_managers_.prepare(
+        sent, request.is_at_home() ? request.credentials : Shared_credentials());
 
     if (!request.content_type.isEmpty())
         sent.setHeader(QNetworkRequest::ContentTypeHeader, request.content_type.simplified());
@@ -123,18 +88,18 @@ QNetworkReply* Http_client::send(const Http_request& request) {
 
     if (request.method == Http_request::Method::get) {
         return request.changes
-                   ? NetworkUtility::sendOnce(access_manager_, sent, "GET", QByteArray())
-                   : access_manager_.get(sent);
+                   ? NetworkUtility::sendOnce(manager, sent, "GET", QByteArray())
+                   : manager.get(sent);
     }
     if (request.method == Http_request::Method::post) {
         return request.open_body
-                   ? NetworkUtility::sendOnce(access_manager_, sent, "POST", request.open_body())
-                   : NetworkUtility::sendOnce(access_manager_, sent, "POST", request.body);
+                   ? NetworkUtility::sendOnce(manager, sent, "POST", request.open_body())
+                   : NetworkUtility::sendOnce(manager, sent, "POST", request.body);
     }
     sent.setUrl(request.url.adjusted(QUrl::RemoveQuery));
     const QByteArray form = form_of_query(request.url);
-    return request.changes ? NetworkUtility::sendOnce(access_manager_, sent, "POST", form)
-                           : access_manager_.post(sent, form);
+    return request.changes ? NetworkUtility::sendOnce(manager, sent, "POST", form)
+                           : manager.post(sent, form);
 }
 
 void Http_client::admit_(Http_transfer& transfer) {

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "runtime_qt/core/service_error.h"
+#include "runtime_qt/network/transport/access_managers.h"
 #include "runtime_qt/network/transport/http_request.h"
 
-#include <QNetworkAccessManager>
 #include <QNetworkReply>
 
 #include <atomic>
@@ -17,7 +17,7 @@ namespace VorlRuntimeQt {
 
 class Http_transfer;
 
-// Sends requests through one access manager, with the runtime's proxy, user agent and time-out. It
+// An Http_client sends requests with the runtime's proxy, user agent and time-out. It
 // answers HTTP challenges and puts certificate errors to the identity manager.
 //
 // Belongs to the thread that made it, and must outlive its transfers.
@@ -32,8 +32,6 @@ public:
     // How long a server may stay silent, for the requests sent from now on by any client. Tests
     // that reach a plugin through QML alone set KARTIX_TEST_TIMEOUT_MS in the environment instead.
     static void set_timeout(std::chrono::milliseconds timeout) { timeout_ = timeout; }
-
-    Http_client();
 
     // Sends at once and follows no redirect. The reply is the caller's, and dies with the client.
     // A request that changes something is sent at most once.
@@ -55,7 +53,7 @@ private:
 
     static inline std::atomic<std::chrono::milliseconds> timeout_{std::chrono::minutes(2)};
 
-    QNetworkAccessManager access_manager_;
+    Access_managers access_managers_;
     std::map<QString, Server> servers_;
     bool closed_ = false;
 };

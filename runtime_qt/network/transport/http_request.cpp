@@ -52,7 +52,7 @@ std::optional<Http_request> Http_request::redirected(int status, const QUrl& tar
     Http_request next = *this;
     next.url = url.resolved(target);
     const bool steps_down = is_https(url) && !is_https(next.url);
-    if (!FileUtility::isUrl(next.url) || (steps_down && redirects != Redirects::anywhere) ||
+    if (!FileUtility::isUrl(next.url) || steps_down ||
         (redirects == Redirects::home_only && !next.is_at_home()))
         return std::nullopt;
 

@@ -20,11 +20,11 @@ struct Http_request {
         post_query, // sends the URL's query as a form
     };
 
-    // Where a redirect may lead. The token and the HTTP account stay at `home` in any case.
+    // Where a redirect may lead. None leads from https to http, and the token and the HTTP account
+    // stay at `home` in any case.
     enum class Redirects {
         anywhere,
-        never_to_http, // the answer must be trustworthy
-        home_only,     // the body is a secret
+        home_only, // the body is a secret
     };
 
     Http_request() = default;
@@ -62,6 +62,7 @@ struct Http_request {
     QString token;                  // as added to `url`
     Shared_credentials credentials; // answer an HTTP challenge
     qint64 range_start = -1;        // negative for the whole body
+    QByteArray if_range;            // the range counts only while the file has this validator
     bool uncompressed = false;      // so that lengths and ranges count the file's own bytes
     bool changes = false;           // something on the server, though it is no `post`
     // How long the server may stay silent, if that is longer than the client's time-out.

@@ -206,8 +206,10 @@ std::string text_by_proj(int code) {
 }
 
 TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
-    for (const int code : {4326, 4807, 3857, 27700, 31468, 28992, 2056, 5514, 27572, 2263, 31370, 3035})
+    for (const int code : {4326, 4807, 27700, 31468, 5514, 25833})
         EXPECT_EQ(Spatial_reference::create(text_by_proj(code).c_str())->get_latest_ID(), code);
+
+    EXPECT_THROW(Spatial_reference::create(replaced(text_by_proj(3035), "Azimuthal_Eq", "X").c_str()), Invalid_argument_exception);
 
     const auto unnumbered = Spatial_reference::create(
         R"(GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],)"

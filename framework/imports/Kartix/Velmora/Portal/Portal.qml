@@ -30,7 +30,8 @@ Item {
     // The portal's and the user's descriptions, some time after the sign-in.
     property var info
     property var user
-    property url userThumbnailUrl: user ? internal.userUrl() + "/info/" + user.thumbnail + "?token=" + encodeURIComponent(token) : ""
+    // Holds the picture itself: an Image that fails logs its address, and the token would be in it.
+    property url userThumbnailUrl: user ? internal.thumbnail : ""
 
     signal expired()
     signal error(var error) // with message and details
@@ -67,7 +68,7 @@ Item {
 
     Component {
         id: requestComponent
-        NetworkRequest { responseType: "json"; uploadPrefix: ""; ignoreSslErrors: _portal.ignoreSslErrors }
+        NetworkRequest { uploadPrefix: ""; ignoreSslErrors: _portal.ignoreSslErrors }
     }
 
     Timer {
@@ -112,13 +113,14 @@ Item {
         id: internal
 
         readonly property int minutesAsked: 120
+        property string thumbnail
         property var requests: [] // under way
 
         // A POST when there are parameters. `done` gets the reply and the error text, if any.
-        function send(name, url, parameters, done) {
+        function send(name, url, parameters, done, responseType) {
             const address = Velmora.urlInfo("")
             address.fromString(url) // a text assigned to a URL would have its "%2F" decoded
-            const request = requestComponent.createObject(_portal, { objectName: name })
+            const request = requestComponent.createObject(_portal, { objectName: name, responseType: responseType || "json" })
             request.open(parameters ? "POST" : "GET", address.url)
             requests.push(request)
             request.readyStateChanged.connect(() => {
@@ -179,6 +181,18 @@ Item {
                  takeToken)
         }
 
+        function takeUser(description) {
+            thumbnail = ""
+            user = description
+            if (!description.thumbnail)
+                return
+            const address = userUrl() + "/info/" + description.thumbnail + "?token=" + encodeURIComponent(token)
+            send("thumbnailRequest", address, undefined, (picture, errorText) => {
+                if (!errorText && typeof picture === "string")
+                    thumbnail = "data:image/png;base64," + picture
+            }, "base64")
+        }
+
         function takeToken(reply, errorText) {
             if (reply.error)
                 return _portal.error(reply.error)
@@ -186,11 +200,13 @@ Item {
                 return fail(errorText || qsTr("The portal sent no token"))
             expires = new Date(reply.expires)
             ssl = Boolean(reply.ssl)
+            if (ssl && !isSecure(owningSystemUrl))
+                owningSystemUrl = String(owningSystemUrl).replace(/^http:/i, "https:")
             console.log("username", username, "generateToken:", "expires", expires)
             timer.schedule()
             const parameters = { f: "pjson", token: reply.token }
             send("selfRequest", restUrl + "/portals/self", parameters, description => info = description)
-            send("userRequest", userUrl(), parameters, description => user = description)
+            send("userRequest", userUrl(), parameters, takeUser)
             if (token === reply.token) // the same again is a sign-in all the same
                 tokenChanged()
             token = reply.token

@@ -94,6 +94,9 @@ Dialog {
 
     title: (busy ? qsTr("Signing in to %1") : qsTr("Sign in to %1")).arg(portalName)
 
+    // The page that a StackView shows does not get the focus by itself.
+    onVisibleChanged: if (visible) usernameField.forceActiveFocus()
+
     Component.onCompleted: {
         readSettings()
         readPortals()

@@ -1,0 +1,70 @@
+#include "runtime_qt/network/transport/access_managers.h"
+
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/transport/proxy_setup.h"
+
+#include <QAuthenticator>
+#include <QNetworkReply>
+
+namespace VorlRuntimeQt {
+namespace {
+
+// So many accounts keep their open connections while they have no request.
+constexpr std::size_t idle_accounts_kept = 4;
+
+// Holds the credentials that may answer the request's HTTP challenge.
+constexpr auto credentials_attribute = QNetworkRequest::User;
+
+} // namespace
+
+QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request, const Shared_credentials& credentials) {
+    Account account{{}, {}, request.url().userInfo()};
+    if (credentials) {
+        request.setAttribute(credentials_attribute, QVariant::fromValue(credentials));
+        const Credential_values values = credentials->values();
+        account.username = values.username;
+        account.password = values.password;
+    }
+    const auto found = std::ranges::find_if(entries_, [&](const Entry& entry) {
+        return !entry.is_retired && entry.account == account;
+    });
+    return found != entries_.end() ? found->manager : add_(account).manager;
+}
+
+Access_managers::Entry& Access_managers::add_(const Account& account) {
+    drop_unused_();
+    Entry& entry = entries_.emplace_back();
+    entry.account = account;
+
+    // Qt answers the proxy's challenge with the account that the proxy object holds.
+    if (const QNetworkProxy proxy = Proxy_setup_impl::instance().proxy(); !proxy.hostName().isEmpty())
+        entry.manager.setProxy(proxy);
+
+    const auto answer_challenge = [account](QNetworkReply* reply, QAuthenticator* authenticator) {
+        // A second challenge means that the account was refused; unanswered, it fails the request.
+        constexpr char answered[] = "challengeAnswered";
+        const auto credentials = reply->request().attribute(credentials_attribute).value<Shared_credentials>();
+        if (!credentials || reply->property(answered).toBool())
+            return;
+        reply->setProperty(answered, true);
+        credentials->update([](Credential_values& values) { values.authentication_type = AuthenticationType::HTTP; });
+        authenticator->setUser(account.username);
+        authenticator->setPassword(account.password);
+    };
+    QObject::connect(&entry.manager, &QNetworkAccessManager::authenticationRequired, answer_challenge);
+    QObject::connect(&entry.manager, &QNetworkAccessManager::sslErrors,
+                     [&entry](QNetworkReply* reply, const QList<QSslError>& errors) {
+                         entry.is_retired = true;
+                         Identity_manager_impl::instance_impl()->ask_about_ssl_errors(reply, errors);
+                     });
+    return entry;
+}
+
+void Access_managers::drop_unused_() {
+    const bool is_crowded = entries_.size() > idle_accounts_kept;
+    entries_.remove_if([&](const Entry& entry) {
+        return (entry.is_retired || is_crowded) && !entry.manager.findChild<QNetworkReply*>();
+    });
+}
+
+} // namespace VorlRuntimeQt

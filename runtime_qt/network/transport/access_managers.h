@@ -1,0 +1,43 @@
+#pragma once
+
+#include "runtime_qt/network/credentials/user_credentials_impl.h"
+
+#include <QNetworkAccessManager>
+
+#include <list>
+
+namespace VorlRuntimeQt {
+
+// This class keeps the requests of different users apart.
+//
+// One of Qt's access managers remembers every sign-in and every ignored certificate error, and
+// applies them to whatever it sends next. So each account has a manager of its own, and a manager
+// that has met a certificate error gets no further request.
+class Access_managers {
+public:
+    // Lets `credentials`, which may be null, answer the request's HTTP challenge, and returns the
+    // manager to send it with at once.
+    QNetworkAccessManager& prepare(QNetworkRequest& request, const Shared_credentials& credentials);
+
+private:
+    struct Account {
+        QString username;
+        QString password;
+        QString user_info; // of the URL
+
+        bool operator==(const Account&) const = default;
+    };
+
+    struct Entry {
+        Account account;
+        bool is_retired = false;
+        QNetworkAccessManager manager;
+    };
+
+    Entry& add_(const Account& account);
+    void drop_unused_();
+
+    std::list<Entry> entries_;
+};
+
+} // namespace VorlRuntimeQt

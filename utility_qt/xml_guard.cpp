@@ -1,0 +1,83 @@
+#include "utility_qt/xml_guard.h"
+
+#include <QRegularExpression>
+#include <QTextCodec>
+
+namespace XmlGuard {
+namespace {
+
+constexpr int deepestNesting = 512;
+constexpr qint64 mostExpandedCharacters = 1 << 24;
+
+// Returns the position behind the next `end`, or the end of the text.
+int behind(const QString& xml, int from, QLatin1String end) {
+    const int found = xml.indexOf(end, from);
+    return found < 0 ? xml.size() : found + end.size();
+}
+
+// Returns the tag or declaration that starts at `from`. That of the document type ends where the
+// declarations within it begin.
+QStringView markupAt(const QString& xml, int from) {
+    int at = from + 1;
+    while (at < xml.size() && xml[at] != u'>' && xml[at] != u'<') {
+        const bool isQuote = xml[at] == u'"' || xml[at] == u'\'';
+        at = isQuote ? behind(xml, at + 1, QLatin1String(xml[at] == u'"' ? "\"" : "'")) : at + 1;
+    }
+    return QStringView(xml).mid(from, at - from);
+}
+
+// Character references below 100 could spell markup.
+bool declaresPlainText(QStringView declaration) {
+    static const QRegularExpression other("[<%]|&(?!(amp|lt|gt|quot|apos|#[1-9]\\d{2,6}|#x[A-Fa-f][\\dA-Fa-f]+);)");
+    return !other.match(declaration.mid(1).toString()).hasMatch();
+}
+
+} // namespace
+
+QString decoded(const QByteArray& bytes) {
+    QTextCodec* codec = QTextCodec::codecForUtfText(bytes, nullptr);
+    if (!codec && (bytes.startsWith(QByteArray("<\0", 2)) || bytes.startsWith(QByteArray("\0<", 2))))
+        codec = QTextCodec::codecForName(bytes[0] ? "UTF-16LE" : "UTF-16BE");
+    if (!codec) {
+        static const QRegularExpression declaration(R"(^\s*<\?xml[^>]*encoding\s*=\s*["']([\w.:-]+))");
+        const QString name = declaration.match(QString::fromLatin1(bytes.left(200))).captured(1);
+        if (!name.startsWith("UTF", Qt::CaseInsensitive))
+            codec = QTextCodec::codecForName(name.toLatin1());
+    }
+    return codec ? codec->toUnicode(bytes) : QString::fromUtf8(bytes);
+}
+
+QString dangerIn(const QString& xml) {
+    int depth = 0;
+    qint64 longestEntity = 0;
+    for (int at = xml.indexOf(u'<'); at >= 0; at = xml.indexOf(u'<', at)) {
+        const QStringView rest = QStringView(xml).mid(at);
+        if (rest.startsWith(u"<!--")) {
+            at = behind(xml, at + 4, QLatin1String("-->"));
+        } else if (rest.startsWith(u"<![CDATA[")) {
+            at = behind(xml, at, QLatin1String("]]>"));
+        } else if (rest.startsWith(u"<?")) {
+            at = behind(xml, at + 2, QLatin1String("?>"));
+        } else {
+            const QStringView markup = markupAt(xml, at);
+            at += markup.size();
+            if (markup.startsWith(u"<!ENTITY")) {
+                if (!declaresPlainText(markup))
+                    return "An entity holds markup or other entities";
+                longestEntity = std::max<qint64>(longestEntity, markup.size());
+            } else if (markup.startsWith(u"<!")) {
+                if (std::ranges::count(markup, u'(') > deepestNesting)
+                    return "A declaration is nested too deeply";
+            } else if (markup.startsWith(u"</")) {
+                depth = std::max(depth - 1, 0);
+            } else if (!markup.endsWith(u'/') && ++depth > deepestNesting) {
+                return "Elements are nested too deeply";
+            }
+        }
+    }
+    if (longestEntity > 0 && longestEntity * xml.count(u'&') > mostExpandedCharacters)
+        return "Entities expand to too much text";
+    return {};
+}
+
+} // namespace XmlGuard
