@@ -72,7 +72,7 @@ bool AppView::loadApplet(const QString& path) {
 
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Instantiate applet:" << path;
     const AppInfo info(resolved);
-    if (const QString file = info.filePath("appinfo.json");
+    if (const QString file = info.path() + "/appinfo.json";
         QFileInfo::exists(file) && !QJsonDocument::fromJson(FileUtility::readFile(file)).isObject())
         qCWarning(FRAMEWORK_PLAYER) << "Not a JSON object:" << file;
     const QVariantMap desktop = info.value("display").toMap().value("desktop").toMap();

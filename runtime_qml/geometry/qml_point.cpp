@@ -163,6 +163,7 @@ QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* 
     if (!point || !isCompatible(*point, "geodesicDistance"))
         return nullptr;
     return guarded<QmlGeodesicDistanceResult*>(nullptr, [&] {
+        using namespace VorlRuntimeQt;
         LinearUnit meters(Unit::meter);
         const SpatialReference reference = point->m_point.spatialReference();
         Unit* const ownUnit = qobject_cast<LinearUnit*>(reference.unit());

@@ -83,6 +83,22 @@ TEST(Geometry_values, editing_a_flat_line_keeps_it_flat) {
     EXPECT_EQ(line.xyz(1).z(), 50);
 }
 
+TEST(Geometry_values, insertions_land_where_they_are_asked) {
+    MultiPoint points;
+    points.insertPoint(0, Point(1, 1));
+    points.insertPoint(0, Point(2, 2));
+    ASSERT_EQ(points.pointCount(), 2);
+    EXPECT_EQ(points.point(0).x(), 2);
+
+    Polyline line = corner_line();
+    line.insertPath(0, QList<QPointF>{{7, 7}, {8, 8}}, 0, 2, true);
+    line.insertPath(0, QList<Point>{Point(5, 5), Point(6, 6)}, 0, 2, false);
+    line.insertPath(1, corner_line(), 0, true);
+    ASSERT_EQ(line.pathCount(), 4);
+    EXPECT_EQ(line.qxy(0), QPointF(6, 6));
+    EXPECT_EQ(line.qxy(line.pathStart(2)), QPointF(7, 7));
+}
+
 TEST(Geometry_values, a_geometry_can_be_added_to_itself) {
     Polyline line = corner_line();
     line.add(line, true);

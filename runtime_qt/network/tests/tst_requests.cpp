@@ -127,6 +127,9 @@ private slots:
         given.setUserToken(server.token(), "app");
         QVERIFY(isRoads(ask(server.service(), &given)));
         QCOMPARE(server.signIns(), 0);
+        server.expireToken();
+        QVERIFY(!isRoads(ask(server.service(), &given)));
+        QCOMPARE(given.token(), "");
     }
 
     void asksForAnotherAccount() {
