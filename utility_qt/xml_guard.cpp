@@ -28,7 +28,8 @@ QStringView markupAt(const QString& xml, int from) {
 
 // Character references below 100 could spell markup.
 bool declaresPlainText(QStringView declaration) {
-    static const QRegularExpression other("[<%]|&(?!(amp|lt|gt|quot|apos|#[1-9]\\d{2,6}|#x[A-Fa-f][\\dA-Fa-f]+);)");
+    static const QRegularExpression other(
+        "[<%]|&(?!(amp|lt|gt|quot|apos|#[1-9]\\d{2,6}|#x[A-Fa-f][\\dA-Fa-f]+);)");
     return !other.match(declaration.mid(1).toString()).hasMatch();
 }
 
@@ -36,10 +37,12 @@ bool declaresPlainText(QStringView declaration) {
 
 QString decoded(const QByteArray& bytes) {
     QTextCodec* codec = QTextCodec::codecForUtfText(bytes, nullptr);
-    if (!codec && (bytes.startsWith(QByteArray("<\0", 2)) || bytes.startsWith(QByteArray("\0<", 2))))
+    if (!codec &&
+        (bytes.startsWith(QByteArray("<\0", 2)) || bytes.startsWith(QByteArray("\0<", 2))))
         codec = QTextCodec::codecForName(bytes[0] ? "UTF-16LE" : "UTF-16BE");
     if (!codec) {
-        static const QRegularExpression declaration(R"(^\s*<\?xml[^>]*encoding\s*=\s*["']([\w.:-]+))");
+        static const QRegularExpression declaration(
+            R"(^\s*<\?xml[^>]*encoding\s*=\s*["']([\w.:-]+))");
         const QString name = declaration.match(QString::fromLatin1(bytes.left(200))).captured(1);
         if (!name.startsWith("UTF", Qt::CaseInsensitive))
             codec = QTextCodec::codecForName(name.toLatin1());

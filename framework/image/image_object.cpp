@@ -52,15 +52,19 @@ QImage rotatedImage(const QImage& image, double angle, int x, int y, int mode) {
     QTransform turn;
     turn.translate(x < 0 ? image.width() / 2 : x, y < 0 ? image.height() / 2 : y).rotate(angle);
     // Qt's turning of pictures with a palette fails where the palette is empty.
-    const bool lacksPalette = image.depth() <= 8 && image.colorCount() == 0 && image.format() <= QImage::Format_Indexed8;
-    return (lacksPalette ? image.convertToFormat(QImage::Format_ARGB32) : image).transformed(turn, Qt::TransformationMode(mode));
+    const bool lacksPalette =
+        image.depth() <= 8 && image.colorCount() == 0 && image.format() <= QImage::Format_Indexed8;
+    return (lacksPalette ? image.convertToFormat(QImage::Format_ARGB32) : image)
+        .transformed(turn, Qt::TransformationMode(mode));
 }
 
 // Qt adds the rectangle's numbers up as int.
 QImage copiedImage(const QImage& image, const QRectF& area) {
     constexpr double farthest = 1 << 29;
     const auto fits = [](double number) { return std::abs(number) < farthest; };
-    return fits(area.x()) && fits(area.y()) && fits(area.width()) && fits(area.height()) ? image.copy(area.toRect()) : QImage();
+    return fits(area.x()) && fits(area.y()) && fits(area.width()) && fits(area.height())
+               ? image.copy(area.toRect())
+               : QImage();
 }
 
 QImage providedImage(QQmlImageProviderBase* provider, const QString& id) {

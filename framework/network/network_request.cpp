@@ -42,7 +42,8 @@ void NetworkRequest::chooseManager() {
     const QVariantList privileges{m_user, m_password, m_realm, m_url.userInfo(), m_ignoreSslErrors};
     if (m_ownManager && privileges != m_ownManagerServes)
         std::exchange(m_ownManager, nullptr)->deleteLater();
-    const bool hasAny = !m_user.isEmpty() || !m_password.isEmpty() || !m_url.userInfo().isEmpty() || m_ignoreSslErrors;
+    const bool hasAny = !m_user.isEmpty() || !m_password.isEmpty() || !m_url.userInfo().isEmpty() ||
+                        m_ignoreSslErrors;
     if (!hasAny)
         return;
     if (!m_ownManager) {

@@ -11,7 +11,8 @@
 #include <QQmlContext>
 
 AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m_player(player) {
-    connect(engine(), &QQmlEngine::quit, this, [this] { end(0); }, Qt::QueuedConnection);
+    connect(
+        engine(), &QQmlEngine::quit, this, [this] { end(0); }, Qt::QueuedConnection);
     connect(engine(), &QQmlEngine::exit, this, &AppView::end, Qt::QueuedConnection);
     connect(engine(), &QQmlEngine::warnings, this, &AppView::onWarnings);
     engine()->setOutputWarningsToStandardError(!player); // or each would be logged twice

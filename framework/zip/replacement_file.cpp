@@ -7,7 +7,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-ReplacementFile::ReplacementFile(const QString& path, bool isPrivate) : m_path(QFile::encodeName(path)), m_mode(isPrivate ? 0600 : 0666) {
+ReplacementFile::ReplacementFile(const QString& path, bool isPrivate)
+    : m_path(QFile::encodeName(path)), m_mode(isPrivate ? 0600 : 0666) {
     if (!path.isEmpty() && !openUnnamed())
         openNamed();
 }

@@ -110,8 +110,12 @@ ZipEntry UnZipFile::currentEntry() const {
     }
     if (std::exchange(m_lastStamp, info.dosDate) != info.dosDate)
         m_lastTime = timeOfZipStamp(info.tmu_date);
-    return {QString::fromUtf8(name), qint64(info.uncompressed_size), qint64(info.compressed_size),
-            m_lastTime, info.crc, isPrivateMode(info)};
+    return {QString::fromUtf8(name),
+            qint64(info.uncompressed_size),
+            qint64(info.compressed_size),
+            m_lastTime,
+            info.crc,
+            isPrivateMode(info)};
 }
 
 int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>& consume) {

@@ -165,10 +165,11 @@ QByteArray TilePackage::readTile(int level, int row, int column) {
     if (m_tiles && m_tiles->is_left_out(level, row, column))
         return nullTile();
     if (const auto bundle = m_tiles ? m_tiles->damaged_bundle_of(level, row, column) : std::nullopt)
-        qCritical() << Q_FUNC_INFO << "Error getting length: Level" << level << "Row" << row << "Col" << column
-                    << "in" << m_path + '/' + QString::fromStdString(*bundle);
+        qCritical() << Q_FUNC_INFO << "Error getting length: Level" << level << "Row" << row
+                    << "Col" << column << "in" << m_path + '/' + QString::fromStdString(*bundle);
     else
-        qCritical() << Q_FUNC_INFO << "Error opening bundle: Level" << level << "Row" << row << "Col" << column << "in" << m_path;
+        qCritical() << Q_FUNC_INFO << "Error opening bundle: Level" << level << "Row" << row
+                    << "Col" << column << "in" << m_path;
     return {};
 }
 

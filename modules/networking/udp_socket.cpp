@@ -6,11 +6,13 @@
 
 // While it looks a host up, Qt's socket calls itself valid and has nothing to ask yet.
 bool UdpSocket::isOpen() const {
-    return valid() && udp().socketDescriptor() != -1 && udp().state() != QAbstractSocket::HostLookupState;
+    return valid() && udp().socketDescriptor() != -1 &&
+           udp().state() != QAbstractSocket::HostLookupState;
 }
 
 NetworkInterface* UdpSocket::multicastInterface() const {
-    return newWrapper<NetworkInterface>(isOpen() ? udp().multicastInterface() : QNetworkInterface());
+    return newWrapper<NetworkInterface>(isOpen() ? udp().multicastInterface()
+                                                 : QNetworkInterface());
 }
 
 void UdpSocket::setMulticastInterface(const NetworkInterface* networkInterface) {
@@ -46,8 +48,9 @@ bool UdpSocket::changeMembership(MembershipChange change, const QJSValue& groupA
         qWarning() << Q_FUNC_INFO << "Null address:" << groupAddress.toString();
         return false;
     }
-    const bool changed = isOpen() && (udp().*change)(group, networkInterface ? networkInterface->interface()
-                                                                 : QNetworkInterface());
+    const bool changed =
+        isOpen() && (udp().*change)(group, networkInterface ? networkInterface->interface()
+                                                            : QNetworkInterface());
     if (changed)
         emit multicastInterfaceChanged();
     else

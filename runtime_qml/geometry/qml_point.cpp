@@ -168,8 +168,10 @@ QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* 
         const SpatialReference reference = point->m_point.spatialReference();
         Unit* const ownUnit = qobject_cast<LinearUnit*>(reference.unit());
         return newScriptObject<QmlGeodesicDistanceResult>(
-            GeometryEngine::geodesicDistanceBetweenPoints(
-                m_point, point->m_point, unit ? unit->rtUnit() : ownUnit ? ownUnit : &meters));
+            GeometryEngine::geodesicDistanceBetweenPoints(m_point, point->m_point,
+                                                          unit      ? unit->rtUnit()
+                                                          : ownUnit ? ownUnit
+                                                                    : &meters));
     });
 }
 

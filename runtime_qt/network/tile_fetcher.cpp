@@ -120,8 +120,11 @@ void Tile_fetcher::on_token_refused_(Jobs::iterator job) {
     const bool renewed = !now.token.isEmpty() && now.token != job->token;
     const Sign_in& sign_in = sign_ins_[message.url];
     // While tiles are being sent again, the token is a new one: another would not help.
-    const auto is_resent = [&](const Job& other) { return other.sent_again && other.message.url == message.url; };
-    const bool new_token_refused = !renewed && !sign_in.machine &&
+    const auto is_resent = [&](const Job& other) {
+        return other.sent_again && other.message.url == message.url;
+    };
+    const bool new_token_refused =
+        !renewed && !sign_in.machine &&
         (std::ranges::any_of(running_, is_resent) || std::ranges::any_of(waiting_, is_resent));
     if (job->sent_again || new_token_refused) {
         if (new_token_refused)

@@ -29,8 +29,9 @@ bool is_same_site(const QUrl& a, const QUrl& b) {
     const auto unusual_port = [](const QUrl& url) {
         return url.port() == (is_https(url) ? 443 : 80) ? -1 : url.port();
     };
-    return unusual_port(a) == unusual_port(b) && Identity_manager_impl::cache_key_for_server_context(a.host()) ==
-           Identity_manager_impl::cache_key_for_server_context(b.host());
+    return unusual_port(a) == unusual_port(b) &&
+           Identity_manager_impl::cache_key_for_server_context(a.host()) ==
+               Identity_manager_impl::cache_key_for_server_context(b.host());
 }
 
 QUrl on_server_of(const QUrl& url, const QString& encoded_path) {

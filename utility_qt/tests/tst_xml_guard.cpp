@@ -11,20 +11,24 @@ private slots:
             return "<!DOCTYPE a SYSTEM 'a.dtd' [" + declarations + "]><a>" + content + "</a>";
         };
         const QString open = QString("<a>").repeated(600);
-        for (const QString& usual : {typed("<!ELEMENT Vendor EMPTY><!ENTITY c 'A &amp; B &#169;'>", "&c;"),
-              typed("", "<!--" + open + "--><![CDATA[" + open + "]]>" + QString("<b c='>'/><b></b>").repeated(600))})
+        for (const QString& usual :
+             {typed("<!ELEMENT Vendor EMPTY><!ENTITY c 'A &amp; B &#169;'>", "&c;"),
+              typed("", "<!--" + open + "--><![CDATA[" + open + "]]>" +
+                            QString("<b c='>'/><b></b>").repeated(600))})
             QCOMPARE(XmlGuard::dangerIn(usual), "");
-        for (const QString& hostile : {open, QString("<a b='/>'>").repeated(600),
-                                       typed("<!ENTITY e ''><!ENTITY f '&e;&e;'>", "&f;"),
-                                       typed("<!ENTITY % p '&#60;!ELEMENT a (((b)))>'>%p;", ""),
-                                       typed("<!ENTITY e '&#060;a>'>", "&e;"),
-                                       typed("<!ELEMENT a " + QString(600, '(') + ">", ""),
-                                       typed("<!ENTITY e '" + QString(5000, 'x') + "'>", QString("&e;").repeated(5000))})
+        for (const QString& hostile :
+             {open, QString("<a b='/>'>").repeated(600),
+              typed("<!ENTITY e ''><!ENTITY f '&e;&e;'>", "&f;"),
+              typed("<!ENTITY % p '&#60;!ELEMENT a (((b)))>'>%p;", ""),
+              typed("<!ENTITY e '&#060;a>'>", "&e;"),
+              typed("<!ELEMENT a " + QString(600, '(') + ">", ""),
+              typed("<!ENTITY e '" + QString(5000, 'x') + "'>", QString("&e;").repeated(5000))})
             QVERIFY2(!XmlGuard::dangerIn(hostile).isEmpty(), qPrintable(hostile.left(80)));
     }
 
     void decodesAsTheDocumentSays() {
-        QVERIFY(XmlGuard::decoded("<?xml version='1.0' encoding='ISO-8859-1'?><Z\xFCrich/>").endsWith("<Zürich/>"));
+        QVERIFY(XmlGuard::decoded("<?xml version='1.0' encoding='ISO-8859-1'?><Z\xFCrich/>")
+                    .endsWith("<Zürich/>"));
         QCOMPARE(XmlGuard::decoded("<Zürich/>"), "<Zürich/>");
         QCOMPARE(XmlGuard::decoded(QByteArray("<\0a\0/\0>\0", 8)), "<a/>");
     }

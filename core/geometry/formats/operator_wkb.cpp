@@ -102,13 +102,15 @@ private:
 
     std::shared_ptr<Geometry> multi_point_() const {
         std::int64_t count = 0;
-        for_each_part_([&](Coordinates point, std::int64_t, int) { count += !std::isnan(point[0]); });
+        for_each_part_(
+            [&](Coordinates point, std::int64_t, int) { count += !std::isnan(point[0]); });
         Geometry_builder builder(Geometry::GEOMETRY_MULTI_POINT, description_with(has_z_, has_m_),
                                  count, 0);
         std::int64_t at = 0;
-        for_each_part_(
-            [&](Coordinates point, std::int64_t, int) { if (!std::isnan(point[0])) // which is how an empty point is written
-copy_(point, 1, builder, at++); });
+        for_each_part_([&](Coordinates point, std::int64_t, int) {
+            if (!std::isnan(point[0])) // which is how an empty point is written
+                copy_(point, 1, builder, at++);
+        });
         return builder.finish();
     }
 

@@ -31,7 +31,8 @@ bool numbers_agree(const PE::PeProjcs& a, const PE::PeProjcs& b) {
         if (!of_a || !of_b)
             continue;
         const bool is_azimuth = slot == PE_SLOT_AZIMUTH || slot == PE_SLOT_XY_PLANE_ROTATION;
-        const double turns = is_azimuth ? std::round((of_a->getValue() - of_b->getValue()) / 360) : 0;
+        const double turns =
+            is_azimuth ? std::round((of_a->getValue() - of_b->getValue()) / 360) : 0;
         if (!numbers_agree(of_a->getValue() - 360 * turns, of_b->getValue()))
             return false;
     }
@@ -69,8 +70,9 @@ Engine_ptr<PE::PeGeogcs> known_geographic_system(const PE::PeGeogcs& system) {
     if (!known || !numbers_agree(system, *known))
         return nullptr;
     const std::string datum = name_of(*known->getDatum());
-    const bool same_datum = pe_strcmp_ci(datum.c_str(), own_name_of(*system.getDatum()).c_str()) == 0 ||
-                            pe_strcmp_ci(datum.c_str(), ("D_" + name_of(*system.getDatum())).c_str()) == 0;
+    const bool same_datum =
+        pe_strcmp_ci(datum.c_str(), own_name_of(*system.getDatum()).c_str()) == 0 ||
+        pe_strcmp_ci(datum.c_str(), ("D_" + name_of(*system.getDatum())).c_str()) == 0;
     return same_datum ? std::move(known) : nullptr;
 }
 
@@ -93,9 +95,9 @@ Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
     for (int slot = 0; slot < PE_PARM_MAX; ++slot)
         if (const PE::PeParameter* parameter = system.getParameters()[slot])
             parameters[slot] = parameter->clone();
-    return Engine_ptr<PE::PeProjcs>(
-        PE::PeProjcs::fromArgs(name_of(system).c_str(), geographic.release(),
-                               system.getProjection()->clone(), parameters, system.getUnit()->clone()));
+    return Engine_ptr<PE::PeProjcs>(PE::PeProjcs::fromArgs(
+        name_of(system).c_str(), geographic.release(), system.getProjection()->clone(), parameters,
+        system.getUnit()->clone()));
 }
 
 } // namespace

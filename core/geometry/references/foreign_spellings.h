@@ -5,10 +5,10 @@
 namespace Vorl_runtimecore::Geometry {
 
 // Other programs write the same systems with names of their own, "WGS 84" for "GCS_WGS_1984", and
-// the engine finds datum shifts by name. This returns `system` as the engine spells it: the built-in
-// system that its EPSG code or its names stand for, or failing that, its projection on a built-in
-// geographic system. Codes and names count only where the numbers agree with them. A system that is
-// built in as it stands, or not at all, is returned unchanged.
+// the engine finds datum shifts by name. This returns `system` as the engine spells it: the
+// built-in system that its EPSG code or its names stand for, or failing that, its projection on a
+// built-in geographic system. Codes and names count only where the numbers agree with them. A
+// system that is built in as it stands, or not at all, is returned unchanged.
 Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system);
 
 } // namespace Vorl_runtimecore::Geometry

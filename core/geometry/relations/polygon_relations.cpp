@@ -62,7 +62,8 @@ bool relate_without_contact(const Polygon& a, const Multi_path& b, Relation rela
 enum class Boundary_contact { none, touching, same_side, crossing };
 
 // A line that leaves a ring where another ring touches it may well stay inside the polygon.
-bool rings_meet_at(const Multi_path& area, const Pair_wise_intersector::Contact& crossing, double tolerance) {
+bool rings_meet_at(const Multi_path& area, const Pair_wise_intersector::Contact& crossing,
+                   double tolerance) {
     if (area.get_dimension() < 2 || area.get_path_count() < 2)
         return false;
     const Point_2D along = crossing.red_to - crossing.red_from;
@@ -83,7 +84,8 @@ Boundary_contact scan_boundaries(const Polygon& a, const Multi_path& b, double t
                         a.get_impl_()->get_is_simple(0) > 0 && b.get_impl_()->get_is_simple(0) > 0;
     Boundary_contact found = Boundary_contact::none;
     const auto classify = [&](const Pair_wise_intersector::Contact& contact) {
-        if (contact.is_proper_crossing() && !rings_meet_at(a, contact, tolerance) && !rings_meet_at(b, contact, tolerance))
+        if (contact.is_proper_crossing() && !rings_meet_at(a, contact, tolerance) &&
+            !rings_meet_at(b, contact, tolerance))
             found = Boundary_contact::crossing;
         else if (stop_at_same_side && contact.runs_same_way() && contact.length() > tolerance)
             found = Boundary_contact::same_side;

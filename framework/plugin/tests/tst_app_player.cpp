@@ -40,10 +40,12 @@ private slots:
 
     void tellsItsExitCodeAndSurvivesAWarningAtTheEnd() {
         const QTemporaryDir folder;
-        write(folder.filePath("app.qml"), "import QtQuick 2.0; Item { Component.onCompleted: Qt.exit(3); Component.onDestruction: typo() }");
+        write(folder.filePath("app.qml"), "import QtQuick 2.0; Item { Component.onCompleted: "
+                                          "Qt.exit(3); Component.onDestruction: typo() }");
         AppletsPlayer player;
         player.commandLineParser().parse({"player"});
-        const std::unique_ptr<AppView> view(player.createAppView(folder.filePath("app.qml"), nullptr));
+        const std::unique_ptr<AppView> view(
+            player.createAppView(folder.filePath("app.qml"), nullptr));
         QSignalSpy ends(view.get(), &AppView::appEnded);
         QVERIFY(ends.wait());
         QCOMPARE(ends[0][0], 3);

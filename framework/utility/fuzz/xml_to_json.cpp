@@ -2,7 +2,8 @@
 #include "utility_qt/xml_guard.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const QtMessageHandler replaced [[maybe_unused]] = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
+    static const QtMessageHandler replaced [[maybe_unused]] =
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
     QByteArray bytes(reinterpret_cast<const char*>(data), int(size));
     XmlUtility::toVariantMap(XmlGuard::decoded(bytes), {});
     return 0;

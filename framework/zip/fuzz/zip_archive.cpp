@@ -3,7 +3,8 @@
 #include <QTemporaryFile>
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const QtMessageHandler replaced [[maybe_unused]] = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
+    static const QtMessageHandler replaced [[maybe_unused]] =
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
     QByteArray bytes(reinterpret_cast<const char*>(data), int(size));
     QTemporaryFile file;
     UnZipFile archive;

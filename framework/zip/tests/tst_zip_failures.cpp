@@ -34,7 +34,8 @@ private slots:
         QVERIFY(FileUtility::writeFile(folder.filePath("key"), "old"));
         UnZipFile archive;
         QVERIFY(archive.open("data/private.zip") && archive.extractAll(QDir(folder.path())));
-        QVERIFY(!(QFile::permissions(folder.filePath("key")) & (QFile::ReadGroup | QFile::ReadOther)));
+        QVERIFY(
+            !(QFile::permissions(folder.filePath("key")) & (QFile::ReadGroup | QFile::ReadOther)));
     }
 
     void aCrashDuringAnAppendLeavesAWholeArchive() {

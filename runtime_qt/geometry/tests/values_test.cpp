@@ -85,7 +85,7 @@ TEST(Geometry_values, editing_a_flat_line_keeps_it_flat) {
 
 TEST(Geometry_values, insertions_land_where_they_are_asked) {
     MultiPoint points;
-    points.insertPoint(0, Point(1, 1));
+    points.add(Point(1, 1));
     points.insertPoint(0, Point(2, 2));
     ASSERT_EQ(points.pointCount(), 2);
     EXPECT_EQ(points.point(0).x(), 2);

@@ -60,7 +60,8 @@ void Tile_exchange::on_cancel_(int level, int col, int row) {
         count_ended_(1);
 }
 
-void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image, const QString& source) {
+void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image,
+                            const QString& source) {
     if (watches_for_failure_) {
         failing_source_ = source;
         watches_for_failure_ = decoded_picture(image).isNull();
@@ -105,7 +106,8 @@ void Tile_exchange::count_ended_(int request_count) {
     if (ended_count_ == requested_count_) {
         ended_count_ = requested_count_ = 0;
         if (!failing_source_.isEmpty() && std::exchange(watches_for_failure_, false))
-            qWarning("No tile could be had from %s", qUtf8Printable(SecretUtility::masked(failing_source_)));
+            qWarning("No tile could be had from %s",
+                     qUtf8Printable(SecretUtility::masked(failing_source_)));
     }
     emit progress(percent);
 }

@@ -155,9 +155,9 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
         return;
     const bool hidden = !hidden_etag_.isEmpty() && message.etag == hidden_etag_;
     if (hidden)
- exchange_->deliver(pending->first, {});
-else
- exchange_->deliver(pending->first, message.data, message.url);
+        exchange_->deliver(pending->first, {});
+    else
+        exchange_->deliver(pending->first, message.data, message.url);
     pending_requests_.erase(pending);
 }
 

@@ -3,12 +3,12 @@
 #include "core/hal/image_argb_32.h"
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/map/core_callbacks.h"
-#include "utility_qt/secret_utility.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/network_manager.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
+#include "utility_qt/secret_utility.h"
 
 #include <QPointer>
 
@@ -139,7 +139,8 @@ void Layer_impl::complete_initialization() {
 
 void Layer_impl::fail_initialization(const QString& error) {
     if (!url_.isEmpty())
-        qWarning("The layer of %s cannot be shown: %s", qUtf8Printable(SecretUtility::masked(url_)), qUtf8Printable(error));
+        qWarning("The layer of %s cannot be shown: %s", qUtf8Printable(SecretUtility::masked(url_)),
+                 qUtf8Printable(error));
     set_status(LayerStatus::Errored);
     emit layer_create_error(error);
 }

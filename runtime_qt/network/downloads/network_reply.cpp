@@ -111,8 +111,7 @@ bool Network_reply::begin_file_() {
 
 // A failure ends the download.
 bool Network_reply::write_(const QByteArray& bytes) {
-    const bool in_place =
-        file_ && (!std::exchange(replaces_file_, false) || begin_file_());
+    const bool in_place = file_ && (!std::exchange(replaces_file_, false) || begin_file_());
     if (in_place && file_->write(bytes) == bytes.size() && file_->flush())
         return true;
     complete_(download_error(file_ ? file_->errorString() : "There is no file to write to."));

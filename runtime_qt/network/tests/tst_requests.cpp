@@ -247,7 +247,8 @@ private slots:
         ScriptedServer server;
         server.answerWith("*", [](const HttpRequest& request) -> HttpReply {
             if (request.headers.contains("authorization"))
-                return {.body = QByteArray::fromBase64(request.headers["authorization"].mid(6).toUtf8())};
+                return {.body = QByteArray::fromBase64(
+                            request.headers["authorization"].mid(6).toUtf8())};
             return {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
         });
         UserCredentials bob;
@@ -265,9 +266,11 @@ private slots:
         Http_client client;
         const auto ignoring = connect(IdentityManager::instance(), &IdentityManager::sslErrors,
                                       [](QNetworkReply* reply) { reply->ignoreSslErrors(); });
-        QCOMPARE(fetch(client, {server.url("/down"), nullptr}).error, QNetworkReply::InsecureRedirectError);
+        QCOMPARE(fetch(client, {server.url("/down"), nullptr}).error,
+                 QNetworkReply::InsecureRedirectError);
         disconnect(ignoring);
-        QCOMPARE(fetch(client, {server.url("/down"), nullptr}).error, QNetworkReply::SslHandshakeFailedError);
+        QCOMPARE(fetch(client, {server.url("/down"), nullptr}).error,
+                 QNetworkReply::SslHandshakeFailedError);
         QCOMPARE(server.requestCount() + plain.requestCount(), 1);
     }
 

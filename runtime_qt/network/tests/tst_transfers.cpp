@@ -130,9 +130,10 @@ private slots:
     void resumesOnlyWhatItCanTellApartFromANewerFile() {
         const QTemporaryDir folder;
         ScriptedServer server;
-        server.answerInTurn("*", {{.body = "old old", .cutAfter = 3},
-                                  {.headers = {{"ETag", "\"v2\""}}, .body = "0123456789", .cutAfter = 4},
-                                  partial("4-9/10", "456789")});
+        server.answerInTurn("*",
+                            {{.body = "old old", .cutAfter = 3},
+                             {.headers = {{"ETag", "\"v2\""}}, .body = "0123456789", .cutAfter = 4},
+                             partial("4-9/10", "456789")});
         Server_file file(server.url("/a").url());
         for (const bool isWhole : {false, false, true})
             QCOMPARE(file.download(folder.path(), false).exists(), isWhole);

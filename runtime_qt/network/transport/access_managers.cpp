@@ -17,7 +17,8 @@ constexpr auto credentials_attribute = QNetworkRequest::User;
 
 } // namespace
 
-QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request, const Shared_credentials& credentials) {
+QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request,
+                                                const Shared_credentials& credentials) {
     Account account{{}, {}, request.url().userInfo()};
     if (credentials) {
         request.setAttribute(credentials_attribute, QVariant::fromValue(credentials));
@@ -37,25 +38,31 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
     entry.account = account;
 
     // Qt answers the proxy's challenge with the account that the proxy object holds.
-    if (const QNetworkProxy proxy = Proxy_setup_impl::instance().proxy(); !proxy.hostName().isEmpty())
+    if (const QNetworkProxy proxy = Proxy_setup_impl::instance().proxy();
+        !proxy.hostName().isEmpty())
         entry.manager.setProxy(proxy);
 
     const auto answer_challenge = [account](QNetworkReply* reply, QAuthenticator* authenticator) {
         // A second challenge means that the account was refused; unanswered, it fails the request.
         constexpr char answered[] = "challengeAnswered";
-        const auto credentials = reply->request().attribute(credentials_attribute).value<Shared_credentials>();
+        const auto credentials =
+            reply->request().attribute(credentials_attribute).value<Shared_credentials>();
         if (!credentials || reply->property(answered).toBool())
             return;
         reply->setProperty(answered, true);
-        credentials->update([](Credential_values& values) { values.authentication_type = AuthenticationType::HTTP; });
+        credentials->update([](Credential_values& values) {
+            values.authentication_type = AuthenticationType::HTTP;
+        });
         authenticator->setUser(account.username);
         authenticator->setPassword(account.password);
     };
-    QObject::connect(&entry.manager, &QNetworkAccessManager::authenticationRequired, answer_challenge);
+    QObject::connect(&entry.manager, &QNetworkAccessManager::authenticationRequired,
+                     answer_challenge);
     QObject::connect(&entry.manager, &QNetworkAccessManager::sslErrors,
                      [&entry](QNetworkReply* reply, const QList<QSslError>& errors) {
                          entry.is_retired = true;
-                         Identity_manager_impl::instance_impl()->ask_about_ssl_errors(reply, errors);
+                         Identity_manager_impl::instance_impl()->ask_about_ssl_errors(reply,
+                                                                                      errors);
                      });
     return entry;
 }

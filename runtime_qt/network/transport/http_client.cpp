@@ -87,9 +87,8 @@ QNetworkReply* Http_client::send(const Http_request& request) {
         sent.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
 
     if (request.method == Http_request::Method::get) {
-        return request.changes
-                   ? NetworkUtility::sendOnce(manager, sent, "GET", QByteArray())
-                   : manager.get(sent);
+        return request.changes ? NetworkUtility::sendOnce(manager, sent, "GET", QByteArray())
+                               : manager.get(sent);
     }
     if (request.method == Http_request::Method::post) {
         return request.open_body

@@ -167,8 +167,9 @@ TEST(WKB, headers_and_counts_are_checked) {
     EXPECT_EQ(to_wkt(from_wkb(from_hex("01 04000000 01000000 00 00000001" + one_two))),
               "MULTIPOINT ((1 2))");
     const std::string empty_point = "00 00000001 7FF8000000000000 7FF8000000000000";
-    EXPECT_EQ(to_wkt(from_wkb(from_hex("00 00000004 00000002" + empty_point + "00 00000001" + one_two))),
-              "MULTIPOINT ((1 2))");
+    EXPECT_EQ(
+        to_wkt(from_wkb(from_hex("00 00000004 00000002" + empty_point + "00 00000001" + one_two))),
+        "MULTIPOINT ((1 2))");
     EXPECT_EQ(to_wkt(from_wkb(from_hex("02 00000003 00000002 00000000 00000001" + one_two))),
               "MULTIPOLYGON (((1 2, 1 2, 1 2)))");
     for (const char* header : {"00 00000000", "00 00000007", "00 00000FA1", "00 80000001",

@@ -209,7 +209,9 @@ TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
     for (const int code : {4326, 4807, 27700, 31468, 5514, 25833})
         EXPECT_EQ(Spatial_reference::create(text_by_proj(code).c_str())->get_latest_ID(), code);
 
-    EXPECT_THROW(Spatial_reference::create(replaced(text_by_proj(3035), "Azimuthal_Eq", "X").c_str()), Invalid_argument_exception);
+    EXPECT_THROW(
+        Spatial_reference::create(replaced(text_by_proj(3035), "Azimuthal_Eq", "X").c_str()),
+        Invalid_argument_exception);
 
     const auto unnumbered = Spatial_reference::create(
         R"(GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],)"
@@ -217,7 +219,8 @@ TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
     EXPECT_EQ(unnumbered->get_ID(), 4326);
 
     // An edited text that kept its code is taken at its word, on the datum that it names.
-    const auto edited = Spatial_reference::create(replaced(text_by_proj(27700), "400000", "0").c_str());
+    const auto edited =
+        Spatial_reference::create(replaced(text_by_proj(27700), "400000", "0").c_str());
     EXPECT_LE(edited->get_ID(), 0);
     EXPECT_TRUE(edited->get_GCS()->equal_horizontal(*sr(4277)));
 }

@@ -259,7 +259,8 @@ TEST(Relations, LookAtEveryPathAndAtSegmentsThemselves) {
         predicates(made_of<Polyline>({{{0, 0}, {1, 0}}, {{2, 0}, {3, 0}}}), Envelope(0, 0, 3, 0)),
         "w");
 
-    const auto touching = made_of<Polygon>({{{0, 0}, {0, 2}, {4, 2}, {4, 0}}, {{2, 2}, {1, 4}, {3, 4}}});
+    const auto touching =
+        made_of<Polygon>({{{0, 0}, {0, 2}, {4, 2}, {4, 0}}, {{2, 2}, {1, 4}, {3, 4}}});
     EXPECT_EQ(predicates(touching, made_of<Polyline>({{{2, 1}, {2, 3}}})), "c");
     EXPECT_EQ(predicates(touching, made_of<Polyline>({{{1, 1}, {1, 3}}})), "x");
 
