@@ -1,5 +1,6 @@
 #include "core/geodatabase/database/database_cache.h"
 
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
 
 #include <sys/stat.h>
@@ -10,15 +11,7 @@ namespace Vorl_runtimecore::Geodatabase::Database_cache {
 
 namespace {
 
-using File_identity = std::pair<dev_t, ino_t>;
 using Db_map = std::map<File_identity, std::weak_ptr<Database>>;
-
-std::optional<File_identity> identity_of(const std::string& path) {
-    struct stat status {};
-    if (stat(path.c_str(), &status) != 0)
-        return std::nullopt;
-    return File_identity(status.st_dev, status.st_ino);
-}
 
 // Null at the very end of a thread, when static objects may still open or delete databases.
 Db_map* own_databases() {
@@ -39,6 +32,13 @@ std::shared_ptr<Database> if_open(const std::weak_ptr<Database>& entry) {
 }
 
 } // namespace
+
+std::optional<File_identity> identity_of(const std::string& path) {
+    struct stat status {};
+    if (stat(path.c_str(), &status) != 0)
+        return std::nullopt;
+    return File_identity(status.st_dev, status.st_ino);
+}
 
 std::shared_ptr<Database> get_database(const std::string& path) {
     const Db_map* const databases = own_databases();
@@ -71,6 +71,18 @@ void add_database(const std::shared_ptr<Database>& database) {
         return;
     std::erase_if(*databases, [](const auto& entry) { return entry.second.expired(); });
     (*databases)[*identity] = database;
+}
+
+void remove_database(const std::shared_ptr<Database>& database) {
+    if (Db_map* const databases = own_databases())
+        std::erase_if(*databases, [&](const auto& entry) { return entry.second.lock() == database; });
+}
+
+std::shared_ptr<Database> open_unlisted_database(const std::string& path) {
+    auto database = Sqlite::open_database(path);
+    database->attach_catalog_(make_catalog_for(*database));
+    database->get_catalog_dataset_()->open_catalog_dataset(database);
+    return database;
 }
 
 void clear() {

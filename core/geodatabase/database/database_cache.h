@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -11,6 +13,10 @@ class Database;
 // to it finds it, and no path to a file that has taken its place. Nothing here keeps one open.
 namespace Database_cache {
 
+// The device and the inode; nothing if there is no such file.
+using File_identity = std::pair<std::uint64_t, std::uint64_t>;
+std::optional<File_identity> identity_of(const std::string& path);
+
 // Null if there is none.
 std::shared_ptr<Database> get_database(const std::string& path);
 
@@ -18,7 +24,11 @@ std::shared_ptr<Database> get_database(const std::string& path);
 std::shared_ptr<Database> get_database_ignoring_case(const std::string& path);
 
 void add_database(const std::shared_ptr<Database>& database);
+void remove_database(const std::shared_ptr<Database>& database);
 void clear();
+
+// A new connection that no thread's record knows of, and which may thus pass between threads.
+std::shared_ptr<Database> open_unlisted_database(const std::string& path);
 
 } // namespace Database_cache
 

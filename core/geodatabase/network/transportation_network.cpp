@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/database/database_cache.h"
 #include "core/geodatabase/network/network_index.h"
 #include "core/geodatabase/time_zones/time_zone_names.h"
 #include "core/geodatabase/time_zones/time_zone_offsets.h"
@@ -37,14 +38,6 @@ Zone_offsets get_zone_offsets(int switch_code, Common::Date_time time) {
     int amount = 0;
     get_offset_for_tz(switch_code, int(instant), standard, amount);
     return {std::chrono::seconds(standard), std::chrono::seconds(amount)};
-}
-
-// Database::open_database would hand out the object that the thread has open already.
-std::shared_ptr<Database> open_unshared_database(const std::string& path) {
-    std::shared_ptr<Database> database = Sqlite::open_database(path);
-    database->attach_catalog_(make_catalog_for(*database));
-    database->get_catalog_dataset_()->open_catalog_dataset(database);
-    return database;
 }
 
 Catalog_dataset_base& get_network_catalog(const std::shared_ptr<Database>& database) {
@@ -140,7 +133,7 @@ std::shared_ptr<Table> Transportation_network::get_table(const std::string& name
     if (!database_)
         throw Common::Illegal_state_exception("The network is closed.", this_library);
     if (!own_database_)
-        own_database_ = open_unshared_database(database_file_);
+        own_database_ = Database_cache::open_unlisted_database(database_file_);
     return tables_.emplace(name, own_database_->open<Table>(name)).first->second;
 }
 

@@ -1,0 +1,195 @@
+#include "core/map_renderer/feature_cache/feature_cache.h"
+
+#include "core/data_sources/shape_file_module.h"
+#include "core/geodatabase/base/text.h"
+#include "core/geodatabase/database/database.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "core/map_renderer/feature_cache/service_items.h"
+
+#include <sqlite3.h>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+using Source_kind = Feature_cache::Service_info::Kind;
+
+Source_kind kind_of_table(Geodatabase::Database& database, const std::string& name) {
+    const Geodatabase::Table_definition table = database.describe<Geodatabase::Table>(name);
+    return table.find_field(Geodatabase::Value_type::geometry) ? Source_kind::feature_layer
+                                                               : Source_kind::table;
+}
+
+std::string text_in(const Geodatabase::Cursor& row, std::string_view column) {
+    const Geodatabase::Bound_row_value value = row[column];
+    return value.is_null() ? "" : value.as<std::string>();
+}
+
+} // namespace
+
+Feature_cache::Feature_cache(std::shared_ptr<Shared_database> database)
+    : database_(std::move(database)) {}
+
+Feature_cache::~Feature_cache() = default;
+
+std::shared_ptr<Feature_cache> Feature_cache::create(const std::string& path, bool temporary) {
+    using Geodatabase::Database;
+    Data_sources::register_shape_file_as_database_extension();
+    return create_in_(
+        temporary ? Database::create_temp_database(path)
+                  : Database::create_database(path, Geodatabase::Create_option::fail_existing));
+}
+
+std::shared_ptr<Feature_cache> Feature_cache::create() {
+    Data_sources::register_shape_file_as_database_extension();
+    return create_in_(Geodatabase::Database::create_memory_database());
+}
+
+std::shared_ptr<Feature_cache>
+Feature_cache::create_in_(std::shared_ptr<Geodatabase::Database> empty) {
+    std::shared_ptr<Feature_cache> cache(
+        new Feature_cache(Shared_database::adopt(std::move(empty))));
+    const Shared_database::Access database = cache->get_database();
+    const auto transaction = database->start_transaction();
+    database->create_local_replica("", Geodatabase::Sync_model::per_layer);
+    Service_items::create(*database.database());
+    transaction->commit();
+    return cache;
+}
+
+std::shared_ptr<Feature_cache> Feature_cache::open(const std::string& path,
+                                                   bool use_advanced_drawing_info) {
+    Data_sources::register_shape_file_as_database_extension();
+    std::shared_ptr<Feature_cache> cache(new Feature_cache(Shared_database::open(path)));
+    cache->rehydrate_(use_advanced_drawing_info);
+    return cache;
+}
+
+void Feature_cache::rehydrate_(bool use_advanced_drawing_info) {
+    const Shared_database::Access access = get_database();
+    Geodatabase::Database& database = *access.database();
+    std::vector<Service_info> infos;
+    if (const Service_items* items = Service_items::find(database)) {
+        for (Geodatabase::Cursor row = access.table(items->table).query(); row.next();) {
+            const auto id = row[items->id_column].as<std::int32_t>();
+            if (id < 0) {
+                service_description_ = text_in(row, items->info_column);
+                continue;
+            }
+            infos.emplace_back(id, text_in(row, "DatasetName"), text_in(row, items->info_column),
+                               use_advanced_drawing_info ? text_in(row, "AdvancedDrawingInfo") : "",
+                               Source_kind::undetermined);
+        }
+    } else {
+        for (const std::string& name : database.list(Geodatabase::Item_type::table))
+            infos.emplace_back(-1, name, "", "", Source_kind::undetermined);
+    }
+    for (Service_info& info : infos) {
+        if (info.item_info)
+            info.setup_type_();
+        else
+            info.kind = kind_of_table(database, info.name);
+        open_source_(info);
+    }
+}
+
+void Feature_cache::open_source_(const Service_info& info) {
+    if (info.kind == Source_kind::table)
+        data_sources_.push_back(Data_source::make_(shared_from_this(), info, false));
+    else
+        feature_sources_.push_back(Feature_source::make_(shared_from_this(), info, false, nullptr));
+}
+
+void Feature_cache::set_temp_folder(const std::string& path) {
+    // SQLite reads the setting under this mutex, and frees it with its own allocator.
+    sqlite3_initialize();
+    char* folder = path.empty() ? nullptr : sqlite3_mprintf("%s", path.c_str());
+    sqlite3_mutex* const mutex = sqlite3_mutex_alloc(SQLITE_MUTEX_STATIC_VFS1);
+    sqlite3_mutex_enter(mutex);
+    std::swap(folder, sqlite3_temp_directory);
+    sqlite3_mutex_leave(mutex);
+    sqlite3_free(folder);
+}
+
+std::string Feature_cache::quote_identifier(std::string_view name) {
+    using namespace Common::Ascii;
+    const bool plain =
+        name.empty() || (is_alpha(name.front()) && !Sqlite_rs::is_keyword(name) &&
+                         std::ranges::all_of(name, [](char c) { return is_alnum(c) || c == '_'; }));
+    return plain ? std::string(name) : Sqlite_rs::quote_bare_name(name);
+}
+
+std::string Feature_cache::guid_to_string(const Geodatabase::Guid& guid) {
+    return Geodatabase::to_string(guid, Geodatabase::Guid_option::registry);
+}
+
+std::vector<std::shared_ptr<Feature_cache::Data_source>> Feature_cache::get_data_sources() const {
+    const std::lock_guard guard(sources_mutex_);
+    return data_sources_;
+}
+
+std::vector<std::shared_ptr<Feature_cache::Feature_source>>
+Feature_cache::get_feature_sources() const {
+    const std::lock_guard guard(sources_mutex_);
+    return feature_sources_;
+}
+
+template <class Source>
+std::shared_ptr<Source> Feature_cache::insert_(std::vector<std::shared_ptr<Source>>& sources,
+                                               std::size_t index, const char* bad_index,
+                                               const auto& make) {
+    const Shared_database::Access database = get_database();
+    if (index > sources.size())
+        throw Common::Invalid_argument_exception(bad_index, Common::Library::map_renderer);
+    const auto transaction = database->start_transaction();
+    std::shared_ptr<Source> source = make(database.database());
+    transaction->commit();
+    const std::lock_guard guard(sources_mutex_);
+    sources.insert(sources.begin() + std::ptrdiff_t(index), source);
+    return source;
+}
+
+std::shared_ptr<Feature_cache::Data_source>
+Feature_cache::insert_data_source(const std::shared_ptr<Common::JSON_object>& description,
+                                  std::size_t index) {
+    return insert_(data_sources_, index, "Invalid data source index.", [&](const auto& database) {
+        const Service_info info(description);
+        auto source = Data_source::make_(shared_from_this(), info, true);
+        info.store(*database);
+        return source;
+    });
+}
+
+std::shared_ptr<Feature_cache::Feature_source> Feature_cache::insert_feature_source(
+    const std::shared_ptr<Common::JSON_object>& description, std::size_t index,
+    const std::shared_ptr<Geometry::Spatial_reference>& reference) {
+    return insert_(feature_sources_, index, "Invalid feature source index.",
+                   [&](const auto& database) {
+                       const Service_info info(description);
+                       auto source = Feature_source::make_(shared_from_this(), info, true, reference);
+                       info.store(*database);
+                       return source;
+                   });
+}
+
+std::shared_ptr<Feature_cache::Feature_source>
+Feature_cache::insert_shapefile(const std::string& path, std::size_t index) {
+    return insert_(feature_sources_, index, "Invalid feature source index.",
+                   [&](const auto& database) {
+                       const auto table = Data_sources::add_shapefile(database, path);
+                       const Service_info info(-1, table->describe().get_name(), "", "",
+                                               Source_kind::feature_layer);
+                       return Feature_source::make_(shared_from_this(), info, false, nullptr);
+                   });
+}
+
+std::vector<Geodatabase::Sync_error>
+Feature_cache::sync_replica_database(const std::string& delta_path) {
+    std::vector<Geodatabase::Sync_error> errors;
+    get_database()->sync_replica_database(Geodatabase::Database::open_database(delta_path), errors);
+    for (const auto& source : get_feature_sources())
+        source->send_data_changed();
+    return errors;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

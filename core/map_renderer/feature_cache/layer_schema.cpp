@@ -1,0 +1,309 @@
+#include "core/map_renderer/feature_cache/layer_schema.h"
+
+#include "core/common/json_object.h"
+#include "core/geodatabase/base/text.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/definitions/domain.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+using Common::JSON_array;
+using Common::JSON_object;
+using Common::JSON_value;
+using Geodatabase::Field_definition;
+using Geodatabase::Value_type;
+
+constexpr std::pair<std::string_view, Value_type> field_type_literals[] = {
+    {"vorlFieldTypeSmallInteger", Value_type::int16},
+    {"vorlFieldTypeInteger", Value_type::int32},
+    {"vorlFieldTypeGUID", Value_type::guid},
+    {"vorlFieldTypeSingle", Value_type::float32},
+    {"vorlFieldTypeDouble", Value_type::float64},
+    {"vorlFieldTypeDate", Value_type::date},
+    {"vorlFieldTypeString", Value_type::string},
+    {"vorlFieldTypeOID", Value_type::object_id},
+    {"vorlFieldTypeGlobalID", Value_type::global_id},
+    {"vorlFieldTypeBlob", Value_type::blob},
+    {"vorlFieldTypeGeometry", Value_type::geometry},
+    {"vorlFieldTypeRaster", Value_type::raster},
+    {"vorlFieldTypeXML", Value_type::xml}};
+
+constexpr std::pair<std::string_view, Geometry::Geometry_type> shape_type_literals[] = {
+    {"vorlGeometryPoint", Geometry::Geometry::GEOMETRY_POINT},
+    {"vorlGeometryEnvelope", Geometry::Geometry::GEOMETRY_ENVELOPE},
+    {"vorlGeometryMultipoint", Geometry::Geometry::GEOMETRY_MULTI_POINT},
+    {"vorlGeometryPolyline", Geometry::Geometry::GEOMETRY_POLYLINE},
+    {"vorlGeometryPolygon", Geometry::Geometry::GEOMETRY_POLYGON}};
+
+auto meaning_of(const auto& literals, std::string_view literal) {
+    for (const auto& [text, meaning] : literals) {
+        if (text == literal)
+            return meaning;
+    }
+    throw_invalid_service_json();
+}
+
+const JSON_array& as_array(const std::shared_ptr<JSON_value>& value) {
+    if (value->get_value_type() != JSON_value::value_array)
+        throw_invalid_service_json();
+    return static_cast<const JSON_array&>(*value);
+}
+
+const JSON_object& as_object(const std::shared_ptr<JSON_value>& value) {
+    if (value->get_value_type() != JSON_value::value_object)
+        throw_invalid_service_json();
+    return static_cast<const JSON_object&>(*value);
+}
+
+// Services write null for what they do not say.
+bool is_stated(const JSON_object& object, std::string_view name) {
+    return object.has_pair(name) && object[name]->get_value_type() != JSON_value::value_null;
+}
+
+std::string stated_text(const JSON_object& object, std::string_view name) {
+    return is_stated(object, name) ? object.get_string(name) : "";
+}
+
+bool holds_integers(Value_type type) {
+    return type == Value_type::int16 || type == Value_type::int32 || type == Value_type::int64;
+}
+
+// A Layer_schema is the table and the domains that a description asks for.
+class Layer_schema {
+public:
+    explicit Layer_schema(const std::string& name) { table_.set_name(name); }
+
+    void define_shape(Geometry::Geometry_type type, const Geometry::Spatial_reference* reference) {
+        if (!reference)
+            throw Common::Invalid_argument_exception("A spatial reference is required.",
+                                                     Common::Library::map_renderer);
+        const int id = reference->get_id();
+        table_.add_field(id > 0 ? Field_definition("SHAPE", type, id)
+                                : Field_definition("SHAPE", type, reference->get_text()));
+        table_.add_index(
+            {"SHAPE_idx", Geodatabase::Index_definition::Index_type::spatial, "SHAPE"});
+    }
+
+    void define(const JSON_object& layer) {
+        if (is_stated(layer, "hasAttachments") && layer.get_bool("hasAttachments"))
+            table_.enable_attachments();
+        if (is_stated(layer, "editFieldsInfo")) {
+            const auto info = layer.get_JSON_object("editFieldsInfo");
+            tracking_ = {stated_text(*info, "creatorField"), stated_text(*info, "creationDateField"),
+                         stated_text(*info, "editorField"), stated_text(*info, "editDateField")};
+        }
+        define_fields_(as_array(layer["fields"]), stated_text(layer, "objectIdField"));
+        table_.enable_editor_tracking(tracking_[0], tracking_[1], tracking_[2], tracking_[3]);
+        if (layer.has_pair("templates"))
+            define_default_values_(as_array(layer["templates"]), std::nullopt);
+        if (is_stated(layer, "types"))
+            define_types_(stated_text(layer, "typeIdField"), as_array(layer["types"]));
+        if (layer.has_pair("relationships")) // they are checked, but the cache keeps none
+            as_array(layer["relationships"]);
+    }
+
+    void store(Geodatabase::Database& database) {
+        const auto transaction = database.start_transaction();
+        const auto create_if_missing = [&](auto& domain) {
+            if (!database.exists_(domain.get_item_type(), domain.get_name()))
+                database.create(domain);
+        };
+        for (auto& domain : domains_)
+            std::visit(create_if_missing, domain);
+        database.create(table_);
+        transaction->commit();
+    }
+
+private:
+    void define_fields_(const JSON_array& fields, const std::string& object_id_field) {
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            const JSON_object& json = as_object(fields[i]);
+            Value_type type = meaning_of(field_type_literals, json.get_string("type"));
+            if (type == Value_type::geometry)
+                continue;
+            const std::string& name = json.get_string("name");
+            if (name == object_id_field && type == Value_type::int32)
+                type = Value_type::object_id;
+            Field_definition field(name, json.get_string("alias"), type,
+                                   is_stated(json, "length") ? json.get_int32("length") : 0);
+
+            // What the geodatabase fills in itself has to be as it needs it.
+            const bool managed = type == Value_type::object_id || type == Value_type::global_id ||
+                                 std::ranges::any_of(tracking_, Geodatabase::name_equals(name));
+            if (managed || !is_stated(json, "editable") || !json.get_bool("editable"))
+                field.set_not_editable();
+            if (!managed && is_stated(json, "nullable"))
+                field.set_nullable(json.get_bool("nullable"));
+            if (json.has_pair("domain"))
+                field.set_domain(define_domain_(*json.get_JSON_object("domain"), type));
+            table_.add_field(std::move(field));
+        }
+    }
+
+    // Returns its name, which is empty for an empty object.
+    std::string define_domain_(const JSON_object& json, Value_type type) {
+        if (json.size() == 0)
+            return "";
+        const std::string& name = json.get_string("name");
+        if (json.get_string("type") == "range")
+            define_range_domain_(name, type, as_array(json["range"]));
+        else if (json.get_string("type") == "codedValue")
+            define_coded_domain_(name, type, as_array(json["codedValues"]));
+        return name;
+    }
+
+    void define_range_domain_(const std::string& name, Value_type type, const JSON_array& range) {
+        if (range.size() < 2)
+            throw_invalid_service_json();
+        Geodatabase::Range_domain domain(name, type);
+        domain.set_min_value(get_row_value(type, range[0]));
+        domain.set_max_value(get_row_value(type, range[1]));
+        domains_.emplace_back(std::move(domain));
+    }
+
+    void define_coded_domain_(const std::string& name, Value_type type, const JSON_array& codes) {
+        Geodatabase::Coded_value_domain domain(name, type);
+        for (std::size_t i = 0; i < codes.size(); ++i) {
+            const JSON_object& entry = as_object(codes[i]);
+            domain.add_code(get_row_value(type, entry["code"]), entry.get_string("name"));
+        }
+        domains_.emplace_back(std::move(domain));
+    }
+
+    void define_types_(const std::string& field, const JSON_array& types) {
+        if (types.size() == 0)
+            return;
+        if (field.empty())
+            throw Common::Invalid_argument_exception(
+                "Subtype field name is is required for subtypes.", Common::Library::map_renderer);
+        // A service may tell its types apart by a text. A geodatabase has no such subtypes.
+        if (!holds_integers(table_.get_field(field).get_type()))
+            return;
+        for (std::size_t i = 0; i < types.size(); ++i) {
+            if (types[i]->get_value_type() == JSON_value::value_object)
+                define_type_(field, as_object(types[i]));
+        }
+    }
+
+    void define_type_(const std::string& field, const JSON_object& type) {
+        const std::int32_t code = type.get_int32("id");
+        if (table_.get_subtypes_enabled())
+            table_.add_subtype(code, type.get_string("name"));
+        else
+            table_.enable_subtypes(field, code, type.get_string("name"));
+        if (type.has_pair("domains"))
+            define_domains_for_subtype_(code, as_object(type["domains"]));
+        if (type.has_pair("templates"))
+            define_default_values_(as_array(type["templates"]), code);
+    }
+
+    void define_domains_for_subtype_(std::int32_t code, const JSON_object& domains) {
+        for (auto entry = domains.get_iterator(); entry.next();) {
+            const auto domain = domains.get_JSON_object(entry.get_current_key());
+            if (domain->size() == 0 || domain->get_string("type") == "inherited")
+                continue;
+            Field_definition field = table_.get_field(entry.get_current_key());
+            field.set_domain_for_subtype(code, define_domain_(*domain, field.get_type()));
+            table_.alter_field(field);
+        }
+    }
+
+    // Without a subtype they are for all rows.
+    void define_default_values_(const JSON_array& templates, std::optional<std::int32_t> subtype) {
+        const std::shared_ptr<JSON_object> attributes = first_prototype_(templates);
+        if (!attributes)
+            return;
+        for (auto entry = attributes->get_iterator(); entry.next();) {
+            Field_definition field = table_.get_field(entry.get_current_key());
+            const auto value = get_row_value(field.get_type(), entry.get_current_value());
+            if (value.is_null())
+                continue;
+            if (subtype)
+                field.set_default_value_for_subtype(*subtype, value);
+            else
+                field.set_default_value(value);
+            table_.alter_field(field);
+        }
+    }
+
+    static std::shared_ptr<JSON_object> first_prototype_(const JSON_array& templates) {
+        for (std::size_t i = 0; i < templates.size(); ++i) {
+            const auto* entry = dynamic_cast<const JSON_object*>(templates[i].get());
+            if (!entry || !entry->has_pair("prototype"))
+                continue;
+            const auto prototype = entry->get_JSON_object("prototype");
+            if (prototype->has_pair("attributes"))
+                return prototype->get_JSON_object("attributes");
+        }
+        return nullptr;
+    }
+
+    Geodatabase::Table_definition table_;
+    std::array<std::string, 4> tracking_; // creator, creation date, editor, edit date
+    std::vector<std::variant<Geodatabase::Range_domain, Geodatabase::Coded_value_domain>> domains_;
+};
+
+} // namespace
+
+void throw_invalid_service_json() {
+    throw Common::Invalid_argument_exception("Invalid JSON.", Common::Library::map_renderer);
+}
+
+Geodatabase::Row_value get_row_value(Value_type type, const std::shared_ptr<JSON_value>& value) {
+    if (!value || value->get_value_type() == JSON_value::value_null)
+        return {};
+    const auto unsupported = [](const char* name) {
+        return Common::Not_implemented_exception("Geodatabase::Value_type::", name,
+                                                 Common::Library::map_renderer);
+    };
+    JSON_array held; // only containers convert their values
+    held.put_element(0, value);
+    switch (type) {
+    case Value_type::int16:
+        return std::int16_t(held.get_int32(0));
+    case Value_type::int32:
+        return held.get_int32(0);
+    case Value_type::int64:
+    case Value_type::object_id:
+        return held.get_int64(0);
+    case Value_type::guid:
+    case Value_type::global_id:
+        return Geodatabase::from_string(held.get_string(0));
+    case Value_type::float32:
+        return float(held.get_double(0));
+    case Value_type::float64:
+        return held.get_double(0);
+    case Value_type::date:
+        return Common::Date_time::from_unix_milliseconds(held.get_int64(0));
+    case Value_type::string:
+    case Value_type::xml:
+        return held.get_string(0);
+    case Value_type::blob:
+        throw unsupported("blob");
+    case Value_type::geometry:
+        throw unsupported("geometry");
+    case Value_type::raster:
+        throw unsupported("raster");
+    case Value_type::null:
+        break;
+    }
+    throw_invalid_service_json();
+}
+
+Geometry::Geometry_type geometry_type_from_literal(std::string_view literal) {
+    return meaning_of(shape_type_literals, literal);
+}
+
+void create_layer_table(Geodatabase::Database& database, const std::string& name,
+                        const JSON_object& layer, Geometry::Geometry_type geometry_type,
+                        const std::shared_ptr<Geometry::Spatial_reference>& reference) {
+    Layer_schema schema(name);
+    if (geometry_type != Geometry::Geometry::GEOMETRY_UNKNOWN)
+        schema.define_shape(geometry_type, reference.get());
+    schema.define(layer);
+    schema.store(database);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

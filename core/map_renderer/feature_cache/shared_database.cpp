@@ -1,0 +1,134 @@
+#include "core/map_renderer/feature_cache/shared_database.h"
+
+#include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/database/database_cache.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+constexpr std::size_t most_idle_readers = 4;
+
+} // namespace
+
+struct Shared_database::Connection {
+    std::shared_ptr<Geodatabase::Database> database;
+    int schema_version = 0;
+    std::map<std::string, std::shared_ptr<Geodatabase::Table>, Geodatabase::iless> tables{};
+};
+
+Shared_database::Access::Access(std::shared_ptr<Shared_database> owner,
+                                std::unique_ptr<Connection> reader)
+    : owner_(std::move(owner)), reader_(std::move(reader)) {}
+
+Shared_database::Access::Access(Access&& other) noexcept = default;
+
+void Shared_database::Access::release() noexcept {
+    const std::shared_ptr<Shared_database> owner = std::move(owner_);
+    if (!owner)
+        return;
+    if (reader_)
+        return owner->give_back_(std::move(reader_));
+    if (--owner->lock_depth_ == 0)
+        owner->writing_thread_ = std::thread::id();
+    owner->writer_mutex_.unlock();
+}
+
+Shared_database::Connection& Shared_database::Access::connection_() const {
+    return reader_ ? *reader_ : *owner_->writer_;
+}
+
+const std::shared_ptr<Geodatabase::Database>& Shared_database::Access::database() const {
+    return connection_().database;
+}
+
+Geodatabase::Table& Shared_database::Access::table(const std::string& name) const {
+    std::shared_ptr<Geodatabase::Table>& table = connection_().tables[name];
+    if (!table || !table->get_database()) // a rollback closes the tables that it uncreates
+        table = database()->open<Geodatabase::Table>(name);
+    return *table;
+}
+
+Shared_database::Shared_database(std::shared_ptr<Geodatabase::Database> database)
+    : writer_(new Connection{std::move(database)}), file_(writer_->database->get_file()) {}
+
+Shared_database::~Shared_database() = default;
+
+std::shared_ptr<Shared_database>
+Shared_database::adopt(std::shared_ptr<Geodatabase::Database> database) {
+    Geodatabase::Database_cache::remove_database(database);
+    std::shared_ptr<Shared_database> shared(new Shared_database(std::move(database)));
+    if (!shared->file_.empty())
+        shared->set_journal_mode_();
+    return shared;
+}
+
+std::shared_ptr<Shared_database> Shared_database::open(const std::string& path) {
+    return adopt(Geodatabase::Database_cache::open_unlisted_database(path));
+}
+
+void Shared_database::set_journal_mode_() {
+    Geodatabase::Sqlite_database& sqlite = writer_->database->get_connection_();
+    const auto has_log = [&] {
+        // A connection joins the log by reading; until then a reader that closes would remove it.
+        sqlite.connection().execute("select count(*) from sqlite_master");
+        Sqlite_rs::Statement mode = sqlite.connection().prepare("PRAGMA journal_mode;");
+        return mode.step() && Common::Ascii::equals_ignoring_case(mode[0].text(), "wal");
+    };
+    try {
+        if (!sqlite.is_read_only() && !has_log())
+            sqlite.execute_sql("PRAGMA journal_mode = WAL;");
+    } catch (const Common::Sqlite_readonly_exception&) {
+        // The folder cannot be written. The file is still good for reading.
+    }
+    // Without a log, an open cursor would keep an edit from committing.
+    if (sqlite.is_read_only() || has_log())
+        file_identity_ = Geodatabase::Database_cache::identity_of(file_);
+}
+
+Shared_database::Access Shared_database::lock() {
+    std::shared_ptr<Shared_database> self = shared_from_this();
+    writer_mutex_.lock();
+    ++lock_depth_;
+    writing_thread_ = std::this_thread::get_id();
+    return Access(std::move(self), nullptr);
+}
+
+Shared_database::Access Shared_database::read() {
+    if (file_identity_ && writing_thread_ != std::this_thread::get_id()) {
+        if (std::unique_ptr<Connection> reader = borrow_reader_())
+            return Access(shared_from_this(), std::move(reader));
+    }
+    return lock();
+}
+
+// Null if the file was moved or replaced: only the open connections still have it.
+std::unique_ptr<Shared_database::Connection> Shared_database::borrow_reader_() {
+    std::unique_lock guard(readers_mutex_);
+    if (!idle_readers_.empty()) {
+        std::unique_ptr<Connection> reader = std::move(idle_readers_.back());
+        idle_readers_.pop_back();
+        return reader;
+    }
+    const int version = schema_version_;
+    guard.unlock();
+    if (Geodatabase::Database_cache::identity_of(file_) != file_identity_)
+        return nullptr;
+    return std::unique_ptr<Connection>(
+        new Connection{Geodatabase::Database_cache::open_unlisted_database(file_), version});
+}
+
+void Shared_database::give_back_(std::unique_ptr<Connection> reader) noexcept {
+    const std::lock_guard guard(readers_mutex_);
+    if (reader->schema_version == schema_version_ && idle_readers_.size() < most_idle_readers)
+        idle_readers_.push_back(std::move(reader));
+}
+
+void Shared_database::schema_changed() {
+    const std::lock_guard guard(readers_mutex_);
+    ++schema_version_;
+    idle_readers_.clear();
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

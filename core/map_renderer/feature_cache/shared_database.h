@@ -1,0 +1,90 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace Vorl_runtimecore::Geodatabase {
+class Database;
+class Table;
+} // namespace Vorl_runtimecore::Geodatabase
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// A Shared_database lets any number of threads use one geodatabase.
+//
+// All edits go through one connection, which a thread locks. Readers of a file borrow connections
+// of their own and see what was committed, so drawing and editing never wait for each other. Readers
+// of a database in memory have to take the lock too.
+class Shared_database : public std::enable_shared_from_this<Shared_database> {
+    struct Connection;
+
+public:
+    // An Access is one thread's use of a connection, and must end on that thread. Nothing that was
+    // got through it (tables, cursors, transactions, listed attachments) may outlive it.
+    class Access {
+    public:
+        Access(Access&& other) noexcept;
+        Access& operator=(Access&&) = delete;
+        ~Access() { release(); }
+
+        const std::shared_ptr<Geodatabase::Database>& database() const;
+        Geodatabase::Database* operator->() const { return database().get(); }
+
+        // The connection keeps the table open for the next user.
+        Geodatabase::Table& table(const std::string& name) const;
+
+        // Ends the access early.
+        void release() noexcept;
+
+    private:
+        friend Shared_database;
+        Access(std::shared_ptr<Shared_database> owner, std::unique_ptr<Connection> reader);
+        Connection& connection_() const;
+
+        std::shared_ptr<Shared_database> owner_;
+        std::unique_ptr<Connection> reader_; // null while the lock is held instead
+    };
+
+    // The first takes a database that nobody else uses. Both give a file a write-ahead log, unless
+    // it cannot be written.
+    static std::shared_ptr<Shared_database> adopt(std::shared_ptr<Geodatabase::Database> database);
+    static std::shared_ptr<Shared_database> open(const std::string& path);
+
+    ~Shared_database();
+
+    // The connection for edits. The thread that has it may ask for it again.
+    Access lock();
+
+    // A connection for queries. The thread that holds the lock gets that one, with its own edits.
+    Access read();
+
+    // To be called after a table's definition was changed, which open readers would not notice.
+    void schema_changed();
+
+private:
+    explicit Shared_database(std::shared_ptr<Geodatabase::Database> database);
+
+    void set_journal_mode_();
+    std::unique_ptr<Connection> borrow_reader_();
+    void give_back_(std::unique_ptr<Connection> reader) noexcept;
+
+    std::unique_ptr<Connection> writer_; // closes after the readers, and so can remove the log
+    std::recursive_mutex writer_mutex_;
+    std::atomic<std::thread::id> writing_thread_;
+    int lock_depth_ = 0;
+
+    // Both stay as they are once it is set up. The identity is missing if there can be no readers.
+    std::string file_;
+    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_;
+
+    std::mutex readers_mutex_; // guards the next two
+    std::vector<std::unique_ptr<Connection>> idle_readers_;
+    int schema_version_ = 0;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer
