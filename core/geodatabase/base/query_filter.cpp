@@ -10,8 +10,8 @@ namespace Vorl_runtimecore::Geodatabase {
 namespace {
 
 // In the order of Statistic, and then the other aggregates.
-constexpr std::string_view statistic_functions[] = {"avg", "count", "group_concat", "max",
-                                                    "min", "sum",   "total", "stddev", "var"};
+constexpr std::string_view statistic_functions[] = {"avg", "count", "group_concat", "max", "min",
+                                                    "sum", "total", "stddev",       "var"};
 
 bool is_aggregate(std::string_view piece) {
     const std::size_t parenthesis = piece.find('(');

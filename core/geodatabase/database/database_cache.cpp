@@ -75,7 +75,8 @@ void add_database(const std::shared_ptr<Database>& database) {
 
 void remove_database(const std::shared_ptr<Database>& database) {
     if (Db_map* const databases = own_databases())
-        std::erase_if(*databases, [&](const auto& entry) { return entry.second.lock() == database; });
+        std::erase_if(*databases,
+                      [&](const auto& entry) { return entry.second.lock() == database; });
 }
 
 std::shared_ptr<Database> open_unlisted_database(const std::string& path) {

@@ -7,8 +7,6 @@
 #include "core/map_renderer/feature_cache/layer_schema.h"
 #include "core/map_renderer/feature_cache/service_items.h"
 
-#include <sqlite3.h>
-
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -16,10 +14,6 @@ namespace {
 [[noreturn]] void throw_undetermined(const char* what) {
     throw Common::Internal_error_exception("Unable to determine the ", what,
                                            Common::Library::map_renderer);
-}
-
-std::int64_t total_changes_of(Geodatabase::Sqlite_database& sqlite) {
-    return sqlite3_total_changes64(sqlite.connection().handle());
 }
 
 } // namespace
@@ -93,9 +87,12 @@ std::uint32_t Feature_cache::Data_source::parse_service_capabilities_(std::strin
     constexpr std::uint32_t all_edits = create_capability | update_capability | delete_capability;
     constexpr std::uint32_t editing = 1u << 31;
     constexpr std::pair<std::string_view, std::uint32_t> tokens[] = {
-        {"query", query_capability},   {"create", create_capability},
-        {"update", update_capability}, {"delete", delete_capability},
-        {"uploads", uploads_capability}, {"sync", sync_capability},
+        {"query", query_capability},
+        {"create", create_capability},
+        {"update", update_capability},
+        {"delete", delete_capability},
+        {"uploads", uploads_capability},
+        {"sync", sync_capability},
         {"editing", editing}};
     std::uint32_t flags = 0;
     for (const std::string_view word : Geodatabase::split_outside_quotes(text, ',')) {
@@ -174,20 +171,21 @@ Geometry::Envelope Feature_cache::Data_source::get_extent() const {
 std::int64_t Feature_cache::Data_source::get_row_count() {
     const Source_table table = lock_table();
     if (!is_row_count_current_(*table)) {
-        Geodatabase::Sqlite_database& sqlite = table->open_database_()->get_connection_();
-        row_count_ = {sqlite.get_change_stamp(), total_changes_of(sqlite), table->get_row_count()};
+        const Geodatabase::Database& database = *table->open_database_();
+        row_count_ = {database.get_connection_().get_change_stamp(), total_changes_of(database),
+                      table->get_row_count()};
     }
     return row_count_.rows;
 }
 
 bool Feature_cache::Data_source::is_row_count_current_(Geodatabase::Table& table) const {
-    Geodatabase::Sqlite_database& sqlite = table.open_database_()->get_connection_();
-    return row_count_.total_changes == total_changes_of(sqlite) &&
-           row_count_.stamp == sqlite.get_change_stamp();
+    const Geodatabase::Database& database = *table.open_database_();
+    return row_count_.total_changes == total_changes_of(database) &&
+           row_count_.stamp == database.get_connection_().get_change_stamp();
 }
 
 void Feature_cache::Data_source::keep_row_count_(Geodatabase::Table& table, std::int64_t rows) {
-    row_count_.total_changes = total_changes_of(table.open_database_()->get_connection_());
+    row_count_.total_changes = total_changes_of(*table.open_database_());
     row_count_.rows = rows;
 }
 

@@ -37,9 +37,9 @@ Source_ids sorted_ids_of(Geodatabase::Table& table, const std::string& oid_colum
 
 void Feature_cache::Data_source::require_(Capability capability, const char* name) const {
     if (!(capabilities_ & capability))
-        throw Geodatabase::Access_control_denied(
-            std::string("The service does not have \"") + name + "\" capability.",
-            Common::Library::map_renderer);
+        throw Geodatabase::Access_control_denied(std::string("The service does not have \"") +
+                                                     name + "\" capability.",
+                                                 Common::Library::map_renderer);
 }
 
 // Returns the envelope of the geometry among the values.
@@ -56,7 +56,7 @@ Feature_cache::Data_source::check_geometry_(const Geodatabase::Row_values& value
         throw Common::Invalid_argument_exception(
             "spatial reference does not match the feature source.", Common::Library::map_renderer);
     if (replica_extent_ && !Geometry::Operator_intersects::local()->execute(
-                               replica_extent_, shape, spatial_reference_, nullptr))
+                               *replica_extent_, *shape, spatial_reference_, nullptr))
         throw Geodatabase::Geometry_outside_replica_extent(outside_message,
                                                            Common::Library::map_renderer);
     include_shape(envelope, shape.get());
@@ -68,7 +68,8 @@ Source_ids Feature_cache::Data_source::find_rows_(Geodatabase::Table& table,
                                                   std::span<const std::int64_t> ids,
                                                   Geometry::Envelope& envelope) const {
     const std::string& column = geometry_field_.empty() ? oid_field_ : geometry_field_;
-    Geodatabase::Cursor rows = table.query({quote_identifier(column), get_row_id_where_clause(ids)});
+    Geodatabase::Cursor rows =
+        table.query({quote_identifier(column), get_row_id_where_clause(ids)});
     Ids found;
     while (rows.next()) {
         found.push_back(rows.get_id());

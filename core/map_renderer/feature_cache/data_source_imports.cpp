@@ -116,7 +116,8 @@ private:
         const auto attributes = feature.get_JSON_object("attributes");
         for (const Geodatabase::Field_definition& field : table_->describe().get_fields()) {
             const std::string& name = field.get_name();
-            if (field.get_type() == Geodatabase::Value_type::geometry || !attributes->has_pair(name))
+            if (field.get_type() == Geodatabase::Value_type::geometry ||
+                !attributes->has_pair(name))
                 continue;
             if (auto value = get_row_value(field.get_type(), (*attributes)[name]); !value.is_null())
                 values.emplace(name, std::move(value));
@@ -197,7 +198,8 @@ void Feature_cache::Data_source::import_attachment_infos(Common::JSON_parser& re
 
     // One that was deleted here stays deleted.
     const auto is_known = [&](std::int64_t attachment_id) {
-        return attachments->query({"ATTACHMENTID", "ATTACHMENTID = " + std::to_string(attachment_id)})
+        return attachments
+                   ->query({"ATTACHMENTID", "ATTACHMENTID = " + std::to_string(attachment_id)})
                    .next() ||
                attachments->is_edited(attachment_id);
     };

@@ -163,13 +163,13 @@ Feature_cache::insert_data_source(const std::shared_ptr<Common::JSON_object>& de
 std::shared_ptr<Feature_cache::Feature_source> Feature_cache::insert_feature_source(
     const std::shared_ptr<Common::JSON_object>& description, std::size_t index,
     const std::shared_ptr<Geometry::Spatial_reference>& reference) {
-    return insert_(feature_sources_, index, "Invalid feature source index.",
-                   [&](const auto& database) {
-                       const Service_info info(description);
-                       auto source = Feature_source::make_(shared_from_this(), info, true, reference);
-                       info.store(*database);
-                       return source;
-                   });
+    return insert_(
+        feature_sources_, index, "Invalid feature source index.", [&](const auto& database) {
+            const Service_info info(description);
+            auto source = Feature_source::make_(shared_from_this(), info, true, reference);
+            info.store(*database);
+            return source;
+        });
 }
 
 std::shared_ptr<Feature_cache::Feature_source>

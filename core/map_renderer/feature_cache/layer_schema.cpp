@@ -79,9 +79,10 @@ public:
         if (!reference)
             throw Common::Invalid_argument_exception("A spatial reference is required.",
                                                      Common::Library::map_renderer);
-        const int id = reference->get_id();
-        table_.add_field(id > 0 ? Field_definition("SHAPE", type, id)
-                                : Field_definition("SHAPE", type, reference->get_text()));
+        const int id = reference->get_ID();
+        table_.add_field(
+            id > 0 ? Field_definition("SHAPE", type, Geometry::Spatial_reference::Code(id))
+                   : Field_definition("SHAPE", type, reference->get_text()));
         table_.add_index(
             {"SHAPE_idx", Geodatabase::Index_definition::Index_type::spatial, "SHAPE"});
     }
@@ -91,8 +92,9 @@ public:
             table_.enable_attachments();
         if (is_stated(layer, "editFieldsInfo")) {
             const auto info = layer.get_JSON_object("editFieldsInfo");
-            tracking_ = {stated_text(*info, "creatorField"), stated_text(*info, "creationDateField"),
-                         stated_text(*info, "editorField"), stated_text(*info, "editDateField")};
+            tracking_ = {stated_text(*info, "creatorField"),
+                         stated_text(*info, "creationDateField"), stated_text(*info, "editorField"),
+                         stated_text(*info, "editDateField")};
         }
         define_fields_(as_array(layer["fields"]), stated_text(layer, "objectIdField"));
         table_.enable_editor_tracking(tracking_[0], tracking_[1], tracking_[2], tracking_[3]);

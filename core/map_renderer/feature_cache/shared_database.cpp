@@ -4,6 +4,8 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 
+#include <sqlite3.h>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -11,6 +13,11 @@ namespace {
 constexpr std::size_t most_idle_readers = 4;
 
 } // namespace
+
+std::int64_t total_changes_of(const Geodatabase::Database& database) {
+    sqlite3* const handle = database.get_connection_().connection().handle();
+    return handle ? sqlite3_total_changes64(handle) : 0;
+}
 
 struct Shared_database::Connection {
     std::shared_ptr<Geodatabase::Database> database;
@@ -24,12 +31,18 @@ Shared_database::Access::Access(std::shared_ptr<Shared_database> owner,
 
 Shared_database::Access::Access(Access&& other) noexcept = default;
 
+Shared_database::Access::~Access() {
+    release();
+}
+
 void Shared_database::Access::release() noexcept {
     const std::shared_ptr<Shared_database> owner = std::move(owner_);
     if (!owner)
         return;
     if (reader_)
         return owner->give_back_(std::move(reader_));
+    if (total_changes_of(*owner->writer_->database) != owner->changes_when_locked_)
+        ++edit_count_;
     if (--owner->lock_depth_ == 0)
         owner->writing_thread_ = std::thread::id();
     owner->writer_mutex_.unlock();
@@ -90,7 +103,8 @@ void Shared_database::set_journal_mode_() {
 Shared_database::Access Shared_database::lock() {
     std::shared_ptr<Shared_database> self = shared_from_this();
     writer_mutex_.lock();
-    ++lock_depth_;
+    if (lock_depth_++ == 0)
+        changes_when_locked_ = total_changes_of(*writer_->database);
     writing_thread_ = std::this_thread::get_id();
     return Access(std::move(self), nullptr);
 }

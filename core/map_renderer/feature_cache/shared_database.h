@@ -18,8 +18,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // A Shared_database lets any number of threads use one geodatabase.
 //
 // All edits go through one connection, which a thread locks. Readers of a file borrow connections
-// of their own and see what was committed, so drawing and editing never wait for each other. Readers
-// of a database in memory have to take the lock too.
+// of their own and see what was committed, so drawing and editing never wait for each other.
+// Readers of a database in memory have to take the lock too.
 class Shared_database : public std::enable_shared_from_this<Shared_database> {
     struct Connection;
 
@@ -30,7 +30,7 @@ public:
     public:
         Access(Access&& other) noexcept;
         Access& operator=(Access&&) = delete;
-        ~Access() { release(); }
+        ~Access();
 
         const std::shared_ptr<Geodatabase::Database>& database() const;
         Geodatabase::Database* operator->() const { return database().get(); }
@@ -66,6 +66,10 @@ public:
     // To be called after a table's definition was changed, which open readers would not notice.
     void schema_changed();
 
+    // A number that grows whenever this process has changed any shared database. Rows that were
+    // read after it was taken are good for as long as it stays.
+    static std::uint64_t get_edit_count() { return edit_count_; }
+
 private:
     explicit Shared_database(std::shared_ptr<Geodatabase::Database> database);
 
@@ -77,6 +81,8 @@ private:
     std::recursive_mutex writer_mutex_;
     std::atomic<std::thread::id> writing_thread_;
     int lock_depth_ = 0;
+    std::int64_t changes_when_locked_ = 0;
+    static inline std::atomic<std::uint64_t> edit_count_ = 0;
 
     // Both stay as they are once it is set up. The identity is missing if there can be no readers.
     std::string file_;
@@ -86,5 +92,8 @@ private:
     std::vector<std::unique_ptr<Connection>> idle_readers_;
     int schema_version_ = 0;
 };
+
+// How many rows the connection has changed since it was opened, whether that was undone or not.
+std::int64_t total_changes_of(const Geodatabase::Database& database);
 
 } // namespace Vorl_runtimecore::Map_renderer

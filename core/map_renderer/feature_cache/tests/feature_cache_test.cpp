@@ -1,0 +1,256 @@
+#include "core/common/json_object.h"
+#include "core/common/json_parser.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/definitions/domain.h"
+#include "core/geometry/model/point.h"
+#include "core/map_renderer/feature_cache/cache_transaction.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "core/map_renderer/renderers/renderer.h"
+#include "testing/temporary_folder.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+using Source = Feature_cache::Data_source;
+using Change = Source::Change_type;
+using Geodatabase::Row_values;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Pair;
+
+const std::string trees_json = R"({
+  "id": 3, "name": "Trees", "type": "Feature Layer", "geometryType": "vorlGeometryPoint",
+  "capabilities": "Query,Editing", "objectIdField": "FID", "hasAttachments": true,
+  "extent": {"spatialReference": {"wkid": 25833}},
+  "drawingInfo": {"renderer": {"type": "simple", "symbol": {"type": "vorlSMS", "size": 4}}},
+  "editFieldsInfo": {"creatorField": "Who", "editDateField": null},
+  "fields": [
+    {"name": "FID", "alias": "", "type": "vorlFieldTypeInteger", "nullable": true},
+    {"name": "Geom", "alias": "", "type": "vorlFieldTypeGeometry"},
+    {"name": "Order", "alias": "", "type": "vorlFieldTypeString", "length": 9, "editable": true},
+    {"name": "Who", "alias": "", "type": "vorlFieldTypeString", "length": 50, "editable": true},
+    {"name": "Kind", "alias": "", "type": "vorlFieldTypeSmallInteger", "editable": true},
+    {"name": "Height", "alias": "", "type": "vorlFieldTypeDouble", "editable": true,
+     "domain": {"type": "range", "name": "Heights", "range": [1, 60, 99]}}],
+  "templates": [{}, {"prototype": {"attributes": {"Order": "first", "Who": null}}},
+                {"prototype": {"attributes": {"Order": "second"}}}],
+  "typeIdField": "Kind",
+  "types": [
+    {"id": 1, "name": "Oak", "domains": {"Height": {"type": "inherited"}},
+     "templates": [{"prototype": {"attributes": {"Height": 30}}}]},
+    {"id": 2, "name": "Hedge", "domains": {"Height": {"type": "codedValue", "name": "Cuts",
+     "codedValues": [{"name": "Low", "code": 1}]}}}]})";
+
+std::shared_ptr<Common::JSON_object> trees_with(const std::string& members = "") {
+    const std::string text = trees_json.substr(0, trees_json.size() - 1) + members + '}';
+    return std::make_shared<Common::JSON_object>(text);
+}
+
+std::string tree(int id, int x, const std::string& order = "a") {
+    return R"({"geometry": {"y": 0, "x": )" + std::to_string(x) + R"(}, "attributes": {"FID": )" +
+           std::to_string(id) + R"(, "Order": ")" + order + "\"}}";
+}
+
+Row_values at(double x) {
+    return {{"SHAPE", std::make_shared<Geometry::Point>(x, 0)}};
+}
+
+struct Listener : Source::Data_changed_callback {
+    void on_rows_changed_(const Changes& changes, const Geometry::Envelope& envelope) override {
+        heard.push_back(changes);
+        envelope.query_envelope(area);
+    }
+    std::vector<Changes> heard;
+    Geometry::Envelope_2D area;
+};
+
+class Feature_cache_test : public testing::Test {
+protected:
+    Feature_cache_test() {
+        source->enable_change_tracking(true, "", Geodatabase::Sync_model::per_layer);
+        source->add_data_changed_callback(listener);
+    }
+
+    void import(const std::string& features, const std::string& after = "") {
+        Common::JSON_parser reply(R"({"Features": [)" + features + ']' + after + '}');
+        source->import_rows(reply, true);
+    }
+
+    std::vector<std::string> orders() const {
+        std::vector<std::string> texts;
+        for (auto rows = source->query({Feature_cache::quote_identifier("Order"), ""});
+             rows.next();)
+            texts.push_back(rows[0].is_null() ? "-" : rows[0].as<std::string>());
+        return texts;
+    }
+
+    Testing::Temporary_folder folder;
+    std::string path = folder.file("cache.geodatabase");
+    std::shared_ptr<Feature_cache> cache = Feature_cache::create(path, false);
+    std::shared_ptr<Feature_cache::Feature_source> source =
+        cache->insert_feature_source(trees_with(), 0, nullptr);
+    std::shared_ptr<Listener> listener = std::make_shared<Listener>();
+};
+
+TEST_F(Feature_cache_test, a_description_becomes_a_table_that_is_found_again) {
+    source.reset();
+    cache.reset();
+    cache = Feature_cache::open(path, false);
+    ASSERT_EQ(cache->get_feature_sources().size(), 1u);
+    source = cache->get_feature_sources()[0];
+    EXPECT_EQ(source->get_service_id(), 3);
+    EXPECT_EQ(source->get_oid_field_name(), "FID");
+    EXPECT_EQ(source->get_spatial_reference()->get_ID(), 25833);
+    source->load_renderer_();
+    EXPECT_EQ(source->get_renderer()->type(), Renderer_type::simple);
+
+    const auto table = source->describe();
+    EXPECT_FALSE(table->find_field("Geom"));
+    EXPECT_EQ(table->get_creator_field(), "Who");
+    EXPECT_THAT(table->get_subtypes(), ElementsAre(Pair(1, "Oak"), Pair(2, "Hedge")));
+    EXPECT_EQ(table->get_field("Order").get_default_value().as<std::string>(), "first");
+    const auto height = table->get_field("Height");
+    EXPECT_EQ(height.get_default_value_for_subtype(1).as<double>(), 30.0);
+    EXPECT_EQ(height.get_domain_for_subtype(1), "Heights");
+    EXPECT_EQ(height.get_domain_for_subtype(2), "Cuts");
+    EXPECT_FALSE(cache->get_database()->describe<Geodatabase::Domain>("Heights")->is_valid(61.0));
+}
+
+TEST_F(Feature_cache_test, a_refused_description_leaves_nothing) {
+    for (const char* fault :
+         {R"("relationships": {})", R"("geometryType": "blob")", R"("extent": null)",
+          R"("typeIdField": "")", R"("fields": [{"type": "x"}])", R"("name": "TREES")"}) {
+        EXPECT_THROW(cache->insert_feature_source(
+                         trees_with(R"(, "name": "More", )" + std::string(fault)), 0, nullptr),
+                     Common::Exception)
+            << fault;
+    }
+    const auto more = trees_with(R"(, "name": "More")");
+    EXPECT_THROW(cache->insert_data_source(more, 0), Common::Invalid_argument_exception);
+    EXPECT_THROW(cache->insert_feature_source(more, 2, nullptr),
+                 Common::Invalid_argument_exception);
+    cache->insert_feature_source(more, 1, nullptr);
+    EXPECT_EQ(Feature_cache::open(path, false)->get_feature_sources().size(), 2u);
+}
+
+TEST_F(Feature_cache_test, imports_replace_rows_but_not_local_edits) {
+    import(tree(1, 10) + ',' + tree(2, 20) + R"(, {"geometry": null, "attributes": {"FID": 3}})");
+    EXPECT_EQ(listener->heard.size(), 1u);
+    EXPECT_FALSE(source->read_table()->has_changes());
+    source->update_row(2, {{"order", "mine"}});
+    import(tree(1, 10, "b") + ',' + tree(2, 20, "b") + ',' + tree(1, 10, "c"));
+    EXPECT_THAT(orders(), ElementsAre("c", "mine", "-"));
+    EXPECT_EQ(source->read_table()->get_changed_rows_count(), 1);
+    EXPECT_EQ(source->read_table()->get_deleted_rows_count(), 0);
+
+    source->delete_all_rows(false);
+    EXPECT_THAT(listener->heard.back(),
+                ElementsAre(Pair(1, Change::deleted), Pair(3, Change::deleted)));
+    EXPECT_THAT(orders(), ElementsAre("mine"));
+    source->revert_changes({}, {});
+    EXPECT_THAT(listener->heard.back(), IsEmpty());
+}
+
+TEST_F(Feature_cache_test, a_reply_in_another_reference_stores_nothing) {
+    EXPECT_THROW(import(tree(1, 10), R"(, "spatialReference": {"wkid": 4326})"),
+                 Common::Invalid_argument_exception);
+    EXPECT_THAT(orders(), IsEmpty());
+    EXPECT_THAT(listener->heard, IsEmpty());
+    source->insert_row_(at(1), false);
+    EXPECT_TRUE(source->read_table()->has_changes()) << "edits must be the user's again";
+}
+
+TEST_F(Feature_cache_test, a_move_is_announced_for_both_places) {
+    import(tree(1, 10) + ',' + tree(2, 500));
+    source->update_row(1, at(30));
+    EXPECT_NEAR(listener->area.xmin, 10, 0.01);
+    EXPECT_NEAR(listener->area.xmax, 30, 0.01);
+    source->delete_rows_({77}, false);
+    EXPECT_EQ(listener->heard.size(), 2u);
+}
+
+TEST_F(Feature_cache_test, transactions_are_heard_once_and_counted_once) {
+    EXPECT_EQ(source->get_row_count(), 0);
+    {
+        Feature_cache::Transaction dropped(cache);
+        import(tree(1, 10));
+        EXPECT_EQ(source->get_row_count(), 1);
+    }
+    EXPECT_EQ(source->get_row_count(), 0);
+    Feature_cache::Transaction outer(cache);
+    Feature_cache::Transaction inner(cache);
+    import(tree(1, 10));
+    inner.commit();
+    source->insert_row_(at(5), false);
+    EXPECT_EQ(source->get_row_count(), 2);
+    EXPECT_THAT(listener->heard, IsEmpty());
+    EXPECT_THAT(std::async(std::launch::async, [&] { return orders(); }).get(), IsEmpty());
+    outer.commit();
+    EXPECT_THAT(listener->heard, ElementsAre(testing::SizeIs(2)));
+    EXPECT_THROW(outer.commit(), Common::Null_value_exception);
+
+    Feature_cache::open(path, false)->get_feature_sources()[0]->insert_row_(at(6), false);
+    EXPECT_EQ(source->get_row_count(), 3);
+}
+
+TEST_F(Feature_cache_test, the_service_limits_the_edits) {
+    for (const auto& [text, flags] : {std::pair("Query,Create,Update,Delete,Editing", 15u),
+                                      {"editing", 14u},
+                                      {"Query,Editing,Update", 5u},
+                                      {" Query", 0u}})
+        EXPECT_EQ(Source::parse_service_capabilities_(text), flags) << text;
+
+    source = cache->insert_feature_source(
+        trees_with(R"(, "name": "Fixed", "id": 4, "capabilities": "Create")"), 0, nullptr);
+    source->enable_change_tracking(true, "", Geodatabase::Sync_model::per_layer);
+    import(tree(1, 10));
+    EXPECT_THROW(source->update_row(1, at(1)), Geodatabase::Access_control_denied);
+    EXPECT_THROW(source->delete_rows_({1}, false), Geodatabase::Access_control_denied);
+    const std::int64_t own = source->insert_row_(at(2), false);
+    source->update_row(own, at(3));
+    source->delete_rows_({own}, false);
+    EXPECT_EQ(source->get_row_count(), 1);
+}
+
+TEST_F(Feature_cache_test, attachments_of_the_service_are_no_edits) {
+    import(tree(1, 10));
+    for (int round = 0; round < 2; ++round) {
+        Common::JSON_parser reply(R"({"attachmentInfos": [
+            {"id": 8, "name": "a.png", "contentType": "image/png", "size": 2}]})");
+        source->import_attachment_infos(reply, 1);
+    }
+    EXPECT_THROW(source->import_attachment_data(1, 9, {1}), Common::Not_found_exception);
+    source->import_attachment_data(1, 8, {1, 2});
+    EXPECT_FALSE(source->check_attachment_table_()->has_changes());
+    auto row = source->query(Source::Ids{1});
+    ASSERT_TRUE(row.next());
+    ASSERT_EQ(row->get_attachments().size(), 1u);
+    EXPECT_THAT(row->get_attachments()[0].get_data(), ElementsAre(1, 2));
+}
+
+TEST_F(Feature_cache_test, readers_and_editors_do_not_disturb_each_other) {
+    import(tree(1, 10) + ',' + tree(2, 20));
+    auto open_cursor = source->query(Geodatabase::Query_filter());
+    ASSERT_TRUE(open_cursor.next());
+    std::vector<std::future<void>> threads;
+    source->remove_data_changed_callback(listener);
+    for (int i = 0; i < 4; ++i) {
+        threads.push_back(std::async(std::launch::async, [&] {
+            for (int k = 0; k < 10; ++k) {
+                source->insert_row_(at(k), false);
+                EXPECT_GT(orders().size(), 2u + k);
+            }
+        }));
+    }
+    for (auto& thread : threads)
+        thread.get();
+    EXPECT_EQ(source->get_row_count(), 42);
+    EXPECT_EQ(listener->heard.size(), 1u);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer
