@@ -5,6 +5,8 @@
 #include "runtime_qml/symbols/qml_renderer.h"
 #include "runtime_qt/symbols/renderers/class_breaks_renderer.h"
 
+#include <optional>
+
 // The QML type ClassBreakInfo is one class of a ClassBreaksRenderer.
 class QmlClassBreakInfo : public QmlValue<VorlRuntimeQt::ClassBreakInfo> {
     Q_OBJECT

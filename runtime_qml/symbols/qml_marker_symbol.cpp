@@ -99,7 +99,7 @@ void QmlPictureMarkerSymbol::setOpacity(double opacity) {
 void QmlPictureMarkerSymbol::setImage(const QUrl& url) {
     m_url = url;
     if (!url.isEmpty()) {
-        resizing([&] { m_symbol.setUrl(url); });
+        resizing([&] { loadPicture(url); });
         servePicture();
     }
     emit imageChanged();
@@ -117,6 +117,19 @@ QImage QmlPictureMarkerSymbol::requestImage(const QString& id, QSize* size,
 void QmlPictureMarkerSymbol::emitAllChanged() {
     servePicture();
     QmlMarkerSymbol::emitAllChanged();
+}
+
+// A symbol that lacks one of its sides takes both from the picture. In a declaration the other may
+// only be yet to come, so the one that is there stays, and the picture keeps its proportions.
+void QmlPictureMarkerSymbol::loadPicture(const QUrl& url) {
+    const float givenWidth = width();
+    const float givenHeight = height();
+    m_symbol.setUrl(url);
+    if (!isInitializing() || (givenWidth > 0) == (givenHeight > 0) || !(width() * height() > 0))
+        return;
+    const float aspect = width() / height();
+    m_symbol.setWidth(givenWidth > 0 ? givenWidth : givenHeight * aspect);
+    m_symbol.setHeight(givenHeight > 0 ? givenHeight : givenWidth / aspect);
 }
 
 void QmlPictureMarkerSymbol::servePicture() {

@@ -137,6 +137,7 @@ protected:
     void emitAllChanged() override;
 
 private:
+    void loadPicture(const QUrl& url);
     void servePicture();
 
     VorlRuntimeQt::PictureMarkerSymbol m_symbol;

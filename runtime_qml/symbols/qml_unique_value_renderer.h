@@ -5,6 +5,8 @@
 #include "runtime_qml/symbols/qml_renderer.h"
 #include "runtime_qt/symbols/renderers/unique_value_renderer.h"
 
+#include <optional>
+
 // The QML type UniqueValueInfo is one class of a UniqueValueRenderer.
 class QmlUniqueValueInfo : public QmlValue<VorlRuntimeQt::UniqueValueInfo> {
     Q_OBJECT

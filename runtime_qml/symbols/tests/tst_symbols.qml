@@ -137,5 +137,9 @@ TestCase {
         watch(fromFile, "widthChanged")
         fromFile.image = TestFiles.url(path)
         compare([fromFile.image, fromFile.width, spy.count], [TestFiles.url(path), 75, 1])
+
+        // The properties are assigned in the order of their names.
+        const sized = KartixRuntime.createObject("PictureMarkerSymbol", {height: 20, image: fromFile.image, width: 30})
+        compare([sized.width, sized.height], [30, 20])
     }
 }
