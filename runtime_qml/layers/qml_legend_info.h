@@ -2,7 +2,7 @@
 
 #include "runtime_qml/base/qml_object.h"
 #include "runtime_qml/images/qml_image_source.h"
-#include "runtime_qt/services/legend_info.h"
+#include "runtime_qt/services/map_service/legend_info.h"
 
 #include <QQmlListProperty>
 

@@ -4,7 +4,7 @@
 #include "runtime_qml/services/qml_table.h"
 #include "runtime_qml/services/qml_tile_info.h"
 #include "runtime_qml/services/qml_time_info.h"
-#include "runtime_qt/services/map_service_info.h"
+#include "runtime_qt/services/map_service/map_service_info.h"
 
 // The QML type MapServiceLayerInfo describes one sub-layer of a map service.
 class QmlMapServiceLayerInfo : public QmlObject {

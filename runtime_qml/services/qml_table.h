@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/qml_value.h"
-#include "runtime_qt/services/table.h"
+#include "runtime_qt/services/schema/table.h"
 
 // The QML type Table is a table without geometry, as a service lists it.
 class QmlTable : public QmlValue<VorlRuntimeQt::Table> {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qml/geometry/qml_point.h"
-#include "runtime_qt/services/tile_info.h"
+#include "runtime_qt/services/map_service/tile_info.h"
 
 #include <QQmlListProperty>
 

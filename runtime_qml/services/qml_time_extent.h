@@ -2,7 +2,7 @@
 
 #include "runtime_qml/base/held_object.h"
 #include "runtime_qml/base/qml_object.h"
-#include "runtime_qt/services/time_extent.h"
+#include "runtime_qt/services/time/time_extent.h"
 
 // The QML type TimeExtent: an interval of time, ends included. An open end is an invalid date; a
 // new extent has two.

@@ -3,7 +3,7 @@
 #include "runtime_qml/base/qml_value.h"
 #include "runtime_qml/services/qml_time_extent.h"
 #include "runtime_qml/services/qml_time_options.h"
-#include "runtime_qt/services/time_info.h"
+#include "runtime_qt/services/time/time_info.h"
 
 // The QML type TimeReference: the time zone of a service's data. Its JSON can only be written.
 class QmlTimeReference : public QmlValue<VorlRuntimeQt::TimeReference> {

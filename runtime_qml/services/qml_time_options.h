@@ -2,7 +2,7 @@
 
 #include "runtime_qml/base/held_object.h"
 #include "runtime_qml/base/qml_object.h"
-#include "runtime_qt/services/time_options.h"
+#include "runtime_qt/services/time/time_options.h"
 
 // The QML type TimeOptions: how a request treats the time of a layer.
 class QmlTimeOptions : public QmlObject {

@@ -2,7 +2,7 @@
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map_impl.h"
-#include "runtime_qt/services/time_extent.h"
+#include "runtime_qt/services/time/time_extent.h"
 
 namespace VorlRuntimeQt {
 

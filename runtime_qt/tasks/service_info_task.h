@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/network/jobs/service_task.h"
-#include "runtime_qt/services/map_service_info.h"
+#include "runtime_qt/services/map_service/map_service_info.h"
 
 namespace VorlRuntimeQt {
 

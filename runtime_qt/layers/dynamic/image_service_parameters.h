@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/geometry/point.h"
-#include "runtime_qt/services/pixel_type.h"
+#include "runtime_qt/services/map_service/pixel_type.h"
 
 #include <optional>
 

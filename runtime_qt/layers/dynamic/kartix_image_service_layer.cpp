@@ -3,7 +3,7 @@
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
-#include "runtime_qt/services/time_extent.h"
+#include "runtime_qt/services/time/time_extent.h"
 
 namespace VorlRuntimeQt {
 

@@ -2,7 +2,7 @@
 
 #include "runtime_qt/layers/dynamic/dynamic_layer.h"
 #include "runtime_qt/layers/dynamic/image_service_parameters.h"
-#include "runtime_qt/services/image_service_info.h"
+#include "runtime_qt/services/map_service/image_service_info.h"
 
 namespace VorlRuntimeQt {
 

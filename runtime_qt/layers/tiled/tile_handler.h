@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/core/object.h"
-#include "runtime_qt/services/tile_info.h"
+#include "runtime_qt/services/map_service/tile_info.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/map/layers/layer.h"
-#include "runtime_qt/services/tile_info.h"
+#include "runtime_qt/services/map_service/tile_info.h"
 
 class QIODevice;
 class QUrl;

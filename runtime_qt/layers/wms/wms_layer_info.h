@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime_qt/geometry/envelope.h"
-#include "runtime_qt/services/map_service_layer_info.h"
+#include "runtime_qt/services/map_service/map_service_layer_info.h"
 
 namespace VorlRuntimeQt {
 

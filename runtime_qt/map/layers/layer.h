@@ -2,7 +2,7 @@
 
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/geometry/envelope.h"
-#include "runtime_qt/services/legend_info.h"
+#include "runtime_qt/services/map_service/legend_info.h"
 
 #include <QImage>
 

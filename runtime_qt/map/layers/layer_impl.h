@@ -3,8 +3,8 @@
 #include "core/map_renderer/layers/layer.h"
 #include "runtime_qt/map/layers/layer.h"
 #include "runtime_qt/network/messages.h"
-#include "runtime_qt/services/future_synchronizer.h"
-#include "runtime_qt/services/map_service_info.h"
+#include "runtime_qt/services/base/future_synchronizer.h"
+#include "runtime_qt/services/map_service/map_service_info.h"
 
 #include <atomic>
 #include <limits>

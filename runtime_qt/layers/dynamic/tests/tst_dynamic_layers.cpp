@@ -5,7 +5,7 @@
 #include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
 #include "runtime_qt/map/tests/map_window.h"
 #include "runtime_qt/map/tests/quadrant_layer.h"
-#include "runtime_qt/services/time_extent.h"
+#include "runtime_qt/services/time/time_extent.h"
 #include "testing/qt/scripted_server.h"
 
 #include <QBuffer>

@@ -6,7 +6,7 @@
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
-#include "runtime_qt/services/legend_info.h"
+#include "runtime_qt/services/map_service/legend_info.h"
 
 #include "core/map_renderer/layers/layer_2d.h"
 #include "sample_data/tiles/tile_cache_writer.h"

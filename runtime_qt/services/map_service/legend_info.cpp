@@ -1,8 +1,8 @@
-#include "runtime_qt/services/legend_info.h"
+#include "runtime_qt/services/map_service/legend_info.h"
 
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/core/json_helper.h"
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 #include <QBuffer>
 

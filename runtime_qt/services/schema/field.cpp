@@ -1,7 +1,7 @@
-#include "runtime_qt/services/field.h"
+#include "runtime_qt/services/schema/field.h"
 
 #include "runtime_qt/core/json_helper.h"
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 #include <QDateTime>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "runtime_qt/core/record.h"
-#include "runtime_qt/services/time_extent.h"
-#include "runtime_qt/services/time_options.h"
+#include "runtime_qt/services/time/time_extent.h"
+#include "runtime_qt/services/time/time_options.h"
 
 namespace VorlRuntimeQt {
 

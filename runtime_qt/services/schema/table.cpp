@@ -1,4 +1,4 @@
-#include "runtime_qt/services/table.h"
+#include "runtime_qt/services/schema/table.h"
 
 namespace VorlRuntimeQt {
 

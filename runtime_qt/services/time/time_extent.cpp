@@ -1,4 +1,4 @@
-#include "runtime_qt/services/time_extent.h"
+#include "runtime_qt/services/time/time_extent.h"
 
 namespace VorlRuntimeQt {
 

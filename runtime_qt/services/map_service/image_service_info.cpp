@@ -1,6 +1,6 @@
-#include "runtime_qt/services/image_service_info.h"
+#include "runtime_qt/services/map_service/image_service_info.h"
 
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,4 +1,4 @@
-#include "runtime_qt/services/pixel_type.h"
+#include "runtime_qt/services/map_service/pixel_type.h"
 
 #include <QStringList>
 

@@ -1,4 +1,4 @@
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 #include "runtime_qt/core/json_helper.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "runtime_qt/services/domain.h"
-#include "runtime_qt/services/lent_objects.h"
+#include "runtime_qt/services/schema/domain.h"
+#include "runtime_qt/services/base/lent_objects.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,4 +1,4 @@
-#include "runtime_qt/services/time_options.h"
+#include "runtime_qt/services/time/time_options.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,6 +1,6 @@
-#include "runtime_qt/services/tile_info.h"
+#include "runtime_qt/services/map_service/tile_info.h"
 
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
 
