@@ -2,7 +2,7 @@
 
 #include "runtime_qml/base/held_object.h"
 #include "runtime_qml/base/qml_object.h"
-#include "runtime_qt/services/domain.h"
+#include "runtime_qt/services/schema/domain.h"
 
 // The QML type Domain is what restricts the values of a field. A wrapper that was read from a field
 // or a feature type stands for that one's domain, and outlives it.

@@ -2,7 +2,7 @@
 
 #include "runtime_qml/base/qml_value.h"
 #include "runtime_qml/services/qml_domain.h"
-#include "runtime_qt/services/field.h"
+#include "runtime_qt/services/schema/field.h"
 
 // The QML type Field describes one attribute column of a layer or a table.
 class QmlField : public QmlValue<VorlRuntimeQt::Field> {

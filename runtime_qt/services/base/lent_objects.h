@@ -62,4 +62,31 @@ private:
     QList<QPointer<T>> retired_;
 };
 
+// This is a value's pointer to a QObject that is either the caller's or its own. A copy owns a
+// clone in both cases. It reads as null once the object has been deleted.
+template <class T>
+class Linked_object {
+public:
+    Linked_object() = default;
+    Linked_object(const Linked_object& other) {
+        if (other.object_)
+            own(other.object_->clone(nullptr));
+    }
+    Linked_object(Linked_object&&) noexcept = default;
+    Linked_object& operator=(const Linked_object& other) { return *this = Linked_object(other); }
+    Linked_object& operator=(Linked_object&&) noexcept = default;
+
+    T* get() const { return object_; }
+
+    void point_to(T* object) { object_ = object; }
+    void own(T* object) {
+        own_.add(object);
+        object_ = object;
+    }
+
+private:
+    QPointer<T> object_;
+    Lent_objects<T> own_;
+};
+
 } // namespace VorlRuntimeQt

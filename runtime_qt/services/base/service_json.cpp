@@ -1,6 +1,7 @@
 #include "runtime_qt/services/base/service_json.h"
 
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 
 namespace VorlRuntimeQt::Service_json {
 
@@ -31,6 +32,35 @@ Point read_point(const QVariantMap& json) {
 Envelope read_envelope(const QVariantMap& json) {
     return {coordinate(json, "xmin"), coordinate(json, "ymin"), coordinate(json, "xmax"),
             coordinate(json, "ymax"), reference_of(json)};
+}
+
+GeometryType Geometry_type_codec::read(const QVariant& json) {
+    return GeometryEngine::toGeometryTypefromString(json.toString());
+}
+
+QVariant Geometry_type_codec::write(GeometryType type) {
+    return text(GeometryEngine::toStringfromGeometryType(type));
+}
+
+SpatialReference read_reference(const QVariant& json) {
+    bool is_id = false;
+    if (const int id = json.toInt(&is_id); is_id)
+        return SpatialReference(id);
+    const bool is_text = json.userType() == QMetaType::QString;
+    return SpatialReference::fromVariantMap(is_text ? parse(json.toString()) : json.toMap());
+}
+
+QVariant write_reference(const SpatialReference& reference) {
+    return reference.isEmpty() ? QVariant() : parse(reference.toJson());
+}
+
+Envelope initial_extent_in(const SpatialReference& reference, const Envelope& initial,
+                           const Envelope& full) {
+    const SpatialReference& own = initial.spatialReference();
+    const SpatialReference& wanted = reference.isEmpty() ? full.spatialReference() : reference;
+    if (initial.isEmpty() || own.isEmpty() || wanted.isEmpty() || own == wanted)
+        return initial;
+    return GeometryEngine::projectedEnvelope(initial, wanted);
 }
 
 QString dump(const SpatialReference& reference) {

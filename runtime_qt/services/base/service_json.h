@@ -15,6 +15,28 @@ QVariantMap parse(const QString& json);
 Point read_point(const QVariantMap& json);
 Envelope read_envelope(const QVariantMap& json);
 
+// This codec of a Record reads an extent, and does not write it.
+struct Envelope_codec {
+    static Envelope read(const QVariant& json) { return read_envelope(json.toMap()); }
+    static QVariant write(const Envelope&) { return {}; }
+};
+
+// This codec has "vorlGeometryPoint" and its like.
+struct Geometry_type_codec {
+    static GeometryType read(const QVariant& json);
+    static QVariant write(GeometryType type);
+};
+
+// Takes an object, an id, or either as text.
+SpatialReference read_reference(const QVariant& json);
+// Invalid for an empty reference.
+QVariant write_reference(const SpatialReference& reference);
+
+// A service's initial extent in the service's spatial reference, or failing that in the full
+// extent's.
+Envelope initial_extent_in(const SpatialReference& reference, const Envelope& initial,
+                           const Envelope& full);
+
 // A text that is written as a string even when it is null.
 inline QVariant text(const QString& value) {
     return value.isNull() ? QString("") : value;

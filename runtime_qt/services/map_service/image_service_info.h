@@ -1,8 +1,8 @@
 #pragma once
 
 #include "runtime_qt/geometry/envelope.h"
-#include "runtime_qt/services/schema/field.h"
 #include "runtime_qt/services/map_service/pixel_type.h"
+#include "runtime_qt/services/schema/field.h"
 
 #include <vector>
 

@@ -1,6 +1,5 @@
 #include "runtime_qt/services/map_service/map_service_info.h"
 
-#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
@@ -112,12 +111,7 @@ QString MapServiceInfo::toString() const {
 }
 
 Envelope MapServiceInfo::initialExtent() const {
-    const SpatialReference& own = initialExtent_.spatialReference();
-    const SpatialReference& wanted =
-        spatialReference_.isEmpty() ? fullExtent_.spatialReference() : spatialReference_;
-    if (initialExtent_.isEmpty() || own.isEmpty() || wanted.isEmpty() || own == wanted)
-        return initialExtent_;
-    return GeometryEngine::projectedEnvelope(initialExtent_, wanted);
+    return Service_json::initial_extent_in(spatialReference_, initialExtent_, fullExtent_);
 }
 
 QList<MapServiceLayerInfo*> MapServiceInfo::layers(const QString& name) const {

@@ -3,8 +3,8 @@
 #include "runtime_qt/geometry/envelope.h"
 #include "runtime_qt/services/base/lent_objects.h"
 #include "runtime_qt/services/map_service/map_service_layer_info.h"
-#include "runtime_qt/services/schema/table.h"
 #include "runtime_qt/services/map_service/tile_info.h"
+#include "runtime_qt/services/schema/table.h"
 #include "runtime_qt/services/time/time_info.h"
 
 namespace VorlRuntimeQt {

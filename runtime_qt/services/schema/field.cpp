@@ -76,6 +76,10 @@ void Field::fromVariantMap(const QVariantMap& json) {
 }
 
 QString Field::toJson() const {
+    return JSON_helper::variant_map_to_JSON(toVariantMap());
+}
+
+QVariantMap Field::toVariantMap() const {
     QVariantMap json{{"name", Service_json::text(name_)},
                      {"alias", Service_json::text(alias_)},
                      {"type", Service_json::text(typeText_)}};
@@ -85,7 +89,7 @@ QString Field::toJson() const {
         json["length"] = length_;
     if (domain())
         json["domain"] = domain()->toVariantMap();
-    return JSON_helper::variant_map_to_JSON(json);
+    return json;
 }
 
 QString Field::toString() const {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "runtime_qt/services/schema/domain.h"
 #include "runtime_qt/services/base/lent_objects.h"
+#include "runtime_qt/services/schema/domain.h"
 
 namespace VorlRuntimeQt {
 
@@ -47,6 +47,7 @@ public:
     void fromJson(const QString& json);
     void fromVariantMap(const QVariantMap& json);
     QString toJson() const;
+    QVariantMap toVariantMap() const;
     QString toString() const;
 
     // "vorlFieldTypeString" and its like; a null text for no type.

@@ -1,8 +1,8 @@
-#include "runtime_qt/services/schema/field.h"
 #include "runtime_qt/services/base/future_synchronizer.h"
 #include "runtime_qt/services/map_service/image_service_info.h"
 #include "runtime_qt/services/map_service/legend_info.h"
 #include "runtime_qt/services/map_service/map_service_info.h"
+#include "runtime_qt/services/schema/field.h"
 
 #include <QBuffer>
 #include <QFutureInterface>

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "runtime_qt/core/record.h"
+#include "runtime_qt/services/schema/field.h"
+#include "runtime_qt/symbols/graphics/graphic.h"
+
+#include <QPointer>
+
+namespace VorlRuntimeQt {
+
+// A feature set is the answer to a query: features as graphics, with what describes them.
+//
+// The graphics that it reads are its Qt children, and live as long as it does unless somebody takes
+// them. Graphics that it is given stay the caller's.
+class FeatureSet : public Object {
+    Q_OBJECT
+
+public:
+    explicit FeatureSet(QObject* parent = nullptr) : Object(parent) {}
+
+    // They keep at most `maxFeatures`, or all if that is negative. The spatial reference, the
+    // geometry type, the aliases and the name of the id field stay where the JSON has none. They
+    // throw for a symbol that the core refuses.
+    void fromJson(const QString& json, int maxFeatures = -1);
+    // This one is the fastest.
+    void fromJsonUtf8(const QByteArray& json, int maxFeatures = -1);
+    void fromVariantMap(const QVariantMap& json, int maxFeatures = -1);
+
+    QString toJson() const;
+    QVariantMap toVariantMap() const;
+    QString toString() const;
+
+    // Without those that have been deleted meanwhile.
+    QList<Graphic*> graphics() const;
+    void setGraphics(const QList<Graphic*>& graphics);
+
+    // The setter also gives the graphics' numbers and dates the fields' spelling of their names.
+    QList<Field> fields() const { return fields_; }
+    void setFields(const QList<Field>& fields);
+    QVariantMap fieldAliases() const { return aliases_; }
+    QString displayFieldName() const { return displayField_; }
+    QString objectIdFieldName() const { return idField_; }
+
+    GeometryType geometryType() const { return geometryType_; }
+    // The setter leaves the graphics alone.
+    SpatialReference spatialReference() const { return reference_; }
+    void setSpatialReference(const SpatialReference& reference) { reference_ = reference; }
+
+    // Those that the reply listed, or else those that the graphics had when first asked.
+    QList<qint64> objectIds() const;
+
+    // The answer to a query for a count or for ids, not the number of graphics. It is -1 before
+    // anything was read.
+    int count() const { return count_; }
+
+private:
+    static const Record<FeatureSet>& record();
+    void readDescription(const QVariantMap& json);
+
+    QList<QPointer<Graphic>> graphics_;
+    QList<Field> fields_;
+    QVariantMap aliases_;
+    QString displayField_;
+    QString idField_;
+    GeometryType geometryType_ = GeometryType::Geometry;
+    SpatialReference reference_;
+    mutable QList<qint64> objectIds_;
+    int count_ = -1;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "runtime_qt/network/jobs/service_task.h"
+#include "runtime_qt/tasks/query/feature_set.h"
+#include "runtime_qt/tasks/query/query.h"
+#include "runtime_qt/tasks/query/related_records.h"
+
+namespace VorlRuntimeQt {
+
+// These are the steps of a query task, for jobs that query `layer` on their way.
+Job<std::unique_ptr<FeatureSet>> query_features(const Service_request& layer, const Query& query);
+Job<std::unique_ptr<RelatedRecordSet>>
+query_related_records(const Service_request& layer,
+                      const QueryRelatedRecordsParameters& parameters);
+
+// This task queries one layer of a map or feature service. Its queries may run side by side.
+//
+// A result has no parent, and belongs to its receiver. A blocking form emits the very result that
+// it returns, so whoever calls one takes no result from the signal. It returns null after an error.
+class QueryTask : public Service_task {
+    Q_OBJECT
+
+public:
+    explicit QueryTask(QObject* parent = nullptr) : Service_task({}, nullptr, parent) {}
+    explicit QueryTask(const QString& url, QObject* parent = nullptr)
+        : QueryTask(url, nullptr, parent) {}
+    QueryTask(const QString& url, UserCredentials* credentials, QObject* parent = nullptr);
+
+    void execute(const Query& query);
+    FeatureSet* executeAndWait(const Query& query) const;
+
+    void executeRelationshipQuery(const QueryRelatedRecordsParameters& parameters);
+    RelatedRecordSet*
+    executeRelationshipQueryAndWait(const QueryRelatedRecordsParameters& parameters) const;
+
+signals:
+    void queryTaskComplete(VorlRuntimeQt::FeatureSet* features);
+    void queryTaskError(const VorlRuntimeQt::ServiceError& error);
+    void relationshipQueryTaskComplete(VorlRuntimeQt::RelatedRecordSet* records);
+    void relationshipQueryTaskError(const VorlRuntimeQt::ServiceError& error);
+
+private:
+    mutable Job_runner jobs_{this};
+};
+
+} // namespace VorlRuntimeQt
