@@ -4,6 +4,7 @@
 #include "core/data_sources/shape_file_module.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/polyline.h"
 #include "testing/endurance.h"
 #include "testing/temporary_folder.h"
 
@@ -90,6 +91,11 @@ TEST(Foreign_files, of_the_town_read_as_in_gdal) {
     Cursor first = lines->query();
     first.next();
     const auto id = lines->insert({{"geom", first["geom"]}, {"name", "copy"}});
+    const auto loop = std::make_shared<Geometry::Polyline>();
+    loop->add_path(std::vector<Geometry::Point_2D>{{13, 53}, {14, 54}, {14, 53}, {13, 54}});
+    lines->insert({{"geom", loop}});
+    loop->add_path(std::vector<Geometry::Point_2D>{{15, 53}, {16, 54}});
+    EXPECT_THROW(lines->insert({{"geom", loop}}), Shape_wrong_type_exception);
     lines->update(first.get_id(), {{"geom", Row_value()}});
     database->open<Table>("points")->insert({{"geom", std::make_shared<Geometry::Point>(14, 54)}});
     database->open<Table>("multipolygons")->delete_rows({1, 2, 3});

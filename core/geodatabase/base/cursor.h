@@ -11,7 +11,8 @@ namespace Vorl_runtimecore::Geodatabase {
 //     for (Cursor rows = table->query(filter); rows.next();)
 //         names.push_back(rows["name"].as<std::string>());
 //
-// While it is on a row, other connections wait to commit: finish, reset or destroy it promptly.
+// Its own database can be edited meanwhile. Unless the file has a write-ahead log, as those of maps
+// do, other connections wait to commit while it is on a row: finish, reset or destroy it promptly.
 class Cursor : public Binding {
 public:
     explicit Cursor(std::unique_ptr<Database_command> command,

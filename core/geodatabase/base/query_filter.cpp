@@ -160,7 +160,7 @@ std::string Query_filter::where_part_(std::string_view shape_field) const {
 
 std::string Query_filter::rtree_clause_() const {
     const std::string found =
-        "rowid in (" +
+        "_rowid_ in (" +
         join_per_envelope(envelopes_.size(), " union ",
                           [&](const std::string& k) {
                               return "select _rowid_ from " + quote_name(spindex_name_) +

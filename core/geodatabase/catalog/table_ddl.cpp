@@ -27,6 +27,7 @@ std::unique_ptr<Transaction> start_schema_change(Database& database) {
     if (database.get_database_type() == Database_type::geopackage)
         throw Common::Not_implemented_exception(
             "Cannot update dataset schema in Geopackage databases", Common::Library::common);
+    database.get_connection_().set_cursors_aside(); // SQLite drops nothing while any is open
     return database.start_transaction();
 }
 
@@ -207,7 +208,7 @@ std::string copy_rows_sql(const std::string& table, const Table_definition& repl
         const char* const separator = columns.empty() ? "" : ", ";
         columns += separator + quote_name(name);
         values +=
-            separator + (is_new ? "source.rowid" : qualify("source", field.get_original_name_()));
+            separator + (is_new ? "source._rowid_" : qualify("source", field.get_original_name_()));
     }
     return "insert into " + quote_name(replacement.get_name()) + " (" + columns + ") select " +
            values + " from " + quote_bare_name(table) + " as source" +
@@ -307,6 +308,7 @@ void create_index(const Database_ptr& database, const std::string& table,
 
 void drop_index(const Database_ptr& database, const std::string& table,
                 const Index_definition& index) {
+    database->get_connection_().set_cursors_aside();
     if (!index.is_spatial())
         return database->execute_sql_("drop index " + quote_name(index.get_name()));
     const std::string name = unquote_name(table);

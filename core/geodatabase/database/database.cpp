@@ -185,8 +185,9 @@ void Database::update_oid_generator(const std::string& table, std::int64_t oid) 
     connection_->check_transaction_is_alive();
     connection_->connection()
         .cached(
-            "update GDB_RowIDGenerators set base_id = max(base_id, ?) where registration_id = "
-            "(select registration_id from GDB_TableRegistry where table_name = ? collate nocase)")
+            "update GDB_RowIDGenerators set base_id = ?1 where base_id < ?1 and _rowid_ = "
+            "(select _rowid_ from GDB_RowIDGenerators where registration_id = "
+            "(select registration_id from GDB_TableRegistry where table_name = ?2 collate nocase))")
         .bind_all(std::min(oid, INT64_MAX - 1) + 1, unquote_name(table))
         .run();
 }

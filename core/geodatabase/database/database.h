@@ -207,7 +207,7 @@ public:
                        const Table::Moment& moment = {});
 
     // Removes the versions that no sync needs any more, from these tables or from all. Outside a
-    // transaction it then compacts the file, for which no cursor may be open.
+    // transaction it then compacts the file.
     void trim_history(const std::vector<std::string>& tables = {});
 
     // Reverts each change-tracked table by itself, and then throws the first failure, if any.

@@ -70,8 +70,12 @@ std::shared_ptr<Byte_buffer> Geometry_codec::encode(const Geometry_ptr& geometry
                                                                                   nullptr);
     }
     case Geometry_storage::geopackage: {
+        // The standard's rules would cut a line where it crosses itself, into parts that a column
+        // of line strings cannot hold.
         const Geometry_ptr simple =
-            simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
+            single_part_ && geometry->get_dimension() == 1
+                ? simplified_by(as_feature)
+                : simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
         simple->query_envelope(envelope);
         return encode_geopackage_(*simple);
     }
@@ -85,8 +89,14 @@ Geometry_codec::encode_geopackage_(const Geometry::Geometry& geometry) const {
     if (single_part_)
         form = geometry.get_dimension() == 2 ? Geometry::write_as_polygon
                                              : Geometry::write_as_line_string;
-    const auto wkb =
-        shared_operator<Geometry::Operator_export_to_WKB>().execute(form, geometry, nullptr);
+    std::shared_ptr<Byte_buffer> wkb;
+    try {
+        wkb = shared_operator<Geometry::Operator_export_to_WKB>().execute(form, geometry, nullptr);
+    } catch (const Common::Invalid_argument_exception&) {
+        if (!single_part_)
+            throw;
+        throw Shape_wrong_type_exception("The column holds shapes of one part only.", this_library);
+    }
     const bool with_envelope = wkb->size() > longest_wkb_without_envelope;
     const std::size_t header_size = header_sizes[with_envelope];
 

@@ -39,7 +39,21 @@ Common::Date_time parse_geopackage_time(std::string_view text) {
 } // namespace
 
 Sqlite_command::Sqlite_command(std::shared_ptr<Database> database)
-    : database_(std::move(database)), connection_(database_->get_connection_()) {}
+    : database_(std::move(database)), connection_(database_->get_connection_()) {
+    connection_.commands_.insert(this);
+}
+
+Sqlite_command::~Sqlite_command() {
+    connection_.commands_.erase(this);
+}
+
+bool Sqlite_command::set_aside(std::string_view source) {
+    if (!is_on_row() || stored_rows_ || sql_.find(source) == sql_.npos)
+        return false;
+    columns_();
+    stored_rows_ = std::make_unique<Stored_rows>(statement_);
+    return true;
+}
 
 void Sqlite_command::set_fields_to_write(std::vector<std::string> fields) {
     fields_to_write_ = std::move(fields);
@@ -199,7 +213,7 @@ void Sqlite_command::execute() {
     Sqlite_rs::Statement& statement = rewound_();
     state_ = State::done;
     try {
-        statement.run();
+        connection_.run_writing_(statement);
     } catch (const Common::Sqlite_error_exception& error) {
         if (error.message() == clock_behind_message)
             throw Last_write_time_in_the_future_exception("", this_library);
@@ -209,6 +223,7 @@ void Sqlite_command::execute() {
 
 void Sqlite_command::reset() {
     statement_.reset();
+    stored_rows_.reset();
     state_ = State::ready;
     rows_yielded_ = 0;
     row_geometry_.reset();
@@ -235,7 +250,10 @@ bool Sqlite_command::step_() {
     row_geometry_.reset();
     if (!first)
         state_ = State::done; // a failure rewinds the statement, whose rows must not come twice
-    state_ = usable_().step() ? State::on_row : State::done;
+    Sqlite_rs::Statement& statement = usable_();
+    state_ = (stored_rows_ ? stored_rows_->step() : statement.step()) ? State::on_row : State::done;
+    if (!is_on_row())
+        stored_rows_.reset();
     if (first) {
         const int count = sqlite3_stmt_status(statement_.handle(), SQLITE_STMTSTATUS_REPREPARE, 0);
         if (std::exchange(times_compiled_, count) != count)
@@ -249,7 +267,7 @@ bool Sqlite_command::row_passes_() {
         return true;
     if (columns_().shape() == Result_columns::none)
         throw Geometry_field_missing_exception("", this_library);
-    row_geometry_ = codec_.decode(statement_[columns_().shape()].blob());
+    row_geometry_ = codec_.decode(column_(columns_().shape()).blob());
     return row_geometry_ && filter_.passes(*row_geometry_);
 }
 
@@ -259,8 +277,12 @@ Result_columns& Sqlite_command::columns_() {
     return *known_columns_;
 }
 
+Sqlite_rs::Value Sqlite_command::column_(int column) const {
+    return stored_rows_ ? (*stored_rows_)[column] : statement_[column];
+}
+
 Sqlite_rs::Value Sqlite_command::value_(int column) const {
-    const Sqlite_rs::Value value = statement_[column];
+    const Sqlite_rs::Value value = column_(column);
     if (value.is_null())
         throw Common::Null_value_exception("", this_library);
     return value;
@@ -292,14 +314,14 @@ Guid Sqlite_command::get_as_guid(int column) {
 Sqlite_command::Geometry_ptr Sqlite_command::get_as_geometry(int column) {
     const bool read_already = row_geometry_ && column == columns_().shape();
     return output_projector_.project(read_already ? row_geometry_
-                                                  : codec_.decode(statement_[column].blob()),
+                                                  : codec_.decode(column_(column).blob()),
                                      codec_.get_reference(), output_reference_);
 }
 
 Value_type Sqlite_command::get_column_type(int column) {
     if (const Value_type declared = columns_().type(column); declared != Value_type::null)
         return declared;
-    switch (statement_[column].storage()) {
+    switch (column_(column).storage()) {
     case Sqlite_rs::Storage::integer:
         return Value_type::int64;
     case Sqlite_rs::Storage::real:

@@ -5,6 +5,7 @@
 #include "core/geodatabase/sql/result_columns.h"
 #include "core/geodatabase/sql/spatial_filter.h"
 #include "core/geodatabase/sql/sqlite_database.h"
+#include "core/geodatabase/sql/stored_rows.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -12,6 +13,10 @@ namespace Vorl_runtimecore::Geodatabase {
 class Sqlite_command final : public Database_command {
 public:
     explicit Sqlite_command(std::shared_ptr<Database> database);
+    ~Sqlite_command() override;
+
+    // See Sqlite_database::set_cursors_aside. Returns whether there was anything to do.
+    bool set_aside(std::string_view source);
 
     void set_sql(std::string sql) override { sql_ = std::move(sql); }
     void set_table_to_write(std::string table) override { table_to_write_ = std::move(table); }
@@ -55,7 +60,7 @@ public:
     void reset() override;
     bool is_on_row() const override { return state_ == State::on_row; }
 
-    bool is_null(int column) override { return statement_[column].is_null(); }
+    bool is_null(int column) override { return column_(column).is_null(); }
     std::int64_t get_as_int64(int column) override { return value_(column).integer(); }
     double get_as_float64(int column) override { return value_(column).real(); }
     std::string get_as_text(int column) override;
@@ -85,6 +90,7 @@ private:
     bool step_();
     bool row_passes_();
     Result_columns& columns_();
+    Sqlite_rs::Value column_(int column) const;
     Sqlite_rs::Value value_(int column) const;
     bool dates_are_text_() const;
 
@@ -93,6 +99,7 @@ private:
     std::unique_ptr<Sqlite_selection> selection_;
     Sqlite_rs::Statement statement_;
     State state_ = State::ready;
+    std::unique_ptr<Stored_rows> stored_rows_; // in place of the statement's, once set aside
 
     std::string sql_;
     std::string table_to_write_;

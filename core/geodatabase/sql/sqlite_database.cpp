@@ -4,6 +4,7 @@
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
 #include "core/geodatabase/sql/date_literals.h"
+#include "core/geodatabase/sql/sqlite_command.h"
 #include "core/sqlite_rs/extension/extension.h"
 
 #include <sqlite3.h>
@@ -34,6 +35,13 @@ struct Common_modules {
 Common_modules& common_modules() {
     static Common_modules& modules = *new Common_modules;
     return modules;
+}
+
+// Two connections that close at once each leave the write-ahead log to the other. It is recursive
+// because a module that goes with its connection may hold another database.
+std::recursive_mutex& closing_mutex() {
+    static std::recursive_mutex& mutex = *new std::recursive_mutex;
+    return mutex;
 }
 
 std::string savepoint_name(std::size_t depth) {
@@ -99,6 +107,9 @@ void Sqlite_database::close() noexcept {
         sqlite3_reset(held);
     if (in_transaction())
         abort_(0);
+    std::unique_lock one_at_a_time(closing_mutex(), std::defer_lock);
+    if (!file_.empty())
+        one_at_a_time.lock();
     // This fails while another connection has the log open. The last one to close succeeds.
     sqlite3_busy_timeout(handle, 0);
     sqlite3_exec(handle, "PRAGMA journal_mode = DELETE", nullptr, nullptr, nullptr);
@@ -194,6 +205,25 @@ void Sqlite_database::move_transaction_time_past(Date_time moment) {
     }
 }
 
+bool Sqlite_database::set_cursors_aside(std::string_view source) {
+    bool any = false;
+    for (Sqlite_command* const command : commands_)
+        any |= !is_closed() && command->set_aside(source);
+    return any;
+}
+
+// SQLite lets no connection that is reading wait for the write lock, nor take it once another has
+// written to the log.
+void Sqlite_database::run_writing_(Sqlite_rs::Statement& statement) {
+    try {
+        statement.run();
+    } catch (const Common::Sqlite_busy_exception&) {
+        if (connection_.in_transaction() || !set_cursors_aside())
+            throw;
+        statement.run();
+    }
+}
+
 // The write lock comes first: a transaction that has read cannot wait for it any more, and a time
 // taken without it may be older than an upload that has missed this transaction's rows.
 void Sqlite_database::begin_(const Transaction& owner) {
@@ -202,7 +232,8 @@ void Sqlite_database::begin_(const Transaction& owner) {
     if (in_transaction()) {
         connection_.cached("savepoint " + savepoint_name(transactions_.size())).run();
     } else {
-        connection_.cached("begin immediate transaction").run();
+        Sqlite_rs::Statement begin = connection_.cached("begin immediate transaction");
+        run_writing_(begin);
         transaction_time_ = Date_time::now();
         transaction_time_used_ = false;
     }

@@ -7,6 +7,7 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+class Sqlite_command;
 class Transaction;
 
 // A Sqlite_database is the connection of a Database, with the spatial SQL functions. It keeps
@@ -53,6 +54,11 @@ public:
     // An empty selection, for as long as it is held.
     std::unique_ptr<Sqlite_selection> checkout_selection();
 
+    // Has the cursors that are on a row go on from a copy of their remaining rows, so that they
+    // hold no lock and see no later edit. With a quoted `source`, only those that read it. Returns
+    // whether there were any.
+    bool set_cursors_aside(std::string_view source = {});
+
     bool in_transaction() const { return !transactions_.empty(); }
     Change_stamp get_change_stamp();
 
@@ -77,6 +83,7 @@ public:
     // In between, the transaction time is `time`, unchecked; for the epoch, the present.
     void set_last_upload_time(Common::Date_time time) { pinned_time_ = time; }
     void clear_last_upload_time() { pinned_time_.reset(); }
+    const std::optional<Common::Date_time>& get_pinned_time() const { return pinned_time_; }
 
     // Tells the time of the latest write in the file, or the epoch. It is asked once.
     void set_last_write_time_source(std::function<Common::Date_time()> source) {
@@ -84,6 +91,7 @@ public:
     }
 
 private:
+    friend class Sqlite_command;
     friend class Transaction;
 
     struct Level {
@@ -91,6 +99,7 @@ private:
         std::vector<std::function<void()>> undo;
     };
 
+    void run_writing_(Sqlite_rs::Statement& statement);
     void begin_(const Transaction& owner);
     std::optional<std::size_t> depth_of_(const Transaction& owner) const;
     void commit_(std::size_t depth);
@@ -99,6 +108,7 @@ private:
     std::shared_ptr<Selection_lists> selections_;
     Sqlite_rs::Connection connection_;
     std::string file_;
+    std::set<Sqlite_command*> commands_;
 
     std::vector<Level> transactions_; // the outermost first
     std::int64_t rollbacks_ = 0;

@@ -254,6 +254,11 @@ std::vector<std::string> get_change_tracked_tables(Database* database) {
     return tables;
 }
 
+Common::Date_time time_of_download(Common::Date_time acknowledged) {
+    return acknowledged == Common::Date_time() ? Common::Date_time::from_unix_milliseconds(-1)
+                                               : acknowledged;
+}
+
 Common::Date_time get_maximum_write_time(Database* database) {
     Common::Date_time latest;
     for (const std::string& table : get_change_tracked_tables(database))

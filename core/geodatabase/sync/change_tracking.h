@@ -71,4 +71,8 @@ std::vector<std::string> get_change_tracked_tables(Database* database);
 Common::Date_time get_maximum_write_time(Database* database);
 Common::Date_time get_maximum_write_time(Database* database, const std::string& table);
 
+// The time to pin for the service's edits of a table with this last acknowledged upload. For one
+// that was never uploaded it lies before the epoch, which itself would stand for the present.
+Common::Date_time time_of_download(Common::Date_time acknowledged);
+
 } // namespace Vorl_runtimecore::Geodatabase

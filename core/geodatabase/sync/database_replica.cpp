@@ -149,8 +149,10 @@ void Database::trim_history(const std::vector<std::string>& tables) {
     for (const std::string& table : tables.empty() ? get_change_tracked_tables(this) : tables)
         trim_table_history(shared_from_this(), describe<Table>(table));
     transaction->commit();
-    if (!in_transaction())
-        execute_sql_("VACUUM");
+    if (in_transaction())
+        return;
+    connection_->set_cursors_aside();
+    execute_sql_("VACUUM");
 }
 
 void Database::revert_database(Difference_from from, const Table::Moment& moment) {

@@ -84,10 +84,13 @@ std::int64_t Catalog_delta_dataset::create_changes_dataset_item(const Table_defi
                                                                 std::int64_t layer_id,
                                                                 std::int64_t server_gen,
                                                                 DataChangesDatasets_type type) {
+    // A reader takes what stands before a bare dot for a qualifier.
+    const std::string& name = table.get_name();
     Sqlite_rs::Connection& sql = sql_of(*delta_());
     sql.run(
         "insert into GDB_DataChangesDatasets (Name, Type, LayerID, ServerGen) values (?, ?, ?, ?)",
-        table.get_name(), int(type), layer_id, std::to_string(server_gen));
+        name.find('.') == name.npos ? name : quote_name(name), int(type), layer_id,
+        std::to_string(server_gen));
     return sql.last_insert_rowid();
 }
 

@@ -6,19 +6,19 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/id_map.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 
-#include <unordered_map>
+#include <unordered_set>
 
 namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
 
-// The local object id of each global id.
-using Id_map = std::unordered_map<Guid, std::int64_t>;
+constexpr std::size_t rows_deleted_at_once = 20'000;
 
 constexpr char pending_edits_text[] =
     "There are pending edits on the feature. This feature will not be synchronized.";
@@ -42,31 +42,6 @@ bool is_fault_of_row(const Common::Exception& error) {
            !is_one_of<Sqlite_corrupt_exception, Sqlite_locked_exception>(error);
 }
 
-// A Guid_table holds global ids for one statement to look up.
-class Guid_table {
-public:
-    Guid_table(const std::shared_ptr<Database>& database, const std::vector<Guid>& ids)
-        : database_(*database), name_(create_temp_table(database, ids)) {}
-
-    // The right side of IN.
-    std::string list() const { return name_.empty() ? "()" : "(select guid from " + name_ + ")"; }
-
-    // A failure before this rolls its creation back.
-    void drop() {
-        if (name_.empty())
-            return;
-        try {
-            sql_of(database_).run("drop table " + name_);
-        } catch (const Common::Sqlite_locked_exception&) { // the caller has a cursor open
-            sql_of(database_).run("delete from " + name_);
-        }
-    }
-
-private:
-    Database& database_;
-    const std::string name_;
-};
-
 // A Dataset_download applies the delta tables of one dataset. While it lives, what is written is
 // dated at the table's last acknowledged upload.
 class Dataset_download {
@@ -88,15 +63,13 @@ public:
         for (Cursor row =
                  table_->get_all_edited_rows_(acknowledged, {}, {global_id_, object_id_}, {});
              row.next();)
-            pending_.emplace(row.get_global_id(), row.get_id());
+            pending_.insert(row.get_global_id());
         initialize_oid_for_base_table(local_, name_, object_id_);
         next_id_ = generate_oid_for_base_table(local_, name_);
 
-        const bool never_uploaded = table_->get_query_moment(acknowledged) == Common::Date_time();
+        const Common::Date_time time = time_of_download(table_->get_query_moment(acknowledged));
         table_->use_last_upload_as_transaction_time(true);
-        if (never_uploaded) // the epoch itself would stand for the present
-            local_->get_connection_().set_last_upload_time(
-                Common::Date_time::from_unix_milliseconds(-1));
+        local_->get_connection_().set_last_upload_time(time);
     }
 
     Dataset_download(const Dataset_download&) = delete;
@@ -132,19 +105,11 @@ private:
 
     // The local rows that `source` has of those in the delta table, which is rewound afterwards.
     Id_map get_id_map_(Cursor& rows, const std::string& source) const {
-        std::vector<Guid> ids;
+        Id_map map(*local_);
         for (const Bound_row_value id = rows[global_id_]; rows.next();)
-            ids.push_back(id.as<Guid>());
+            map.ask_for(id.as<Guid>());
         rows.reset();
-
-        Guid_table wanted(local_, ids);
-        Id_map map;
-        for (Cursor row = local_->query("select " + quote_name(global_id_) + ", " +
-                                        quote_name(object_id_) + " from " + source + " where " +
-                                        quote_name(global_id_) + " in " + wanted.list());
-             row.next();)
-            map.emplace(row[0].as<Guid>(), row[1].as<std::int64_t>());
-        wanted.drop();
+        map.look_up_in(source, global_id_, object_id_);
         return map;
     }
 
@@ -153,12 +118,13 @@ private:
     void apply_updates_(Cursor& rows) {
         Id_map known = get_id_map_(rows, table_->get_source_name_());
         const Bound_row_value id = rows[global_id_];
-        bool has_new_rows = known.empty();
-        if (!known.empty()) {
+        bool has_new_rows = !known.has_local_rows();
+        if (!has_new_rows) {
             Row_copier copier(*table_, rows, Row_copier::Mode::update, pace_);
             while (rows.next()) {
-                if (const auto row = known.find(id.as<Guid>()); row != known.end())
-                    copy_row_(copier, rows, row->first, row->second);
+                const Guid global_id = id.as<Guid>();
+                if (const auto row = known.find(global_id))
+                    copy_row_(copier, rows, global_id, row);
                 else
                     has_new_rows = true;
             }
@@ -173,8 +139,8 @@ private:
     void insert_rows_(Cursor& rows, Id_map& known) {
         Row_copier copier(*table_, rows, Row_copier::Mode::insert, pace_);
         for (const Bound_row_value id = rows[global_id_]; rows.next();) {
-            if (const auto [row, is_new] = known.emplace(id.as<Guid>(), next_id_); is_new)
-                next_id_ += copy_row_(copier, rows, row->first, std::nullopt);
+            if (const Guid global_id = id.as<Guid>(); known.add(global_id, next_id_))
+                next_id_ += copy_row_(copier, rows, global_id, std::nullopt);
         }
         copier.finish();
         local_->update_oid_generator(name_, next_id_ - 1);
@@ -210,41 +176,46 @@ private:
 
     // The table's history goes too, but for the rows with pending edits.
     void apply_snapshot_(Cursor& rows) {
-        std::vector<Guid> ids;
-        for (const auto& [id, row] : pending_)
-            ids.push_back(id);
-        Guid_table kept(local_, ids);
-        sql_of(*local_).run("delete from " + quote_name(name_) + " where " +
-                            quote_name(global_id_) + " not in " + kept.list());
-        kept.drop();
-        Id_map known;
+        Id_map known(*local_);
+        for (const Guid& id : pending_)
+            known.ask_for(id);
+        sql_of(*local_).run("delete from " + quote_name(name_) + " where " + "upper(" +
+                            quote_name(global_id_) + ") not in " + Id_map::global_ids);
         insert_rows_(rows, known);
     }
 
     void apply_deletes_(Cursor& rows) {
-        std::map<std::int64_t, Guid> found;
-        for (const auto& [id, row] : get_id_map_(rows, quote_name(name_)))
-            found.emplace(row, id);
-        Table::Ids doomed;
-        for (const auto& [row, id] : found) {
-            if (!pending_.contains(id))
-                doomed.push_back(row);
-        }
+        Id_map found = get_id_map_(rows, quote_name(name_));
         try {
-            table_->delete_rows_(doomed, true);
+            delete_unless_pending_(found);
         } catch (const Common::Exception& error) {
-            for (const auto& [row, id] : found)
+            if (!is_fault_of_row(error))
+                throw;
+            found.for_each_local_row([&](const Guid& id, std::int64_t row) {
                 errors_.emplace_back(record_of_(error, id, row)).description =
                     "Error synchronizing deletes. " + error.message();
-            if (!continue_on_error_ || !is_fault_of_row(error))
+            });
+            if (!continue_on_error_)
                 throw;
-            return;
         }
+    }
+
+    void delete_unless_pending_(Id_map& found) {
         const Feature_has_pending_edits_exception refusal(pending_edits_text, this_library);
-        for (const auto& [row, id] : found) {
+        std::vector<Sync_error> refused;
+        Table::Ids doomed;
+        const auto transaction = local_->start_transaction();
+        found.for_each_local_row([&](const Guid& id, std::int64_t row) {
             if (pending_.contains(id))
-                errors_.emplace_back(record_of_(refusal, id, row)).change_type = -1;
-        }
+                refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
+            else
+                doomed.push_back(row);
+            if (doomed.size() == rows_deleted_at_once)
+                table_->delete_rows_(std::exchange(doomed, {}), true);
+        });
+        table_->delete_rows_(doomed, true);
+        transaction->commit();
+        errors_.insert(errors_.end(), refused.begin(), refused.end());
     }
 
     Sync_error record_of_(const Common::Exception& error, const Guid& id, std::int64_t row) const {
@@ -260,7 +231,7 @@ private:
     const Row_copier::Pace pace_;
     const bool continue_on_error_;
     bool is_attachment_ = false;
-    Id_map pending_;
+    std::unordered_set<Guid> pending_;
     std::int64_t next_id_ = 0;
     DataChangesDelta_type type_{};
 };

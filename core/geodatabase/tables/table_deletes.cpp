@@ -4,6 +4,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/definitions/schema_checks.h"
+#include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
 #include <deque>
@@ -32,17 +33,33 @@ std::string oid_column(const Table& table, std::string_view alias) {
 
 // A Cascade follows one delete along the relationship classes that start at its table. It works
 // through a queue and meets no row twice, as chains of composite rows may be long or circular.
+//
+// A delete that is the service's spares the related rows with pending edits, which would otherwise
+// vanish or never be uploaded, and its effects on the others do not count as the user's.
 class Table::Cascade {
 public:
     // Unless `keep_history`, the versions of the dependent rows are removed as well.
     Cascade(Table& start, bool keep_history)
-        : start_(start), database_(*start.open_database_()), keep_history_(keep_history) {}
+        : start_(start), database_(*start.open_database_()), keep_history_(keep_history) {
+        const auto& pinned = database_.get_connection_().get_pinned_time();
+        if (keep_history && start.use_last_upload_as_transaction_time_ &&
+            pinned != Common::Date_time())
+            service_time_ = pinned;
+    }
+
+    Cascade(const Cascade&) = delete;
+
+    ~Cascade() {
+        if (service_time_)
+            database_.get_connection_().set_last_upload_time(*service_time_);
+    }
 
     void run(const Ids& ids) {
         follow_(start_, unvisited_(start_, ids));
         for (; !doomed_.empty(); doomed_.pop_front()) {
             const auto& [table, rows] = doomed_.front();
             follow_(*table, rows);
+            date_edits_of_(*table);
             table->delete_own_rows_(rows, keep_history_);
         }
     }
@@ -103,23 +120,57 @@ private:
         }
     }
 
-    void doom_(const std::shared_ptr<Table>& table, std::string select_ids) {
+    void doom_(const std::shared_ptr<Table>& table, const std::string& select_ids) {
         Ids ids;
-        for (Cursor rows = database_.query(std::move(select_ids)); rows.next();)
+        Cursor rows = database_.query(select_ids + unless_pending_(*table, "d"));
+        if (spares_rows_of_(*table))
+            rows.bind(1, acknowledged_(*table));
+        while (rows.next())
             ids.push_back(rows[0].as<std::int64_t>());
         ids = unvisited_(*table, std::move(ids));
         if (!ids.empty())
             doomed_.push_back({table, std::move(ids)});
     }
 
-    void edit_(Table& table, std::string sql) {
+    void edit_(Table& table, const std::string& sql) {
+        date_edits_of_(table);
         table.stamp_after_last_upload_();
-        database_.create_command(std::move(sql)).execute();
+        Command edit =
+            database_.create_command(sql + unless_pending_(table, table.get_source_name_()));
+        if (spares_rows_of_(table))
+            edit.bind(1, acknowledged_(table));
+        edit.execute();
+    }
+
+    bool spares_rows_of_(const Table& table) const {
+        return service_time_ && table.describe().get_change_tracked();
+    }
+
+    Common::Date_time acknowledged_(const Table& table) const {
+        return database_.get_last_upload_time_(table.describe().get_name(),
+                                               Difference_from::last_acknowledged_upload);
+    }
+
+    // Continues a where clause. Its parameter is the table's last acknowledged upload.
+    std::string unless_pending_(const Table& table, std::string_view alias) const {
+        if (!spares_rows_of_(table))
+            return "";
+        return " and not exists (select 1 from " + quote_name(table.describe().get_name()) +
+               " v where " + oid_column(table, "v") + " = " + oid_column(table, alias) +
+               " and v.gdb_from_date > ?)";
+    }
+
+    // Each layer may have been uploaded at another time.
+    void date_edits_of_(const Table& table) {
+        if (spares_rows_of_(table))
+            database_.get_connection_().set_last_upload_time(
+                time_of_download(acknowledged_(table)));
     }
 
     Table& start_;
     Database& database_;
     const bool keep_history_;
+    std::optional<Common::Date_time> service_time_; // of the start table, in the service's delete
     std::deque<Row_set> doomed_;
     std::map<std::string, std::set<std::int64_t>, iless> visited_;
 };

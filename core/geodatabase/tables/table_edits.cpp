@@ -242,6 +242,9 @@ void Table::update(std::int64_t id, const Row_values& values) {
 }
 
 void Table::write_changes_(std::int64_t id, const Changes& changes) {
+    // A cursor would meet the row again in its new version, and an editing loop would never end.
+    if (definition_.get_change_tracked())
+        database_->get_connection_().set_cursors_aside(get_source_name_());
     std::vector<std::string> names;
     for (const auto& [field, value] : changes)
         names.push_back(field->get_name());

@@ -205,8 +205,11 @@ void Connection::create_function(const std::string& name, int arity, Function_ki
         handle_);
 }
 
-int Connection::authorize_(void* self, int action, const char*, const char* function, const char*,
-                           const char*) {
+int Connection::authorize_(void* self, int action, const char* pragma, const char* function,
+                           const char*, const char*) {
+    // Any query can run this one as a table, later than it is prepared, and it writes.
+    if (action == SQLITE_PRAGMA && Common::Ascii::equals_ignoring_case(pragma, "optimize"))
+        return SQLITE_DENY;
     const auto& connection = *static_cast<Connection*>(self);
     const bool refused = action == SQLITE_FUNCTION && connection.untrusted_scopes_ > 0 &&
                          function && connection.changing_functions_.contains(function);

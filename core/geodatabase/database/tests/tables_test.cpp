@@ -13,6 +13,7 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <random>
 #include <thread>
 
@@ -45,6 +46,7 @@ std::shared_ptr<Table> create(Database& database, Table_definition definition) {
 std::shared_ptr<Table> create_tree(Database& database, bool tracked) {
     Table_definition definition = places("Tree's \"A\"", tracked);
     definition.enable_attachments();
+    definition.add_field({"rowid", Value_type::string}); // hides SQLite's own
     const auto table = database.create(definition);
     Relationship_class_definition children;
     children.set_name("children");
@@ -122,6 +124,8 @@ TEST(Table, gives_back_every_type_of_value) {
     EXPECT_THROW(table->insert({{"a", 1}}), Data_type_mismatch_exception);
     EXPECT_THROW(table->insert({{"z", 1}}), Field_not_found_exception);
     EXPECT_THROW(table->query({"", "1; drop table \"all\""}), Multiple_sql_statements_exception);
+    EXPECT_THROW(table->query({"", "exists (select * from pragma_optimize(2))"}).next(),
+                 Common::Sqlite_exception);
     EXPECT_THROW(table->query({"", "DropGeometryMetadata(null, 'all')"}), Common::Sqlite_exception);
 }
 
@@ -408,6 +412,71 @@ TEST(Transaction, undoes_a_nested_change_of_megabytes) {
     database->execute_sql_("update t set text = printf('%1000d', 0)");
     inner->abort();
     EXPECT_FALSE(database->query("select 1 from t where i <> text + 0").next());
+}
+
+TEST(Cursor, does_not_keep_its_own_connection_from_writing) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a");
+    const auto database = Database::create_database(path, Create_option::fail_existing);
+    database->execute_sql_("PRAGMA journal_mode = WAL; PRAGMA synchronous = OFF");
+    const auto table = create_tree(*database, true);
+    const Ids ids{table->insert(place(1)), table->insert(place(2)), table->insert(place(3))};
+    create(*database, places("other", false));
+
+    const std::function<void(Cursor&)> writes[] = {
+        [&](Cursor& row) { // on a state of the file that is no longer the latest
+            std::jthread([&] {
+                Database::open_database(path)->open<Table>("other")->insert(place(1));
+            }).join();
+            Attachment photo;
+            row.add_attachment(photo);
+        },
+        [&](Cursor& row) {
+            table->update(row.get_id(), {{"Parent", Row_value()}});
+        },
+        [&](Cursor&) { database->trim_history(); },
+        [&](Cursor&) {
+            Table_definition other = places("other", false);
+            database->create(other, Create_option::replace_existing);
+        }};
+    for (const auto& write : writes) {
+        Cursor rows = table->query();
+        for (int run = 0; run < 2; ++run, rows.reset()) {
+            Ids seen;
+            while (seen.size() < 9 && rows.next()) {
+                write(rows);
+                seen.push_back(rows.get_id());
+                EXPECT_EQ(rows["Size"].as<int>(), std::ssize(seen));
+                EXPECT_NEAR(rows["Shape"].get_geometry()->get_envelope_2D().xmin, seen.size(),
+                            1e-6);
+            }
+            EXPECT_EQ(seen, ids) << &write - writes;
+        }
+    }
+    EXPECT_EQ(row_of(*table, ids[2]).get_attachments().size(), 2u);
+}
+
+TEST(Database, leaves_no_log_when_two_threads_close_it_at_once) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a");
+    Database::create_database(path, Create_option::fail_existing);
+    for (int round = 0; round < 20; ++round) {
+        const auto own = Database::open_database(path);
+        own->execute_sql_("PRAGMA synchronous = OFF; PRAGMA journal_mode = WAL");
+        own->set_user(std::to_string(round));
+        std::atomic<int> ready = 0;
+        const auto close = [&](const std::shared_ptr<Database>& database) {
+            for (++ready; ready < 2;)
+                std::this_thread::yield();
+            Database::close(database);
+        };
+        std::jthread other([&] { close(Database::open_database(path)); });
+        close(own);
+        other.join();
+        ASSERT_FALSE(Sqlite::database_exists(path + "-wal"));
+        constexpr int write_version = 18; // in the header: 2 with a log
+        ASSERT_EQ(Testing::read_file(path)[write_version], 1);
+    }
 }
 
 TEST(Database, lets_threads_read_and_edit_at_once) {

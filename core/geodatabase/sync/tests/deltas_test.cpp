@@ -1,5 +1,6 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/text.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "testing/crash.h"
@@ -125,6 +126,31 @@ TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
+    Relationship_class_definition noted;
+    noted.set_name("noted");
+    noted.set_origin_table(wells);
+    noted.set_origin_primary_key("Depth");
+    noted.set_destination_table(notes);
+    noted.set_origin_foreign_key("Depth");
+    database->create(noted);
+    table->update(3, {{"Depth", 33}});
+    if (per_layer()) { // the wells are uploaded later than the notes
+        database->acknowledge_upload(database->start_upload(wells), wells, {}, {});
+    }
+    const auto related = database->open<Table>(notes);
+    related->insert(row(2, 10), true);
+    Attachment photo;
+    table->get_attachment_manager_()->add_attachment(1, photo);
+
+    EXPECT_THAT(apply(Delta().add(wells, deletes, {row(1, 0)})), IsEmpty());
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 20}, {3, 33}}));
+    EXPECT_TRUE(related->query({"", "Key = 1 and Depth is null"}).next());
+    EXPECT_EQ(related->get_changed_rows_count(since_acknowledged), 0);
+    EXPECT_EQ(rows_in(related->get_inserted_rows(since_acknowledged)), (Rows{{2, 10}}));
+    EXPECT_EQ(database->open<Table>(photos)->get_inserted_rows_count(since_acknowledged), 1);
+}
+
 TEST_P(Deltas, of_several_batches_write_each_row_once) {
     Rows expected = rows_of(*database);
     for (const int depth : {1, 2}) {
@@ -144,6 +170,14 @@ TEST_P(Deltas, replace_all_but_pending_edits_with_a_snapshot) {
     EXPECT_EQ(rows_of(*database), (Rows{{2, 22}, {3, 31}, {4, 40}, {5, 50}}));
     EXPECT_EQ(rows_in(table->get_changed_rows(), "old$Depth"), (Rows{{2, 20}}));
     EXPECT_EQ(rows_of(*database->create_snapshot_database(true), "T_1_data"), rows_of(*database));
+}
+
+TEST_P(Deltas, find_a_table_with_a_dot_in_its_name) {
+    Table_definition definition = definition_of("No. 1");
+    definition.set_change_tracked(true);
+    database->create(definition);
+    EXPECT_THAT(apply(Delta().add("No. 1", inserts, {row(1, 1)})), IsEmpty());
+    EXPECT_EQ(rows_of(*database, "No. 1"), (Rows{{1, 1}}));
 }
 
 TEST_P(Deltas, fail_as_a_whole_or_layer_by_layer) {
