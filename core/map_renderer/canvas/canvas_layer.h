@@ -48,6 +48,11 @@ public:
     bool continuous_render() const { return continuous_render_; }
     void set_continuous_render(bool on);
 
+    // Without continuous render, the seconds between its passes while the map moves.
+    void set_render_intervals(double while_animating, double while_interacting) {
+        tester_.set_intervals(while_animating, while_interacting);
+    }
+
     // Whether it shows before its pass is complete. True begins continuous render.
     bool progressive_update() const { return progressive_update_; }
     void set_progressive_update(bool on);

@@ -39,6 +39,11 @@ void Hit_testable::Hit_test_requests::add(Request request) {
     requests_.push_back(std::move(request));
 }
 
+bool Hit_testable::Hit_test_requests::is_empty() const {
+    const std::lock_guard lock(mutex_);
+    return requests_.empty();
+}
+
 void Hit_testable::Hit_test_requests::execute_all(const std::function<void(Request&)>& test,
                                                   bool asynchronous) {
     std::unique_lock lock(mutex_);

@@ -63,13 +63,14 @@ public:
         using Request = std::shared_ptr<Hit_test_request_details>;
 
         void add(Request request);
+        bool is_empty() const;
 
         // Runs `test` on each request that waits now, then completes them all in order: on a task
         // if `asynchronous`. If a test throws, they are completed before the exception goes on.
         void execute_all(const std::function<void(Request&)>& test, bool asynchronous);
 
     private:
-        std::mutex mutex_;
+        mutable std::mutex mutex_;
         std::vector<Request> requests_;
     };
 

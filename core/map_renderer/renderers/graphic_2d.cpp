@@ -99,7 +99,7 @@ Graphic_2D::create_graphic_sequences_(const Sequence_factory& factory, const Sym
                                       float angle, Point_2D anchor) const {
     const auto sequences = factory.create(
         symbol, geometry_, {draw_index(), id(), 0},
-        float(to_full_circle(double(orientation_angle()) + angle)), std::uint32_t(id()), anchor,
+        float(to_full_circle(double(orientation_angle()) + angle)), pick_number_, anchor,
         has_halo_() ? Line_connector_mode::connectors_always
                     : Line_connector_mode::connectors_when_needed);
     if (!sequences)
@@ -151,9 +151,13 @@ void Graphic_2D::refresh_scale_dependent_sequences_(const Sequence_factory& fact
 }
 
 void Graphic_2D::delete_sequences_() {
-    if (const auto old = std::move(sequences_))
+    if (const auto old = release_sequences_())
         old->remove_from_buffer();
+}
+
+std::shared_ptr<Multi_sequence> Graphic_2D::release_sequences_() {
     scale_dependent_ = collapsed_ = false;
+    return std::move(sequences_);
 }
 
 bool Graphic_2D::has_placeholder_sequence_for_(const Common::Fixed_128& key) const {

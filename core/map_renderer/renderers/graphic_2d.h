@@ -79,6 +79,13 @@ public:
                                             const Symbol_ptr& symbol, float angle, Point_2D anchor);
     void delete_sequences_();
 
+    // Gives them up, but leaves them in their buffer.
+    std::shared_ptr<Multi_sequence> release_sequences_();
+
+    // What the GPU finds when it picks new sequences: 24 bits, and 0 for nothing. It is not copied.
+    std::uint32_t pick_number() const { return pick_number_; }
+    void set_pick_number_(std::uint32_t number) { pick_number_ = number; }
+
     bool has_placeholder_sequence_for_(const Common::Fixed_128& key) const;
     void convert_line_sequences_to_map_coordinates_(double resolution);
 
@@ -118,6 +125,7 @@ private:
 
     std::shared_ptr<Multi_sequence> sequences_;
     Selection_draw_mode selection_draw_mode_ = Selection_draw_mode::halo;
+    std::uint32_t pick_number_ = 0;
     bool in_time_ = true;
     bool collapsed_ = false;
 };

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "core/map_renderer/animation/animation_manager.h"
+#include "core/map_renderer/renderers/graphic_2d.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+class Graphics_layer;
+
+// This animator moves, turns, resizes and fades one graphic of a graphics layer. It is pulsed by
+// the thread that changes the graphic.
+//
+// A running animation keeps the animator alive: call `stop_all_animations` when the pulses end.
+class Graphic_animator final : public Animation::Animation_callback {
+    struct Private_key {};
+
+public:
+    using Point_2D = Geometry::Point_2D;
+    using Properties = Animation::Animation_properties;
+    using Curve = Animation::Curve;
+
+    static constexpr Properties gliding{0, 0.5f, Curve::ease_out_sine,
+                                        Animation::Add_mode::replace};
+    static constexpr Properties replacing{0, 0.25f, Curve::ease_out_quad,
+                                          Animation::Add_mode::replace};
+    static constexpr Properties queueing{0, 0.25f, Curve::ease_out_quad,
+                                         Animation::Add_mode::queue};
+
+    // `graphic` is the very one that the layer holds.
+    static std::shared_ptr<Graphic_animator> create(std::shared_ptr<Graphic> graphic,
+                                                    std::shared_ptr<Graphics_layer> layer) {
+        return std::make_shared<Graphic_animator>(Private_key{}, std::move(graphic),
+                                                  std::move(layer));
+    }
+    Graphic_animator(Private_key, std::shared_ptr<Graphic> graphic,
+                     std::shared_ptr<Graphics_layer> layer)
+        : graphic_(std::move(graphic)), layer_(std::move(layer)) {}
+
+    // Offsets are in map units, and angles in degrees clockwise. `rotate_to` takes the short way
+    // from the angle that the graphic has when it starts.
+    void move(Point_2D offset, const Properties& properties = gliding);
+    void move_to(Point_2D point, const Properties& properties = gliding);
+    void rotate(float angle, const Properties& properties = replacing);
+    void rotate_to(float angle, const Properties& properties = replacing);
+    void scale(float factor, const Properties& properties = replacing);
+    void scale_to(float scale, const Properties& properties = queueing);
+    void alpha_to(std::uint8_t alpha, const Properties& properties = queueing);
+
+    // The same with another duration, in seconds, and another curve.
+    void move(Point_2D offset, float duration, Curve curve) {
+        move(offset, {0, duration, curve, gliding.add_mode});
+    }
+    void move_to(Point_2D point, float duration, Curve curve) {
+        move_to(point, {0, duration, curve, gliding.add_mode});
+    }
+    void rotate(float angle, float duration, Curve curve) {
+        rotate(angle, {0, duration, curve, replacing.add_mode});
+    }
+    void rotate_to(float angle, float duration, Curve curve) {
+        rotate_to(angle, {0, duration, curve, replacing.add_mode});
+    }
+    void scale(float factor, float duration, Curve curve) {
+        scale(factor, {0, duration, curve, replacing.add_mode});
+    }
+    void scale_to(float scale, float duration, Curve curve) {
+        scale_to(scale, {0, duration, curve, queueing.add_mode});
+    }
+    void alpha_to(std::uint8_t alpha, float duration, Curve curve) {
+        alpha_to(alpha, {0, duration, curve, queueing.add_mode});
+    }
+
+    // Hands one step of all that run to the layer. A graphic that has left it ends them.
+    void pulse();
+
+    void stop_move_animations() { stop_(Kind::move_by, Kind::move_to); }
+    void stop_rotation_animations() { stop_(Kind::rotate_by, Kind::rotate_to); }
+    void stop_scale_animations() { stop_(Kind::scale_by, Kind::scale_to); }
+    void stop_alpha_animations() { manager_.stop_animations_of_type(int(Kind::alpha_to)); }
+    void stop_all_animations() { manager_.stop_all_animations(); }
+
+    // Running or waiting.
+    bool is_moving() const { return has_(Kind::move_by) || has_(Kind::move_to); }
+    bool is_rotating() const { return has_(Kind::rotate_by) || has_(Kind::rotate_to); }
+    bool is_scaling() const { return has_(Kind::scale_by) || has_(Kind::scale_to); }
+    bool is_changing_alpha() const { return has_(Kind::alpha_to); }
+
+    void animation_will_start(Animation* animation) override;
+    void animation_step(Animation* animation) override;
+    void animation_did_end(Animation*) override {}
+
+private:
+    enum class Kind {
+        scale_by = 1120,
+        scale_to = 1130,
+        move_by = 1140,
+        move_to = 1150,
+        rotate_by = 1160,
+        rotate_to = 1170,
+        alpha_to = 1180,
+    };
+
+    void add_(Kind kind, double value, const Properties& properties);
+    void add_(Kind kind, Point_2D value, const Properties& properties);
+    void start_(Kind kind, const std::shared_ptr<Animation>& animation,
+                const Properties& properties);
+    void stop_(Kind first, Kind second);
+    bool has_(Kind kind) const { return manager_.has_animations_of_type(int(kind)); }
+
+    Animation_manager manager_;
+    const std::shared_ptr<Graphic> graphic_;
+    const std::shared_ptr<Graphics_layer> layer_;
+    Transform_info step_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

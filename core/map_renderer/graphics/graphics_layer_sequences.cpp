@@ -1,0 +1,139 @@
+#include "core/common/background_task.h"
+#include "core/map_renderer/graphics/graphics_layer.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
+#include "core/map_renderer/symbols/sequence_factory.h"
+
+#include <utility>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+void Graphics_layer::create_or_replace_sequences_for_graphic_async_(const Graphic_2D_ptr& graphic,
+                                                                    Sequence_update_type type) {
+    if (!graphic_buffer_)
+        return;
+    if (!asynchronous_updates_) {
+        create_or_update_sequences_for_graphic_(graphic, Sequence_update_type::all);
+        return set_dirty();
+    }
+    const auto [entry, is_new] = pending_updates_.try_emplace(graphic->id());
+    if (is_new)
+        entry->second = update_queue_.insert(update_queue_.end(), {graphic, type, nullptr});
+    else if (type == Sequence_update_type::all)
+        entry->second->type = type;
+    has_pending_updates_ = true;
+}
+
+// Returns the sequences of a predecessor that still show, for the caller to remove.
+std::shared_ptr<Multi_sequence> Graphics_layer::clear_pending_sequence_updates_(int id) {
+    const auto entry = pending_updates_.extract(id);
+    if (!entry)
+        return nullptr;
+    auto former = std::move(entry.mapped()->former_sequences);
+    update_queue_.erase(entry.mapped());
+    has_pending_updates_ = !update_queue_.empty();
+    return former;
+}
+
+// The pulse starts it, not each change: so a script that adds many graphics does not share the lock
+// with it, and nothing is built before the view is known.
+void Graphics_layer::start_sequence_task_() {
+    const auto layer = std::static_pointer_cast<Graphics_layer>(shared_from_this());
+    try {
+        Common::run_in_background("Graphics_layer::sequence_update_task_",
+                                  [layer] { layer->sequence_update_task_(); });
+    } catch (...) {
+        is_task_running_ = false;
+        throw;
+    }
+}
+
+// It gives its thread to other tasks after each slice of time, and the lock after each graphic.
+void Graphics_layer::sequence_update_task_() {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::milliseconds(20);
+    do {
+        const std::lock_guard lock(mutex_);
+        if (update_queue_.empty() || is_paused_) {
+            is_task_running_ = false;
+            return;
+        }
+        build_next_graphic_();
+    } while (Clock::now() < end);
+    start_sequence_task_();
+}
+
+// A graphic that fails leaves the queue like any other, so that it holds up none.
+void Graphics_layer::build_next_graphic_() {
+    const Pending_update& next = update_queue_.front();
+    try {
+        create_or_update_sequences_for_graphic_(next.graphic, next.type);
+    } catch (...) {
+        Common::report_current_exception(
+            "Exception thrown in Graphics_layer::sequence_update_task_()");
+    }
+    if (next.former_sequences)
+        next.former_sequences->remove_from_buffer();
+    clear_pending_sequence_updates_(next.graphic->id());
+}
+
+void Graphics_layer::make_sequence_factories_() {
+    const auto make = [this](Sequence_factory_mode mode) {
+        return graphic_buffer_ ? graphic_buffer_->create_sequence_factory(mode, world_width_,
+                                                                          sequence_resolution_)
+                               : nullptr;
+    };
+    sequence_factory_ = make(Sequence_factory_mode::all_sequences);
+    refresh_sequence_factory_ = make(Sequence_factory_mode::scale_dependent_only);
+}
+
+void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_ptr& graphic,
+                                                             Sequence_update_type type) {
+    const auto [symbol, rotation] = look_of_(graphic);
+    bind_symbol_resources_(symbol);
+    if (const auto reach = symbol ? symbol->get_inflate_envelope() : Geometry::Envelope_2D{};
+        !reach.is_empty()) {
+        const double radius =
+            std::hypot(std::max(-reach.xmin, reach.xmax), std::max(-reach.ymin, reach.ymax));
+        const std::lock_guard lock(frame_mutex_);
+        frame_.symbol_reach = std::max(frame_.symbol_reach, radius);
+    }
+    graphic->set_text_visible(labels_shown_);
+    const Geometry::Point_2D anchor = transformation_anchor_(symbol);
+    if (type == Sequence_update_type::all)
+        graphic->create_or_update_sequences_(*sequence_factory_, symbol, rotation, anchor);
+    else
+        graphic->refresh_scale_dependent_sequences_(*refresh_sequence_factory_, symbol, rotation,
+                                                    anchor);
+}
+
+void Graphics_layer::bind_symbol_resources_(const Symbol_ptr& symbol) {
+    if (const auto pipeline = symbol && graphic_buffer_ ? graphic_buffer_->pipeline() : nullptr)
+        pipeline->bind_symbol_resources(symbol, {shared_from_this(), this});
+}
+
+// It may be called from within a build, so it leaves the graphics to the next pulse.
+void Graphics_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
+                                    const std::shared_ptr<HAL::Image_ARGB_32>& image) {
+    const Common::Fixed_128 key = Sequence_factory::glyph_id(*symbol_image);
+    symbol_image->set_image(image, false);
+    const std::lock_guard lock(frame_mutex_);
+    arrived_images_.insert(key);
+}
+
+void Graphics_layer::replace_placeholder_sequences_() {
+    std::unique_lock frame_lock(frame_mutex_);
+    const auto keys = std::exchange(arrived_images_, {});
+    frame_lock.unlock();
+    if (keys.empty())
+        return;
+    const std::lock_guard lock(mutex_);
+    for_each_drawn_([&](const Graphic_2D_ptr& graphic) {
+        const auto awaits = [&](const Common::Fixed_128& key) {
+            return graphic->has_placeholder_sequence_for_(key);
+        };
+        if (std::ranges::any_of(keys, awaits))
+            create_or_replace_sequences_for_graphic_async_(graphic, Sequence_update_type::all);
+    });
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
