@@ -4,6 +4,7 @@
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "testing/crash.h"
+#include "testing/endurance.h"
 #include "testing/full_disk.h"
 #include "testing/temporary_folder.h"
 
@@ -288,7 +289,8 @@ INSTANTIATE_TEST_SUITE_P(, Killed_download, testing::Values(Sync_model::per_laye
 TEST_P(Killed_download, at_any_system_call) {
     std::set<bool> outcomes;
     bool killed = true;
-    for (int step = 0; killed && !HasFailure(); ++step) {
+    const int stride = Testing::endurance() > 1 ? 1 : 7;
+    for (int step = 0; killed && !HasFailure(); step += stride) {
         restore();
         {
             const auto replica = Database::open_database(path),
