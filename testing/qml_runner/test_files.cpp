@@ -2,6 +2,7 @@
 
 #include "testing/qml_runner/script_errors.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -29,6 +30,15 @@ QString TestFiles::temporaryFolder() {
 
 QString TestFiles::homeFolder() const {
     return QDir::homePath();
+}
+
+QString TestFiles::townGeodatabase() {
+    return withScriptErrors(this, [&] {
+        const std::filesystem::path programs = QCoreApplication::applicationDirPath().toStdString();
+        const std::string copy = m_folders.emplace_back().file("town.geodatabase");
+        std::filesystem::copy_file(programs / "../sample_data/town.geodatabase", copy);
+        return QString::fromStdString(copy);
+    });
 }
 
 QString TestFiles::readText(const QString& path) const {

@@ -22,6 +22,9 @@ public:
     Q_INVOKABLE QString temporaryFolder();
     Q_INVOKABLE QString homeFolder() const;
 
+    // The path of a new copy of the sample town, which the target `town_geodatabase` makes.
+    Q_INVOKABLE QString townGeodatabase();
+
     // Text is UTF-8, bytes are an ArrayBuffer. Writing makes the folders on the way.
     Q_INVOKABLE QString readText(const QString& path) const;
     Q_INVOKABLE QByteArray readBytes(const QString& path) const;

@@ -1,0 +1,294 @@
+// How a Feature_source_layer is set up, and how it joins a map.
+
+#include "core/map_renderer/features/feature_source_layer.h"
+
+#include "core/common/exception.h"
+#include "core/common/json_object.h"
+#include "core/geometry/formats/operator_json.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/references/projection_transformation.h"
+#include "core/map_renderer/canvas/canvas_renderer.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// Services write null for what they do not say.
+bool description_has(const Common::JSON_object& json, std::string_view name) {
+    return json.has_pair(name) && json[name]->get_value_type() != Common::JSON_value::value_null;
+}
+
+Feature_source_layer::JSON_ptr parsed_description(const std::string& text) {
+    return text.empty() ? nullptr : std::make_shared<Common::JSON_object>(text);
+}
+
+// In points, and at any angle if the rows turn their symbols.
+Geometry::Envelope_2D reach_of_renderer(const Renderer_ptr& renderer) {
+    if (!renderer)
+        return {0, 0, 0, 0};
+    Geometry::Envelope_2D reach = renderer->get_symbol_envelope();
+    if (!renderer->rotation_expression().empty()) {
+        std::vector<Symbol_ptr> symbols;
+        renderer->get_symbols_(symbols);
+        for (const Symbol_ptr& symbol : symbols)
+            reach.merge(reach_of_symbol(*symbol, 45));
+    }
+    return reach;
+}
+
+} // namespace
+
+std::shared_ptr<Feature_source_layer>
+Feature_source_layer::create(std::shared_ptr<Spatial_reference_status_callback> callback) {
+    return std::make_shared<Feature_source_layer>(Private_key{}, std::move(callback));
+}
+
+Feature_source_layer::Feature_source_layer(
+    Private_key, std::shared_ptr<Spatial_reference_status_callback> callback)
+    : Canvas_layer(std::move(callback)) {
+    set_simplified_load_(true);
+}
+
+Feature_source_layer::Content Feature_source_layer::content_() const {
+    const std::lock_guard lock(content_mutex_);
+    return shown_;
+}
+
+std::shared_ptr<Feature_source_layer> Feature_source_layer::shared_self_() {
+    return std::static_pointer_cast<Feature_source_layer>(shared_from_this());
+}
+
+void Feature_source_layer::initialize(const Source_ptr& source) {
+    std::string layer_text;
+    std::string drawing_text;
+    if (source)
+        source->query_schema_info(layer_text, drawing_text);
+    initialize(source, parsed_description(layer_text), parsed_description(drawing_text));
+}
+
+void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& layer_json,
+                                      const JSON_ptr& drawing_json) {
+    if (is_initialized())
+        throw Common::Invalid_call_exception("Layer has already been initialized!",
+                                             Common::Library::map_renderer);
+    if (!source)
+        throw Common::Null_ptr_exception("The feature source must not be null.",
+                                         Common::Library::map_renderer);
+    {
+        auto fields = std::make_shared<Field_vocabulary>(*source->describe());
+        const std::lock_guard lock(content_mutex_);
+        shown_.cache = source->get_cache();
+        shown_.source = source;
+        shown_.fields = std::move(fields);
+    }
+
+    for (const JSON_ptr& json : {drawing_json, layer_json}) {
+        if (json && description_has(*json, "drawingInfo")) {
+            read_drawing_info_(*json->get_JSON_object("drawingInfo"));
+            break;
+        }
+    }
+    if (layer_json)
+        read_layer_json_(*layer_json);
+    if (!full_extent()) {
+        if (const auto extent = source->get_extent().get_envelope_2D(); !extent.is_empty())
+            set_full_extent_(extent);
+    }
+    // Not before the extent: a map that takes its reference from this layer takes that too.
+    if (source->get_spatial_reference())
+        set_spatial_reference_(source->get_spatial_reference(), nullptr);
+
+    if (const Map_binding_locker binding(shared_from_this()); binding.locked())
+        listen_to_source_();
+    set_initialized_();
+}
+
+void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
+    if (description_has(info, "labelingInfo") &&
+        info["labelingInfo"]->get_value_type() != Common::JSON_value::value_array)
+        throw Common::Internal_error_exception("LabelingInfo must be a JSON array.",
+                                               Common::Library::map_renderer);
+    if (description_has(info, "transparency"))
+        set_opacity(float((100 - info.get_double("transparency")) / 100));
+    if (!description_has(info, "renderer"))
+        return;
+
+    std::string text;
+    info.get_JSON_object("renderer")->to_JSON_string(text);
+    const Renderer_ptr renderer = Renderer::create(text);
+    if (renderer && description_has(info, "symbolLayerDrawing")) {
+        const JSON_ptr levels = info.get_JSON_object("symbolLayerDrawing");
+        if (description_has(*levels, "useSymbolLayerDrawing"))
+            set_use_display_list(levels->get_bool("useSymbolLayerDrawing"));
+        renderer->set_symbol_layer_drawing_info(levels);
+    }
+    set_renderer(renderer);
+}
+
+void Feature_source_layer::read_layer_json_(const Common::JSON_object& json) {
+    if (!description_has(json, "type") || json.get_string("type") != "Feature Layer")
+        throw Common::Invalid_argument_exception("JSON does not describe a feature layer.",
+                                                 Common::Library::map_renderer);
+    if (description_has(json, "name"))
+        set_name(json.get_string("name"));
+    if (description_has(json, "timeInfo"))
+        read_time_info_(*json.get_JSON_object("timeInfo"));
+    if (description_has(json, "extent"))
+        read_extent_(*json.get_JSON_object("extent"));
+    if (description_has(json, "minScale"))
+        set_minimum_scale(json.get_double("minScale"));
+    if (description_has(json, "maxScale"))
+        set_maximum_scale(json.get_double("maxScale"));
+    if (description_has(json, "defaultVisibility"))
+        set_visible(json.get_bool("defaultVisibility"));
+}
+
+void Feature_source_layer::read_time_info_(const Common::JSON_object& json) {
+    Time_info info;
+    info.initialize_(json);
+    std::vector<std::string> names{info.start_time_field, info.end_time_field};
+    std::erase(names, "");
+    content_().fields->verify_fields_(names);
+    {
+        const std::lock_guard lock(content_mutex_);
+        shown_.time_info = std::move(info);
+    }
+    set_time_aware(true);
+    set_dirty();
+}
+
+void Feature_source_layer::read_extent_(const Common::JSON_object& json) {
+    Geometry::Envelope_2D extent;
+    if (json.has_pair("xmin"))
+        extent.set_coords(json.get_double("xmin"), json.get_double("ymin"), json.get_double("xmax"),
+                          json.get_double("ymax"));
+
+    const Spatial_reference_ptr own = feature_source()->get_spatial_reference();
+    Spatial_reference_ptr stated;
+    if (description_has(json, "spatialReference"))
+        stated = Geometry::Operator_import_from_JSON::local()->import_spatial_reference(
+            *json.get_JSON_object("spatialReference"), nullptr);
+    if (stated && own && !extent.is_empty() && !are_spatial_references_equivalent(stated, own)) {
+        const auto projected = Geometry::Operator_project::local()->execute(
+            std::make_shared<Geometry::Envelope>(extent),
+            Geometry::Projection_transformation::create(stated, own), nullptr);
+        extent = projected->get_envelope_2D();
+    }
+    if (!extent.is_empty())
+        set_full_extent_(extent);
+    if (stated && !own)
+        set_spatial_reference_(stated, nullptr);
+}
+
+void Feature_source_layer::set_renderer(Renderer_ptr renderer) {
+    if (renderer) {
+        std::vector<std::string> names;
+        renderer->query_required_fields(names);
+        content_().fields->verify_fields_(names);
+    }
+    const Geometry::Envelope_2D reach = reach_of_renderer(renderer);
+    {
+        const std::lock_guard lock(content_mutex_);
+        shown_.renderer.swap(renderer);
+        shown_.reach = reach;
+    }
+    set_dirty();
+}
+
+// A symbol without a size of its own takes that of its image, and so reaches further.
+void Feature_source_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
+                                          const std::shared_ptr<HAL::Image_ARGB_32>& image) {
+    symbol_image->set_image(image, false);
+    {
+        const std::lock_guard lock(content_mutex_);
+        shown_.reach = reach_of_renderer(shown_.renderer);
+    }
+    set_dirty();
+}
+
+void Feature_source_layer::set_display_where(std::string clause) {
+    {
+        const std::lock_guard lock(content_mutex_);
+        shown_.where = std::move(clause);
+    }
+    failure_reported_ = false;
+    on_label_source_change_(Source_change_type::rows);
+    set_dirty();
+}
+
+std::string Feature_source_layer::get_display_where_(const Time_extent& time) const {
+    return display_where_of_(content_(), time);
+}
+
+std::string Feature_source_layer::display_where_of_(const Content& content,
+                                                    const Time_extent& time) const {
+    const std::string when = is_time_aware() ? content.time_info.get_time_extent_where(time) : "";
+    if (content.where.empty() || when.empty())
+        return content.where + when;
+    return '(' + content.where + ") AND (" + when + ')';
+}
+
+std::size_t Feature_source_layer::query_display_fields(std::vector<std::string>& names) const {
+    const Content content = content_();
+    if (!content.can_draw())
+        return names.size();
+    names.push_back(content.source->get_oid_field_name());
+    content.renderer->query_required_fields(names);
+    names.push_back(content.time_info.start_time_field);
+    names.push_back(content.time_info.end_time_field);
+    return content.fields->filter_fields_(names);
+}
+
+std::vector<std::string> Feature_source_layer::Content::get_display_fields_() const {
+    std::vector<std::string> names{source->get_oid_field_name(), source->get_geometry_field_name()};
+    if (renderer)
+        renderer->query_required_fields(names);
+    return names;
+}
+
+// A tracked table gives negative ids to the rows that were added here, the newest the lowest.
+std::string Feature_source_layer::Content::drawing_order() const {
+    const std::string id = Feature_cache::quote_identifier(source->get_oid_field_name());
+    return source->describe()->get_change_tracked() ? "abs(" + id + ')' : id;
+}
+
+void Feature_source_layer::listen_to_source_() {
+    if (const Source_ptr source = feature_source()) {
+        source->remove_data_changed_callback(shared_self_());
+        source->add_data_changed_callback(shared_self_());
+    }
+}
+
+bool Feature_source_layer::on_bind_to_map_() {
+    listen_to_source_();
+    on_label_source_change_(Source_change_type::bound);
+    return Canvas_layer::on_bind_to_map_();
+}
+
+void Feature_source_layer::on_unbind_from_map_() {
+    if (const Source_ptr source = feature_source())
+        source->remove_data_changed_callback(shared_self_());
+    on_label_source_change_(Source_change_type::unbound);
+    abandon_hit_tests_();
+    Canvas_layer::on_unbind_from_map_();
+}
+
+void Feature_source_layer::on_visibility_changed_() {
+    on_label_source_change_(Source_change_type::visibility);
+    if (!effective_visible())
+        abandon_hit_tests_();
+}
+
+void Feature_source_layer::on_opacity_changed_() {
+    on_label_source_change_(Source_change_type::opacity);
+}
+
+void Feature_source_layer::on_max_scale_changed_() {
+    on_label_source_change_(Source_change_type::scale_range);
+}
+
+void Feature_source_layer::on_min_scale_changed_() {
+    on_label_source_change_(Source_change_type::scale_range);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

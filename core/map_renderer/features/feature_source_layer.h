@@ -1,0 +1,195 @@
+#pragma once
+
+#include "core/map_renderer/canvas/canvas_layer.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "core/map_renderer/features/field_vocabulary.h"
+#include "core/map_renderer/graphics/hit_testable_layer.h"
+#include "core/map_renderer/graphics/labelable.h"
+#include "core/map_renderer/graphics/time_info.h"
+#include "core/map_renderer/symbols/symbol_image.h"
+
+#include <deque>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// This layer shows the rows of one feature source with the symbols that its renderer chooses, in
+// the order of their ids, and follows the source's changes. It does not project them.
+//
+// Any thread may use it. No lock of the layer is held during a query, so neither a long pass nor
+// an open transaction keeps the application's thread waiting for the layer.
+class Feature_source_layer final : public Canvas_layer,
+                                   public Labelable,
+                                   public Hit_testable_layer,
+                                   public Symbol_resource_bind,
+                                   public Feature_cache::Data_source::Data_changed_callback {
+    struct Private_key {};
+
+public:
+    using Source_ptr = std::shared_ptr<Feature_cache::Feature_source>;
+    using JSON_ptr = std::shared_ptr<Common::JSON_object>;
+    using Ids = std::vector<std::int64_t>;
+
+    // A host whose source mirrors a service is told through this which rows are wanted: once the
+    // view has come to rest outside the area that was last asked for, or has zoomed in.
+    class Request_data_callback {
+    public:
+        virtual ~Request_data_callback() = default;
+
+        // On task threads, perhaps several at once. `present` are the rows that the source has in
+        // that area already.
+        virtual void request(const std::deque<std::int64_t>& present,
+                             const Geometry::Envelope_2D& extent, double scale) = 0;
+
+        // Set these before the layer gets the callback. The area is the view, enlarged by the
+        // factor about its centre. Within it, only a scale below the ratio times the last one is
+        // asked for.
+        double expansion_factor = 1;
+        double zoom_ratio = 1;
+
+    private:
+        friend Feature_source_layer;
+
+        Geometry::Envelope_2D last_requested_extent_;
+        double last_seen_scale_ = Geometry::quiet_nan;
+        double last_requested_scale_ = Geometry::quiet_nan;
+    };
+
+    // `callback` may be null.
+    static std::shared_ptr<Feature_source_layer>
+    create(std::shared_ptr<Spatial_reference_status_callback> callback);
+    Feature_source_layer(Private_key, std::shared_ptr<Spatial_reference_status_callback> callback);
+
+    // Takes renderer, name, opacity, extent, time fields, scale range and visibility from the
+    // source's stored description, or from the two given ones, which may be null; the "drawingInfo"
+    // of the second wins. Throws Invalid_call_exception the second time, and leaves the layer
+    // uninitialized if a description is refused.
+    void initialize(const Source_ptr& source);
+    void initialize(const Source_ptr& source, const JSON_ptr& layer_json,
+                    const JSON_ptr& drawing_json);
+
+    // Null before `initialize`.
+    Source_ptr feature_source() const { return content_().source; }
+
+    // May be null; nobody changes it afterwards. Throws Not_found_exception, and keeps the former
+    // one, if it reads a field that the table lacks.
+    Renderer_ptr renderer() const { return content_().renderer; }
+    void set_renderer(Renderer_ptr renderer);
+
+    // The SQL condition for the rows that are drawn and hit; empty for all. While the database
+    // refuses it there are none, and the reason goes to standard error.
+    std::string display_where() const { return content_().where; }
+    void set_display_where(std::string clause);
+
+    // The same together with the condition for that time.
+    std::string get_display_where_(const Time_extent& time) const;
+
+    // Appends the fields that the drawing depends on, drops repeats and unknown names, and returns
+    // how many there are. Changes nothing without a renderer.
+    std::size_t query_display_fields(std::vector<std::string>& names) const;
+
+    // Only rows that exist and have a shape can be selected or hidden. They cease to be when they
+    // are deleted, or when the source is reloaded. Throws what the source's queries do.
+    void select_row(std::int64_t id, bool select);
+    void select_rows(const Ids& ids, bool add);
+    void unselect_rows(const Ids& ids);
+    void unselect_all_rows();
+    bool is_row_selected(std::int64_t id) const;
+    bool has_selection() const override;
+
+    // Ascending.
+    Ids selected_rows() const;
+
+    void set_row_hidden(std::int64_t id, bool hidden) { set_rows_hidden({id}, hidden); }
+    void set_rows_hidden(const Ids& ids, bool hidden);
+    void unhide_all_rows();
+    bool is_row_hidden(std::int64_t id) const;
+
+    void set_request_data_callback(std::shared_ptr<Request_data_callback> callback);
+
+    Geometry::Envelope_2D get_fringe() const override;
+    bool is_drawable_() const override;
+    void request_data_(const Display_properties_ptr& display) override;
+
+    using Canvas_layer::load_items_for_display_;
+    void load_items_for_display_(Item::Queue& queue, const Pass_ptr& pass,
+                                 const std::vector<Geometry::Envelope_2D>& envelopes) override;
+
+    void bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
+                        const std::shared_ptr<HAL::Image_ARGB_32>& image) override;
+    void on_rows_changed_(const Changes& changes, const Geometry::Envelope& envelope) override;
+
+private:
+    using Row_set = std::unordered_set<std::int64_t>;
+
+    // The content is all that decides which rows show, and how. Each query works on a copy.
+    struct Content {
+        std::shared_ptr<Feature_cache> cache; // it lives as long as the layer
+        Source_ptr source;
+        std::shared_ptr<const Field_vocabulary> fields = std::make_shared<Field_vocabulary>();
+        Renderer_ptr renderer;
+        Geometry::Envelope_2D reach{0, 0, 0, 0}; // of the renderer's symbols, in points
+        Time_info time_info;
+        std::string where;
+
+        bool can_draw() const { return source && renderer; }
+        std::vector<std::string> get_display_fields_() const;
+        std::string get_subfields_() const { return fields->select_list(get_display_fields_()); }
+        std::string drawing_order() const;
+    };
+
+    // Rows that exist and have a shape, and the area that their symbols cover.
+    struct Found_rows {
+        Ids ids;
+        Geometry::Envelope_2D bounds;
+    };
+
+    Content content_() const;
+    std::shared_ptr<Feature_source_layer> shared_self_();
+
+    void read_drawing_info_(const Common::JSON_object& info);
+    void read_layer_json_(const Common::JSON_object& json);
+    void read_time_info_(const Common::JSON_object& json);
+    void read_extent_(const Common::JSON_object& json);
+    void listen_to_source_();
+
+    bool on_bind_to_map_() override;
+    void on_unbind_from_map_() override;
+    void on_visibility_changed_() override;
+    void on_opacity_changed_() override;
+    void on_max_scale_changed_() override;
+    void on_min_scale_changed_() override;
+
+    Found_rows get_bounds_(const Ids& ids) const;
+    Ids ids_in_(const Row_set& set) const;
+    Row_set copy_of_(const Row_set& set) const;
+
+    // These two redraw what has changed, and say whether anything has.
+    bool add_rows_(Row_set& set, const Ids& ids);
+    bool remove_rows_(Row_set& set, const Ids& ids);
+    void redraw_with_glow_(Geometry::Envelope_2D bounds);
+
+    std::string display_where_of_(const Content& content, const Time_extent& time) const;
+    void post_rows_(const Content& content, Item::Queue& queue, const Render_properties& pass,
+                    const std::vector<Geometry::Envelope_2D>& envelopes);
+    std::vector<std::int64_t> hit_test_(const Hit_test_request_details& request,
+                                        const Display_properties_ptr& display) override;
+
+    Geometry::Envelope_2D get_current_extent_(const Display_properties& display) const;
+    void request_rows_(const Geometry::Envelope_2D& extent, double scale);
+
+    mutable std::mutex content_mutex_;
+    Content shown_;
+
+    mutable std::mutex selection_mutex_; // guards the next two
+    Row_set selected_rows_;
+    Row_set hidden_rows_;
+
+    std::mutex request_mutex_; // guards the next two, and the callback's private members
+    std::shared_ptr<Request_data_callback> request_callback_;
+    bool request_pending_ = false;
+
+    // So that a query which fails in every pass is reported once.
+    std::atomic<bool> failure_reported_ = false;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,173 @@
+// How a Feature_source_layer asks for rows, draws them and finds them on the screen.
+
+#include "core/common/background_task.h"
+#include "core/map_renderer/canvas/pick_helper.h"
+#include "core/map_renderer/canvas/render_properties.h"
+#include "core/map_renderer/features/feature_source_layer.h"
+#include "core/map_renderer/view/view_math.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+void search_rows_within(Geodatabase::Query_filter& filter,
+                        const std::vector<Geometry::Envelope_2D>& boxes) {
+    std::vector<Geometry::Envelope> envelopes;
+    for (const Geometry::Envelope_2D& box : boxes)
+        envelopes.emplace_back(box);
+    filter.set_search_envelopes(std::move(envelopes));
+}
+
+} // namespace
+
+bool Feature_source_layer::is_drawable_() const {
+    const std::lock_guard lock(content_mutex_);
+    return shown_.can_draw() && !shown_.reach.is_empty();
+}
+
+// Layers share a pass, which an exception would cancel for all of them.
+void Feature_source_layer::load_items_for_display_(
+    Item::Queue& queue, const Pass_ptr& pass, const std::vector<Geometry::Envelope_2D>& envelopes) {
+    try {
+        if (const Content content = content_(); content.can_draw())
+            post_rows_(content, queue, *pass, envelopes);
+    } catch (const Common::Exception&) {
+        if (!failure_reported_.exchange(true))
+            Common::report_current_exception(("Feature layer \"" + name() + '"').c_str());
+    }
+}
+
+void Feature_source_layer::post_rows_(const Content& content, Item::Queue& queue,
+                                      const Render_properties& pass,
+                                      const std::vector<Geometry::Envelope_2D>& envelopes) {
+    const Geometry::Envelope_2D table_extent = content.source->get_extent().get_envelope_2D();
+    std::vector<Geometry::Envelope_2D> places;
+    for (Geometry::Envelope_2D box : envelopes) {
+        if (box.intersect(table_extent))
+            places.push_back(box);
+    }
+    if (places.empty())
+        return;
+
+    Geodatabase::Query_filter filter(content.get_subfields_(),
+                                     display_where_of_(content, pass.time_extent),
+                                     content.drawing_order());
+    // Over most of a table, reading every row is cheaper than the index. The envelopes are not
+    // clipped for it, as the index may round its boxes.
+    if (total_area(places) <= total_area({&table_extent, 1}) / 2)
+        search_rows_within(filter, envelopes);
+
+    const Row_set selected = copy_of_(selected_rows_);
+    const Row_set hidden = copy_of_(hidden_rows_);
+    const Renderer& renderer = *content.renderer;
+    Source_cursor rows = content.source->query(filter);
+    const auto shape = rows[content.source->get_geometry_field_name()];
+    while (!pass.canceled() && rows.next()) {
+        const std::int64_t id = rows.get_id();
+        if (hidden.contains(id))
+            continue;
+        const Symbol_ptr& symbol = renderer.get_symbol(rows, content.fields->names());
+        auto geometry = symbol ? shape.get_geometry() : nullptr;
+        if (!geometry || geometry->is_empty())
+            continue;
+        const auto item = queue.get_next_available_item();
+        item->geometry = std::move(geometry);
+        item->symbol = symbol;
+        item->rotation = renderer.evaluate_rotation_expression(rows);
+        item->selected = selected.contains(id);
+        queue.post_item(item);
+    }
+}
+
+std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request_details& request,
+                                                          const Display_properties_ptr& display) {
+    const Content content = content_();
+    if (!content.can_draw())
+        return {};
+    const double ratio = reference_scale_factor(display->scale());
+    Pick_helper pick(ht_geometry_to_sk_path_(*request.pick_geometry()), display, ratio, antialias(),
+                     Pick_helper::Dynamic_graphics_mode::none);
+    if (pick.pick_envelope().is_empty())
+        return {};
+
+    Geometry::Envelope_2D reach = content.reach;
+    reach.scale(pixels_per_point() * display->units_per_pixel() * ratio);
+    const double world_width = display->is_wrap_around() ? display->world_width() : 0;
+    Geodatabase::Query_filter filter(content.get_subfields_(),
+                                     display_where_of_(content, display->time_extent()),
+                                     content.drawing_order() + " DESC");
+    search_rows_within(filter,
+                       normalize_envelope(places_reaching(pick.pick_envelope(), reach), world_width));
+
+    const Renderer& renderer = *content.renderer;
+    std::vector<std::int64_t> hits;
+    Source_cursor rows = content.source->query(filter);
+    while (hits.size() < request.maximum_results() && !request.skip && rows.next()) {
+        if (!is_row_hidden(rows.get_id()) &&
+            pick.test(rows[content.source->get_geometry_field_name()].get_geometry(),
+                      renderer.get_symbol(rows, content.fields->names()),
+                      renderer.evaluate_rotation_expression(rows)))
+            hits.push_back(rows.get_id());
+    }
+    return request.skip ? std::vector<std::int64_t>() : hits;
+}
+
+void Feature_source_layer::set_request_data_callback(
+    std::shared_ptr<Request_data_callback> callback) {
+    const std::lock_guard lock(request_mutex_);
+    request_callback_.swap(callback);
+}
+
+Geometry::Envelope_2D
+Feature_source_layer::get_current_extent_(const Display_properties& display) const {
+    Geometry::Envelope_2D reach = content_().reach;
+    reach.scale(get_fringe_scale_());
+    return places_reaching(display.visible_bounds(), reach);
+}
+
+void Feature_source_layer::request_data_(const Display_properties_ptr& display) {
+    const std::lock_guard lock(request_mutex_);
+    const double scale = display->scale();
+    if (!request_callback_ || !effective_visible() || !is_in_scale_range(scale))
+        return;
+
+    Request_data_callback& host = *request_callback_;
+    Geometry::Envelope_2D extent = get_current_extent_(*display);
+    const bool is_fine_enough = are_nearly_equal(scale, host.last_requested_scale_) ||
+                                scale >= host.last_requested_scale_ * host.zoom_ratio;
+    if (!request_pending_ && is_fine_enough && host.last_requested_extent_.contains(extent))
+        return;
+
+    const double scale_before = std::exchange(host.last_seen_scale_, scale);
+    const bool is_zooming = !std::isnan(scale_before) && !are_nearly_equal(scale_before, scale);
+    request_pending_ = is_zooming || display->is_animating() || display->is_interacting();
+    if (request_pending_)
+        return;
+
+    const double growth = (host.expansion_factor - 1) / 2;
+    extent.inflate(extent.get_width() * growth, extent.get_height() * growth);
+    host.last_requested_extent_ = extent;
+    host.last_requested_scale_ = scale;
+    Common::run_in_background(
+        "Feature_source_layer::request_rows_",
+        [self = shared_self_(), extent, scale] { self->request_rows_(extent, scale); });
+}
+
+void Feature_source_layer::request_rows_(const Geometry::Envelope_2D& extent, double scale) {
+    std::unique_lock lock(request_mutex_);
+    const auto host = request_callback_;
+    lock.unlock();
+    const Source_ptr source = feature_source();
+    if (!host || !source)
+        return;
+
+    Geodatabase::Query_filter filter(Feature_cache::quote_identifier(source->get_oid_field_name()),
+                                     "");
+    filter.set_search_envelope(std::make_shared<Geometry::Envelope>(extent));
+    std::deque<std::int64_t> present;
+    for (Source_cursor rows = source->query(filter); rows.next();)
+        present.push_back(rows.get_id());
+    host->request(present, extent, scale);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

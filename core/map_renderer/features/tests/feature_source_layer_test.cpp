@@ -1,0 +1,266 @@
+#include "core/common/json_object.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/model/polygon.h"
+#include "core/map_renderer/features/feature_source_layer.h"
+#include "testing/map/offscreen_map.h"
+#include "testing/temporary_folder.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr Raster::Pixel no_post = 0xff000000;
+constexpr Raster::Pixel red_post = 0xffff0000;
+constexpr Raster::Pixel green_post = 0xff00ff00;
+constexpr std::int64_t noon = 1'456'747'200'000;
+constexpr std::int64_t hour = 3'600'000;
+
+// Squares of 20 pixels. The class field has the name of an SQL keyword.
+const std::string posts_json = R"({
+  "id": 0, "name": "Posts", "type": "Feature Layer", "geometryType": "vorlGeometryPoint",
+  "objectIdField": "FID", "extent": {"spatialReference": {"wkid": 102100}},
+  "timeInfo": {"startTimeField": "When", "endTimeField": null},
+  "drawingInfo": {"renderer": {"type": "uniqueValue", "field1": "order", "uniqueValueInfos": [
+    {"value": "red", "symbol": {"type": "vorlSMS", "style": "vorlSMSSquare", "size": 15,
+                                "color": [255, 0, 0, 255]}},
+    {"value": "green", "symbol": {"type": "vorlSMS", "style": "vorlSMSSquare", "size": 15,
+                                  "color": [0, 255, 0, 255]}}]}},
+  "fields": [{"name": "FID", "alias": "", "type": "vorlFieldTypeOID"},
+             {"name": "Order", "alias": "", "type": "vorlFieldTypeString", "editable": true},
+             {"name": "When", "alias": "", "type": "vorlFieldTypeDate", "editable": true}])";
+
+std::shared_ptr<Common::JSON_object> posts_with(const std::string& members) {
+    return std::make_shared<Common::JSON_object>(posts_json + members + '}');
+}
+
+// The map shows one unit per pixel, so that the post at x stands in pixel column x of row 50.
+class Feature_source_layer_test : public testing::Test {
+protected:
+    Feature_source_layer_test() {
+        layer->initialize(source);
+        map.show(102100, {100, 0}, 1);
+        map->add_layer(layer);
+    }
+
+    std::int64_t add_post(double x, const std::string& color, std::int64_t time = noon) {
+        return source->insert_row_({{"SHAPE", std::make_shared<Geometry::Point>(x, 0)},
+                                    {"Order", color},
+                                    {"When", Common::Date_time::from_unix_milliseconds(time)}},
+                                   false);
+    }
+
+    Raster::Pixel color_at(int x) {
+        map.settle();
+        return map.pixel(x, 50);
+    }
+
+    std::vector<std::int64_t> hits_at(int x, std::size_t maximum = 0) {
+        return layer->hit_test(Hit_testable::construct_circle(x, 50, 2), maximum);
+    }
+
+    // What partial redrawing has left must be what a whole new image shows.
+    void expect_no_stale_pixels() {
+        map.settle();
+        const auto patched = map.picture();
+        layer->set_dirty();
+        map.settle();
+        EXPECT_TRUE(std::ranges::equal(patched->pixels(), map.picture()->pixels()));
+    }
+
+    Testing::Temporary_folder folder;
+    const std::shared_ptr<Feature_cache> cache =
+        Feature_cache::create((folder.path() / "posts.geodatabase").string(), false);
+    const Feature_source_layer::Source_ptr source =
+        cache->insert_feature_source(posts_with(""), 0, nullptr);
+    const std::shared_ptr<Feature_source_layer> layer = Feature_source_layer::create(nullptr);
+    Testing::Offscreen_map map{200, 100};
+};
+
+TEST_F(Feature_source_layer_test, takes_its_settings_from_the_descriptions) {
+    const auto described = Feature_source_layer::create(nullptr);
+    described->initialize(
+        source,
+        posts_with(R"(,"minScale":5000,"defaultVisibility":false,"extent":{"xmin":0,"ymin":0,)"
+                   R"("xmax":90,"ymax":1,"spatialReference":{"wkid":4326}})"),
+        std::make_shared<Common::JSON_object>(R"({"drawingInfo":{"transparency":25}})"));
+    EXPECT_EQ(described->name(), "Posts");
+    EXPECT_EQ(described->opacity(), 0.75f);
+    EXPECT_EQ(described->minimum_scale(), 5000);
+    EXPECT_FALSE(described->visible());
+    EXPECT_FALSE(described->renderer());
+    EXPECT_NEAR(described->full_extent()->xmax, 6378137 * std::numbers::pi / 2, 1e-3);
+    EXPECT_THROW(described->initialize(source), Common::Invalid_call_exception);
+
+    std::vector<std::string> fields{"missing", "WHEN"};
+    layer->query_display_fields(fields);
+    EXPECT_THAT(fields, ElementsAre("WHEN", "FID", "order"));
+
+    for (const char* wrong :
+         {R"(,"type":"Table")", R"(,"drawingInfo":{"labelingInfo":{}})",
+          R"(,"timeInfo":{"startTimeField":"1) OR (1"})",
+          R"(,"drawingInfo":{"renderer":{"type":"uniqueValue","field1":"Missing"}})"}) {
+        const auto refused = Feature_source_layer::create(nullptr);
+        EXPECT_THROW(refused->initialize(source, posts_with(wrong), nullptr), Common::Exception)
+            << wrong;
+        EXPECT_FALSE(refused->is_initialized());
+    }
+}
+
+TEST_F(Feature_source_layer_test, draws_and_hits_the_newest_row_on_top) {
+    const auto lower = add_post(50, "red");
+    EXPECT_EQ(color_at(50), red_post); // although the table's extent has no area
+    const auto upper = add_post(60, "green");
+    add_post(100, "without a symbol");
+    const auto outside = add_post(205, "red");
+
+    EXPECT_EQ(color_at(55), green_post);
+    EXPECT_EQ(color_at(100), no_post);
+    EXPECT_EQ(color_at(198), red_post);
+    EXPECT_THAT(hits_at(55), ElementsAre(upper, lower));
+    EXPECT_THAT(hits_at(55, 1), ElementsAre(upper));
+    EXPECT_THAT(hits_at(42), ElementsAre(lower));
+    EXPECT_THAT(hits_at(73), IsEmpty());
+    EXPECT_THAT(hits_at(100), IsEmpty());
+    EXPECT_THAT(hits_at(198), ElementsAre(outside));
+}
+
+TEST_F(Feature_source_layer_test, shows_and_hits_only_what_passes_its_filters) {
+    const auto early = add_post(50, "red", noon - hour);
+    const auto late = add_post(100, "red", noon + hour);
+    add_post(150, "green", noon + hour);
+    const auto expect_shown = [&](const std::vector<int>& columns) {
+        for (const int x : {50, 100, 150}) {
+            const bool is_shown = std::ranges::count(columns, x) > 0;
+            EXPECT_EQ(color_at(x) != no_post, is_shown) << x;
+            EXPECT_EQ(!hits_at(x).empty(), is_shown) << x;
+        }
+    };
+
+    layer->set_display_where("FID = 1 OR FID = 2");
+    expect_shown({50, 100});
+    map->set_time_extent({noon, noon + hour});
+    expect_shown({100});
+    layer->set_rows_hidden({early, late, 99}, true);
+    expect_shown({});
+    EXPECT_FALSE(layer->is_row_hidden(99));
+    layer->set_display_where("");
+    layer->unhide_all_rows();
+    expect_shown({100, 150});
+}
+
+TEST_F(Feature_source_layer_test, a_wrong_condition_leaves_the_other_layers_alone) {
+    add_post(50, "red");
+    const auto broken = Feature_source_layer::create(nullptr);
+    broken->initialize(source);
+    broken->set_display_where("no such (thing");
+    map->add_layer(broken);
+    EXPECT_EQ(color_at(50), red_post);
+}
+
+TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_remains) {
+    const auto first = add_post(40, "red");
+    const auto second = add_post(100, "green");
+    const auto third = add_post(160, "green");
+    EXPECT_EQ(color_at(52), no_post);
+
+    layer->select_rows({first, second, 99}, false);
+    EXPECT_NE(color_at(52), no_post);
+    expect_no_stale_pixels();
+    layer->select_rows({second, third}, false);
+    EXPECT_THAT(layer->selected_rows(), ElementsAre(second, third));
+    expect_no_stale_pixels();
+
+    source->update_row(third, {{"SHAPE", std::make_shared<Geometry::Point>(125, 0)}});
+    EXPECT_EQ(color_at(160), no_post);
+    expect_no_stale_pixels();
+    layer->select_row(second, false);
+    source->delete_rows_({third}, false);
+    EXPECT_FALSE(layer->has_selection());
+    expect_no_stale_pixels();
+
+    using enum Feature_cache::Data_source::Change_type;
+    layer->select_row(first, true);
+    source->dispatch_data_changed_({{first, deleted}, {first, inserted}}, {});
+    EXPECT_TRUE(layer->is_row_selected(first));
+    source->send_data_changed();
+    EXPECT_FALSE(layer->has_selection());
+    expect_no_stale_pixels();
+}
+
+TEST_F(Feature_source_layer_test, finds_a_row_once_across_the_antimeridian) {
+    const double edge = 6378137 * std::numbers::pi;
+    const auto post = add_post(-edge + 4, "red");
+    map->enable_wrap_around();
+    map.settle();
+    map->set_map_anchor(edge, 0);
+    EXPECT_EQ(color_at(97), red_post);
+    EXPECT_THAT(hits_at(97), ElementsAre(post));
+    EXPECT_THAT(hits_at(100), ElementsAre(post));
+}
+
+TEST_F(Feature_source_layer_test, keeps_up_with_another_thread_that_edits) {
+    const auto post = add_post(20, "red");
+    auto editing = std::async(std::launch::async, [&] {
+        for (int x = 20; x <= 180; x += 4) {
+            source->update_row(post, {{"SHAPE", std::make_shared<Geometry::Point>(x, 0)}});
+            source->delete_rows_({add_post(200 - x, "green")}, false);
+        }
+    });
+    while (editing.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) {
+        map.step();
+        layer->select_row(post, !layer->has_selection());
+        hits_at(100);
+    }
+    editing.get();
+    EXPECT_EQ(color_at(180), red_post);
+    expect_no_stale_pixels();
+}
+
+TEST_F(Feature_source_layer_test, asks_its_host_for_rows_when_the_view_rests_somewhere_new) {
+    struct Host final : Feature_source_layer::Request_data_callback {
+        void request(const std::deque<std::int64_t>& present, const Geometry::Envelope_2D& extent,
+                     double) override {
+            const std::lock_guard lock(mutex);
+            centres.push_back(std::round(extent.get_center().x));
+            rows.push_back(present.size());
+        }
+        std::size_t count() {
+            const std::lock_guard lock(mutex);
+            return centres.size();
+        }
+
+        std::mutex mutex;
+        std::vector<double> centres;
+        std::vector<std::size_t> rows;
+    };
+    const auto host = std::make_shared<Host>();
+    host->expansion_factor = 2;
+    add_post(280, "red");
+    layer->set_request_data_callback(host);
+    map.step_until([&] { return host->count() == 1; });
+
+    map->set_map_anchor(150, 0); // within the enlarged area
+    map.settle();
+    map->set_interacting(true);
+    map->set_map_anchor(5000, 0);
+    map.step();
+    map->set_map_anchor(9000, 0);
+    map->set_interacting(false);
+    map.step_until([&] { return host->count() == 2; });
+
+    map->set_map_anchor(9010, 0);
+    map->zoom(2);
+    map.step_until([&] { return host->count() == 3; });
+    const std::lock_guard lock(host->mutex);
+    EXPECT_THAT(host->centres, ElementsAre(100, 9000, 9010));
+    EXPECT_THAT(host->rows, ElementsAre(1, 0, 0));
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer

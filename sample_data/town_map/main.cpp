@@ -1,0 +1,167 @@
+// Writes an OpenStreetMap extract as a geodatabase of styled layers, with one more for people to
+// edit. The layers' ids count up in drawing order.
+
+#include "core/common/json_object.h"
+#include "core/geodatabase/tables/attachment_manager.h"
+#include "core/map_renderer/feature_cache/cache_transaction.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "sample_data/town_map/town_shapes.h"
+#include "sample_data/town_map/town_style.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <iostream>
+
+namespace Sample_data::Town {
+
+namespace {
+
+namespace Common = Vorl_runtimecore::Common;
+namespace Geodatabase = Vorl_runtimecore::Geodatabase;
+using Vorl_runtimecore::Map_renderer::Feature_cache;
+
+struct Feature {
+    Shape shape;
+    const Kind* kind = nullptr;
+    const Osm::Tags* tags = nullptr;
+};
+
+void collect(const Theme& theme, const auto& elements, const auto& shape_of,
+             std::vector<Feature>& features) {
+    for (const auto& element : elements) {
+        if (element.tags.empty() || (theme.shape == Shape_kind::point && !element.tags.has("name")))
+            continue;
+        const auto kind = std::ranges::find_if(
+            theme.kinds, [&](const Kind& candidate) { return candidate.matches(element.tags); });
+        if (const Shape shape = kind != theme.kinds.end() ? shape_of(element) : nullptr)
+            features.push_back({shape, &*kind, &element.tags});
+    }
+}
+
+// Rows are drawn in the order of their ids: large areas first, important lines last.
+std::vector<Feature> features_of(const Theme& theme, const Osm::Extract& extract,
+                                 const Shapes& shapes) {
+    static const Osm::Tags no_tags;
+    std::vector<Feature> features;
+    if (theme.kinds.front().name == ground_kind)
+        features.push_back({shapes.whole_area(), &theme.kinds.front(), &no_tags});
+
+    const auto point = [&](const Osm::Node& node) { return shapes.point(node.position); };
+    const auto line = [&](const Osm::Way& way) { return shapes.line(way); };
+    const auto area = [&](const auto& element) { return shapes.area(element); };
+    if (theme.shape == Shape_kind::area) {
+        collect(theme, extract.ways, area, features);
+        collect(theme, extract.relations, area, features);
+        std::ranges::stable_sort(features, std::greater(), [](const Feature& feature) {
+            return feature.shape->calculate_area_2D();
+        });
+        return features;
+    }
+    if (theme.shape == Shape_kind::line)
+        collect(theme, extract.ways, line, features);
+    else
+        collect(theme, extract.nodes, point, features);
+    std::ranges::stable_sort(features, std::greater(), &Feature::kind);
+    return features;
+}
+
+std::shared_ptr<Feature_cache::Feature_source>
+add_layer(Feature_cache& cache, const std::string& members, const Shapes& shapes) {
+    const auto description = std::make_shared<Common::JSON_object>(
+        R"({"type":"Feature Layer","objectIdField":"OBJECTID","maxScale":0,)"
+        R"("defaultVisibility":true,"copyrightText":"© OpenStreetMap contributors",)" +
+        members);
+    const auto extent = std::make_shared<Common::JSON_object>(
+        R"({"spatialReference":{"wkid":)" + std::to_string(Shapes::wkid) + "}}");
+    extent->put_pair_double("xmin", shapes.box().xmin);
+    extent->put_pair_double("ymin", shapes.box().ymin);
+    extent->put_pair_double("xmax", shapes.box().xmax);
+    extent->put_pair_double("ymax", shapes.box().ymax);
+    description->put_pair("extent", extent);
+
+    const std::size_t index = cache.get_feature_sources().size();
+    description->put_pair_int32("id", std::int32_t(index));
+    return cache.insert_feature_source(description, index, nullptr);
+}
+
+void write_theme(Feature_cache& cache, const Theme& theme, const Osm::Extract& extract,
+                 const Shapes& shapes) {
+    std::vector<Tag_field> fields = theme.tag_fields;
+    fields.push_back({"Name", "name"});
+    const auto source = add_layer(cache, theme.description(), shapes);
+    Feature_cache::Transaction transaction(source);
+    for (const Feature& feature : features_of(theme, extract, shapes)) {
+        Geodatabase::Row_values row{{"SHAPE", feature.shape}, {"Kind", feature.kind->name}};
+        for (const Tag_field& field : fields) {
+            if (const std::string_view value = feature.tags->get(field.key); !value.empty())
+                row[field.name] = std::string(value);
+        }
+        source->insert_row_(row, true);
+    }
+    transaction.commit();
+}
+
+// These are made up. The first has an attachment.
+void write_observations(Feature_cache& cache, const Shapes& shapes) {
+    constexpr std::int64_t seen = 1'456'736'400'000; // 29 February 2016, 09:00 UTC
+    const struct {
+        Osm::Position position;
+        std::int16_t kind;
+        std::int32_t count;
+        const char* note;
+    } observations[] = {{{13.2566, 53.5544}, 1, 1, "Old oak on the rampart"},
+                        {{13.2478, 53.5478}, 2, 240, "Coots off the shore"},
+                        {{13.2612, 53.5573}, 3, 2, "Loose paving stones"}};
+
+    const auto source = add_layer(cache, observations_description(), shapes);
+    std::vector<std::int64_t> ids;
+    for (const auto& [position, kind, count, note] : observations) {
+        if (const Shape shape = shapes.point(position))
+            ids.push_back(
+                source->insert_row_({{"SHAPE", shape},
+                                     {"Kind", kind},
+                                     {"Count", count},
+                                     {"Seen", Common::Date_time::from_unix_milliseconds(seen)},
+                                     {"Note", std::string(note)}},
+                                    false));
+    }
+    if (ids.empty())
+        return;
+    constexpr std::string_view text = "Girth 412 cm, measured at breast height.\n";
+    Geodatabase::Attachment attachment;
+    attachment.set_name("girth.txt");
+    attachment.set_type("text/plain");
+    attachment.set_data(Geodatabase::Blob(text.begin(), text.end()));
+    source->lock_table()->get_attachment_manager_()->add_attachment(ids.front(), attachment);
+}
+
+void write_town(const std::string& extract_path, const std::string& path) {
+    const Osm::Extract extract = Osm::read_extract(extract_path);
+    const Shapes shapes(extract);
+    const std::string unfinished = path + ".part";
+    std::filesystem::remove(unfinished);
+    {
+        const auto cache = Feature_cache::create(unfinished, false);
+        for (const Theme& theme : themes())
+            write_theme(*cache, theme, extract, shapes);
+        write_observations(*cache, shapes);
+    }
+    std::filesystem::rename(unfinished, path);
+}
+
+} // namespace
+
+} // namespace Sample_data::Town
+
+int main(int argc, char** argv) {
+    if (argc != 3) {
+        std::cerr << "Usage: town_map <extract.osm.pbf> <town.geodatabase>\n";
+        return 2;
+    }
+    try {
+        Sample_data::Town::write_town(argv[1], argv[2]);
+    } catch (const std::exception& error) {
+        std::cerr << "town_map: " << error.what() << '\n';
+        return 1;
+    }
+}
