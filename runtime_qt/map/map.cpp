@@ -246,6 +246,10 @@ void Map::setWrapAroundEnabled(bool enabled) {
     impl_->set_wrap_around_enabled(enabled);
 }
 
+PositionDisplay* Map::positionDisplay() const {
+    return impl_->position_display();
+}
+
 ResolutionList* Map::resolutionList() const {
     return impl_->resolution_list();
 }

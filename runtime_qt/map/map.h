@@ -11,6 +11,7 @@
 namespace VorlRuntimeQt {
 
 class Map_impl;
+class PositionDisplay;
 class TimeExtent;
 
 enum class AnimationMode { NoAnimation = 0, Animate = 1 };
@@ -131,6 +132,9 @@ public:
     bool isZoomSnapEnabled() const;
     void setZoomSnapEnabled(bool enabled);
     ResolutionList* resolutionList() const;
+
+    // It is the map's, and is made at the first call.
+    PositionDisplay* positionDisplay() const;
 
     MouseWheelZoomDirection mouseWheelZoomDirection() const;
     void setMouseWheelZoomDirection(MouseWheelZoomDirection direction);

@@ -154,6 +154,8 @@ public:
     // At once, by item pixels to the right and down.
     void pan_by(const QPointF& offset);
 
+    PositionDisplay* position_display();
+
     // It must be taken back, with null, before it goes.
     void set_auto_pan(Auto_pan* auto_pan) { auto_pan_ = auto_pan; }
     bool is_anchored_on_position_display() const { return auto_pan_ && auto_pan_->is_anchored(); }
@@ -216,6 +218,7 @@ private:
     QPointer<QObject> time_interval_;
 
     Navigation_settings settings_;
+    QPointer<QObject> position_display_;
     Auto_pan* auto_pan_ = nullptr;
     Envelope::Box last_extent_; // as last reported
     double last_rotation_ = 0;

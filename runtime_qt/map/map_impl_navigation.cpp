@@ -2,6 +2,7 @@
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/map/position/position_display.h"
 
 #include <cmath>
 
@@ -20,6 +21,15 @@ bool is_usable_measure(double value) {
 bool Map_impl::animates_() const {
     return ready_ && settings_.animation_mode == AnimationMode::Animate &&
            !std::isnan(settings_.animation_duration);
+}
+
+PositionDisplay* Map_impl::position_display() {
+    if (!position_display_) {
+        auto* const display = new PositionDisplay(this);
+        position_display_ = display;
+        display->set_map(this);
+    }
+    return static_cast<PositionDisplay*>(position_display_.data());
 }
 
 void Map_impl::release_auto_pan_() {

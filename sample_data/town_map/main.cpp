@@ -71,8 +71,8 @@ add_layer(Feature_cache& cache, const std::string& members, const Shapes& shapes
         R"({"type":"Feature Layer","objectIdField":"OBJECTID","maxScale":0,)"
         R"("defaultVisibility":true,"copyrightText":"© OpenStreetMap contributors",)" +
         members);
-    const auto extent = std::make_shared<Common::JSON_object>(
-        R"({"spatialReference":{"wkid":)" + std::to_string(Shapes::wkid) + "}}");
+    const auto extent = std::make_shared<Common::JSON_object>(R"({"spatialReference":{"wkid":)" +
+                                                              std::to_string(Shapes::wkid) + "}}");
     extent->put_pair_double("xmin", shapes.box().xmin);
     extent->put_pair_double("ymin", shapes.box().ymin);
     extent->put_pair_double("xmax", shapes.box().xmax);

@@ -59,7 +59,8 @@ std::vector<Geometry::Point_2D> Shapes::projected_(const Line& line) const {
 Shape Shapes::clipped_(const Shape& shape) const {
     const Shape simple =
         Geometry::Operator_simplify::local()->execute(shape, reference_, true, nullptr);
-    const Shape inside = Geometry::Operator_clip::local()->execute(simple, box_, reference_, nullptr);
+    const Shape inside =
+        Geometry::Operator_clip::local()->execute(simple, box_, reference_, nullptr);
     return inside->is_empty() ? nullptr : inside;
 }
 

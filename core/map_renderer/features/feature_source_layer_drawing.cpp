@@ -96,8 +96,8 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
     Geodatabase::Query_filter filter(content.get_subfields_(),
                                      display_where_of_(content, display->time_extent()),
                                      content.drawing_order() + " DESC");
-    search_rows_within(filter,
-                       normalize_envelope(places_reaching(pick.pick_envelope(), reach), world_width));
+    search_rows_within(
+        filter, normalize_envelope(places_reaching(pick.pick_envelope(), reach), world_width));
 
     const Renderer& renderer = *content.renderer;
     std::vector<std::int64_t> hits;

@@ -91,6 +91,9 @@ Map::~Map() {
             dynamic_cast<Layer_2D&>(*layer).unbind_from_map_(false);
     }
     layer_manager_.reset();
+    location_display_.reset();
+    GPS_layer_.reset();
+    sketch_layer_.reset();
     grid_layer_.reset();
     deferred_unbinds_.clear();
 

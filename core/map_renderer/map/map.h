@@ -29,7 +29,9 @@ class Path;
 
 namespace Vorl_runtimecore::Map_renderer {
 
+class Graphics_layer;
 class Layer_2D;
+class Location_display;
 class Map_animator;
 class Map_screen_overlay;
 class Vector_pipeline;
@@ -162,6 +164,12 @@ public:
 
     // A Drawable that lies over all other layers; null removes it. Throws like `add_layer`.
     void set_grid(const std::shared_ptr<Layer_2D>& grid);
+
+    // Each is made when it is first asked for. The GPS layer lies over the grid, and holds the
+    // location display's graphics; the sketch layer lies over that.
+    std::shared_ptr<Graphics_layer> GPS_layer();
+    std::shared_ptr<Graphics_layer> sketch_layer();
+    std::shared_ptr<Location_display> location_display();
 
     // These enter groups, and know the map's own layers too.
     Layer_ptr find_layer_by_id(int id) const;
@@ -379,6 +387,10 @@ private:
     // Without it.
     void request_redraw_();
     void bind_layer_(const Layer_ptr& layer);
+    std::shared_ptr<Graphics_layer>
+    own_graphics_layer_(std::shared_ptr<Layer_2D>& place,
+                        const std::function<std::shared_ptr<Graphics_layer>()>& make);
+    void pulse_location_display_();
     void for_all_layers_(const Layer_visitor& visit) const;
     void complete_deferred_unbinds_();
     Overlays screen_overlays_() const;
@@ -411,6 +423,7 @@ private:
     std::atomic<bool> paused_ = true;
     std::atomic<Wrap_around_state> wrap_around_ = Wrap_around_state::off;
     std::atomic<double> world_width_ = -1;
+    std::once_flag location_display_made_;
     bool drawing_tracked_ = false; // the pulse's
 
     // The mutexes are taken in the order in which they stand here.
@@ -427,6 +440,9 @@ private:
     Requested_view requested_;
     std::shared_ptr<Layer_manager> layer_manager_;
     std::shared_ptr<Layer_2D> grid_layer_;
+    std::shared_ptr<Layer_2D> GPS_layer_;
+    std::shared_ptr<Layer_2D> sketch_layer_;
+    std::shared_ptr<Location_display> location_display_;
     bool redraw_requested_ = false;
 
     mutable std::mutex draw_mutex_;

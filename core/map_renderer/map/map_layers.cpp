@@ -15,9 +15,9 @@ std::vector<Layer_ptr> Map::layers() const {
 
 // In drawing order.
 std::vector<std::shared_ptr<Layer_2D>> Map::own_layers_() const {
-    if (!grid_layer_)
-        return {};
-    return {grid_layer_};
+    std::vector layers{grid_layer_, GPS_layer_, sketch_layer_};
+    std::erase(layers, nullptr);
+    return layers;
 }
 
 void Map::bind_layer_(const Layer_ptr& layer) {

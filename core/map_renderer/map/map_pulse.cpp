@@ -66,6 +66,7 @@ bool Map::on_pulse_() {
         return !release_list_.empty();
     }
     animator_->pulse();
+    pulse_location_display_();
     if (!find_spatial_reference_())
         return false;
 

@@ -1,0 +1,365 @@
+#include "core/map_renderer/location/location_display.h"
+
+#include "core/common/background_task.h"
+#include "core/geometry/geodesic/operator_geodesic_buffer.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/references/projection_transformation.h"
+#include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/graphics/graphics_layer.h"
+#include "core/map_renderer/map/map.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+using Location_curve = Animation::Curve;
+
+// Fixes come once a second, so steps of that length join into one steady movement.
+constexpr float seconds_per_fix = 1;
+
+constexpr Color_RGBA location_veil{255, 255, 255, 51};
+constexpr Color_RGBA location_blue{0, 127, 255, 230};
+
+Location_display::Marker_ptr aligned_copy(const Location_display::Marker_ptr& symbol,
+                                          Marker_angle_alignment alignment) {
+    const Location_display::Marker_ptr copy = clone_of(symbol);
+    if (copy)
+        copy->set_alignment(alignment);
+    return copy;
+}
+
+bool lie_over_a_pixel_apart(const Map& map, Geometry::Point_2D a, Geometry::Point_2D b) {
+    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) > map.units_per_pixel();
+}
+
+// Empty before the map has a view.
+Geometry::Envelope_2D visible_extent_of(const Map& map) {
+    Geometry::Envelope_2D view;
+    if (!map.query_extent(view))
+        return {};
+    map.normalize_extent(view);
+    return view;
+}
+
+// On the ground, and in one piece even where it crosses the antimeridian.
+std::shared_ptr<Geometry::Geometry> circle_around(const Location_display::Location& location,
+                                                  const Spatial_reference_ptr& reference) {
+    const auto circle = Geometry::Operator_geodesic_buffer::local()->execute(
+        std::make_shared<Geometry::Point>(location.x, location.y), reference,
+        Geometry::Geodetic_curve::Type::geodesic, location.accuracy, Geometry::quiet_nan, false,
+        nullptr);
+    return Geometry::Operator_project::local()->normalize_geometry(circle, reference, location.x);
+}
+
+} // namespace
+
+std::shared_ptr<Location_display> Location_display::create(const std::shared_ptr<Map>& map) {
+    return map ? std::make_shared<Location_display>(Private_key{}, map) : nullptr;
+}
+
+Location_display::Location_display(Private_key, const std::shared_ptr<Map>& map)
+    : map_(map), layer_(map->GPS_layer()), fix_reference_(map->spatial_reference()) {
+    const auto circle = Simple_fill_symbol::create(location_veil);
+    circle->set_outline(Simple_line_symbol::create(location_blue, 1));
+    const auto ring =
+        Simple_marker_symbol::create(Simple_marker_symbol::Style::circle, 125, location_veil);
+    ring->set_outline(Simple_line_symbol::create(location_blue, 2));
+
+    accuracy_ = add_graphic_(circle, nullptr);
+    ping_ = add_graphic_(ring, std::make_shared<Geometry::Point>(0, 0));
+    marker_ = add_graphic_(nullptr, std::make_shared<Geometry::Point>(0, 0));
+}
+
+Location_display::~Location_display() {
+    for (const Animated_graphic* part : {&accuracy_, &ping_, &marker_})
+        part->animator->stop_all_animations();
+}
+
+Location_display::Animated_graphic
+Location_display::add_graphic_(Symbol_ptr symbol, std::shared_ptr<Geometry::Geometry> geometry) {
+    const auto graphic = Graphic_2D::create(std::move(symbol), std::move(geometry));
+    graphic->set_visible(false);
+    graphic->set_draw_index(int(layer_->graphics_count()));
+    layer_->add_graphic(graphic);
+    return {graphic, Graphic_animator::create(graphic, layer_)};
+}
+
+std::vector<const Location_display::Animated_graphic*> Location_display::placed_graphics_() const {
+    if (is_null_or_empty(accuracy_.graphic->geometry()))
+        return {&ping_, &marker_};
+    return {&accuracy_, &ping_, &marker_};
+}
+
+void Location_display::pulse() {
+    for (const Animated_graphic* part : {&accuracy_, &ping_, &marker_})
+        part->animator->pulse();
+}
+
+void Location_display::stop() {
+    current_.x = current_.y = Geometry::quiet_nan;
+    for (const Animated_graphic* part : {&accuracy_, &ping_, &marker_}) {
+        part->animator->stop_all_animations();
+        layer_->set_graphic_visibility(part->id(), false);
+    }
+}
+
+Geometry::Point_2D Location_display::current_map_location() const {
+    return layer_->get_geometry(marker_.id())->get_envelope_2D().get_center();
+}
+
+bool Location_display::project_location_(Location& location) const {
+    if (!std::isfinite(location.x + location.y))
+        return false;
+    if (!fix_reference_)
+        return true;
+    const auto map = map_.lock();
+    const Spatial_reference_ptr target = map ? map->spatial_reference() : nullptr;
+    if (!target)
+        return false;
+    if (are_spatial_references_equivalent(fix_reference_, target))
+        return true;
+    try {
+        Geometry::Point_2D point = location.point();
+        const auto way = Geometry::Projection_transformation::create(fix_reference_, target);
+        if (Geometry::Operator_project::local()->transform(way, &point, 1, &point) != 1)
+            return false;
+        location.x = point.x;
+        location.y = point.y;
+        return true;
+    } catch (const std::exception&) {
+        Common::report_current_exception("Location_display::project_location_");
+        return false;
+    }
+}
+
+void Location_display::update_location(const Location& fix) {
+    Location projected = fix;
+    if (!project_location_(projected))
+        return;
+    if (!std::isfinite(projected.course))
+        projected.course = current_.course;
+    const bool is_first = !has_location_();
+    const Location before = std::exchange(current_, projected);
+    update_symbol_();
+    const auto map = map_.lock();
+    if (!map)
+        return;
+
+    const Geometry::Envelope_2D view = visible_extent_of(*map);
+    const bool moved =
+        is_first || lie_over_a_pixel_apart(*map, last_drawn_.point(), current_.point());
+    if (moved)
+        last_drawn_ = current_;
+    const bool follows = mode_ == Auto_pan_mode::navigation || mode_ == Auto_pan_mode::compass;
+    const bool jumps =
+        !follows && !view.contains(current_.point()) && !view.contains(before.point());
+
+    if (is_first || jumps)
+        jump_();
+    if (moved || current_.accuracy != before.accuracy)
+        update_accuracy_graphic_(*map);
+    update_visibility_();
+    if (is_first)
+        update_anchor_(*map);
+    if (!jumps)
+        start_ping_();
+
+    if (moved && follows)
+        pan_animated_to_current_location_(*map);
+    else if (moved && !is_first && !jumps)
+        glide_();
+    if (mode_ == Auto_pan_mode::navigation)
+        map->map_animator()->rotate_to(float(current_.course), seconds_per_fix,
+                                       Location_curve::linear_tween);
+    if (shows_course_() && !jumps)
+        marker_.animator->rotate_to(float(current_.course));
+    if (moved && mode_ == Auto_pan_mode::recenter)
+        recenter_if_wandered_(*map, view);
+}
+
+void Location_display::update_heading(double degrees) {
+    if (!std::isfinite(degrees))
+        return;
+    heading_ = float(degrees);
+    const auto map = map_.lock();
+    if (mode_ != Auto_pan_mode::compass || !map)
+        return;
+    update_symbol_();
+    Map_animator& animator = *map->map_animator();
+    animator.rotate_to(heading_, {0, 0.75f, Location_curve::ease_in_out_sine,
+                                  Animation::Add_mode::replace_pending});
+    if (has_location_() && !animator.is_panning() &&
+        lie_over_a_pixel_apart(*map, visible_extent_of(*map).get_center(), current_.point()))
+        pan_animated_to_current_location_(*map);
+}
+
+void Location_display::jump_() {
+    for (const Animated_graphic* part : placed_graphics_()) {
+        part->animator->stop_move_animations();
+        layer_->move_graphic(part->id(), current_.x, current_.y);
+    }
+    if (shows_course_()) {
+        marker_.animator->stop_rotation_animations();
+        layer_->rotate_graphic(marker_.id(), float(current_.course));
+    }
+}
+
+void Location_display::glide_() {
+    for (const Animated_graphic* part : placed_graphics_())
+        part->animator->move_to(current_.point(), seconds_per_fix, Location_curve::linear_tween);
+}
+
+void Location_display::pan_animated_to_current_location_(const Map& map) {
+    map.map_animator()->pan_to(current_.point(), seconds_per_fix, Location_curve::linear_tween);
+    glide_();
+}
+
+void Location_display::recenter_if_wandered_(const Map& map, Geometry::Envelope_2D view) {
+    view.set_coords(view.get_center(), view.get_width() * wander_extent_factor_,
+                    view.get_height() * wander_extent_factor_);
+    if (wander_extent_factor_ == 0 || !view.contains(current_.point()))
+        map.map_animator()->pan_to(current_.point(), 0.5f, Location_curve::ease_out_quad);
+}
+
+void Location_display::start_ping_() {
+    constexpr float seconds = 2.1f;
+    Graphic_animator& animator = *ping_.animator;
+    if (!shows_ping_ || animator.is_scaling() || animator.is_changing_alpha())
+        return;
+    layer_->set_graphic_alpha(ping_.id(), std::uint8_t(alpha_ * 225 / 255));
+    layer_->scale_graphic(ping_.id(), 0.1f);
+    layer_->set_graphic_visibility(ping_.id(), true);
+    animator.scale_to(0.75f, seconds, Location_curve::ease_in_out_quad);
+    animator.alpha_to(0, seconds, Location_curve::linear_tween);
+}
+
+void Location_display::update_symbol_() {
+    Marker_ptr symbol = default_symbol_;
+    if (mode_ == Auto_pan_mode::compass)
+        symbol = heading_symbol_;
+    else if (current_.speed > 0)
+        symbol = mode_ == Auto_pan_mode::navigation ? navigation_symbol_ : course_symbol_;
+    if (symbol == graphic()->symbol())
+        return;
+    marker_.animator->stop_rotation_animations();
+    marker_.animator->stop_scale_animations();
+    layer_->set_symbol(marker_.id(), symbol);
+    marker_.animator->rotate_to(shows_course_() ? float(current_.course) : 0);
+}
+
+void Location_display::update_visibility_() {
+    layer_->set_graphic_visibility(marker_.id(), shows_location_ && has_location_());
+    layer_->set_graphic_visibility(accuracy_.id(), shows_accuracy_ && has_location_());
+}
+
+// The circle has the size that it will have at the fix, and starts where the marker is.
+void Location_display::update_accuracy_graphic_(const Map& map) {
+    std::shared_ptr<Geometry::Geometry> circle;
+    try {
+        if (const auto reference = map.spatial_reference(); reference && current_.accuracy > 0)
+            circle = circle_around(current_, reference);
+    } catch (const std::exception&) {
+        Common::report_current_exception("Location_display::update_accuracy_graphic_");
+    }
+    const bool is_new = is_null_or_empty(accuracy_.graphic->geometry());
+    layer_->set_geometry(accuracy_.id(), circle);
+    if (is_null_or_empty(circle))
+        return accuracy_.animator->stop_move_animations();
+    const Geometry::Point_2D start = current_map_location();
+    layer_->move_graphic(accuracy_.id(), start.x, start.y);
+    if (is_new && marker_.animator->is_moving())
+        glide_();
+}
+
+void Location_display::update_anchor_(Map& map) {
+    const bool lies_low = mode_ == Auto_pan_mode::navigation && has_location_();
+    const float from_top = lies_low ? 1 - navigation_point_height_factor_ : 0.5f;
+    if (map.width() > 0)
+        map.set_display_anchor(float(map.width()) * 0.5f, float(map.height()) * from_top);
+    if (has_location_() && mode_ != Auto_pan_mode::off)
+        pan_animated_to_current_location_(map);
+}
+
+void Location_display::set_auto_pan_mode(Auto_pan_mode mode) {
+    if (std::exchange(mode_, mode) == mode)
+        return;
+    if (const auto map = map_.lock()) {
+        if (mode == Auto_pan_mode::off) {
+            map->map_animator()->stop_pan_animations();
+            map->map_animator()->stop_rotation_animations();
+        }
+        update_anchor_(*map);
+    }
+    update_symbol_();
+}
+
+void Location_display::set_wander_extent_factor(float factor) {
+    if (!std::isnan(factor))
+        wander_extent_factor_ = std::clamp(factor, 0.0f, 1.0f);
+}
+
+void Location_display::set_navigation_point_height_factor(float factor) {
+    if (!std::isfinite(factor))
+        return;
+    navigation_point_height_factor_ = factor;
+    if (const auto map = map_.lock(); map && has_location_())
+        update_anchor_(*map);
+}
+
+void Location_display::set_alpha(std::uint8_t alpha) {
+    alpha_ = alpha;
+    layer_->set_graphic_alpha(marker_.id(), alpha);
+    layer_->set_graphic_alpha(accuracy_.id(), alpha);
+}
+
+void Location_display::set_shows_ping(bool shows) {
+    shows_ping_ = shows;
+    if (!shows)
+        layer_->set_graphic_visibility(ping_.id(), false);
+}
+
+void Location_display::set_shows_accuracy(bool shows) {
+    shows_accuracy_ = shows;
+    update_visibility_();
+}
+
+void Location_display::set_shows_location(bool shows) {
+    shows_location_ = shows;
+    update_visibility_();
+}
+
+void Location_display::set_default_symbol(const Marker_ptr& symbol) {
+    default_symbol_ = aligned_copy(symbol, Marker_angle_alignment::screen);
+    update_symbol_();
+}
+
+void Location_display::set_course_symbol(const Marker_ptr& symbol) {
+    course_symbol_ = aligned_copy(symbol, Marker_angle_alignment::map);
+    navigation_symbol_ = aligned_copy(symbol, Marker_angle_alignment::screen);
+    update_symbol_();
+}
+
+void Location_display::set_heading_symbol(const Marker_ptr& symbol) {
+    heading_symbol_ = aligned_copy(symbol, Marker_angle_alignment::screen);
+    update_symbol_();
+}
+
+std::shared_ptr<Fill_symbol> Location_display::accuracy_symbol() const {
+    return std::dynamic_pointer_cast<Fill_symbol>(accuracy_.graphic->symbol());
+}
+
+Location_display::Marker_ptr Location_display::ping_symbol() const {
+    return std::dynamic_pointer_cast<Marker_symbol>(ping_.graphic->symbol());
+}
+
+void Location_display::set_accuracy_symbol(const std::shared_ptr<Fill_symbol>& symbol) {
+    layer_->set_symbol(accuracy_.id(), symbol);
+}
+
+void Location_display::set_ping_symbol(const Marker_ptr& symbol) {
+    layer_->set_symbol(ping_.id(), symbol);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

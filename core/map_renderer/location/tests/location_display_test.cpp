@@ -1,0 +1,124 @@
+#include "core/geometry/model/geometry.h"
+#include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/graphics/graphics_layer.h"
+#include "core/map_renderer/location/location_display.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
+#include "testing/map/offscreen_map.h"
+
+#include <gmock/gmock.h>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+using Mode = Location_display::Auto_pan_mode;
+
+constexpr Raster::Pixel bare_map = 0xff000000;
+constexpr Raster::Pixel resting_marker = 0xffff0000;
+constexpr Raster::Pixel moving_marker = 0xff00ff00;
+
+// The map is 200 pixels square, and shows one unit per pixel around the origin.
+class Location_display_test : public testing::Test {
+protected:
+    Location_display_test() {
+        using Marker = Simple_marker_symbol;
+        map.show(102100, {0, 0}, 1);
+        display->set_shows_ping(false);
+        display->set_default_symbol(Marker::create(Marker::Style::square, 9, {255, 0, 0, 255}));
+        display->set_course_symbol(Marker::create(Marker::Style::square, 9, {0, 255, 0, 255}));
+    }
+
+    void wait_for_marker_at(double x, double y) {
+        map.step_until([&] {
+            return (display->current_map_location() - Geometry::Point_2D{x, y}).length() < 1e-6 &&
+                   !map->map_animator()->is_panning();
+        });
+        map.settle();
+    }
+
+    Testing::Offscreen_map map{200, 200};
+    const std::shared_ptr<Location_display> display = map->location_display();
+};
+
+TEST_F(Location_display_test, shows_from_the_first_fix_until_it_is_stopped) {
+    display->set_shows_location(true);
+    map.settle();
+    EXPECT_EQ(map.pixel(100, 100), bare_map);
+
+    display->update_location({.x = 30, .y = 0});
+    EXPECT_EQ(display->current_map_location().x, 30);
+    map.settle();
+    EXPECT_EQ(map.pixel(130, 100), resting_marker);
+
+    display->update_location({.x = 60, .y = 0, .course = 90, .speed = 2});
+    EXPECT_EQ(display->current_map_location().x, 30); // it glides
+    wait_for_marker_at(60, 0);
+    EXPECT_EQ(map.pixel(160, 100), moving_marker);
+    EXPECT_NEAR(display->graphic()->orientation_angle(), 90, 1e-3);
+
+    display->update_location({.x = 500, .y = 0});
+    display->update_location({.x = 900, .y = 0});
+    EXPECT_EQ(display->current_map_location().x, 900); // out of sight, it jumps
+
+    display->update_location({.x = 0, .y = 0});
+    display->stop();
+    map.settle();
+    EXPECT_EQ(map.pixel(100, 100), bare_map);
+}
+
+// Web Mercator doubles all lengths at 60 degrees.
+TEST_F(Location_display_test, draws_the_accuracy_as_it_is_on_the_ground) {
+    const double at_sixty = 6378137 * std::log(2 + std::sqrt(3));
+    for (const double longitude : {0.0, 179.9999}) {
+        map->set_map_anchor(6378137 * longitude * std::numbers::pi / 180, at_sixty);
+        display->stop();
+        display->set_locations_spatial_reference(Spatial_reference_factory::create(4326));
+        display->update_location({.x = longitude, .y = 60, .accuracy = 40});
+        map.settle();
+        EXPECT_EQ(map.pixel(100, 100), resting_marker);
+        EXPECT_NE(map.pixel(24, 100), bare_map) << longitude;
+        EXPECT_EQ(map.pixel(16, 100), bare_map) << longitude;
+    }
+    display->update_location({.x = 0, .y = 95});
+    EXPECT_EQ(display->currentLocation().accuracy, 40);
+    display->update_location({.x = 179.9999, .y = 60});
+    map.settle();
+    EXPECT_EQ(map.pixel(24, 100), bare_map);
+}
+
+TEST_F(Location_display_test, shows_in_every_frame_while_the_fixes_change_it) {
+    display->update_location({.x = 0, .y = 0, .accuracy = 50});
+    map.settle();
+    for (int i = 1; i < 8; ++i) {
+        display->update_location({.x = 0, .y = 0, .accuracy = 50.0 + i, .speed = i % 2 * 1.0});
+        for (int frame = 0; frame < 3; ++frame) {
+            map.step();
+            EXPECT_THAT(map.pixel(100, 100), testing::AnyOf(resting_marker, moving_marker))
+                << frame;
+            EXPECT_NE(map.pixel(130, 100), bare_map) << frame;
+        }
+    }
+}
+
+TEST_F(Location_display_test, recenters_only_beyond_the_wander_extent) {
+    display->set_auto_pan_mode(Mode::recenter);
+    display->update_location({.x = 0, .y = 0});
+    display->update_location({.x = 45, .y = 0});
+    wait_for_marker_at(45, 0);
+    EXPECT_EQ(map->map_anchor().x, 0);
+    display->update_location({.x = 55, .y = 0});
+    wait_for_marker_at(55, 0);
+    EXPECT_NEAR(map->map_anchor().x, 55, 1e-6);
+}
+
+TEST_F(Location_display_test, a_ping_grows_and_fades_away) {
+    display->set_shows_ping(true);
+    display->update_location({.x = 0, .y = 0});
+    const auto layer = map->GPS_layer();
+    const int ping = layer->get_graphics_ids().at(1);
+    EXPECT_EQ(layer->graphic(ping)->alpha(), 225);
+    map.step_until([&] { return layer->graphic(ping)->alpha() == 0; });
+    EXPECT_GT(layer->graphic(ping)->scale_factor(), 0.7);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,29 @@
+#include "runtime_qt/map/position/position_fixes.h"
+
+#include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/map/images.h"
+
+#include <QGeoPositionInfo>
+
+namespace VorlRuntimeQt {
+
+MarkerSymbol position_marker(const QString& name) {
+    // In points: 0.72 of the small picture. The others only have more pixels.
+    constexpr float size = 36 * 0.72f;
+    return PictureMarkerSymbol(image_from_resource(name, "png", "gps", true), size, size);
+}
+
+Point map_point_of(const QGeoPositionInfo& fix, const SpatialReference& reference) {
+    const Point point(fix.coordinate().longitude(), fix.coordinate().latitude(),
+                      SpatialReference(4326));
+    if (reference == point.spatialReference())
+        return point;
+    try {
+        return GeometryEngine::project(point, reference);
+    } catch (const std::exception& error) {
+        qWarning("A position cannot be projected: %s", error.what());
+        return {};
+    }
+}
+
+} // namespace VorlRuntimeQt

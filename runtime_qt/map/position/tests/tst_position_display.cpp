@@ -1,0 +1,107 @@
+#include "runtime_qt/map/position/position_display.h"
+#include "runtime_qt/map/tests/map_window.h"
+#include "runtime_qt/map/tests/quadrant_layer.h"
+
+#include <QCompass>
+#include <QNmeaPositionInfoSource>
+#include <QSensorBackend>
+#include <QSensorManager>
+#include <QTest>
+
+using namespace VorlRuntimeQt;
+
+namespace {
+
+class TurnedCompass : public QSensorBackend {
+public:
+    struct Factory : QSensorBackendFactory {
+        QSensorBackend* createBackend(QSensor* sensor) override {
+            return made = new TurnedCompass(sensor);
+        }
+        TurnedCompass* made = nullptr;
+    };
+
+    explicit TurnedCompass(QSensor* sensor) : QSensorBackend(sensor) { setReading(&m_reading); }
+
+    void start() override {}
+    void stop() override {}
+
+    void turnTo(double azimuth) {
+        m_reading.setAzimuth(azimuth);
+        newReadingAvailable();
+    }
+
+private:
+    QCompassReading m_reading;
+};
+
+// `east` is in degrees, on the equator.
+void sendFix(QGeoPositionInfoSource& source, double east, bool isMoving = false) {
+    QGeoPositionInfo fix({0, east}, QDateTime::fromSecsSinceEpoch(0));
+    if (isMoving)
+        fix.setAttribute(QGeoPositionInfo::GroundSpeed, 1);
+    emit source.positionUpdated(fix);
+}
+
+constexpr double metresPerDegree = 111319.49079327357;
+
+} // namespace
+
+class PositionDisplayTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void theCompassTurnsTheMapUntilSomebodyElseDoes() {
+        TurnedCompass::Factory factory;
+        QSensorManager::registerBackend(QCompass::type, "turned", &factory);
+        QCompass compass;
+        compass.setIdentifier("turned");
+        QVERIFY(compass.start());
+        QNmeaPositionInfoSource source(QNmeaPositionInfoSource::RealTimeMode);
+
+        Testing::QuadrantLayer layer;
+        Testing::MapWindow window;
+        QVERIFY(window.open(&layer));
+        PositionDisplay* const display = window.map->positionDisplay();
+        display->setZoomScale(0);
+        display->setPositionSource(&source);
+        display->setCompass(&compass);
+        display->setMode(AutoPanMode::Compass);
+        sendFix(source, 0.001);
+        factory.made->turnTo(300);
+        QTRY_COMPARE_WITH_TIMEOUT(qRound(window.map->rotation()), 300, 20000);
+        QTRY_VERIFY_WITH_TIMEOUT(Testing::isNear(window.center(), {metresPerDegree / 1000, 0}),
+                                 20000);
+        QTRY_COMPARE(window.colorAt(200, 150), QColor(0, 127, 255));
+
+        window.map->setRotation(45);
+        QCOMPARE(display->mode(), AutoPanMode::Off);
+        factory.made->turnTo(100);
+        QTRY_COMPARE(qRound(window.map->rotation()), 45);
+        QSensorManager::unregisterBackend(QCompass::type, "turned");
+    }
+
+    void takesEachFixOnceAndFromOneSource() {
+        QNmeaPositionInfoSource former(QNmeaPositionInfoSource::RealTimeMode);
+        QNmeaPositionInfoSource source(QNmeaPositionInfoSource::RealTimeMode);
+        Testing::QuadrantLayer layer;
+        Testing::MapWindow window;
+        PositionDisplay* const display = window.map->positionDisplay();
+        const auto east = [&] { return qRound(display->mapLocation().x() / metresPerDegree); };
+        display->setPositionSource(&former);
+        sendFix(former, 1);
+        QVERIFY(display->mapLocation().isEmpty());
+
+        QVERIFY(window.open(&layer));
+        display->setPositionSource(&source);
+        sendFix(source, 2, true);
+        sendFix(former, 3, true);
+        sendFix(source, 4);
+        QCOMPARE(east(), 2);
+        sendFix(source, 5);
+        QCOMPARE(east(), 5);
+    }
+};
+
+QTEST_MAIN(PositionDisplayTest)
+#include "tst_position_display.moc"
