@@ -1,0 +1,37 @@
+#include "runtime_qt/gdb/tables/feature_table.h"
+
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+
+namespace VorlRuntimeQt {
+
+void FeatureTable::setDataSource(Data_source_ptr source) {
+    source_ = std::move(source);
+    const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(source_.get());
+    reference_ = shapes ? SpatialReference(shapes->get_spatial_reference()) : SpatialReference();
+}
+
+QString FeatureTable::toString() const {
+    return "FeatureTable [getTableName()=" + tableName() + ']';
+}
+
+Envelope FeatureTable::extent() const {
+    const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(source_.get());
+    if (!shapes)
+        return {};
+    Envelope::Box box;
+    shapes->get_replica_envelope().query_envelope(box);
+    if (box.is_empty())
+        logging_failure("Cannot read the extent",
+                        [&] { shapes->get_extent().query_envelope(box); });
+    return {box, reference_};
+}
+
+qint64 FeatureTable::numberOfFeatures() const {
+    qint64 count = -1;
+    if (source_)
+        logging_failure("Cannot count the features", [&] { count = source_->get_row_count(); });
+    return count;
+}
+
+} // namespace VorlRuntimeQt

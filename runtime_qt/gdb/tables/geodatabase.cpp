@@ -1,0 +1,79 @@
+#include "runtime_qt/gdb/tables/geodatabase.h"
+
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/core/exception.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+
+#include <QFileInfo>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+struct Temp_folder {
+    std::mutex mutex;
+    QString path;
+};
+
+Temp_folder& temp_folder() {
+    static Temp_folder folder;
+    return folder;
+}
+
+} // namespace
+
+Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent)
+    : Object(parent), useAdvancedSymbology_(useAdvancedSymbology) {
+    if (const QFileInfo file(path); !file.exists() || file.isDir())
+        return;
+    path_ = path;
+    logging_failure("Cannot open " + path,
+                    [&] { cache_ = Core_cache::open(path.toStdString(), useAdvancedSymbology); });
+}
+
+void Geodatabase::setTempFolder(const QString& folder) {
+    if (const QFileInfo info(folder); folder.isEmpty() || !info.isDir() || !info.isWritable())
+        throw Exception("The geodatabase temporary folder " + folder +
+                        " is not a directory or is not writable.");
+    const std::lock_guard lock(temp_folder().mutex);
+    Core_cache::set_temp_folder(folder.toStdString());
+    temp_folder().path = folder;
+}
+
+QString Geodatabase::tempFolder() {
+    const std::lock_guard lock(temp_folder().mutex);
+    return temp_folder().path;
+}
+
+QList<GeodatabaseFeatureTable*> Geodatabase::geodatabaseFeatureTables() const {
+    if (!tables_.isEmpty() || !cache_)
+        return tables_;
+    auto* const self = const_cast<Geodatabase*>(this);
+    const auto add = [&](const Data_source_ptr& source) {
+        logging_failure("Cannot read the table " + QString::fromStdString(source->get_name()),
+                        [&] { tables_.append(new GeodatabaseFeatureTable(source, self, self)); });
+    };
+    std::ranges::for_each(cache_->get_feature_sources(), add);
+    std::ranges::for_each(cache_->get_data_sources(), add);
+    return tables_;
+}
+
+GeodatabaseFeatureTable* Geodatabase::geodatabaseFeatureTableByLayerId(int layerId) const {
+    for (GeodatabaseFeatureTable* table : geodatabaseFeatureTables()) {
+        if (table->featureServiceLayerId() == layerId)
+            return table;
+    }
+    return nullptr;
+}
+
+GeodatabaseFeatureTable*
+Geodatabase::geodatabaseFeatureTableByLayerName(const QString& layerName) const {
+    for (GeodatabaseFeatureTable* table : geodatabaseFeatureTables()) {
+        if (table->featureServiceLayerName().compare(layerName, Qt::CaseInsensitive) == 0)
+            return table;
+    }
+    return nullptr;
+}
+
+} // namespace VorlRuntimeQt

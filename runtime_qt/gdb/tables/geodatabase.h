@@ -1,0 +1,53 @@
+#pragma once
+
+#include "runtime_qt/core/object.h"
+#include "runtime_qt/gdb/tables/core_source.h"
+
+namespace VorlRuntimeQt {
+
+class GeodatabaseFeatureTable;
+
+// A Geodatabase is an open geodatabase or GeoPackage, and owns a table object for each of its
+// tables. The file stays open while it or a layer uses it. For the thread that owns it.
+class Geodatabase : public Object {
+    Q_OBJECT
+
+public:
+    explicit Geodatabase(QObject* parent = nullptr) : Object(parent) {}
+
+    // If the file cannot be opened it is not valid, and the reason is logged.
+    explicit Geodatabase(const QString& path, QObject* parent = nullptr)
+        : Geodatabase(path, false, parent) {}
+    Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent = nullptr);
+
+    Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent = nullptr)
+        : Object(parent), path_(path), cache_(std::move(cache)) {}
+
+    // For the whole process. Throws Exception unless it is a folder that can be written.
+    static void setTempFolder(const QString& folder);
+    static QString tempFolder();
+
+    bool isValid() const { return cache_ != nullptr; }
+
+    // Empty if there was no such file.
+    QString path() const { return path_; }
+    bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }
+
+    // Those with geometry come first.
+    QList<GeodatabaseFeatureTable*> geodatabaseFeatureTables() const;
+
+    // Null for none. The name's letter case does not count.
+    GeodatabaseFeatureTable* geodatabaseFeatureTableByLayerId(int layerId) const;
+    GeodatabaseFeatureTable* geodatabaseFeatureTableByLayerName(const QString& layerName) const;
+
+    // Null unless it is valid.
+    const std::shared_ptr<Core_cache>& featureCache() const { return cache_; }
+
+private:
+    QString path_;
+    bool useAdvancedSymbology_ = false;
+    std::shared_ptr<Core_cache> cache_;
+    mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
+};
+
+} // namespace VorlRuntimeQt

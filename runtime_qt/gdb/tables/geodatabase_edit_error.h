@@ -1,0 +1,104 @@
+#pragma once
+
+#include "runtime_qt/core/object.h"
+#include "runtime_qt/services/feature_service/edit_results.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+struct Sync_error;
+}
+
+namespace VorlRuntimeQt {
+
+enum EditOperation : int {
+    EditOperationNoType = 0,
+    EditOperationAdd = 1,
+    EditOperationUpdate = 2,
+    EditOperationDelete = 3,
+};
+
+// An edit error tells which edit of a feature or of an attachment failed, and why. It is a value;
+// what is not known is -1 or empty.
+class GeodatabaseEditError {
+public:
+    GeodatabaseEditError() = default;
+
+    // Without a layer id.
+    explicit GeodatabaseEditError(const Vorl_runtimecore::Geodatabase::Sync_error& error);
+
+    static QString editOperationToString(EditOperation operation);
+
+    bool isEmpty() const;
+    void clear() { *this = {}; }
+    QString toString() const;
+
+    int layerId() const { return layerId_; }
+    EditOperation editOperation() const { return operation_; }
+    FeatureEditError error() const { return error_; }
+    bool isAttachment() const { return isAttachment_; }
+
+    // Of the feature, also for an attachment.
+    qint64 objectId() const { return objectId_; }
+    QString globalId() const { return globalId_; }
+
+    qint64 attachmentObjectId() const { return attachmentObjectId_; }
+    QString attachmentGlobalId() const { return attachmentGlobalId_; }
+
+    // For those who report edits.
+    void setLayerId(int id) { layerId_ = id; }
+    void setEditOperation(EditOperation operation) { operation_ = operation; }
+    void setError(const FeatureEditError& error) { error_ = error; }
+    void setIsAttachment(bool isAttachment) { isAttachment_ = isAttachment; }
+    void setObjectId(qint64 id) { objectId_ = id; }
+    void setGlobalId(const QString& id) { globalId_ = id; }
+    void setAttachmentObjectId(qint64 id) { attachmentObjectId_ = id; }
+    void setAttachmentGlobalId(const QString& id) { attachmentGlobalId_ = id; }
+
+private:
+    int layerId_ = -1;
+    EditOperation operation_ = EditOperationNoType;
+    FeatureEditError error_;
+    bool isAttachment_ = false;
+    qint64 objectId_ = -1;
+    QString globalId_;
+    qint64 attachmentObjectId_ = -1;
+    QString attachmentGlobalId_;
+};
+
+// An attachment edit result tells how an edit of a local attachment went, well or not.
+class AttachmentEditResult : public GeodatabaseEditError {
+public:
+    bool isEmpty() const { return !success_ && GeodatabaseEditError::isEmpty(); }
+    void clear() { *this = {}; }
+
+    bool isSuccess() const { return success_; }
+    void setSuccess(bool success) { success_ = success; }
+
+private:
+    bool success_ = false;
+};
+
+// This holds the edits that failed in one sync.
+class GeodatabaseFeatureTableEditErrors : public Object {
+public:
+    using Object::Object;
+
+    QList<GeodatabaseEditError> featureEditErrors() const { return featureErrors_; }
+    QList<GeodatabaseEditError> attachmentEditErrors() const { return attachmentErrors_; }
+    QString toString() const;
+
+    // The errors have no JSON form: this changes nothing.
+    void fromJson(const QString&) {}
+
+    // Empty errors are dropped.
+    void appendFeatureEditError(const GeodatabaseEditError& error);
+    void appendAttachmentEditError(const GeodatabaseEditError& error);
+
+private:
+    QList<GeodatabaseEditError> featureErrors_;
+    QList<GeodatabaseEditError> attachmentErrors_;
+};
+
+} // namespace VorlRuntimeQt
+
+Q_DECLARE_METATYPE(VorlRuntimeQt::GeodatabaseEditError)
+Q_DECLARE_METATYPE(VorlRuntimeQt::AttachmentEditResult)

@@ -1,0 +1,58 @@
+#include "runtime_qt/gdb/tables/geodatabase_feature.h"
+
+#include "runtime_qt/core/exception.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+
+namespace VorlRuntimeQt {
+
+GeodatabaseFeature::GeodatabaseFeature(QObject* parent) : Feature(parent) {}
+
+GeodatabaseFeature::GeodatabaseFeature(const QVariantMap& attributes,
+                                       GeodatabaseFeatureTable* table, const Geometry& geometry,
+                                       QObject* parent)
+    : Feature(parent), table_(table) {
+    if (!table)
+        return;
+    setSpatialReference(table->spatialReference());
+    setAttributes(attributes);
+    setGeometry(geometry); // which stays if it cannot be projected, for the table to refuse
+    logging_failure("Cannot project the feature", [&] {
+        setGeometry(in_spatial_reference(geometry, table->spatialReference()));
+    });
+}
+
+GeodatabaseFeature::GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureTable& table)
+    : Feature(std::move(core), nullptr), table_(&table) {
+    setUniqueId(id);
+    setSpatialReference(table.spatialReference());
+}
+
+GeodatabaseFeature::GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent)
+    : Feature(other, parent), table_(other.table_) {}
+
+GeodatabaseFeature::~GeodatabaseFeature() = default;
+
+GeodatabaseFeature* GeodatabaseFeature::clone(QObject* parent) const {
+    return new GeodatabaseFeature(*this, parent);
+}
+
+GeodatabaseFeatureTable* GeodatabaseFeature::table() const {
+    return table_;
+}
+
+Symbol GeodatabaseFeature::symbol() const {
+    return table_ ? table_->symbol(this) : Symbol();
+}
+
+Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference) {
+    if (!geometry.isValid() || reference.isEmpty() || geometry.spatialReference() == reference)
+        return geometry;
+    Geometry projected = GeometryEngine::project(geometry, reference);
+    if (projected.isEmpty())
+        throw Exception("The geometry lies outside the area of the spatial reference.");
+    return projected;
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "runtime_qt/symbols/graphics/feature.h"
+
+#include <QPointer>
+
+namespace VorlRuntimeQt {
+
+class GeodatabaseFeatureTable;
+
+// A geodatabase feature is a feature that was read from a table, or made to be added to one.
+class GeodatabaseFeature : public Feature {
+    Q_OBJECT
+
+public:
+    explicit GeodatabaseFeature(QObject* parent = nullptr);
+
+    // The geometry is projected to the table's spatial reference. Whether the values suit the table
+    // shows when the feature is added. Without a table it stays empty.
+    GeodatabaseFeature(const QVariantMap& attributes, GeodatabaseFeatureTable* table,
+                       QObject* parent = nullptr)
+        : GeodatabaseFeature(attributes, table, Geometry(), parent) {}
+    GeodatabaseFeature(const QVariantMap& attributes, GeodatabaseFeatureTable* table,
+                       const Geometry& geometry, QObject* parent = nullptr);
+
+    // Of a row, whose shape is in the table's spatial reference.
+    GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureTable& table);
+    ~GeodatabaseFeature() override;
+
+    GeodatabaseFeature* clone(QObject* parent = nullptr) const override;
+
+    // Null without one, and once it is gone.
+    GeodatabaseFeatureTable* table() const;
+
+    // What the table's renderer draws it with.
+    Symbol symbol() const override;
+
+private:
+    GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent);
+
+    const QPointer<GeodatabaseFeatureTable> table_;
+};
+
+// The geometry in that spatial reference; as it is if it or either reference is empty. Throws
+// Exception if it has no place there.
+Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference);
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,192 @@
+// How a GeodatabaseFeatureTable is bound and described, and how it answers for attachments.
+
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
+
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/gdb/tables/attachment_store.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/network/credentials/user_credentials.h"
+#include "runtime_qt/symbols/renderers/renderer.h"
+
+#include <QMetaMethod>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+QVariantMap layer_description_of(const Core_cache::Data_source& source) {
+    std::string text;
+    std::string advanced;
+    if (!source.query_schema_info(text, advanced) || text.empty())
+        return Geodatabase_table_util::describe_as_layer(source);
+    QVariantMap json;
+    JSON_helper::load_JSON(json, QString::fromStdString(text));
+    return json;
+}
+
+} // namespace
+
+GeodatabaseFeatureTable::GeodatabaseFeatureTable(QObject* parent)
+    : FeatureTable(parent), credentials_(new UserCredentials(this)),
+      info_(new FeatureLayerInfo(this)) {
+    qRegisterMetaType<QList<qint64>>();
+    qRegisterMetaType<QList<AttachmentInfo>>();
+    qRegisterMetaType<QMap<qint64, FeatureResult*>>();
+    qRegisterMetaType<FeatureResult*>();
+    qRegisterMetaType<AttachmentEditResult>();
+    qRegisterMetaType<ServiceError>();
+}
+
+GeodatabaseFeatureTable::GeodatabaseFeatureTable(Data_source_ptr source, Geodatabase* geodatabase,
+                                                 QObject* parent)
+    : GeodatabaseFeatureTable(parent) {
+    if (source)
+        bind(std::move(source), geodatabase);
+}
+
+GeodatabaseFeatureTable::~GeodatabaseFeatureTable() = default;
+
+void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatabase) {
+    const QVariantMap json = layer_description_of(*source);
+    auto info = std::make_unique<FeatureLayerInfo>(this);
+    info->fromVariantMap(json);
+    reader_ = Row_reader(source, info->fields());
+    delete std::exchange(info_, info.release());
+
+    description_ = json["description"].toString();
+    copyright_ = json["copyrightText"].toString();
+    serviceDescription_ = json["serviceDescription"].toString();
+    hasOwnershipRules_ = !json["ownershipBasedAccessControlForFeatures"].toMap().isEmpty();
+    relationships_.clear();
+    for (const QVariant& element : json["relationships"].toList()) {
+        if (const QVariantMap entry = element.toMap(); !entry.isEmpty()) {
+            relationships_.append(Relationship());
+            relationships_.last().fromVariantMap(entry, geodatabase);
+        }
+    }
+    geodatabase_ = geodatabase;
+    setDataSource(std::move(source));
+}
+
+void GeodatabaseFeatureTable::setGeodatabaseWithLayerId(Geodatabase* geodatabase, int layerId) {
+    if (geodatabase && !isInitialized())
+        bindLike(geodatabase->geodatabaseFeatureTableByLayerId(layerId), geodatabase);
+}
+
+void GeodatabaseFeatureTable::setGeodatabaseWithLayerName(Geodatabase* geodatabase,
+                                                          const QString& layerName) {
+    if (geodatabase && !isInitialized())
+        bindLike(geodatabase->geodatabaseFeatureTableByLayerName(layerName), geodatabase);
+}
+
+void GeodatabaseFeatureTable::bindLike(const GeodatabaseFeatureTable* other,
+                                       Geodatabase* geodatabase) {
+    if (!other)
+        return;
+    QString error;
+    try {
+        bind(other->dataSource(), geodatabase);
+    } catch (const std::exception&) {
+        error = error_of_current_exception().message();
+    }
+    emit initializeComplete(error);
+}
+
+UserCredentials* GeodatabaseFeatureTable::credentials() const {
+    return credentials_;
+}
+
+void GeodatabaseFeatureTable::setCredentials(UserCredentials* credentials) {
+    if (!isInitialized())
+        credentials_ = credentials;
+}
+
+QString GeodatabaseFeatureTable::toString() const {
+    return "GeodatabaseFeatureTable [Name=" + tableName() +
+           ", ID=" + QString::number(featureServiceLayerId()) +
+           (geodatabase_ ? ", geodatabase=" + geodatabase_->path() : QString()) + ']';
+}
+
+bool GeodatabaseFeatureTable::hasGeometry() const {
+    const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(dataSource().get());
+    return shapes && !shapes->get_geometry_field_name().empty();
+}
+
+QString GeodatabaseFeatureTable::globalIdField() const {
+    return dataSource() ? QString::fromStdString(dataSource()->get_global_id_field_name())
+                        : QString();
+}
+
+QList<Field> GeodatabaseFeatureTable::editableAttributeFields() const {
+    QList<Field> editable;
+    std::ranges::copy_if(fields(), std::back_inserter(editable), &Field::isEditable);
+    return editable;
+}
+
+Symbol GeodatabaseFeatureTable::symbol(const Feature* feature) const {
+    const Renderer* const renderer = info_->renderer();
+    return renderer ? renderer->symbol(feature) : Symbol();
+}
+
+void GeodatabaseFeatureTable::queryAttachmentInfos(qint64 featureId) {
+    answerAttachmentInfos(
+        on_pool(&Attachment_store::query_existing_attachment_infos, dataSource(), featureId),
+        featureId);
+}
+
+void GeodatabaseFeatureTable::answerAttachmentInfos(Job<QList<AttachmentInfo>> job,
+                                                    qint64 featureId) {
+    jobs_.start(
+        std::move(job),
+        [=, this](const auto& infos) { emit queryAttachmentInfosComplete(infos, featureId); },
+        [=, this](const ServiceError& error) { emit queryAttachmentInfosError(error, featureId); });
+}
+
+void GeodatabaseFeatureTable::retrieveAttachment(qint64 featureId, qint64 attachmentId) {
+    answerAttachment(on_pool(&Attachment_store::retrieve_existing_attachment, dataSource(),
+                             featureId, attachmentId),
+                     featureId, attachmentId);
+}
+
+void GeodatabaseFeatureTable::answerAttachment(Job<std::unique_ptr<GeodatabaseAttachment>> job,
+                                               qint64 featureId, qint64 attachmentId) {
+    const auto complete = [=, this](GeodatabaseAttachment* attachment) {
+        if (isSignalConnected(
+                QMetaMethod::fromSignal(&GeodatabaseFeatureTable::retrieveAttachmentComplete)))
+            emit retrieveAttachmentComplete(attachment, attachmentId, featureId);
+        else
+            delete attachment;
+    };
+    jobs_.start(std::move(job), complete, [=, this](const ServiceError& error) {
+        emit retrieveAttachmentError(error, attachmentId, featureId);
+    });
+}
+
+void GeodatabaseFeatureTable::addAttachment(qint64 featureId,
+                                            const GeodatabaseAttachment* attachment) {
+    reportEdit(Attachment_store::add_attachment(dataSource(), featureId, attachment),
+               &GeodatabaseFeatureTable::addAttachmentComplete);
+}
+
+void GeodatabaseFeatureTable::updateAttachment(qint64 featureId, qint64 attachmentId,
+                                               const GeodatabaseAttachment* attachment) {
+    reportEdit(
+        Attachment_store::update_attachment(dataSource(), featureId, attachmentId, attachment),
+        &GeodatabaseFeatureTable::updateAttachmentComplete);
+}
+
+void GeodatabaseFeatureTable::deleteAttachment(qint64 featureId, qint64 attachmentId) {
+    reportEdit(Attachment_store::delete_attachment(dataSource(), featureId, attachmentId),
+               &GeodatabaseFeatureTable::deleteAttachmentComplete);
+}
+
+void GeodatabaseFeatureTable::reportEdit(
+    AttachmentEditResult result,
+    void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&)) {
+    result.setLayerId(featureServiceLayerId());
+    QMetaObject::invokeMethod(
+        this, [=, this] { emit(this->*signal)(result); }, Qt::QueuedConnection);
+}
+
+} // namespace VorlRuntimeQt

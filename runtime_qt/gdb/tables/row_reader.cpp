@@ -1,0 +1,89 @@
+#include "runtime_qt/gdb/tables/row_reader.h"
+
+#include "core/map_renderer/feature_cache/data_source.h"
+#include "core/map_renderer/renderers/graphic_2d.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+// A row whose shape is damaged still has its attributes.
+Geometry_impl::Core shape_in(const Core_gdb::Bound_row_value& column) {
+    Geometry_impl::Core shape;
+    static const QString context = "Cannot read a shape";
+    logging_failure(context, [&] { shape = column.get_geometry(); });
+    return shape;
+}
+
+} // namespace
+
+Row_reader::Row_reader(Data_source_ptr source, const QList<Field>& described)
+    : source_(std::move(source)) {
+    std::set<std::string, Core_gdb::iless> names;
+    for (const Field& field : described)
+        names.insert({field.name().toStdString(), field.alias().toStdString()});
+    const auto table = source_->describe();
+    for (const Core_gdb::Field_definition& field : table->get_fields()) {
+        if (field.get_type() != Core_gdb::Value_type::geometry &&
+            field.get_name() != "ZQ_ANNO_CAD_DATA" && names.contains(field.get_name()))
+            columns_.push_back({field.get_name(), field.get_type()});
+    }
+    std::ranges::sort(columns_, {}, &Column::name);
+}
+
+Row_reader Row_reader::restricted_to(const QList<Field>& fields) const {
+    Row_reader reader = *this;
+    if (fields.isEmpty())
+        return reader;
+    std::erase_if(reader.columns_, [&](const Column& column) {
+        return std::ranges::find(fields, QString::fromStdString(column.name), &Field::name) ==
+               fields.end();
+    });
+    return reader;
+}
+
+std::vector<Table_row> Row_reader::read(std::span<const std::int64_t> ids) const {
+    std::string list = Core_cache::quote_identifier(source_->get_oid_field_name());
+    for (const Column& column : columns_) {
+        if (column.name != source_->get_oid_field_name())
+            list += ',' + Core_cache::quote_identifier(column.name);
+    }
+    if (const std::string& shape = source_->get_geometry_field_name(); !shape.empty())
+        list += ',' + Core_cache::quote_identifier(shape);
+    return read(Core_gdb::Query_filter(list, source_->get_row_id_where_clause(ids)));
+}
+
+std::vector<Table_row> Row_reader::read(const Core_gdb::Query_filter& filter) const {
+    Core_renderer::Source_cursor cursor = source_->query(filter);
+    const std::vector<Core_gdb::Field_definition> selected = cursor->describe();
+    const auto find = [&](const std::string& name) -> std::optional<Core_gdb::Bound_row_value> {
+        const auto found = std::ranges::find_if(selected, Core_gdb::name_equals(name));
+        if (found == selected.end())
+            return std::nullopt;
+        return cursor[int(found - selected.begin())];
+    };
+    const auto id = find(source_->get_oid_field_name());
+    const auto shape = find(source_->get_geometry_field_name());
+    std::vector<std::pair<const Column*, Core_gdb::Bound_row_value>> values;
+    for (const Column& column : columns_) {
+        if (const auto value = find(column.name))
+            values.emplace_back(&column, *value);
+    }
+
+    std::vector<Table_row> rows;
+    while (cursor.next()) {
+        Core_renderer::Attribute_map attributes;
+        for (const auto& [column, value] : values)
+            attributes.emplace_hint(
+                attributes.end(), column->name,
+                Geodatabase_table_util::row_value_to_attribute(column->type, value));
+        auto graphic =
+            Core_renderer::Graphic_2D::create(nullptr, shape ? shape_in(*shape) : nullptr);
+        graphic->set_attributes(std::move(attributes));
+        rows.push_back({id ? id->as<std::int64_t>() : -1, std::move(graphic)});
+    }
+    return rows;
+}
+
+} // namespace VorlRuntimeQt

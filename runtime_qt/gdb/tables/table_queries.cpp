@@ -1,0 +1,213 @@
+// How a Query is put to a table of a geodatabase.
+
+#include "core/map_renderer/feature_cache/data_source.h"
+#include "runtime_qt/core/exception.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+using Core_gdb::Field_definition;
+using Core_gdb::Query_filter;
+using Core_gdb::Value_type;
+
+void append_item(std::string& list, const std::string& item) {
+    list.append(list.empty() ? "" : ",").append(item);
+}
+
+QString name_of_statistic(const OutStatistics& statistic) {
+    const QString name = statistic.outStatisticFieldName();
+    return name.isEmpty() ? OutStatistics::statisticsTypeToString(statistic.statisticsType()) +
+                                '(' + statistic.onStatisticField() + ')'
+                          : name;
+}
+
+// A Filter_builder makes the SQL of one query. Only the where clause is taken as it comes: the
+// geodatabase keeps that from changing anything.
+class Filter_builder {
+public:
+    Filter_builder(const Core_cache::Data_source& source, const Query& query)
+        : source_(source), query_(query), table_(source.describe()),
+          oid_(Core_cache::quote_identifier(source.get_oid_field_name())) {}
+
+    Query_filter ids() const {
+        Query_filter filter = rows_();
+        filter.set_subfields(oid_);
+        return ordered_and_limited_(std::move(filter));
+    }
+
+    Query_filter whole() const {
+        const QStringList fields = query_.outFields();
+        if (!query_.outStatistics().isEmpty())
+            return ordered_and_limited_(statistics_());
+        if (query_.isReturnIdsOnly())
+            return ids();
+        const bool distinct = query_.isReturnDistinctValues() && !fields.isEmpty();
+        Query_filter filter = distinct ? rows_for_grouping_() : rows_();
+        if (distinct)
+            filter.set_distinct();
+        if (!fields.isEmpty() && !fields.contains("*")) {
+            std::string list = columns_(fields);
+            if (query_.isReturnGeometry() && !source_.get_geometry_field_name().empty())
+                append_item(list, Core_cache::quote_identifier(source_.get_geometry_field_name()));
+            filter.set_subfields(std::move(list));
+        }
+        return ordered_and_limited_(std::move(filter));
+    }
+
+    const Field_definition& field(const QString& name) const {
+        if (const Field_definition* found = table_->find_field(name.trimmed().toStdString()))
+            return *found;
+        throw Exception("The table has no field \"" + name + "\".");
+    }
+
+private:
+    std::string column_(const QString& name) const {
+        return Core_cache::quote_identifier(field(name).get_name());
+    }
+
+    std::string columns_(const QStringList& names) const {
+        std::string list;
+        for (const QString& name : names)
+            append_item(list, column_(name));
+        return list;
+    }
+
+    Query_filter rows_() const {
+        // The line feed ends a comment, which would swallow all that follows the clause.
+        const QString given = query_.where().trimmed();
+        std::string where = given.isEmpty() ? "" : '(' + given.toStdString() + "\n)";
+        if (const QList<qint64> ids = query_.objectIds(); !ids.isEmpty())
+            where += (where.empty() ? "" : " AND ") +
+                     source_.get_row_id_where_clause(Geodatabase_table_util::core_ids(ids));
+        Query_filter filter("", where);
+        if (const Geometry area = query_.geometry(); !area.isEmpty())
+            filter.set_search_geometry(
+                Geodatabase_table_util::spatial_operator_from_spatial_relationship(
+                    query_.spatialRelationship()),
+                area.getImpl()->core(), area.spatialReference().core());
+        return filter;
+    }
+
+    Query_filter rows_for_grouping_() const {
+        Query_filter filter = rows_();
+        if (query_.geometry().isEmpty())
+            return filter;
+        filter.set_subfields(oid_);
+        std::vector<std::int64_t> ids;
+        for (auto rows = source_.query(filter); rows.next();)
+            ids.push_back(rows.get_id());
+        return {"", source_.get_row_id_where_clause(ids)};
+    }
+
+    Query_filter statistics_() const {
+        Query_filter filter = rows_for_grouping_();
+        std::string list = columns_(query_.groupByFieldsForStatistics());
+        filter.set_group_by(list);
+        for (const OutStatistics& statistic : query_.outStatistics()) {
+            const QString function =
+                OutStatistics::statisticsTypeToString(statistic.statisticsType());
+            if (function.isEmpty())
+                throw Exception("A statistic has no type.");
+            const QString on = statistic.onStatisticField();
+            append_item(list, function.toStdString() + '(' + (on == "*" ? "*" : column_(on)) +
+                                  ") " + alias_of_(statistic));
+        }
+        filter.set_subfields(std::move(list));
+        return filter;
+    }
+
+    static std::string alias_of_(const OutStatistics& statistic) {
+        return Vorl_runtimecore::Sqlite_rs::quote_bare_name(
+            name_of_statistic(statistic).toStdString());
+    }
+
+    std::string order_key_(const QString& name) const {
+        for (const OutStatistics& statistic : query_.outStatistics()) {
+            if (name_of_statistic(statistic).compare(name, Qt::CaseInsensitive) == 0)
+                return alias_of_(statistic);
+        }
+        return column_(name);
+    }
+
+    Query_filter ordered_and_limited_(Query_filter filter) const {
+        std::string order;
+        for (const auto& [name, direction] : query_.orderByFields()) {
+            if (!name.isEmpty())
+                append_item(order, order_key_(name) + ' ' +
+                                       Query::fromOrderByFields(direction).toLower().toStdString());
+        }
+        filter.set_order_by(std::move(order));
+        filter.set_limit(query_.maxFeatures());
+        return filter;
+    }
+
+    const Core_cache::Data_source& source_;
+    const Query& query_;
+    const std::shared_ptr<const Core_gdb::Table_definition> table_;
+    const std::string oid_;
+};
+
+// SQLite knows no type for an expression, and would show a date as it is stored.
+Value_type type_of_statistic(const Filter_builder& builder, const OutStatistics& statistic) {
+    const QString function = OutStatistics::statisticsTypeToString(statistic.statisticsType());
+    if (function == "count")
+        return Value_type::int64;
+    const Value_type type = builder.field(statistic.onStatisticField()).get_type();
+    const bool whole = type <= Value_type::int64 || type == Value_type::object_id;
+    if (function == "min" || function == "max")
+        return whole ? Value_type::int64 : type;
+    return function == "sum" && whole ? Value_type::int64 : Value_type::float64;
+}
+
+} // namespace
+
+Core_gdb::Spatial_operator Geodatabase_table_util::spatial_operator_from_spatial_relationship(
+    SpatialRelationship relationship) {
+    using enum Core_gdb::Spatial_operator;
+    // In the order of SpatialRelationship.
+    static constexpr Core_gdb::Spatial_operator operators[] = {
+        contains, crosses, envelope_intersects, index_intersects, intersects, overlaps,
+        touches,  within};
+    const auto index = std::size_t(relationship);
+    return index < std::size(operators) ? operators[index] : intersects;
+}
+
+Query_filter Geodatabase_table_util::create_query_filter(const Core_cache::Data_source& source,
+                                                         const Query& query) {
+    return Filter_builder(source, query).whole();
+}
+
+QList<qint64> Geodatabase_table_util::query_ids(const Query& query, const Data_source_ptr& source) {
+    QList<qint64> ids;
+    for (auto rows = source->query(Filter_builder(*source, query).ids()); rows.next();)
+        ids.append(rows.get_id());
+    return ids;
+}
+
+Geodatabase_table_util::Aggregates
+Geodatabase_table_util::query_aggregate(const Query& query, const Data_source_ptr& source) {
+    const Filter_builder builder(*source, query);
+    Aggregates result;
+    for (const QString& name : query.groupByFieldsForStatistics()) {
+        const Field_definition& field = builder.field(name);
+        result.columns.append({QString::fromStdString(field.get_name()), field.get_type()});
+    }
+    for (const OutStatistics& statistic : query.outStatistics())
+        result.columns.append(
+            {name_of_statistic(statistic), type_of_statistic(builder, statistic)});
+
+    for (auto rows = source->query(builder.whole()); rows.next();) {
+        QVariantMap record;
+        for (int i = 0; i < result.columns.size(); ++i) {
+            const auto& [name, type] = result.columns[i];
+            if (const QVariant value = row_value_to_variant(type, rows[i]); value.isValid())
+                record.insert(name, value);
+        }
+        result.records.append(record);
+    }
+    return result;
+}
+
+} // namespace VorlRuntimeQt

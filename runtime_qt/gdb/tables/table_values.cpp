@@ -1,0 +1,168 @@
+// How values pass between Qt and the geodatabase.
+
+#include "core/geodatabase/base/bound_row_value.h"
+#include "core/geodatabase/base/text.h"
+#include "runtime_qt/core/exception.h"
+#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/symbols/graphics/attribute_values.h"
+
+#include <QDateTime>
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+using Core_gdb::Value_type;
+
+// The Julian days of a geodatabase and the texts of a GeoPackage cover the years 0 to 9999.
+constexpr qint64 earliest_date = -62167219200000;
+constexpr qint64 latest_date = 253402300799999;
+
+[[noreturn]] void refuse_value(const QVariant& value, const char* wanted) {
+    throw Exception(QString("\"%1\" is not %2.").arg(value.toString().left(80), wanted));
+}
+
+std::optional<qint64> whole_number_in(const QVariant& value) {
+    bool ok = false;
+    const int type = value.userType();
+    if (type != QMetaType::Double && type != QMetaType::Float) {
+        const qint64 number = value.toLongLong(&ok);
+        if (ok && (type != QMetaType::ULongLong || number >= 0))
+            return number;
+    }
+    const double number = value.toDouble(&ok);
+    if (ok && number == std::trunc(number) && std::abs(number) < 0x1p63)
+        return qint64(number);
+    return std::nullopt;
+}
+
+template <class Integer>
+Integer integer_in(const QVariant& value) {
+    const std::optional<qint64> number = whole_number_in(value);
+    if (!number || !std::in_range<Integer>(*number))
+        refuse_value(value, "a whole number in the field's range");
+    return Integer(*number);
+}
+
+template <class Real>
+Real real_in(const QVariant& value) {
+    bool ok = false;
+    const double number = value.toDouble(&ok);
+    if (!ok || !(std::abs(number) <= std::numeric_limits<Real>::max()))
+        refuse_value(value, "a number in the field's range");
+    return Real(number);
+}
+
+Vorl_runtimecore::Common::Date_time date_in(const QVariant& value) {
+    const QDateTime time = value.toDateTime();
+    const std::optional<qint64> milliseconds =
+        time.isValid() ? time.toMSecsSinceEpoch() : whole_number_in(value);
+    if (!milliseconds || *milliseconds < earliest_date || *milliseconds > latest_date)
+        refuse_value(value, "a date");
+    return Vorl_runtimecore::Common::Date_time::from_unix_milliseconds(*milliseconds);
+}
+
+std::string text_in(const QVariant& value) {
+    const QString text = value.toString();
+    if (!value.canConvert<QString>() || text.contains(QChar::Null))
+        refuse_value(value, "a text that can be stored");
+    return text.toStdString();
+}
+
+} // namespace
+
+Core_gdb::Row_value Geodatabase_table_util::get_row_value(Value_type type, const QVariant& value) {
+    if (value.isNull())
+        return {};
+    switch (type) {
+    case Value_type::int16:
+        return integer_in<std::int16_t>(value);
+    case Value_type::int32:
+        return integer_in<std::int32_t>(value);
+    case Value_type::int64:
+    case Value_type::object_id:
+        return integer_in<std::int64_t>(value);
+    case Value_type::guid:
+    case Value_type::global_id:
+        return string_to_guid(text_in(value));
+    case Value_type::float32:
+        return real_in<float>(value);
+    case Value_type::float64:
+        return real_in<double>(value);
+    case Value_type::date:
+        return date_in(value);
+    case Value_type::string:
+    case Value_type::xml:
+        return text_in(value);
+    default:
+        throw Exception("A field of this type cannot be written as an attribute.");
+    }
+}
+
+Vorl_runtimecore::Map_renderer::Variant
+Geodatabase_table_util::row_value_to_attribute(Value_type type,
+                                               const Core_gdb::Bound_row_value& column) {
+    if (column.is_null())
+        return Vorl_runtimecore::Map_renderer::Variant::Null{};
+    switch (type) {
+    case Value_type::int16:
+    case Value_type::int32:
+        return column.as<std::int32_t>();
+    case Value_type::int64:
+    case Value_type::object_id:
+        return column.as<std::int64_t>();
+    case Value_type::guid:
+    case Value_type::global_id:
+        return guid_to_string(column.as<Core_gdb::Guid>());
+    case Value_type::float32:
+    case Value_type::float64:
+        return column.as<double>();
+    case Value_type::date:
+        return column.as<Vorl_runtimecore::Common::Date_time>().to_unix_milliseconds();
+    case Value_type::null:
+    case Value_type::string:
+    case Value_type::xml:
+        return column.as<std::string>();
+    default:
+        return Vorl_runtimecore::Map_renderer::Variant::Null{};
+    }
+}
+
+QVariant Geodatabase_table_util::row_value_to_variant(Value_type type,
+                                                      const Core_gdb::Bound_row_value& column) {
+    return from_runtime_variant(row_value_to_attribute(type, column));
+}
+
+QString Geodatabase_table_util::type_to_string(Value_type type) {
+    // In the order of Value_type.
+    static constexpr FieldType field_types[] = {
+        FieldTypeDouble,   FieldTypeInteger, FieldTypeInteger,  FieldTypeInteger, FieldTypeGuid,
+        FieldTypeDouble,   FieldTypeDouble,  FieldTypeDate,     FieldTypeString,  FieldTypeObjectId,
+        FieldTypeGlobalId, FieldTypeBlob,    FieldTypeGeometry, FieldTypeRaster,  FieldTypeXML};
+    const auto index = std::size_t(type);
+    return index < std::size(field_types) ? Field::toVorlFieldType(field_types[index]) : QString();
+}
+
+Core_gdb::Guid Geodatabase_table_util::string_to_guid(const std::string& text) {
+    return Core_gdb::from_string(text);
+}
+
+QString Geodatabase_table_util::guid_to_text(const Core_gdb::Guid& guid) {
+    return guid.is_nil() ? QString() : QString::fromStdString(guid_to_string(guid));
+}
+
+bool logging_failure(const QString& context, const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const std::exception&) {
+        const ServiceError error = error_of_current_exception();
+        const bool has_label = !error.details().isEmpty() && error.details() != error.message();
+        qWarning().noquote() << context + ':' << error.message()
+                             << (has_label ? '(' + error.details() + ')' : QString());
+        return false;
+    }
+}
+
+} // namespace VorlRuntimeQt

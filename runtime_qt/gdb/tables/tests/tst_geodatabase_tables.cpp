@@ -1,0 +1,387 @@
+#include "runtime_qt/gdb/tables/attachment_store.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/tasks/query/related_records.h"
+#include "testing/gdb/survey.h"
+#include "testing/temporary_folder.h"
+
+#ifndef Q_MOC_RUN // which cannot read <concepts>
+#include "core/map_renderer/feature_cache/data_source.h"
+#endif
+
+#include <QTest>
+
+#include <gdal.h>
+#include <ogr_api.h>
+#include <ogr_srs_api.h>
+
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace VorlRuntimeQt;
+using Ids = QList<qint64>;
+using Owned = std::unique_ptr<Feature>;
+
+namespace {
+
+const SpatialReference& utm() {
+    static const SpatialReference reference(25833);
+    return reference;
+}
+
+Query where(const QString& clause) {
+    Query query;
+    query.setWhere(clause);
+    return query;
+}
+
+// Null after an error.
+std::unique_ptr<FeatureResult> resultOf(FeatureTable& table, const Query& query) {
+    std::unique_ptr<FeatureResult> result;
+    QEventLoop loop;
+    QObject::connect(&table, &FeatureTable::queryFeaturesComplete, &loop,
+                     [&](FeatureResult* found) {
+                         result.reset(found);
+                         loop.quit();
+                     });
+    table.queryFeatures(query);
+    loop.exec();
+    return result;
+}
+
+QVariantList column(const FeatureResult& result, const QString& name) {
+    QVariantList values;
+    result.iterator()->toFront();
+    while (result.iterator()->hasNext()) {
+        if (auto* records = qobject_cast<AggregateFeatureIterator*>(result.iterator()))
+            values.append(records->next().value(name));
+        else if (const Owned row{static_cast<FeatureQueryIterator*>(result.iterator())->next()})
+            values.append(row->attributeValue(name));
+    }
+    return values;
+}
+
+// 200 parcels, triangles on a grid of 20 by 10.
+void writeParcels(const std::string& path) {
+    GDALAllRegister();
+    GDALDatasetH file =
+        GDALCreate(GDALGetDriverByName("GPKG"), path.c_str(), 0, 0, 0, GDT_Unknown, nullptr);
+    OGRSpatialReferenceH reference = OSRNewSpatialReference(nullptr);
+    OSRImportFromEPSG(reference, 25833);
+    OGRLayerH layer = GDALDatasetCreateLayer(file, "parcels", reference, wkbPolygon, nullptr);
+    OSRRelease(reference);
+    OGRFieldDefnH field = OGR_Fld_Create("group", OFTInteger);
+    OGR_L_CreateField(layer, field, true);
+    OGR_Fld_Destroy(field);
+    QCOMPARE(OGR_L_StartTransaction(layer), OGRERR_NONE);
+    for (int i = 0; i < 200; ++i) {
+        const int x = 380000 + i % 20 * 100, y = 5935000 + i / 20 * 100;
+        QByteArray text = QString("POLYGON((%1 %2,%3 %2,%1 %4,%1 %2))")
+                              .arg(x)
+                              .arg(y)
+                              .arg(x + 90)
+                              .arg(y + 90)
+                              .toUtf8();
+        char* position = text.data();
+        OGRGeometryH shape = nullptr;
+        OGR_G_CreateFromWkt(&position, nullptr, &shape);
+        OGRFeatureH feature = OGR_F_Create(OGR_L_GetLayerDefn(layer));
+        OGR_F_SetGeometryDirectly(feature, shape);
+        OGR_F_SetFieldInteger(feature, 0, i * 7 % 5);
+        QCOMPARE(OGR_L_CreateFeature(layer, feature), OGRERR_NONE);
+        OGR_F_Destroy(feature);
+    }
+    QCOMPARE(OGR_L_CommitTransaction(layer), OGRERR_NONE);
+    GDALClose(file);
+}
+
+Ids idsByGdal(const std::string& path, const char* clause, const Envelope& area) {
+    GDALDatasetH file = GDALOpenEx(path.c_str(), GDAL_OF_VECTOR, nullptr, nullptr, nullptr);
+    OGRLayerH layer = GDALDatasetGetLayer(file, 0);
+    OGR_L_SetAttributeFilter(layer, clause);
+    OGR_L_SetSpatialFilterRect(layer, area.xMin(), area.yMin(), area.xMax(), area.yMax());
+    Ids ids;
+    for (OGRFeatureH feature; (feature = OGR_L_GetNextFeature(layer)); OGR_F_Destroy(feature))
+        ids.append(OGR_F_GetFID(feature));
+    GDALClose(file);
+    std::sort(ids.begin(), ids.end());
+    return ids;
+}
+
+} // namespace
+
+class TestGeodatabaseTables : public QObject {
+    Q_OBJECT
+
+    Testing::Temporary_folder m_folder;
+    int m_files = 0;
+    std::unique_ptr<Geodatabase> m_survey;
+    GeodatabaseFeatureTable* m_trees = nullptr;
+
+    std::string newPath(const char* ending) {
+        return m_folder.file(std::to_string(++m_files) + ending);
+    }
+
+    void open(const std::string& path) {
+        m_survey = std::make_unique<Geodatabase>(QString::fromStdString(path));
+        m_trees = m_survey->geodatabaseFeatureTables().value(0);
+    }
+
+    void openSurvey(int trees) {
+        const std::string path = newPath(".geodatabase");
+        Testing::write_survey(path, trees);
+        open(path);
+    }
+
+    static void expectRefusal(const char* reason) {
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression(reason));
+    }
+
+private slots:
+    void init() { openSurvey(6); }
+
+    void valuesThatDoNotFitAreRefused() {
+        const std::pair<QVariantMap, const char*> cases[] = {
+            {{{"Kind", 70000}}, "Kind"},
+            {{{"Kind", "abc"}}, "Kind"},
+            {{{"Order", 1.5}}, "Order"},
+            {{{"Height", qQNaN()}}, "Height"},
+            {{{"Planted", "soon"}}, "date"},
+            {{{"Sketch", "x"}}, "Sketch"},
+            {{{"Colour", "red"}}, "no field \"Colour\""}};
+        for (const auto& [attributes, reason] : cases) {
+            const Owned feature(m_trees->createNewFeature(attributes, Point(1, 2, utm())));
+            expectRefusal(reason);
+            QCOMPARE(m_trees->addFeature(feature.get()), -1);
+            expectRefusal(reason);
+            QVERIFY(!m_trees->updateFeature(1, feature.get()));
+        }
+        expectRefusal("no feature with the id 99");
+        QVERIFY(!m_trees->updateFeature(99, m_trees->feature(1)));
+        QCOMPARE(m_trees->addedFeaturesCount() + m_trees->updatedFeaturesCount(), 0);
+    }
+
+    void aBatchKeepsWhatCameBeforeItsRefusal() {
+        const Geometry degrees =
+            GeometryEngine::project(Point(380500, 5935500, utm()), SpatialReference(4326));
+        auto* const good = new Feature(
+            degrees, {{"name", "new"}, {"Kind", "2"}, {"Planted", "1970-01-02T00:00:00Z"}});
+        Feature bad(Envelope(0, 0, 1, 1, utm()), {});
+        expectRefusal("wrong type");
+        const Ids ids = m_trees->addFeatures({good, nullptr, &bad, good});
+        QCOMPARE(ids.mid(1), Ids({-1, -1, -1}));
+        QCOMPARE(good->uniqueId(), ids[0]);
+        const Feature* const stored = m_trees->feature(ids[0]);
+        QCOMPARE(stored->attributeValue("Name"), "new");
+        QCOMPARE(stored->attributeValue("Planted"), 86'400'000);
+        QVERIFY(std::abs(Point(stored->geometry()).x() - 380500) < 0.01);
+
+        // Added twice, it stands for the later row, and goes with that.
+        const QPointer<Feature> watched(good);
+        const qint64 again = m_trees->addFeature(good);
+        QVERIFY(m_trees->deleteFeature(ids[0]) && watched);
+        QVERIFY(m_trees->deleteFeature(again) && !watched);
+        QCOMPARE(m_trees->numberOfFeatures(), 6);
+    }
+
+    void aFeatureThatIsWrittenBackLosesNothing() {
+        m_trees->dataSource()->update_row(1, {{"Sketch", Core_gdb::Blob{7}}});
+        Feature* const feature = m_trees->feature(1);
+        feature->setAttributeValue("NAME", "renamed");
+        QVERIFY(m_trees->updateFeature(1, feature));
+        QCOMPARE(m_trees->feature(1)->attributeValue("Name"), "renamed");
+        QCOMPARE(m_trees->queryIdsAndWait(where("Sketch = x'07' and Height = 2")), Ids({1}));
+        QVERIFY(m_trees->editInfo(m_trees->feature(1), ActionTypeEdit).dateValue() > 0);
+        QVERIFY(m_trees->editCapabilities(feature).isUpdate);
+
+        QVERIFY(m_trees->deleteFeature(3));
+        QCOMPARE(m_trees->updatedFeatures()->featureIds(), Ids({1}));
+        QCOMPARE(m_trees->deletedFeatures(), Ids({3}));
+        QVERIFY(!m_trees->addedFeatures());
+        m_trees->clearEdits();
+        QVERIFY(m_trees->checkFeatureExists(3));
+        QCOMPARE(m_trees->feature(1)->attributeValue("Name"), "tree 1");
+    }
+
+    void queriesKeepTheirClausesApartAndTheirOrder() {
+        Query query = where("Kind = 1 or Height > 9 -- odd or tall");
+        query.setObjectIds({2, 3, 5, 6});
+        query.setOrderByFields(
+            {{"order", OrderByFieldsAscending}, {"Height", OrderByFieldsDescending}});
+        query.setOutFields({"Name"});
+        query.setMaxFeatures(2);
+        query.setOutSpatialReference(SpatialReference(4326));
+        const auto result = resultOf(*m_trees, query);
+        QCOMPARE(column(*result, "Name"), QVariantList({"tree 6", "tree 5"}));
+        const Owned last(static_cast<FeatureQueryIterator*>(result->iterator())->previous());
+        QCOMPARE(last->attributeNames(), QStringList("Name"));
+        QVERIFY(std::abs(Point(last->geometry()).x() - 13.19) < 0.01);
+    }
+
+    void wrongQueriesAreErrors() {
+        Query ordered;
+        ordered.setOrderByFields({{"(select 1)", OrderByFieldsAscending}});
+        Query distinct = where("nonsense(");
+        distinct.setOutFields({"Kind"});
+        distinct.setReturnDistinctValues(true);
+        int errors = 0;
+        connect(m_trees, &FeatureTable::queryFeaturesError, this, [&] { ++errors; });
+        for (const Query& query :
+             {where("Colour = 1"), where("1); delete from Trees; --"), ordered, distinct})
+            QVERIFY(!resultOf(*m_trees, query));
+        QCOMPARE(errors, 4);
+        QCOMPARE(m_trees->numberOfFeatures(), 6);
+    }
+
+    void statisticsAndDistinctValuesHaveTheirTypes() {
+        Query query;
+        query.setGroupByFieldsForStatistics({"kind"});
+        query.setOutStatistics({{StatisticsTypeVariance, "Height", "spread"},
+                                {StatisticsTypeMax, "Planted", "latest \"one\""}});
+        query.setOrderByFields({{"latest \"one\"", OrderByFieldsDescending}});
+        const auto groups = resultOf(*m_trees, query);
+        QCOMPARE(column(*groups, "Kind"), QVariantList({2, 1}));
+        QCOMPARE(column(*groups, "spread")[0].type(), QVariant::Double);
+        QCOMPARE(column(*groups, "spread"), QVariantList({16, 16}));
+        QCOMPARE(column(*groups, "latest \"one\"")[0], 6 * 86'400'000);
+
+        query = Query();
+        query.setOutFields({"Kind"});
+        query.setReturnGeometry(false);
+        query.setReturnDistinctValues(true);
+        query.setOrderByFields({{"Kind", OrderByFieldsAscending}});
+        QCOMPARE(column(*resultOf(*m_trees, query), "Kind"), QVariantList({1, 2}));
+    }
+
+    void readingAheadHidesNoEdit() {
+        openSurvey(100);
+        const auto result = resultOf(*m_trees, {});
+        auto* const rows = static_cast<FeatureQueryIterator*>(result->iterator());
+        for (int id = 1; id <= 40; ++id)
+            QCOMPARE(Owned(rows->next())->uniqueId(), id);
+        Geodatabase other(m_survey->path());
+        Feature change({}, {{"Name", "changed"}});
+        QVERIFY(other.geodatabaseFeatureTableByLayerName("trees")->updateFeature(41, &change));
+        QVERIFY(m_trees->deleteFeature(50));
+        QCOMPARE(Owned(rows->peekNext())->attributeValue("Name"), "changed");
+        for (int id = 41; id <= 100; ++id) {
+            const Owned row(rows->next());
+            QCOMPARE(row ? row->uniqueId() : 0, id == 50 ? 0 : id);
+        }
+        m_survey.reset();
+        QVERIFY(!rows->previous());
+    }
+
+    void relatedRowsAreGroupedByTheFeatureAskedAbout() {
+        QMap<qint64, QVariantList> notes;
+        connect(m_trees, &GeodatabaseFeatureTable::queryRelatedComplete, this,
+                [&](const QMap<qint64, FeatureResult*>& results) {
+                    for (const qint64 id : results.keys())
+                        notes[id] = column(*results[id], "Note");
+                    qDeleteAll(results);
+                });
+        QueryRelatedRecordsParameters parameters;
+        parameters.setRelationshipId(0);
+        parameters.setObjectIds({1, 2, 3});
+        parameters.setDefinitionExpression("OBJECTID <> 1");
+        m_trees->queryRelated(parameters);
+        QTRY_COMPARE(notes.keys(), Ids({1, 2}));
+        QCOMPARE(notes[1], QVariantList{"third"});
+        QCOMPARE(notes[2], QVariantList{"second"});
+    }
+
+    void aGeoPackageAnswersAsGdalDoes() {
+        const std::string path = newPath(".gpkg");
+        writeParcels(path);
+        open(path);
+        QCOMPARE(m_trees->geometryType(), GeometryType::Polygon);
+        QCOMPARE(m_trees->spatialReference().wkid(), 25833);
+        QCOMPARE(m_trees->extent().xMax(), 381990.0);
+
+        // Its corner lies in the box of a triangle, and misses the triangle.
+        const Envelope area(380280, 5935280, 381050, 5935650, utm());
+        Query query = where("\"group\" < 3");
+        query.setGeometry(area);
+        query.setOrderByFields({{"fid", OrderByFieldsAscending}});
+        const Ids expected = idsByGdal(path, "\"group\" < 3", area);
+        QVERIFY(expected.size() > 10);
+        QCOMPARE(m_trees->queryIdsAndWait(query), expected);
+        query.setOrderByFields({});
+        query.setOutStatistics({{StatisticsTypeCount, "group", "n"}});
+        QCOMPARE(column(*resultOf(*m_trees, query), "n"), QVariantList{expected.size()});
+
+        const qint64 copy = m_trees->addFeature(m_trees->feature(expected[0]));
+        m_survey.reset();
+        QCOMPARE(idsByGdal(path, "\"group\" < 3", area), expected + Ids{copy});
+    }
+
+    void editsSurviveBeingKilled() {
+        const std::string path = m_survey->path().toStdString();
+        m_survey.reset();
+        const pid_t child = fork();
+        if (child == 0) {
+            open(path);
+            const qint64 id =
+                m_trees->addFeature(new Feature(Point(1, 2, utm()), {{"Name", "last"}}));
+            m_trees->updateFeature(id, new Feature(Point(3, 4, utm()), {}));
+            m_trees->deleteFeature(6);
+            m_trees->addAttachment(
+                id, new GeodatabaseAttachment(QByteArray("photo"), "a.jpg", "image/jpeg"));
+            raise(SIGKILL);
+        }
+        waitpid(child, nullptr, 0);
+        open(path);
+        const Owned added(m_trees->addedFeatures()->next());
+        QVERIFY(std::abs(Point(added->geometry()).x() - 3) < 0.01);
+        QCOMPARE(m_trees->deletedFeatures(), Ids({6}));
+        const QVariantMap photo =
+            Attachment_store::added_attachments(m_trees->dataSource()).value(0);
+        QCOMPARE(photo["REL_OBJECTID"], added->uniqueId());
+        QCOMPARE(Attachment_store::retrieve_existing_attachment(
+                     m_trees->dataSource(), added->uniqueId(), photo["ATTACHMENTID"].toLongLong())
+                     ->data(),
+                 "photo");
+    }
+
+    void closingDuringQueriesIsHarmless() {
+        for (int round = 0; round < 10; ++round) {
+            m_trees->queryFeatures({});
+            m_trees->queryIds({});
+            m_trees->retrieveAttachment(1, 1);
+            QCoreApplication::processEvents();
+            QVERIFY(m_trees->addFeature(m_trees->feature(1)) != -1);
+            open(m_survey->path().toStdString());
+        }
+        QCOMPARE(m_trees->numberOfFeatures(), 16);
+    }
+
+    void anAttachmentIsAFileThatStaysInItsFolder() {
+        QImage picture(2, 2, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        GeodatabaseAttachment photo(picture, "../a.png", "");
+        QVERIFY(photo.data().startsWith("\x89PNG"));
+        const QString folder = QString::fromStdString(m_folder.path());
+        QVERIFY(photo.saveToFile(folder, true).isNull());
+        photo.setName("a.png");
+        QCOMPARE(photo.saveToFile(folder, false), folder + "/a.png");
+        QVERIFY(photo.saveToFile(folder, false).isNull());
+    }
+
+    void aServicesReplyBecomesAResult() {
+        const std::unique_ptr<FeatureResult> result(FeatureResult::create(QString(R"({
+            "fields": [{"name": "A", "type": "vorlFieldTypeOID"}], "objectIds": [8],
+            "spatialReference": {"wkid": 4326},
+            "features": [{}, {"attributes": {"A": 5}, "geometry": {"x": 1, "y": 2}},
+                         {"attributes": {"A": 6}}]})"),
+                                                                          1));
+        auto* const rows = static_cast<FeatureQueryIterator*>(result->iterator());
+        QCOMPARE(result->featureCount(), 2);
+        QCOMPARE(rows->peekNext()->geometry().spatialReference().wkid(), 4326);
+        QCOMPARE(rows->next()->uniqueId(), 5);
+        QCOMPARE(rows->next()->uniqueId(), 8);
+    }
+};
+
+QTEST_GUILESS_MAIN(TestGeodatabaseTables)
+#include "tst_geodatabase_tables.moc"
