@@ -16,3 +16,26 @@ public:
     int tableId() const { return m_value.tableId(); }
     QString tableName() const { return m_value.name(); }
 };
+
+// The QML type LayerRelationship links a layer to another layer or table of its service. Its JSON can only be written.
+class QmlLayerRelationship : public QmlValue<VorlRuntimeQt::LayerRelationship> {
+    Q_OBJECT
+    Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
+    Q_PROPERTY(QString name READ name NOTIFY nameChanged)
+    Q_PROPERTY(int relatedTableId READ relatedTableId NOTIFY relatedTableIdChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    bool hasJsonForm() const override { return false; }
+
+    int layerId() const { return m_value.layerId(); }
+    QString name() const { return m_value.name(); }
+    int relatedTableId() const { return m_value.relatedTableId(); }
+
+signals:
+    void layerIdChanged();
+    void nameChanged();
+    void relatedTableIdChanged();
+};

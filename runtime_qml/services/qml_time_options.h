@@ -25,6 +25,8 @@ public:
 
     virtual VorlRuntimeQt::TimeOptions* rtTimeOptions() const { return m_options.get(); }
     QObject* rtObject() const override { return rtTimeOptions(); }
+    // Whoever hands `rtObject()` to the runtime keeps this, since the wrapper may be collected.
+    const Held& held() const { return m_options; }
 
     QString toJsonString() const override { return rtTimeOptions()->toJson(); }
     void setJson(const QVariantMap& json) override;

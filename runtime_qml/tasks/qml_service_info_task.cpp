@@ -15,6 +15,7 @@ QmlServiceInfoTask::QmlServiceInfoTask(ServiceInfoTask* task, QObject* parent) :
 
 void QmlServiceInfoTask::useTask(ServiceInfoTask* task) {
     replaceRtObject(m_task, task);
+    m_featureService.follow(task, &ServiceInfoTask::featureServiceInfoComplete, &ServiceInfoTask::featureServiceInfoError);
     m_mapService.follow(task, &ServiceInfoTask::mapServiceInfoComplete,
                         &ServiceInfoTask::mapServiceInfoError);
 }
@@ -46,4 +47,9 @@ void QmlServiceInfoTask::setCredentials(QmlUserCredentials* credentials) {
 void QmlServiceInfoTask::fetchMapServiceInfo() {
     qCDebug(QML_TASK) << Q_FUNC_INFO;
     m_mapService.start([&] { m_task->mapServiceInfo(); });
+}
+
+void QmlServiceInfoTask::fetchFeatureServiceInfo() {
+    qCDebug(QML_TASK) << Q_FUNC_INFO;
+    m_featureService.start([&] { m_task->featureServiceInfo(); });
 }

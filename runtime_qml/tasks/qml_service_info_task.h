@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_operation.h"
 #include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/services/qml_feature_service_info.h"
 #include "runtime_qml/services/qml_map_service_info.h"
 
 namespace VorlRuntimeQt {
@@ -21,6 +22,9 @@ class QmlServiceInfoTask : public QmlObject {
                    mapServiceInfoStatusChanged)
     Q_PROPERTY(QmlServiceError* mapServiceInfoError READ mapServiceInfoError NOTIFY
                    mapServiceInfoStatusChanged)
+    Q_PROPERTY(QmlFeatureServiceInfo* featureServiceInfo READ featureServiceInfo NOTIFY featureServiceInfoStatusChanged)
+    Q_PROPERTY(QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus READ featureServiceInfoStatus NOTIFY featureServiceInfoStatusChanged)
+    Q_PROPERTY(QmlServiceError* featureServiceInfoError READ featureServiceInfoError NOTIFY featureServiceInfoStatusChanged)
 
 public:
     explicit QmlServiceInfoTask(QObject* parent = nullptr);
@@ -44,15 +48,22 @@ public:
     }
     QmlServiceError* mapServiceInfoError() const { return m_mapService.error(); }
 
+    Q_INVOKABLE void fetchFeatureServiceInfo();
+    QmlFeatureServiceInfo* featureServiceInfo() const { return m_featureService.wrappedResult<QmlFeatureServiceInfo>(); }
+    QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus() const { return m_featureService.status<QmlEnums::FeatureServiceInfoStatus>(); }
+    QmlServiceError* featureServiceInfoError() const { return m_featureService.error(); }
+
 signals:
     void urlChanged();
     void credentialsChanged();
+    void featureServiceInfoStatusChanged();
     void mapServiceInfoStatusChanged();
 
 private:
     void useTask(VorlRuntimeQt::ServiceInfoTask* task);
 
     VorlRuntimeQt::ServiceInfoTask* m_task = nullptr;
+    QmlOperation<VorlRuntimeQt::FeatureServiceInfo> m_featureService{this, &QmlServiceInfoTask::featureServiceInfoStatusChanged, OperationRules::silent()};
     QmlOperation<VorlRuntimeQt::MapServiceInfo> m_mapService{
         this, &QmlServiceInfoTask::mapServiceInfoStatusChanged, OperationRules::silent()};
 };

@@ -64,6 +64,15 @@ QString RelatedRecordGroup::toString() const {
     return QString("ObjectId: %1").arg(objectId_) + (ids.isEmpty() ? "" : ", Graphics : ") + ids;
 }
 
+RelatedRecordSet* RelatedRecordSet::clone(QObject* parent) const {
+    auto* const copy = new RelatedRecordSet(parent);
+    copy->fields_ = fields_;
+    copy->geometryType_ = geometryType_;
+    copy->reference_ = reference_;
+    copy->groups_ = groups_;
+    return copy;
+}
+
 void RelatedRecordSet::fromJson(const QString& json) {
     fromVariantMap(Service_json::parse(json));
 }

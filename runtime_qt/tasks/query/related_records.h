@@ -85,6 +85,9 @@ class RelatedRecordSet : public Object {
 public:
     explicit RelatedRecordSet(QObject* parent = nullptr) : Object(parent) {}
 
+    // It shares the groups, and so their graphics.
+    RelatedRecordSet* clone(QObject* parent = nullptr) const;
+
     // The spatial reference stays where the JSON has none. They throw for a symbol that the core
     // refuses.
     void fromJson(const QString& json);

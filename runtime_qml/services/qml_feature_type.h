@@ -1,0 +1,48 @@
+#pragma once
+
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qt/services/schema/feature_type.h"
+
+#include <QQmlListProperty>
+
+// The QML type FeatureTemplate says how a new feature is drawn, and which attributes it starts with.
+class QmlFeatureTemplate : public QmlValue<VorlRuntimeQt::FeatureTemplate> {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString description READ description CONSTANT)
+    Q_PROPERTY(QmlEnums::DrawingTool drawingTool READ drawingTool CONSTANT)
+    Q_PROPERTY(QVariantMap prototype READ prototype CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString name() const { return m_value.name(); }
+    QString description() const { return m_value.description(); }
+    QmlEnums::DrawingTool drawingTool() const { return enumCast<QmlEnums::DrawingTool>(m_value.drawingTool()); }
+    QVariantMap prototype() const { return m_value.prototype(); }
+
+    static VorlRuntimeQt::FeatureTemplate fromVariantMap(const QVariantMap& json) { return rtValueOf(json); }
+};
+
+// The QML type FeatureType is one kind of a layer's features.
+class QmlFeatureType : public QmlValue<VorlRuntimeQt::FeatureType> {
+    Q_OBJECT
+    Q_PROPERTY(QString featureTypeId READ featureTypeId CONSTANT)
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QVariantMap domains READ domains CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> templates READ templates CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString featureTypeId() const { return m_value.featureTypeId(); }
+    QString name() const { return m_value.name(); }
+    // By field name, each in a new wrapper.
+    QVariantMap domains() const;
+    QQmlListProperty<QmlFeatureTemplate> templates();
+
+private:
+    QList<VorlRuntimeQt::FeatureTemplate> rtTemplates() const { return m_value.templates(); }
+};

@@ -1,0 +1,206 @@
+#include "runtime_qml/tasks/query/qml_query.h"
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/value_conversions.h"
+
+using namespace VorlRuntimeQt;
+
+void QmlOutStatistics::setStatisticsType(QmlEnums::StatisticsType value) {
+    change(m_value, &OutStatistics::statisticsType, &OutStatistics::setStatisticsType, value, &QmlOutStatistics::statisticsTypeChanged);
+}
+
+void QmlOutStatistics::setOnStatisticField(const QString& value) {
+    change(m_value, &OutStatistics::onStatisticField, &OutStatistics::setOnStatisticField, value, &QmlOutStatistics::onStatisticFieldChanged);
+}
+
+void QmlOutStatistics::setOutStatisticFieldName(const QString& value) {
+    change(m_value, &OutStatistics::outStatisticFieldName, &OutStatistics::setOutStatisticFieldName, value, &QmlOutStatistics::outStatisticFieldNameChanged);
+}
+
+QString QmlOutStatistics::statisticsTypeString() const {
+    return OutStatistics::statisticsTypeToString(m_value.statisticsType());
+}
+
+QmlQuery::QmlQuery(const QVariantMap& properties, QObject* parent) : QmlValue(parent) {
+    setProperties(properties);
+}
+
+void QmlQuery::componentComplete() {
+    QmlValue::componentComplete();
+    const auto declared = std::exchange(m_declaredStatistics, {});
+    if (declared.isEmpty())
+        return;
+    m_value.setOutStatistics({});
+    for (QmlOutStatistics* const statistic : declared)
+        appendStatistic(statistic);
+}
+
+void QmlQuery::setText(const QString& value) {
+    change(m_value, &Query::text, &Query::setText, value, &QmlQuery::textChanged);
+}
+
+void QmlQuery::setWhere(const QString& value) {
+    change(m_value, &Query::where, &Query::setWhere, value, &QmlQuery::whereChanged);
+}
+
+void QmlQuery::setReturnGeometry(bool value) {
+    change(m_value, &Query::isReturnGeometry, &Query::setReturnGeometry, value, &QmlQuery::returnGeometryChanged);
+}
+
+void QmlQuery::setReturnZ(bool value) {
+    change(m_value, &Query::isReturnZ, &Query::setReturnZ, value, &QmlQuery::returnZChanged);
+}
+
+void QmlQuery::setReturnM(bool value) {
+    change(m_value, &Query::isReturnM, &Query::setReturnM, value, &QmlQuery::returnMChanged);
+}
+
+void QmlQuery::setReturnIdsOnly(bool value) {
+    change(m_value, &Query::isReturnIdsOnly, &Query::setReturnIdsOnly, value, &QmlQuery::returnIdsOnlyChanged);
+}
+
+void QmlQuery::setReturnCountOnly(bool value) {
+    change(m_value, &Query::isReturnCountOnly, &Query::setReturnCountOnly, value, &QmlQuery::returnCountOnlyChanged);
+}
+
+void QmlQuery::setReturnDistinctValues(bool value) {
+    change(m_value, &Query::isReturnDistinctValues, &Query::setReturnDistinctValues, value, &QmlQuery::returnDistinctValuesChanged);
+}
+
+void QmlQuery::setMaxFeatures(int value) {
+    change(m_value, &Query::maxFeatures, &Query::setMaxFeatures, value, &QmlQuery::maxFeaturesChanged);
+}
+
+void QmlQuery::setMaxAllowableOffset(double value) {
+    change(m_value, &Query::maxAllowableOffset, &Query::setMaxAllowableOffset, value, &QmlQuery::maxAllowableOffsetChanged);
+}
+
+void QmlQuery::setOutFields(const QStringList& value) {
+    change(m_value, &Query::outFields, &Query::setOutFields, value, &QmlQuery::outFieldsChanged);
+}
+
+void QmlQuery::setGeometryPrecision(int value) {
+    change(m_value, &Query::geometryPrecision, &Query::setGeometryPrecision, value, &QmlQuery::geometryPrecisionChanged);
+}
+
+void QmlQuery::setGeodatabaseVersion(const QString& value) {
+    change(m_value, &Query::geodatabaseVersion, &Query::setGeodatabaseVersion, value, &QmlQuery::geodatabaseVersionChanged);
+}
+
+void QmlQuery::setGroupByFieldsForStatistics(const QStringList& value) {
+    change(m_value, &Query::groupByFieldsForStatistics, &Query::setGroupByFieldsForStatistics, value, &QmlQuery::groupByFieldsForStatisticsChanged);
+}
+
+void QmlQuery::setSpatialRelationship(QmlEnums::SpatialRelationship value) {
+    change(m_value, &Query::spatialRelationship, &Query::setSpatialRelationship, value, &QmlQuery::spatialRelationshipChanged);
+}
+
+QmlGeometry* QmlQuery::geometry() const {
+    return QmlGeometryFactory::create(m_value.geometry());
+}
+
+void QmlQuery::setGeometry(QmlGeometry* geometry) {
+    m_declared.note("geometry", this, &QmlQuery::setGeometry, geometry);
+    m_value.setGeometry(geometry ? geometry->rtGeometry() : Geometry());
+    emit geometryChanged();
+}
+
+QString QmlQuery::spatialRelationshipString() const {
+    return Query::fromSpatialRelationshipType(m_value.spatialRelationship());
+}
+
+QStringList QmlQuery::objectIds() const {
+    return Utility::toQStringList(m_value.objectIds());
+}
+
+void QmlQuery::setObjectIds(const QStringList& ids) {
+    if (ids == objectIds())
+        return;
+    m_value.setObjectIds(Utility::fromQStringList(ids));
+    emit objectIdsChanged();
+}
+
+QmlSpatialReference* QmlQuery::outSpatialReference() const {
+    return newScriptObject<QmlSpatialReference>(m_value.outSpatialReference());
+}
+
+void QmlQuery::setOutSpatialReference(QmlSpatialReference* reference) {
+    const bool given = acceptObject("outSpatialReference", &QmlQuery::setOutSpatialReference, reference);
+    m_value.setOutSpatialReference(given ? reference->rtSpatialReference() : SpatialReference());
+    emit outSpatialReferenceChanged();
+}
+
+QmlDynamicLayerInfo* QmlQuery::dynamicLayerInfo() const {
+    return getWrapper<DynamicLayerInfo, QmlDynamicLayerInfo>(m_value.dynamicLayerInfo());
+}
+
+void QmlQuery::setDynamicLayerInfo(QmlDynamicLayerInfo* value) {
+    const auto set = [this](LayerInfo* info) {
+        m_value.setDynamicLayerInfo(static_cast<DynamicLayerInfo*>(info));
+    };
+    if (value) {
+        m_layerLink.emplace(value->held(), [this] { return m_value.dynamicLayerInfo(); }, set);
+    } else {
+        setPropertyNullWarning("dynamicLayerInfo");
+        m_layerLink.reset();
+        set(nullptr);
+    }
+    emit dynamicLayerInfoChanged();
+}
+
+QmlTimeExtent* QmlQuery::timeExtent() const {
+    return getWrapper<TimeExtent, QmlTimeExtent>(m_value.timeExtent());
+}
+
+void QmlQuery::setTimeExtent(QmlTimeExtent* value) {
+    const auto set = [this](TimeExtent* extent) { m_value.setTimeExtent(extent); };
+    if (value) {
+        m_timeLink.emplace(value->held(), [this] { return m_value.timeExtent(); }, set);
+    } else {
+        setPropertyNullWarning("timeExtent");
+        m_timeLink.reset();
+        set(nullptr);
+    }
+    emit timeExtentChanged();
+}
+
+QVariantList QmlQuery::orderByFields() const {
+    QVariantList entries;
+    for (const auto& [name, order] : m_value.orderByFields())
+        entries.append(QVariantMap{{"fieldName", name}, {"order", int(order)}});
+    return entries;
+}
+
+void QmlQuery::setOrderByFields(const QVariantList& entries) {
+    Query::Order order;
+    for (const QVariant& element : entries) {
+        const QVariantMap entry = JsonUtility::unwrapped(element).toMap();
+        order.append({entry["fieldName"].toString(), OrderByFields(entry["order"].toInt())});
+    }
+    m_value.setOrderByFields(order);
+    emit orderByFieldsChanged();
+}
+
+QQmlListProperty<QmlOutStatistics> QmlQuery::outStatistics() {
+    return objectList<&QmlQuery::statisticCount, &QmlQuery::statisticAt, &QmlQuery::appendStatistic,
+                      &QmlQuery::clearStatistics>(this);
+}
+
+QmlOutStatistics* QmlQuery::statisticAt(int index) const {
+    return newScriptObject<QmlOutStatistics>(m_value.outStatistics().at(index));
+}
+
+void QmlQuery::appendStatistic(QmlOutStatistics* statistic) {
+    if (!statistic)
+        return setPropertyNullWarning("outStatistics");
+    if (isInitializing())
+        m_declaredStatistics.append(statistic);
+    m_value.setOutStatistics(m_value.outStatistics() << statistic->rtValue());
+    emit outStatisticsChanged();
+}
+
+void QmlQuery::clearStatistics() {
+    m_declaredStatistics.clear();
+    m_value.setOutStatistics({});
+    emit outStatisticsChanged();
+}

@@ -1,0 +1,158 @@
+#pragma once
+
+#include "runtime_qml/base/part_link.h"
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/geometry/qml_geometry.h"
+#include "runtime_qml/services/qml_layer_info.h"
+#include "runtime_qml/services/qml_time_extent.h"
+#include "runtime_qt/tasks/query/query.h"
+
+// The QML type OutStatistics asks for one statistic of a field.
+class QmlOutStatistics : public QmlValue<VorlRuntimeQt::OutStatistics> {
+    Q_OBJECT
+    Q_PROPERTY(QmlEnums::StatisticsType statisticsType READ statisticsType WRITE setStatisticsType NOTIFY statisticsTypeChanged)
+    Q_PROPERTY(QString onStatisticField READ onStatisticField WRITE setOnStatisticField NOTIFY onStatisticFieldChanged)
+    Q_PROPERTY(QString outStatisticFieldName READ outStatisticFieldName WRITE setOutStatisticFieldName NOTIFY outStatisticFieldNameChanged)
+    Q_PROPERTY(QString statisticsTypeString READ statisticsTypeString NOTIFY statisticsTypeChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    QmlEnums::StatisticsType statisticsType() const { return enumCast<QmlEnums::StatisticsType>(m_value.statisticsType()); }
+    void setStatisticsType(QmlEnums::StatisticsType value);
+    QString onStatisticField() const { return m_value.onStatisticField(); }
+    void setOnStatisticField(const QString& value);
+    QString outStatisticFieldName() const { return m_value.outStatisticFieldName(); }
+    void setOutStatisticFieldName(const QString& value);
+    QString statisticsTypeString() const;
+
+signals:
+    void statisticsTypeChanged();
+    void onStatisticFieldChanged();
+    void outStatisticFieldNameChanged();
+};
+
+// The QML type Query says which features of a layer are wanted, and in which shape.
+class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
+    Q_OBJECT
+    Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
+    Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
+    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY returnGeometryChanged)
+    Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
+    Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
+    Q_PROPERTY(bool returnIdsOnly READ returnIdsOnly WRITE setReturnIdsOnly NOTIFY returnIdsOnlyChanged)
+    Q_PROPERTY(bool returnCountOnly READ returnCountOnly WRITE setReturnCountOnly NOTIFY returnCountOnlyChanged)
+    Q_PROPERTY(bool returnDistinctValues READ returnDistinctValues WRITE setReturnDistinctValues NOTIFY returnDistinctValuesChanged)
+    Q_PROPERTY(int maxFeatures READ maxFeatures WRITE setMaxFeatures NOTIFY maxFeaturesChanged)
+    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY maxAllowableOffsetChanged)
+    Q_PROPERTY(QStringList outFields READ outFields WRITE setOutFields NOTIFY outFieldsChanged)
+    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY geometryPrecisionChanged)
+    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY geodatabaseVersionChanged)
+    Q_PROPERTY(QStringList groupByFieldsForStatistics READ groupByFieldsForStatistics WRITE setGroupByFieldsForStatistics NOTIFY groupByFieldsForStatisticsChanged)
+    Q_PROPERTY(QmlEnums::SpatialRelationship spatialRelationship READ spatialRelationship WRITE setSpatialRelationship NOTIFY spatialRelationshipChanged)
+    Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY spatialRelationshipChanged)
+    Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
+    Q_PROPERTY(QStringList objectIds READ objectIds WRITE setObjectIds NOTIFY objectIdsChanged)
+    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE setOutSpatialReference NOTIFY outSpatialReferenceChanged)
+    Q_PROPERTY(QmlDynamicLayerInfo* dynamicLayerInfo READ dynamicLayerInfo WRITE setDynamicLayerInfo NOTIFY dynamicLayerInfoChanged)
+    Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent WRITE setTimeExtent NOTIFY timeExtentChanged)
+    Q_PROPERTY(QVariantList orderByFields READ orderByFields WRITE setOrderByFields NOTIFY orderByFieldsChanged)
+    Q_PROPERTY(QQmlListProperty<QmlOutStatistics> outStatistics READ outStatistics NOTIFY outStatisticsChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+    QmlQuery(const QVariantMap& properties, QObject* parent);
+
+    // The argument of an operation: such a wrapper, or the JSON of a query.
+    static VorlRuntimeQt::Query rtQuery(const QVariant& argument) { return rtValueOf(argument); }
+
+    void componentComplete() override;
+
+    QString text() const { return m_value.text(); }
+    void setText(const QString& value);
+    QString where() const { return m_value.where(); }
+    void setWhere(const QString& value);
+    bool returnGeometry() const { return m_value.isReturnGeometry(); }
+    void setReturnGeometry(bool value);
+    bool returnZ() const { return m_value.isReturnZ(); }
+    void setReturnZ(bool value);
+    bool returnM() const { return m_value.isReturnM(); }
+    void setReturnM(bool value);
+    bool returnIdsOnly() const { return m_value.isReturnIdsOnly(); }
+    void setReturnIdsOnly(bool value);
+    bool returnCountOnly() const { return m_value.isReturnCountOnly(); }
+    void setReturnCountOnly(bool value);
+    bool returnDistinctValues() const { return m_value.isReturnDistinctValues(); }
+    void setReturnDistinctValues(bool value);
+    int maxFeatures() const { return m_value.maxFeatures(); }
+    void setMaxFeatures(int value);
+    double maxAllowableOffset() const { return m_value.maxAllowableOffset(); }
+    void setMaxAllowableOffset(double value);
+    QStringList outFields() const { return m_value.outFields(); }
+    void setOutFields(const QStringList& value);
+    int geometryPrecision() const { return m_value.geometryPrecision(); }
+    void setGeometryPrecision(int value);
+    QString geodatabaseVersion() const { return m_value.geodatabaseVersion(); }
+    void setGeodatabaseVersion(const QString& value);
+    QStringList groupByFieldsForStatistics() const { return m_value.groupByFieldsForStatistics(); }
+    void setGroupByFieldsForStatistics(const QStringList& value);
+    QmlEnums::SpatialRelationship spatialRelationship() const { return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship()); }
+    void setSpatialRelationship(QmlEnums::SpatialRelationship value);
+    QString spatialRelationshipString() const;
+    // Both take a copy.
+    QmlGeometry* geometry() const;
+    void setGeometry(QmlGeometry* geometry);
+    QStringList objectIds() const;
+    void setObjectIds(const QStringList& ids);
+    QmlSpatialReference* outSpatialReference() const;
+    void setOutSpatialReference(QmlSpatialReference* reference);
+
+    // They are shared: their later changes count.
+    QmlDynamicLayerInfo* dynamicLayerInfo() const;
+    void setDynamicLayerInfo(QmlDynamicLayerInfo* value);
+    QmlTimeExtent* timeExtent() const;
+    void setTimeExtent(QmlTimeExtent* value);
+
+    // Each entry is an object with "fieldName" and "order".
+    QVariantList orderByFields() const;
+    void setOrderByFields(const QVariantList& entries);
+    // It takes and gives copies.
+    QQmlListProperty<QmlOutStatistics> outStatistics();
+
+signals:
+    void textChanged();
+    void whereChanged();
+    void returnGeometryChanged();
+    void returnZChanged();
+    void returnMChanged();
+    void returnIdsOnlyChanged();
+    void returnCountOnlyChanged();
+    void returnDistinctValuesChanged();
+    void maxFeaturesChanged();
+    void maxAllowableOffsetChanged();
+    void objectIdsChanged();
+    void outFieldsChanged();
+    void geometryChanged();
+    void geometryPrecisionChanged();
+    void outSpatialReferenceChanged();
+    void spatialRelationshipChanged();
+    void dynamicLayerInfoChanged();
+    void timeExtentChanged();
+    void geodatabaseVersionChanged();
+    void outStatisticsChanged();
+    void groupByFieldsForStatisticsChanged();
+    void orderByFieldsChanged();
+
+private:
+    int statisticCount() const { return m_value.outStatistics().size(); }
+    QmlOutStatistics* statisticAt(int index) const;
+    void appendStatistic(QmlOutStatistics* statistic);
+    void clearStatistics();
+
+    std::optional<PartLink<VorlRuntimeQt::LayerInfo>> m_layerLink;
+    std::optional<PartLink<VorlRuntimeQt::TimeExtent>> m_timeLink;
+    // Their bindings are evaluated only after they have been appended.
+    QList<QPointer<QmlOutStatistics>> m_declaredStatistics;
+};

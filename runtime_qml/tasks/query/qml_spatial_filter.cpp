@@ -1,0 +1,24 @@
+#include "runtime_qml/tasks/query/qml_spatial_filter.h"
+
+#include "runtime_qml/base/qml_debug.h"
+
+using namespace VorlRuntimeQt;
+
+void QmlSpatialFilter::setSpatialRelationship(QmlEnums::SpatialRelationship value) {
+    change(m_value, &SpatialFilter::spatialRelationship, &SpatialFilter::setSpatialRelationship, value, &QmlSpatialFilter::spatialRelationshipChanged);
+}
+
+QmlGeometry* QmlSpatialFilter::geometry() const {
+    return QmlGeometryFactory::create(m_value.geometry());
+}
+
+void QmlSpatialFilter::setGeometry(QmlGeometry* geometry) {
+    m_declared.note("geometry", this, &QmlSpatialFilter::setGeometry, geometry);
+    m_value.setGeometry(geometry ? geometry->rtGeometry() : Geometry());
+    qCDebug(QML_TASK) << Q_FUNC_INFO << int(m_value.geometry().geometryType());
+    emit geometryChanged();
+}
+
+QString QmlSpatialFilter::spatialRelationshipString() const {
+    return Query::fromSpatialRelationshipType(m_value.spatialRelationship());
+}
