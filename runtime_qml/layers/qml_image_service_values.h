@@ -69,7 +69,8 @@ public:
 };
 
 // This wrapper only carries the parameters of an image request.
-class QmlImageServiceParameters : public QmlImageRequestPart<VorlRuntimeQt::ImageServiceParameters> {
+class QmlImageServiceParameters
+    : public QmlImageRequestPart<VorlRuntimeQt::ImageServiceParameters> {
     Q_OBJECT
 
 public:

@@ -9,10 +9,13 @@
 // The QML type LabelingInfo is one class of a layer's labels.
 class QmlLabelingInfo : public QmlJsonObject<VorlRuntimeQt::LabelingInfo> {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::LabelPlacement labelPlacement READ labelPlacement WRITE setLabelPlacement NOTIFY labelPlacementChanged)
-    Q_PROPERTY(QString labelExpression READ labelExpression WRITE setLabelExpression NOTIFY labelExpressionChanged)
+    Q_PROPERTY(QmlEnums::LabelPlacement labelPlacement READ labelPlacement WRITE setLabelPlacement
+                   NOTIFY labelPlacementChanged)
+    Q_PROPERTY(QString labelExpression READ labelExpression WRITE setLabelExpression NOTIFY
+                   labelExpressionChanged)
     Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
-    Q_PROPERTY(bool useCodedValues READ useCodedValues WRITE setUseCodedValues NOTIFY useCodedValuesChanged)
+    Q_PROPERTY(bool useCodedValues READ useCodedValues WRITE setUseCodedValues NOTIFY
+                   useCodedValuesChanged)
     Q_PROPERTY(double minScale READ minScale WRITE setMinScale NOTIFY minScaleChanged)
     Q_PROPERTY(double maxScale READ maxScale WRITE setMaxScale NOTIFY maxScaleChanged)
     Q_PROPERTY(QString labelPlacementString READ labelPlacementString NOTIFY labelPlacementChanged)
@@ -22,7 +25,9 @@ class QmlLabelingInfo : public QmlJsonObject<VorlRuntimeQt::LabelingInfo> {
 public:
     using QmlJsonObject::QmlJsonObject;
 
-    QmlEnums::LabelPlacement labelPlacement() const { return enumCast<QmlEnums::LabelPlacement>(m_object->labelPlacement()); }
+    QmlEnums::LabelPlacement labelPlacement() const {
+        return enumCast<QmlEnums::LabelPlacement>(m_object->labelPlacement());
+    }
     void setLabelPlacement(QmlEnums::LabelPlacement value);
     QString labelExpression() const { return m_object->labelExpression(); }
     void setLabelExpression(const QString& value);
@@ -57,7 +62,8 @@ class QmlDrawingInfo : public QmlJsonObject<VorlRuntimeQt::DrawingInfo> {
     Q_PROPERTY(bool scaleSymbols READ scaleSymbols WRITE setScaleSymbols NOTIFY scaleSymbolsChanged)
     Q_PROPERTY(bool showLabels READ showLabels WRITE setShowLabels NOTIFY showLabelsChanged)
     Q_PROPERTY(double opacity READ opacity WRITE setOpacity NOTIFY opacityChanged)
-    Q_PROPERTY(QQmlListProperty<QmlLabelingInfo> labelingInfo READ labelingInfo NOTIFY labelingInfoChanged)
+    Q_PROPERTY(
+        QQmlListProperty<QmlLabelingInfo> labelingInfo READ labelingInfo NOTIFY labelingInfoChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:

@@ -18,7 +18,8 @@ public:
     bool isUpdate() const { return m_value.isUpdate; }
 };
 
-// The QML type EditFieldsInfo names the fields in which a layer records its editors. Its JSON can only be written.
+// The QML type EditFieldsInfo names the fields in which a layer records its editors. Its JSON can
+// only be written.
 class QmlEditFieldsInfo : public QmlValue<VorlRuntimeQt::EditFieldsInfo> {
     Q_OBJECT
     Q_PROPERTY(QString creationDateField READ creationDateField CONSTANT)
@@ -52,14 +53,18 @@ public:
     using QmlValue::QmlValue;
 
     QmlEnums::ActionType action() const { return enumCast<QmlEnums::ActionType>(m_value.action()); }
-    QmlEnums::DateDisplayPattern displayPattern() const { return enumCast<QmlEnums::DateDisplayPattern>(m_value.displayPattern()); }
+    QmlEnums::DateDisplayPattern displayPattern() const {
+        return enumCast<QmlEnums::DateDisplayPattern>(m_value.displayPattern());
+    }
     QString userId() const { return m_value.userId(); }
     // Milliseconds since the epoch.
     QString dateValue() const { return QString::number(m_value.dateValue()); }
 };
 
-// This QML type says what users may do to features that others have made. Its JSON can only be written.
-class QmlOwnershipBasedAccessControlForFeatures : public QmlValue<VorlRuntimeQt::OwnershipBasedAccessControlForFeatures> {
+// This QML type says what users may do to features that others have made. Its JSON can only be
+// written.
+class QmlOwnershipBasedAccessControlForFeatures
+    : public QmlValue<VorlRuntimeQt::OwnershipBasedAccessControlForFeatures> {
     Q_OBJECT
     Q_PROPERTY(bool isAllowOthersToDelete READ isAllowOthersToDelete CONSTANT)
     Q_PROPERTY(bool isAllowOthersToUpdate READ isAllowOthersToUpdate CONSTANT)

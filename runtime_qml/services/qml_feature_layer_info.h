@@ -9,7 +9,8 @@
 #include "runtime_qml/services/qml_time_info.h"
 #include "runtime_qt/services/feature_service/feature_layer_info.h"
 
-// The QML type FeatureLayerInfo describes one layer or table of a feature service. Its JSON can only be written, and only once it has a URL.
+// The QML type FeatureLayerInfo describes one layer or table of a feature service. Its JSON can
+// only be written, and only once it has a URL.
 class QmlFeatureLayerInfo : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY layerInfoChanged)
@@ -30,7 +31,8 @@ class QmlFeatureLayerInfo : public QmlObject {
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY layerInfoChanged)
     Q_PROPERTY(bool allowGeometryUpdates READ allowGeometryUpdates NOTIFY layerInfoChanged)
     Q_PROPERTY(bool dataVersioned READ dataVersioned NOTIFY layerInfoChanged)
-    Q_PROPERTY(bool supportsRollbackOnFailureParameter READ supportsRollbackOnFailureParameter NOTIFY layerInfoChanged)
+    Q_PROPERTY(bool supportsRollbackOnFailureParameter READ supportsRollbackOnFailureParameter
+                   NOTIFY layerInfoChanged)
     Q_PROPERTY(bool supportsStatistics READ supportsStatistics NOTIFY layerInfoChanged)
     Q_PROPERTY(bool supportsAdvancedQueries READ supportsAdvancedQueries NOTIFY layerInfoChanged)
     Q_PROPERTY(bool hasAttachments READ hasAttachments NOTIFY layerInfoChanged)
@@ -39,7 +41,8 @@ class QmlFeatureLayerInfo : public QmlObject {
     Q_PROPERTY(bool defaultZEnabled READ defaultZEnabled NOTIFY layerInfoChanged)
     Q_PROPERTY(double defaultZ READ defaultZ NOTIFY layerInfoChanged)
     Q_PROPERTY(QmlEditFieldsInfo* editFieldInfo READ editFieldInfo NOTIFY layerInfoChanged)
-    Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures READ ownershipBasedAccessControlForFeatures NOTIFY layerInfoChanged)
+    Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures
+                   READ ownershipBasedAccessControlForFeatures NOTIFY layerInfoChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY layerInfoChanged)
     Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY layerInfoChanged)
     Q_PROPERTY(QmlRenderer* renderer READ renderer NOTIFY layerInfoChanged)
@@ -47,7 +50,8 @@ class QmlFeatureLayerInfo : public QmlObject {
     Q_PROPERTY(QmlTimeInfo* timeInfo READ timeInfo NOTIFY layerInfoChanged)
     Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields NOTIFY layerInfoChanged)
     Q_PROPERTY(QQmlListProperty<QmlFeatureType> subTypes READ subTypes NOTIFY layerInfoChanged)
-    Q_PROPERTY(QQmlListProperty<QmlLayerRelationship> relationships READ relationships NOTIFY layerInfoChanged)
+    Q_PROPERTY(QQmlListProperty<QmlLayerRelationship> relationships READ relationships NOTIFY
+                   layerInfoChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -79,10 +83,14 @@ public:
     bool defaultVisible() const { return m_info->isDefaultVisibility(); }
     int parentLayerId() const { return m_info->parentLayerId(); }
     QList<int> subLayerIds() const { return m_info->subLayerIds(); }
-    QmlEnums::GeometryType geometryType() const { return enumCast<QmlEnums::GeometryType>(m_info->geometryType()); }
+    QmlEnums::GeometryType geometryType() const {
+        return enumCast<QmlEnums::GeometryType>(m_info->geometryType());
+    }
     bool allowGeometryUpdates() const { return m_info->isAllowGeometryUpdates(); }
     bool dataVersioned() const { return m_info->isDataVersioned(); }
-    bool supportsRollbackOnFailureParameter() const { return m_info->isSupportsRollbackOnFailureParameter(); }
+    bool supportsRollbackOnFailureParameter() const {
+        return m_info->isSupportsRollbackOnFailureParameter();
+    }
     bool supportsStatistics() const { return m_info->isSupportsStatistics(); }
     bool supportsAdvancedQueries() const { return m_info->isSupportsAdvancedQueries(); }
     bool hasAttachments() const { return m_info->isHasAttachments(); }
@@ -90,8 +98,13 @@ public:
     bool hasM() const { return m_info->hasM(); }
     bool defaultZEnabled() const { return m_info->isDefaultZEnabled(); }
     double defaultZ() const { return m_info->defaultZ(); }
-    QmlEditFieldsInfo* editFieldInfo() const { return newScriptObject<QmlEditFieldsInfo>(m_info->editFieldInfo()); }
-    QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures() const { return newScriptObject<QmlOwnershipBasedAccessControlForFeatures>(m_info->ownershipBasedAccessControlForFeatures()); }
+    QmlEditFieldsInfo* editFieldInfo() const {
+        return newScriptObject<QmlEditFieldsInfo>(m_info->editFieldInfo());
+    }
+    QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures() const {
+        return newScriptObject<QmlOwnershipBasedAccessControlForFeatures>(
+            m_info->ownershipBasedAccessControlForFeatures());
+    }
     QString geometryTypeString() const;
     QmlEnvelope* extent() const;
 
@@ -111,7 +124,9 @@ signals:
 private:
     QList<VorlRuntimeQt::Field> rtFields() const { return m_info->fields(); }
     QList<VorlRuntimeQt::FeatureType> rtSubTypes() const { return m_info->subTypes(); }
-    QList<VorlRuntimeQt::LayerRelationship> rtRelationships() const { return m_info->relationships(); }
+    QList<VorlRuntimeQt::LayerRelationship> rtRelationships() const {
+        return m_info->relationships();
+    }
 
     const HeldObject<Info> m_info;
 };

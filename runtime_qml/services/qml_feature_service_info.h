@@ -3,7 +3,8 @@
 #include "runtime_qml/services/qml_feature_layer_info.h"
 #include "runtime_qt/services/feature_service/feature_service_info.h"
 
-// The QML type SyncCapabilities says in which ways a feature service can be synchronised. Its JSON can only be written.
+// The QML type SyncCapabilities says in which ways a feature service can be synchronised. Its JSON
+// can only be written.
 class QmlSyncCapabilities : public QmlValue<VorlRuntimeQt::SyncCapabilities> {
     Q_OBJECT
     Q_PROPERTY(bool supportsAsync READ supportsAsync CONSTANT)
@@ -19,13 +20,16 @@ public:
     bool hasJsonForm() const override { return false; }
 
     bool supportsAsync() const { return m_value.supportsAsync(); }
-    bool supportsRegisteringExistingData() const { return m_value.supportsRegisteringExistingData(); }
+    bool supportsRegisteringExistingData() const {
+        return m_value.supportsRegisteringExistingData();
+    }
     bool supportsSyncDirectionControl() const { return m_value.supportsSyncDirectionControl(); }
     bool supportsPerLayerSync() const { return m_value.supportsPerLayerSync(); }
     bool supportsPerGeodatabaseSync() const { return m_value.supportsPerGeodatabaseSync(); }
 };
 
-// The QML type EditorTrackingInfo says whether a feature service records its editors. Its JSON can only be written.
+// The QML type EditorTrackingInfo says whether a feature service records its editors. Its JSON can
+// only be written.
 class QmlEditorTrackingInfo : public QmlValue<VorlRuntimeQt::EditorTrackingInfo> {
     Q_OBJECT
     Q_PROPERTY(bool enableEditorTracking READ enableEditorTracking CONSTANT)
@@ -45,7 +49,8 @@ public:
     bool allowOthersToDelete() const { return m_value.allowOthersToDelete(); }
 };
 
-// The QML type FeatureServiceInfo describes a feature service. Its JSON can only be written, and only once it has a URL.
+// The QML type FeatureServiceInfo describes a feature service. Its JSON can only be written, and
+// only once it has a URL.
 class QmlFeatureServiceInfo : public QmlValue<VorlRuntimeQt::FeatureServiceInfo> {
     Q_OBJECT
     Q_PROPERTY(QString url READ url NOTIFY changed)
@@ -58,7 +63,8 @@ class QmlFeatureServiceInfo : public QmlValue<VorlRuntimeQt::FeatureServiceInfo>
     Q_PROPERTY(QString units READ units NOTIFY changed)
     Q_PROPERTY(int maximumRecordCount READ maximumRecordCount NOTIFY changed)
     Q_PROPERTY(bool hasVersionedData READ hasVersionedData NOTIFY changed)
-    Q_PROPERTY(bool isDisconnectedEditingSupported READ isDisconnectedEditingSupported NOTIFY changed)
+    Q_PROPERTY(
+        bool isDisconnectedEditingSupported READ isDisconnectedEditingSupported NOTIFY changed)
     Q_PROPERTY(bool hasStaticData READ hasStaticData NOTIFY changed)
     Q_PROPERTY(bool allowGeometryUpdates READ allowGeometryUpdates NOTIFY changed)
     Q_PROPERTY(bool isSyncEnabled READ isSyncEnabled NOTIFY changed)
@@ -92,11 +98,19 @@ public:
     bool isSyncEnabled() const { return m_value.isSyncEnabled(); }
     bool isDefaultZEnabled() const { return m_value.isDefaultZEnabled(); }
     double defaultZ() const { return m_value.defaultZ(); }
-    QmlSpatialReference* spatialReference() const { return newScriptObject<QmlSpatialReference>(m_value.spatialReference()); }
+    QmlSpatialReference* spatialReference() const {
+        return newScriptObject<QmlSpatialReference>(m_value.spatialReference());
+    }
     QmlEnvelope* fullExtent() const { return newScriptObject<QmlEnvelope>(m_value.fullExtent()); }
-    QmlEnvelope* initialExtent() const { return newScriptObject<QmlEnvelope>(m_value.initialExtent()); }
-    QmlSyncCapabilities* syncCapabilities() const { return newScriptObject<QmlSyncCapabilities>(m_value.syncCapabilities()); }
-    QmlEditorTrackingInfo* editorTrackingInfo() const { return newScriptObject<QmlEditorTrackingInfo>(m_value.editorTrackingInfo()); }
+    QmlEnvelope* initialExtent() const {
+        return newScriptObject<QmlEnvelope>(m_value.initialExtent());
+    }
+    QmlSyncCapabilities* syncCapabilities() const {
+        return newScriptObject<QmlSyncCapabilities>(m_value.syncCapabilities());
+    }
+    QmlEditorTrackingInfo* editorTrackingInfo() const {
+        return newScriptObject<QmlEditorTrackingInfo>(m_value.editorTrackingInfo());
+    }
     QQmlListProperty<QmlFeatureLayerInfo> layers();
     QQmlListProperty<QmlTable> tables();
 

@@ -5,7 +5,8 @@
 
 #include <QQmlListProperty>
 
-// The QML type FeatureTemplate says how a new feature is drawn, and which attributes it starts with.
+// The QML type FeatureTemplate says how a new feature is drawn, and which attributes it starts
+// with.
 class QmlFeatureTemplate : public QmlValue<VorlRuntimeQt::FeatureTemplate> {
     Q_OBJECT
     Q_PROPERTY(QString name READ name CONSTANT)
@@ -19,10 +20,14 @@ public:
 
     QString name() const { return m_value.name(); }
     QString description() const { return m_value.description(); }
-    QmlEnums::DrawingTool drawingTool() const { return enumCast<QmlEnums::DrawingTool>(m_value.drawingTool()); }
+    QmlEnums::DrawingTool drawingTool() const {
+        return enumCast<QmlEnums::DrawingTool>(m_value.drawingTool());
+    }
     QVariantMap prototype() const { return m_value.prototype(); }
 
-    static VorlRuntimeQt::FeatureTemplate fromVariantMap(const QVariantMap& json) { return rtValueOf(json); }
+    static VorlRuntimeQt::FeatureTemplate fromVariantMap(const QVariantMap& json) {
+        return rtValueOf(json);
+    }
 };
 
 // The QML type FeatureType is one kind of a layer's features.

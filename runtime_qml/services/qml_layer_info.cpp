@@ -5,11 +5,13 @@
 using namespace VorlRuntimeQt;
 
 void QmlLayerInfo::setLayerId(int value) {
-    change(rtObject(), &LayerInfo::layerId, &LayerInfo::setLayerId, value, &QmlLayerInfo::layerIdChanged);
+    change(rtObject(), &LayerInfo::layerId, &LayerInfo::setLayerId, value,
+           &QmlLayerInfo::layerIdChanged);
 }
 
 void QmlLayerInfo::setDefinitionExpression(const QString& value) {
-    change(rtObject(), &LayerInfo::definitionExpression, &LayerInfo::setDefinitionExpression, value, &QmlLayerInfo::definitionExpressionChanged);
+    change(rtObject(), &LayerInfo::definitionExpression, &LayerInfo::setDefinitionExpression, value,
+           &QmlLayerInfo::definitionExpressionChanged);
 }
 
 QmlLayerSource* QmlLayerInfo::layerSource() const {
@@ -30,7 +32,8 @@ QmlTimeOptions* QmlDynamicLayerInfo::timeOptions() const {
 void QmlDynamicLayerInfo::setTimeOptions(QmlTimeOptions* value) {
     if (!value)
         setPropertyNullWarning("timeOptions");
-    linkPart(rtDynamicLayerInfo(), "timeOptions", &DynamicLayerInfo::timeOptions, &DynamicLayerInfo::setTimeOptions, value);
+    linkPart(rtDynamicLayerInfo(), "timeOptions", &DynamicLayerInfo::timeOptions,
+             &DynamicLayerInfo::setTimeOptions, value);
     emit timeOptionsChanged();
 }
 
@@ -41,12 +44,14 @@ QmlDrawingInfo* QmlDynamicLayerInfo::drawingInfo() const {
 void QmlDynamicLayerInfo::setDrawingInfo(QmlDrawingInfo* value) {
     if (!value)
         setPropertyNullWarning("drawingInfo");
-    linkPart(rtDynamicLayerInfo(), "drawingInfo", &DynamicLayerInfo::drawingInfo, &DynamicLayerInfo::setDrawingInfo, value);
+    linkPart(rtDynamicLayerInfo(), "drawingInfo", &DynamicLayerInfo::drawingInfo,
+             &DynamicLayerInfo::setDrawingInfo, value);
     emit drawingInfoChanged();
 }
 
 void QmlDynamicLayerInfo::setVisible(bool value) {
-    change(rtDynamicLayerInfo(), &DynamicLayerInfo::isVisible, &DynamicLayerInfo::setVisible, value, &QmlDynamicLayerInfo::visibleChanged);
+    change(rtDynamicLayerInfo(), &DynamicLayerInfo::isVisible, &DynamicLayerInfo::setVisible, value,
+           &QmlDynamicLayerInfo::visibleChanged);
 }
 
 void QmlDynamicLayerInfo::resetToDefault() {
@@ -61,6 +66,7 @@ QmlTimeOptions* QmlLayerTimeOptions::timeOptions() const {
 void QmlLayerTimeOptions::setTimeOptions(QmlTimeOptions* value) {
     if (!value)
         setPropertyNullWarning("timeOptions");
-    linkPart(rtLayerTimeOptions(), "timeOptions", &LayerTimeOptions::timeOptions, &LayerTimeOptions::setTimeOptions, value);
+    linkPart(rtLayerTimeOptions(), "timeOptions", &LayerTimeOptions::timeOptions,
+             &LayerTimeOptions::setTimeOptions, value);
     emit timeOptionsChanged();
 }

@@ -6,12 +6,15 @@
 #include "runtime_qt/services/dynamic_layers/dynamic_layer_info.h"
 #include "runtime_qt/services/dynamic_layers/layer_time_options.h"
 
-// The QML type LayerInfo names one layer of a map service. The objects that it and its kinds are given are shared: their later changes count.
+// The QML type LayerInfo names one layer of a map service. The objects that it and its kinds are
+// given are shared: their later changes count.
 class QmlLayerInfo : public QmlJsonObject<VorlRuntimeQt::LayerInfo> {
     Q_OBJECT
     Q_PROPERTY(int layerId READ layerId WRITE setLayerId NOTIFY layerIdChanged)
-    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression NOTIFY definitionExpressionChanged)
-    Q_PROPERTY(QmlLayerSource* layerSource READ layerSource WRITE setLayerSource NOTIFY layerSourceChanged)
+    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
+                   NOTIFY definitionExpressionChanged)
+    Q_PROPERTY(
+        QmlLayerSource* layerSource READ layerSource WRITE setLayerSource NOTIFY layerSourceChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -35,15 +38,21 @@ signals:
 // The QML type DynamicLayerInfo asks a map service to draw one of its layers otherwise.
 class QmlDynamicLayerInfo : public QmlLayerInfo {
     Q_OBJECT
-    Q_PROPERTY(QmlTimeOptions* timeOptions READ timeOptions WRITE setTimeOptions NOTIFY timeOptionsChanged)
-    Q_PROPERTY(QmlDrawingInfo* drawingInfo READ drawingInfo WRITE setDrawingInfo NOTIFY drawingInfoChanged)
+    Q_PROPERTY(
+        QmlTimeOptions* timeOptions READ timeOptions WRITE setTimeOptions NOTIFY timeOptionsChanged)
+    Q_PROPERTY(
+        QmlDrawingInfo* drawingInfo READ drawingInfo WRITE setDrawingInfo NOTIFY drawingInfoChanged)
     Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
 
 public:
-    explicit QmlDynamicLayerInfo(QObject* parent = nullptr) : QmlLayerInfo(newOfKind<VorlRuntimeQt::DynamicLayerInfo>(), parent) {}
-    QmlDynamicLayerInfo(VorlRuntimeQt::DynamicLayerInfo* info, QObject* parent) : QmlLayerInfo(info, parent) {}
+    explicit QmlDynamicLayerInfo(QObject* parent = nullptr)
+        : QmlLayerInfo(newOfKind<VorlRuntimeQt::DynamicLayerInfo>(), parent) {}
+    QmlDynamicLayerInfo(VorlRuntimeQt::DynamicLayerInfo* info, QObject* parent)
+        : QmlLayerInfo(info, parent) {}
 
-    VorlRuntimeQt::DynamicLayerInfo* rtDynamicLayerInfo() const { return as<VorlRuntimeQt::DynamicLayerInfo>(); }
+    VorlRuntimeQt::DynamicLayerInfo* rtDynamicLayerInfo() const {
+        return as<VorlRuntimeQt::DynamicLayerInfo>();
+    }
 
     QmlTimeOptions* timeOptions() const;
     void setTimeOptions(QmlTimeOptions* value);
@@ -64,13 +73,18 @@ signals:
 // The QML type LayerTimeOptions gives one layer of a map service its time options.
 class QmlLayerTimeOptions : public QmlLayerInfo {
     Q_OBJECT
-    Q_PROPERTY(QmlTimeOptions* timeOptions READ timeOptions WRITE setTimeOptions NOTIFY timeOptionsChanged)
+    Q_PROPERTY(
+        QmlTimeOptions* timeOptions READ timeOptions WRITE setTimeOptions NOTIFY timeOptionsChanged)
 
 public:
-    explicit QmlLayerTimeOptions(QObject* parent = nullptr) : QmlLayerInfo(newOfKind<VorlRuntimeQt::LayerTimeOptions>(), parent) {}
-    QmlLayerTimeOptions(VorlRuntimeQt::LayerTimeOptions* options, QObject* parent) : QmlLayerInfo(options, parent) {}
+    explicit QmlLayerTimeOptions(QObject* parent = nullptr)
+        : QmlLayerInfo(newOfKind<VorlRuntimeQt::LayerTimeOptions>(), parent) {}
+    QmlLayerTimeOptions(VorlRuntimeQt::LayerTimeOptions* options, QObject* parent)
+        : QmlLayerInfo(options, parent) {}
 
-    VorlRuntimeQt::LayerTimeOptions* rtLayerTimeOptions() const { return as<VorlRuntimeQt::LayerTimeOptions>(); }
+    VorlRuntimeQt::LayerTimeOptions* rtLayerTimeOptions() const {
+        return as<VorlRuntimeQt::LayerTimeOptions>();
+    }
 
     QmlTimeOptions* timeOptions() const;
     void setTimeOptions(QmlTimeOptions* value);

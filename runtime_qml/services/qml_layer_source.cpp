@@ -6,11 +6,13 @@
 using namespace VorlRuntimeQt;
 
 void QmlLayerMapSource::setLayerId(int value) {
-    change(as<LayerMapSource>(), &LayerMapSource::layerId, &LayerMapSource::setLayerId, value, &QmlLayerMapSource::layerIdChanged);
+    change(as<LayerMapSource>(), &LayerMapSource::layerId, &LayerMapSource::setLayerId, value,
+           &QmlLayerMapSource::layerIdChanged);
 }
 
 void QmlLayerMapSource::setVersionName(const QString& value) {
-    change(as<LayerMapSource>(), &LayerMapSource::versionName, &LayerMapSource::setVersionName, value, &QmlLayerMapSource::versionNameChanged);
+    change(as<LayerMapSource>(), &LayerMapSource::versionName, &LayerMapSource::setVersionName,
+           value, &QmlLayerMapSource::versionNameChanged);
 }
 
 QmlDataSource* QmlLayerDataSource::dataSource() const {
@@ -20,7 +22,8 @@ QmlDataSource* QmlLayerDataSource::dataSource() const {
 void QmlLayerDataSource::setDataSource(QmlDataSource* value) {
     if (!value)
         setPropertyNullWarning("dataSource");
-    linkPart(as<LayerDataSource>(), "dataSource", &LayerDataSource::dataSource, &LayerDataSource::setDataSource, value);
+    linkPart(as<LayerDataSource>(), "dataSource", &LayerDataSource::dataSource,
+             &LayerDataSource::setDataSource, value);
     emit dataSourceChanged();
 }
 
@@ -51,7 +54,8 @@ QmlLayerSource* QmlLayerSourceFactory::create(LayerSource* source, QObject* pare
     case LayerSourceTypeMapLayer:
         return QmlObject::getWrapper<LayerMapSource, QmlLayerMapSource>(source, parent);
     default:
-        qCCritical(QML_LAYER) << Q_FUNC_INFO << "Unhandled layer source type" << int(source->type());
+        qCCritical(QML_LAYER) << Q_FUNC_INFO << "Unhandled layer source type"
+                              << int(source->type());
         return nullptr;
     }
 }

@@ -3,7 +3,8 @@
 #include "runtime_qml/base/qml_json_object.h"
 #include "runtime_qt/services/dynamic_layers/data_source.h"
 
-// The QML type DataSource names data in one of a map service's workspaces. Its kinds are filled in through their JSON.
+// The QML type DataSource names data in one of a map service's workspaces. Its kinds are filled in
+// through their JSON.
 class QmlDataSource : public QmlJsonObject<VorlRuntimeQt::DataSource> {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::DataSourceType dataSourceType READ dataSourceType CONSTANT)
@@ -13,7 +14,9 @@ public:
     using QmlJsonObject::QmlJsonObject;
 
     VorlRuntimeQt::DataSource* rtDataSource() const { return rtObject(); }
-    QmlEnums::DataSourceType dataSourceType() const { return enumCast<QmlEnums::DataSourceType>(m_object->dataSourceType()); }
+    QmlEnums::DataSourceType dataSourceType() const {
+        return enumCast<QmlEnums::DataSourceType>(m_object->dataSourceType());
+    }
 };
 
 // The QML type TableDataSource names a table or feature class.
@@ -21,8 +24,10 @@ class QmlTableDataSource : public QmlDataSource {
     Q_OBJECT
 
 public:
-    explicit QmlTableDataSource(QObject* parent = nullptr) : QmlDataSource(newOfKind<VorlRuntimeQt::TableDataSource>(), parent) {}
-    QmlTableDataSource(VorlRuntimeQt::TableDataSource* source, QObject* parent) : QmlDataSource(source, parent) {}
+    explicit QmlTableDataSource(QObject* parent = nullptr)
+        : QmlDataSource(newOfKind<VorlRuntimeQt::TableDataSource>(), parent) {}
+    QmlTableDataSource(VorlRuntimeQt::TableDataSource* source, QObject* parent)
+        : QmlDataSource(source, parent) {}
 };
 
 // The QML type QueryTableDataSource names the result of an SQL query.
@@ -30,8 +35,10 @@ class QmlQueryTableDataSource : public QmlDataSource {
     Q_OBJECT
 
 public:
-    explicit QmlQueryTableDataSource(QObject* parent = nullptr) : QmlDataSource(newOfKind<VorlRuntimeQt::QueryTableDataSource>(), parent) {}
-    QmlQueryTableDataSource(VorlRuntimeQt::QueryTableDataSource* source, QObject* parent) : QmlDataSource(source, parent) {}
+    explicit QmlQueryTableDataSource(QObject* parent = nullptr)
+        : QmlDataSource(newOfKind<VorlRuntimeQt::QueryTableDataSource>(), parent) {}
+    QmlQueryTableDataSource(VorlRuntimeQt::QueryTableDataSource* source, QObject* parent)
+        : QmlDataSource(source, parent) {}
 };
 
 // The QML type JoinTableDataSource names the join of two sources.
@@ -39,8 +46,10 @@ class QmlJoinTableDataSource : public QmlDataSource {
     Q_OBJECT
 
 public:
-    explicit QmlJoinTableDataSource(QObject* parent = nullptr) : QmlDataSource(newOfKind<VorlRuntimeQt::JoinTableDataSource>(), parent) {}
-    QmlJoinTableDataSource(VorlRuntimeQt::JoinTableDataSource* source, QObject* parent) : QmlDataSource(source, parent) {}
+    explicit QmlJoinTableDataSource(QObject* parent = nullptr)
+        : QmlDataSource(newOfKind<VorlRuntimeQt::JoinTableDataSource>(), parent) {}
+    QmlJoinTableDataSource(VorlRuntimeQt::JoinTableDataSource* source, QObject* parent)
+        : QmlDataSource(source, parent) {}
 };
 
 // This wrapper names a raster. QML sees it as a DataSource.
@@ -48,8 +57,10 @@ class QmlRasterDataSource : public QmlDataSource {
     Q_OBJECT
 
 public:
-    explicit QmlRasterDataSource(QObject* parent = nullptr) : QmlDataSource(newOfKind<VorlRuntimeQt::RasterDataSource>(), parent) {}
-    QmlRasterDataSource(VorlRuntimeQt::RasterDataSource* source, QObject* parent) : QmlDataSource(source, parent) {}
+    explicit QmlRasterDataSource(QObject* parent = nullptr)
+        : QmlDataSource(newOfKind<VorlRuntimeQt::RasterDataSource>(), parent) {}
+    QmlRasterDataSource(VorlRuntimeQt::RasterDataSource* source, QObject* parent)
+        : QmlDataSource(source, parent) {}
 };
 
 // The QML type LayerSource says where the features of a dynamic layer come from.
@@ -62,7 +73,9 @@ public:
     using QmlJsonObject::QmlJsonObject;
 
     VorlRuntimeQt::LayerSource* rtLayerSource() const { return rtObject(); }
-    QmlEnums::LayerSourceType layerSourceType() const { return enumCast<QmlEnums::LayerSourceType>(m_object->layerSourceType()); }
+    QmlEnums::LayerSourceType layerSourceType() const {
+        return enumCast<QmlEnums::LayerSourceType>(m_object->layerSourceType());
+    }
 };
 
 // The QML type LayerMapSource names a layer that the map service has already.
@@ -72,8 +85,10 @@ class QmlLayerMapSource : public QmlLayerSource {
     Q_PROPERTY(QString versionName READ versionName WRITE setVersionName NOTIFY versionNameChanged)
 
 public:
-    explicit QmlLayerMapSource(QObject* parent = nullptr) : QmlLayerSource(newOfKind<VorlRuntimeQt::LayerMapSource>(), parent) {}
-    QmlLayerMapSource(VorlRuntimeQt::LayerMapSource* source, QObject* parent) : QmlLayerSource(source, parent) {}
+    explicit QmlLayerMapSource(QObject* parent = nullptr)
+        : QmlLayerSource(newOfKind<VorlRuntimeQt::LayerMapSource>(), parent) {}
+    QmlLayerMapSource(VorlRuntimeQt::LayerMapSource* source, QObject* parent)
+        : QmlLayerSource(source, parent) {}
 
     int layerId() const { return as<VorlRuntimeQt::LayerMapSource>()->layerId(); }
     void setLayerId(int value);
@@ -88,11 +103,14 @@ signals:
 // The QML type LayerDataSource draws a layer from a data source.
 class QmlLayerDataSource : public QmlLayerSource {
     Q_OBJECT
-    Q_PROPERTY(QmlDataSource* dataSource READ dataSource WRITE setDataSource NOTIFY dataSourceChanged)
+    Q_PROPERTY(
+        QmlDataSource* dataSource READ dataSource WRITE setDataSource NOTIFY dataSourceChanged)
 
 public:
-    explicit QmlLayerDataSource(QObject* parent = nullptr) : QmlLayerSource(newOfKind<VorlRuntimeQt::LayerDataSource>(), parent) {}
-    QmlLayerDataSource(VorlRuntimeQt::LayerDataSource* source, QObject* parent) : QmlLayerSource(source, parent) {}
+    explicit QmlLayerDataSource(QObject* parent = nullptr)
+        : QmlLayerSource(newOfKind<VorlRuntimeQt::LayerDataSource>(), parent) {}
+    QmlLayerDataSource(VorlRuntimeQt::LayerDataSource* source, QObject* parent)
+        : QmlLayerSource(source, parent) {}
 
     // It is shared: later changes of the data source count.
     QmlDataSource* dataSource() const;
@@ -102,7 +120,8 @@ signals:
     void dataSourceChanged();
 };
 
-// These factories make the wrapper that suits a source, which stays its owner's. Every wrapper is new, and the script's. They give null for null, and for a source of no type.
+// These factories make the wrapper that suits a source, which stays its owner's. Every wrapper is
+// new, and the script's. They give null for null, and for a source of no type.
 class QmlDataSourceFactory {
 public:
     static QmlDataSource* create(VorlRuntimeQt::DataSource* source, QObject* parent = nullptr);

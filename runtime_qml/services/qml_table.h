@@ -17,7 +17,8 @@ public:
     QString tableName() const { return m_value.name(); }
 };
 
-// The QML type LayerRelationship links a layer to another layer or table of its service. Its JSON can only be written.
+// The QML type LayerRelationship links a layer to another layer or table of its service. Its JSON
+// can only be written.
 class QmlLayerRelationship : public QmlValue<VorlRuntimeQt::LayerRelationship> {
     Q_OBJECT
     Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)

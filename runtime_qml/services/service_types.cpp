@@ -28,7 +28,8 @@ void registerServiceTypes(const char* uri) {
     registerType<QmlEditCapabilities>(uri, "EditCapabilities");
     registerType<QmlEditFieldsInfo>(uri, "EditFieldsInfo");
     registerType<QmlEditInfo>(uri, "EditInfo");
-    registerType<QmlOwnershipBasedAccessControlForFeatures>(uri, "OwnershipBasedAccessControlForFeatures");
+    registerType<QmlOwnershipBasedAccessControlForFeatures>(
+        uri, "OwnershipBasedAccessControlForFeatures");
     registerType<QmlLayerInfo>(uri, "LayerInfo");
     registerType<QmlDynamicLayerInfo>(uri, "DynamicLayerInfo");
     registerType<QmlLayerTimeOptions>(uri, "LayerTimeOptions");

@@ -15,7 +15,8 @@ QmlServiceInfoTask::QmlServiceInfoTask(ServiceInfoTask* task, QObject* parent) :
 
 void QmlServiceInfoTask::useTask(ServiceInfoTask* task) {
     replaceRtObject(m_task, task);
-    m_featureService.follow(task, &ServiceInfoTask::featureServiceInfoComplete, &ServiceInfoTask::featureServiceInfoError);
+    m_featureService.follow(task, &ServiceInfoTask::featureServiceInfoComplete,
+                            &ServiceInfoTask::featureServiceInfoError);
     m_mapService.follow(task, &ServiceInfoTask::mapServiceInfoComplete,
                         &ServiceInfoTask::mapServiceInfoError);
 }

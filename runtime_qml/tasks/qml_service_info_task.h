@@ -22,9 +22,12 @@ class QmlServiceInfoTask : public QmlObject {
                    mapServiceInfoStatusChanged)
     Q_PROPERTY(QmlServiceError* mapServiceInfoError READ mapServiceInfoError NOTIFY
                    mapServiceInfoStatusChanged)
-    Q_PROPERTY(QmlFeatureServiceInfo* featureServiceInfo READ featureServiceInfo NOTIFY featureServiceInfoStatusChanged)
-    Q_PROPERTY(QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus READ featureServiceInfoStatus NOTIFY featureServiceInfoStatusChanged)
-    Q_PROPERTY(QmlServiceError* featureServiceInfoError READ featureServiceInfoError NOTIFY featureServiceInfoStatusChanged)
+    Q_PROPERTY(QmlFeatureServiceInfo* featureServiceInfo READ featureServiceInfo NOTIFY
+                   featureServiceInfoStatusChanged)
+    Q_PROPERTY(QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus READ
+                   featureServiceInfoStatus NOTIFY featureServiceInfoStatusChanged)
+    Q_PROPERTY(QmlServiceError* featureServiceInfoError READ featureServiceInfoError NOTIFY
+                   featureServiceInfoStatusChanged)
 
 public:
     explicit QmlServiceInfoTask(QObject* parent = nullptr);
@@ -49,8 +52,12 @@ public:
     QmlServiceError* mapServiceInfoError() const { return m_mapService.error(); }
 
     Q_INVOKABLE void fetchFeatureServiceInfo();
-    QmlFeatureServiceInfo* featureServiceInfo() const { return m_featureService.wrappedResult<QmlFeatureServiceInfo>(); }
-    QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus() const { return m_featureService.status<QmlEnums::FeatureServiceInfoStatus>(); }
+    QmlFeatureServiceInfo* featureServiceInfo() const {
+        return m_featureService.wrappedResult<QmlFeatureServiceInfo>();
+    }
+    QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus() const {
+        return m_featureService.status<QmlEnums::FeatureServiceInfoStatus>();
+    }
     QmlServiceError* featureServiceInfoError() const { return m_featureService.error(); }
 
 signals:
@@ -63,7 +70,8 @@ private:
     void useTask(VorlRuntimeQt::ServiceInfoTask* task);
 
     VorlRuntimeQt::ServiceInfoTask* m_task = nullptr;
-    QmlOperation<VorlRuntimeQt::FeatureServiceInfo> m_featureService{this, &QmlServiceInfoTask::featureServiceInfoStatusChanged, OperationRules::silent()};
+    QmlOperation<VorlRuntimeQt::FeatureServiceInfo> m_featureService{
+        this, &QmlServiceInfoTask::featureServiceInfoStatusChanged, OperationRules::silent()};
     QmlOperation<VorlRuntimeQt::MapServiceInfo> m_mapService{
         this, &QmlServiceInfoTask::mapServiceInfoStatusChanged, OperationRules::silent()};
 };

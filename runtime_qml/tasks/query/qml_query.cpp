@@ -6,15 +6,18 @@
 using namespace VorlRuntimeQt;
 
 void QmlOutStatistics::setStatisticsType(QmlEnums::StatisticsType value) {
-    change(m_value, &OutStatistics::statisticsType, &OutStatistics::setStatisticsType, value, &QmlOutStatistics::statisticsTypeChanged);
+    change(m_value, &OutStatistics::statisticsType, &OutStatistics::setStatisticsType, value,
+           &QmlOutStatistics::statisticsTypeChanged);
 }
 
 void QmlOutStatistics::setOnStatisticField(const QString& value) {
-    change(m_value, &OutStatistics::onStatisticField, &OutStatistics::setOnStatisticField, value, &QmlOutStatistics::onStatisticFieldChanged);
+    change(m_value, &OutStatistics::onStatisticField, &OutStatistics::setOnStatisticField, value,
+           &QmlOutStatistics::onStatisticFieldChanged);
 }
 
 void QmlOutStatistics::setOutStatisticFieldName(const QString& value) {
-    change(m_value, &OutStatistics::outStatisticFieldName, &OutStatistics::setOutStatisticFieldName, value, &QmlOutStatistics::outStatisticFieldNameChanged);
+    change(m_value, &OutStatistics::outStatisticFieldName, &OutStatistics::setOutStatisticFieldName,
+           value, &QmlOutStatistics::outStatisticFieldNameChanged);
 }
 
 QString QmlOutStatistics::statisticsTypeString() const {
@@ -44,7 +47,8 @@ void QmlQuery::setWhere(const QString& value) {
 }
 
 void QmlQuery::setReturnGeometry(bool value) {
-    change(m_value, &Query::isReturnGeometry, &Query::setReturnGeometry, value, &QmlQuery::returnGeometryChanged);
+    change(m_value, &Query::isReturnGeometry, &Query::setReturnGeometry, value,
+           &QmlQuery::returnGeometryChanged);
 }
 
 void QmlQuery::setReturnZ(bool value) {
@@ -56,23 +60,28 @@ void QmlQuery::setReturnM(bool value) {
 }
 
 void QmlQuery::setReturnIdsOnly(bool value) {
-    change(m_value, &Query::isReturnIdsOnly, &Query::setReturnIdsOnly, value, &QmlQuery::returnIdsOnlyChanged);
+    change(m_value, &Query::isReturnIdsOnly, &Query::setReturnIdsOnly, value,
+           &QmlQuery::returnIdsOnlyChanged);
 }
 
 void QmlQuery::setReturnCountOnly(bool value) {
-    change(m_value, &Query::isReturnCountOnly, &Query::setReturnCountOnly, value, &QmlQuery::returnCountOnlyChanged);
+    change(m_value, &Query::isReturnCountOnly, &Query::setReturnCountOnly, value,
+           &QmlQuery::returnCountOnlyChanged);
 }
 
 void QmlQuery::setReturnDistinctValues(bool value) {
-    change(m_value, &Query::isReturnDistinctValues, &Query::setReturnDistinctValues, value, &QmlQuery::returnDistinctValuesChanged);
+    change(m_value, &Query::isReturnDistinctValues, &Query::setReturnDistinctValues, value,
+           &QmlQuery::returnDistinctValuesChanged);
 }
 
 void QmlQuery::setMaxFeatures(int value) {
-    change(m_value, &Query::maxFeatures, &Query::setMaxFeatures, value, &QmlQuery::maxFeaturesChanged);
+    change(m_value, &Query::maxFeatures, &Query::setMaxFeatures, value,
+           &QmlQuery::maxFeaturesChanged);
 }
 
 void QmlQuery::setMaxAllowableOffset(double value) {
-    change(m_value, &Query::maxAllowableOffset, &Query::setMaxAllowableOffset, value, &QmlQuery::maxAllowableOffsetChanged);
+    change(m_value, &Query::maxAllowableOffset, &Query::setMaxAllowableOffset, value,
+           &QmlQuery::maxAllowableOffsetChanged);
 }
 
 void QmlQuery::setOutFields(const QStringList& value) {
@@ -80,19 +89,23 @@ void QmlQuery::setOutFields(const QStringList& value) {
 }
 
 void QmlQuery::setGeometryPrecision(int value) {
-    change(m_value, &Query::geometryPrecision, &Query::setGeometryPrecision, value, &QmlQuery::geometryPrecisionChanged);
+    change(m_value, &Query::geometryPrecision, &Query::setGeometryPrecision, value,
+           &QmlQuery::geometryPrecisionChanged);
 }
 
 void QmlQuery::setGeodatabaseVersion(const QString& value) {
-    change(m_value, &Query::geodatabaseVersion, &Query::setGeodatabaseVersion, value, &QmlQuery::geodatabaseVersionChanged);
+    change(m_value, &Query::geodatabaseVersion, &Query::setGeodatabaseVersion, value,
+           &QmlQuery::geodatabaseVersionChanged);
 }
 
 void QmlQuery::setGroupByFieldsForStatistics(const QStringList& value) {
-    change(m_value, &Query::groupByFieldsForStatistics, &Query::setGroupByFieldsForStatistics, value, &QmlQuery::groupByFieldsForStatisticsChanged);
+    change(m_value, &Query::groupByFieldsForStatistics, &Query::setGroupByFieldsForStatistics,
+           value, &QmlQuery::groupByFieldsForStatisticsChanged);
 }
 
 void QmlQuery::setSpatialRelationship(QmlEnums::SpatialRelationship value) {
-    change(m_value, &Query::spatialRelationship, &Query::setSpatialRelationship, value, &QmlQuery::spatialRelationshipChanged);
+    change(m_value, &Query::spatialRelationship, &Query::setSpatialRelationship, value,
+           &QmlQuery::spatialRelationshipChanged);
 }
 
 QmlGeometry* QmlQuery::geometry() const {
@@ -125,7 +138,8 @@ QmlSpatialReference* QmlQuery::outSpatialReference() const {
 }
 
 void QmlQuery::setOutSpatialReference(QmlSpatialReference* reference) {
-    const bool given = acceptObject("outSpatialReference", &QmlQuery::setOutSpatialReference, reference);
+    const bool given =
+        acceptObject("outSpatialReference", &QmlQuery::setOutSpatialReference, reference);
     m_value.setOutSpatialReference(given ? reference->rtSpatialReference() : SpatialReference());
     emit outSpatialReferenceChanged();
 }
@@ -139,7 +153,8 @@ void QmlQuery::setDynamicLayerInfo(QmlDynamicLayerInfo* value) {
         m_value.setDynamicLayerInfo(static_cast<DynamicLayerInfo*>(info));
     };
     if (value) {
-        m_layerLink.emplace(value->held(), [this] { return m_value.dynamicLayerInfo(); }, set);
+        m_layerLink.emplace(
+            value->held(), [this] { return m_value.dynamicLayerInfo(); }, set);
     } else {
         setPropertyNullWarning("dynamicLayerInfo");
         m_layerLink.reset();
@@ -155,7 +170,8 @@ QmlTimeExtent* QmlQuery::timeExtent() const {
 void QmlQuery::setTimeExtent(QmlTimeExtent* value) {
     const auto set = [this](TimeExtent* extent) { m_value.setTimeExtent(extent); };
     if (value) {
-        m_timeLink.emplace(value->held(), [this] { return m_value.timeExtent(); }, set);
+        m_timeLink.emplace(
+            value->held(), [this] { return m_value.timeExtent(); }, set);
     } else {
         setPropertyNullWarning("timeExtent");
         m_timeLink.reset();

@@ -10,16 +10,21 @@
 // The QML type OutStatistics asks for one statistic of a field.
 class QmlOutStatistics : public QmlValue<VorlRuntimeQt::OutStatistics> {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::StatisticsType statisticsType READ statisticsType WRITE setStatisticsType NOTIFY statisticsTypeChanged)
-    Q_PROPERTY(QString onStatisticField READ onStatisticField WRITE setOnStatisticField NOTIFY onStatisticFieldChanged)
-    Q_PROPERTY(QString outStatisticFieldName READ outStatisticFieldName WRITE setOutStatisticFieldName NOTIFY outStatisticFieldNameChanged)
+    Q_PROPERTY(QmlEnums::StatisticsType statisticsType READ statisticsType WRITE setStatisticsType
+                   NOTIFY statisticsTypeChanged)
+    Q_PROPERTY(QString onStatisticField READ onStatisticField WRITE setOnStatisticField NOTIFY
+                   onStatisticFieldChanged)
+    Q_PROPERTY(QString outStatisticFieldName READ outStatisticFieldName WRITE
+                   setOutStatisticFieldName NOTIFY outStatisticFieldNameChanged)
     Q_PROPERTY(QString statisticsTypeString READ statisticsTypeString NOTIFY statisticsTypeChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
-    QmlEnums::StatisticsType statisticsType() const { return enumCast<QmlEnums::StatisticsType>(m_value.statisticsType()); }
+    QmlEnums::StatisticsType statisticsType() const {
+        return enumCast<QmlEnums::StatisticsType>(m_value.statisticsType());
+    }
     void setStatisticsType(QmlEnums::StatisticsType value);
     QString onStatisticField() const { return m_value.onStatisticField(); }
     void setOnStatisticField(const QString& value);
@@ -38,27 +43,42 @@ class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
     Q_OBJECT
     Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
     Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
-    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY returnGeometryChanged)
+    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY
+                   returnGeometryChanged)
     Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
     Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
-    Q_PROPERTY(bool returnIdsOnly READ returnIdsOnly WRITE setReturnIdsOnly NOTIFY returnIdsOnlyChanged)
-    Q_PROPERTY(bool returnCountOnly READ returnCountOnly WRITE setReturnCountOnly NOTIFY returnCountOnlyChanged)
-    Q_PROPERTY(bool returnDistinctValues READ returnDistinctValues WRITE setReturnDistinctValues NOTIFY returnDistinctValuesChanged)
+    Q_PROPERTY(
+        bool returnIdsOnly READ returnIdsOnly WRITE setReturnIdsOnly NOTIFY returnIdsOnlyChanged)
+    Q_PROPERTY(bool returnCountOnly READ returnCountOnly WRITE setReturnCountOnly NOTIFY
+                   returnCountOnlyChanged)
+    Q_PROPERTY(bool returnDistinctValues READ returnDistinctValues WRITE setReturnDistinctValues
+                   NOTIFY returnDistinctValuesChanged)
     Q_PROPERTY(int maxFeatures READ maxFeatures WRITE setMaxFeatures NOTIFY maxFeaturesChanged)
-    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY maxAllowableOffsetChanged)
+    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY
+                   maxAllowableOffsetChanged)
     Q_PROPERTY(QStringList outFields READ outFields WRITE setOutFields NOTIFY outFieldsChanged)
-    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY geometryPrecisionChanged)
-    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY geodatabaseVersionChanged)
-    Q_PROPERTY(QStringList groupByFieldsForStatistics READ groupByFieldsForStatistics WRITE setGroupByFieldsForStatistics NOTIFY groupByFieldsForStatisticsChanged)
-    Q_PROPERTY(QmlEnums::SpatialRelationship spatialRelationship READ spatialRelationship WRITE setSpatialRelationship NOTIFY spatialRelationshipChanged)
-    Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY spatialRelationshipChanged)
+    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY
+                   geometryPrecisionChanged)
+    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY
+                   geodatabaseVersionChanged)
+    Q_PROPERTY(QStringList groupByFieldsForStatistics READ groupByFieldsForStatistics WRITE
+                   setGroupByFieldsForStatistics NOTIFY groupByFieldsForStatisticsChanged)
+    Q_PROPERTY(QmlEnums::SpatialRelationship spatialRelationship READ spatialRelationship WRITE
+                   setSpatialRelationship NOTIFY spatialRelationshipChanged)
+    Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY
+                   spatialRelationshipChanged)
     Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
     Q_PROPERTY(QStringList objectIds READ objectIds WRITE setObjectIds NOTIFY objectIdsChanged)
-    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE setOutSpatialReference NOTIFY outSpatialReferenceChanged)
-    Q_PROPERTY(QmlDynamicLayerInfo* dynamicLayerInfo READ dynamicLayerInfo WRITE setDynamicLayerInfo NOTIFY dynamicLayerInfoChanged)
-    Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent WRITE setTimeExtent NOTIFY timeExtentChanged)
-    Q_PROPERTY(QVariantList orderByFields READ orderByFields WRITE setOrderByFields NOTIFY orderByFieldsChanged)
-    Q_PROPERTY(QQmlListProperty<QmlOutStatistics> outStatistics READ outStatistics NOTIFY outStatisticsChanged)
+    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
+                   setOutSpatialReference NOTIFY outSpatialReferenceChanged)
+    Q_PROPERTY(QmlDynamicLayerInfo* dynamicLayerInfo READ dynamicLayerInfo WRITE setDynamicLayerInfo
+                   NOTIFY dynamicLayerInfoChanged)
+    Q_PROPERTY(
+        QmlTimeExtent* timeExtent READ timeExtent WRITE setTimeExtent NOTIFY timeExtentChanged)
+    Q_PROPERTY(QVariantList orderByFields READ orderByFields WRITE setOrderByFields NOTIFY
+                   orderByFieldsChanged)
+    Q_PROPERTY(QQmlListProperty<QmlOutStatistics> outStatistics READ outStatistics NOTIFY
+                   outStatisticsChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -98,7 +118,9 @@ public:
     void setGeodatabaseVersion(const QString& value);
     QStringList groupByFieldsForStatistics() const { return m_value.groupByFieldsForStatistics(); }
     void setGroupByFieldsForStatistics(const QStringList& value);
-    QmlEnums::SpatialRelationship spatialRelationship() const { return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship()); }
+    QmlEnums::SpatialRelationship spatialRelationship() const {
+        return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship());
+    }
     void setSpatialRelationship(QmlEnums::SpatialRelationship value);
     QString spatialRelationshipString() const;
     // Both take a copy.

@@ -9,26 +9,37 @@
 #include <QQmlListProperty>
 
 // This QML type asks for the records that a relationship links to some features.
-class QmlQueryRelatedRecordsParameters : public QmlValue<VorlRuntimeQt::QueryRelatedRecordsParameters> {
+class QmlQueryRelatedRecordsParameters
+    : public QmlValue<VorlRuntimeQt::QueryRelatedRecordsParameters> {
     Q_OBJECT
-    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression NOTIFY definitionExpressionChanged)
-    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY returnGeometryChanged)
+    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
+                   NOTIFY definitionExpressionChanged)
+    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY
+                   returnGeometryChanged)
     Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
     Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
-    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY maxAllowableOffsetChanged)
+    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY
+                   maxAllowableOffsetChanged)
     Q_PROPERTY(QStringList outFields READ outFields WRITE setOutFields NOTIFY outFieldsChanged)
-    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY geometryPrecisionChanged)
-    Q_PROPERTY(int relationshipId READ relationshipId WRITE setRelationshipId NOTIFY relationshipIdChanged)
-    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY geodatabaseVersionChanged)
+    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY
+                   geometryPrecisionChanged)
+    Q_PROPERTY(
+        int relationshipId READ relationshipId WRITE setRelationshipId NOTIFY relationshipIdChanged)
+    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY
+                   geodatabaseVersionChanged)
     Q_PROPERTY(QStringList objectIds READ objectIds WRITE setObjectIds NOTIFY objectIdsChanged)
-    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE setOutSpatialReference NOTIFY outSpatialReferenceChanged)
+    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
+                   setOutSpatialReference NOTIFY outSpatialReferenceChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
     // The argument of an operation: such a wrapper, or the JSON of such parameters.
-    static VorlRuntimeQt::QueryRelatedRecordsParameters rtQueryRelatedRecordsParameters(const QVariant& argument) { return rtValueOf(argument); }
+    static VorlRuntimeQt::QueryRelatedRecordsParameters
+    rtQueryRelatedRecordsParameters(const QVariant& argument) {
+        return rtValueOf(argument);
+    }
 
     QString definitionExpression() const { return m_value.definitionExpression(); }
     void setDefinitionExpression(const QString& value);
@@ -67,7 +78,8 @@ signals:
     void geodatabaseVersionChanged();
 };
 
-// The QML type RelatedRecordGroup holds the records that are related to one feature. Its JSON can only be written.
+// The QML type RelatedRecordGroup holds the records that are related to one feature. Its JSON can
+// only be written.
 class QmlRelatedRecordGroup : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString objectId READ objectId CONSTANT)
@@ -77,11 +89,13 @@ class QmlRelatedRecordGroup : public QmlObject {
 public:
     using Group = VorlRuntimeQt::RelatedRecordGroup;
 
-    explicit QmlRelatedRecordGroup(QObject* parent = nullptr) : QmlRelatedRecordGroup(Group(), parent) {}
+    explicit QmlRelatedRecordGroup(QObject* parent = nullptr)
+        : QmlRelatedRecordGroup(Group(), parent) {}
     explicit QmlRelatedRecordGroup(const Group& group, QObject* parent = nullptr)
         : QmlObject(parent), m_groups{group} {}
     // It shares the list, and so its graphics: they outlive this wrapper while their set does.
-    QmlRelatedRecordGroup(const QList<Group>& groups, int index) : m_groups(groups), m_index(index) {}
+    QmlRelatedRecordGroup(const QList<Group>& groups, int index)
+        : m_groups(groups), m_index(index) {}
 
     void setJson(const QVariantMap& json) override;
 
@@ -95,12 +109,14 @@ private:
     int m_index = 0;
 };
 
-// The QML type RelatedRecordSet is the answer to a query for related records. Its JSON can only be written.
+// The QML type RelatedRecordSet is the answer to a query for related records. Its JSON can only be
+// written.
 class QmlRelatedRecordSet : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields CONSTANT)
     Q_PROPERTY(QString geometryType READ geometryType CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlRelatedRecordGroup> relatedRecordGroups READ relatedRecordGroups CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlRelatedRecordGroup> relatedRecordGroups READ relatedRecordGroups
+                   CONSTANT)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -112,7 +128,8 @@ public:
     explicit QmlRelatedRecordSet(const std::shared_ptr<Set>& set, QObject* parent = nullptr)
         : QmlObject(parent), m_set(set) {}
     // It stays its owner's.
-    QmlRelatedRecordSet(Set* set, QObject* parent) : QmlObject(parent), m_set(HeldObject<Set>::lent(set)) {}
+    QmlRelatedRecordSet(Set* set, QObject* parent)
+        : QmlObject(parent), m_set(HeldObject<Set>::lent(set)) {}
 
     Set* rtObject() const override { return m_set.get(); }
     void setJson(const QVariantMap& json) override;
@@ -120,7 +137,9 @@ public:
     QQmlListProperty<QmlField> fields();
     QString geometryType() const { return m_set->geometryType(); }
     QQmlListProperty<QmlRelatedRecordGroup> relatedRecordGroups();
-    QmlSpatialReference* spatialReference() const { return newScriptObject<QmlSpatialReference>(m_set->spatialReference()); }
+    QmlSpatialReference* spatialReference() const {
+        return newScriptObject<QmlSpatialReference>(m_set->spatialReference());
+    }
 
 private:
     QList<VorlRuntimeQt::Field> rtFields() const { return m_set->fields(); }

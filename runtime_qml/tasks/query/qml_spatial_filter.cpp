@@ -5,7 +5,8 @@
 using namespace VorlRuntimeQt;
 
 void QmlSpatialFilter::setSpatialRelationship(QmlEnums::SpatialRelationship value) {
-    change(m_value, &SpatialFilter::spatialRelationship, &SpatialFilter::setSpatialRelationship, value, &QmlSpatialFilter::spatialRelationshipChanged);
+    change(m_value, &SpatialFilter::spatialRelationship, &SpatialFilter::setSpatialRelationship,
+           value, &QmlSpatialFilter::spatialRelationshipChanged);
 }
 
 QmlGeometry* QmlSpatialFilter::geometry() const {

@@ -7,14 +7,18 @@
 // The QML type SpatialFilter selects the features that stand in some relationship to a geometry.
 class QmlSpatialFilter : public QmlValue<VorlRuntimeQt::SpatialFilter> {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::SpatialRelationship spatialRelationship READ spatialRelationship WRITE setSpatialRelationship NOTIFY spatialRelationshipChanged)
-    Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY spatialRelationshipChanged)
+    Q_PROPERTY(QmlEnums::SpatialRelationship spatialRelationship READ spatialRelationship WRITE
+                   setSpatialRelationship NOTIFY spatialRelationshipChanged)
+    Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY
+                   spatialRelationshipChanged)
     Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
 
 public:
     using QmlValue::QmlValue;
 
-    QmlEnums::SpatialRelationship spatialRelationship() const { return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship()); }
+    QmlEnums::SpatialRelationship spatialRelationship() const {
+        return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship());
+    }
     void setSpatialRelationship(QmlEnums::SpatialRelationship value);
     QString spatialRelationshipString() const;
     // Both take a copy.
