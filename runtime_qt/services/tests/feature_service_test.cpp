@@ -90,8 +90,9 @@ TEST(FeatureEditResult, IsNotEmptyForAFailureWithoutAnError) {
     EXPECT_FALSE(result.isEmpty());
 
     result.fromJson(R"({"objectId": 5000000000, "error": {"code": 1000, "description": "%1"}})");
-    EXPECT_EQ(result.toString(), "FeatureEditResult [objectId=5000000000, globalId=, success=false, "
-                                 "error=FeatureEditError [code=1000, description=%1]]");
+    EXPECT_EQ(result.toString(),
+              "FeatureEditResult [objectId=5000000000, globalId=, success=false, "
+              "error=FeatureEditError [code=1000, description=%1]]");
 }
 
 TEST(EditInfo, ShowsADateByItsAge) {

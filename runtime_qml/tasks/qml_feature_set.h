@@ -1,0 +1,67 @@
+#pragma once
+
+#include "runtime_qml/geometry/qml_spatial_reference.h"
+#include "runtime_qml/services/qml_field.h"
+#include "runtime_qml/symbols/qml_graphic.h"
+#include "runtime_qt/tasks/query/feature_set.h"
+
+// The QML type FeatureSet is a service's answer to a query: graphics, with what describes them.
+class QmlFeatureSet : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_PROPERTY(QString objectIdFieldName READ objectIdFieldName CONSTANT)
+    Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields CONSTANT)
+    Q_PROPERTY(QVariantMap fieldAliases READ fieldAliases CONSTANT)
+    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
+    Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics CONSTANT)
+    Q_PROPERTY(QStringList objectIds READ objectIds CONSTANT)
+    Q_PROPERTY(int count READ count CONSTANT)
+
+public:
+    using FeatureSet = VorlRuntimeQt::FeatureSet;
+
+    explicit QmlFeatureSet(QObject* parent = nullptr) : QmlFeatureSet(nullptr, parent) {}
+
+    // The set stays its owner's. Without one, and once it is gone, the wrapper has an empty one.
+    QmlFeatureSet(FeatureSet* set, QObject* parent) : QmlObject(parent), m_set(set) {}
+    explicit QmlFeatureSet(std::shared_ptr<FeatureSet> set, QObject* parent = nullptr)
+        : QmlObject(parent), m_owner(std::move(set)), m_set(m_owner.get()) {}
+
+    FeatureSet* rtFeatureSet() const;
+    QObject* rtObject() const override { return rtFeatureSet(); }
+
+    static QVariantMap toVariantMap(const FeatureSet* set);
+    using QmlObject::toVariantMap;
+
+    QString toJsonString() const override { return rtFeatureSet()->toJson(); }
+    void setJson(const QVariantMap& json) override;
+
+    QString objectIdFieldName() const { return rtFeatureSet()->objectIdFieldName(); }
+    QString displayFieldName() const { return rtFeatureSet()->displayFieldName(); }
+    QQmlListProperty<QmlField> fields();
+    QVariantMap fieldAliases() const { return rtFeatureSet()->fieldAliases(); }
+    QmlEnums::GeometryType geometryType() const {
+        return enumCast<QmlEnums::GeometryType>(rtFeatureSet()->geometryType());
+    }
+    QString geometryTypeString() const;
+    QmlSpatialReference* spatialReference() const {
+        return newScriptObject<QmlSpatialReference>(rtFeatureSet()->spatialReference());
+    }
+    QQmlListProperty<QmlGraphic> graphics();
+    QStringList objectIds() const;
+    int count() const { return rtFeatureSet()->graphics().size(); }
+
+private:
+    QList<VorlRuntimeQt::Field> rtFields() const { return rtFeatureSet()->fields(); }
+    int graphicCount() const;
+    QmlGraphic* graphicAt(int index) const;
+
+    mutable std::shared_ptr<FeatureSet> m_owner;
+    mutable QPointer<FeatureSet> m_set;
+
+    // The set makes its list anew for each call, which would make a loop over it quadratic.
+    mutable QList<QPointer<VorlRuntimeQt::Graphic>> m_graphics;
+};

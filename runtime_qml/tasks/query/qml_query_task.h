@@ -1,0 +1,73 @@
+#pragma once
+
+#include "runtime_qml/base/qml_operation.h"
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/tasks/qml_feature_set.h"
+#include "runtime_qml/tasks/query/qml_related_records.h"
+
+namespace VorlRuntimeQt {
+class QueryTask;
+}
+
+// The QML type QueryTask queries one layer of a service. One query and one relationship query may
+// run at a time.
+class QmlQueryTask : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
+    Q_PROPERTY(QmlFeatureSet* queryResult READ queryResult NOTIFY queryTaskStatusChanged)
+    Q_PROPERTY(QmlEnums::QueryTaskStatus queryTaskStatus READ queryTaskStatus NOTIFY
+                   queryTaskStatusChanged)
+    Q_PROPERTY(QmlServiceError* queryError READ queryError NOTIFY queryTaskStatusChanged)
+    Q_PROPERTY(QmlRelatedRecordSet* relationshipQueryResult READ relationshipQueryResult NOTIFY
+                   relationshipQueryTaskStatusChanged)
+    Q_PROPERTY(QmlEnums::RelationshipQueryTaskStatus relationshipQueryTaskStatus READ
+                   relationshipQueryTaskStatus NOTIFY relationshipQueryTaskStatusChanged)
+    Q_PROPERTY(QmlServiceError* relationshipQueryError READ relationshipQueryError NOTIFY
+                   relationshipQueryTaskStatusChanged)
+
+public:
+    explicit QmlQueryTask(QObject* parent = nullptr) : QmlQueryTask({}, parent) {}
+    // Of the properties only "url" is read.
+    QmlQueryTask(const QVariantMap& properties, QObject* parent);
+
+    QObject* rtObject() const override;
+
+    // Another URL or other credentials give up the queries in progress. Null is ignored.
+    QString url() const;
+    void setUrl(const QString& url);
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+
+    // It takes a Query or the JSON of one.
+    Q_INVOKABLE void execute(const QVariant& query);
+    QmlFeatureSet* queryResult() const { return m_query.wrappedResult<QmlFeatureSet>(); }
+    QmlEnums::QueryTaskStatus queryTaskStatus() const {
+        return m_query.status<QmlEnums::QueryTaskStatus>();
+    }
+    QmlServiceError* queryError() const { return m_query.error(); }
+
+    // It takes QueryRelatedRecordsParameters or their JSON.
+    Q_INVOKABLE void executeRelationshipQuery(const QVariant& query);
+    QmlRelatedRecordSet* relationshipQueryResult() const {
+        return m_relationshipQuery.wrappedResult<QmlRelatedRecordSet>();
+    }
+    QmlEnums::RelationshipQueryTaskStatus relationshipQueryTaskStatus() const {
+        return m_relationshipQuery.status<QmlEnums::RelationshipQueryTaskStatus>();
+    }
+    QmlServiceError* relationshipQueryError() const { return m_relationshipQuery.error(); }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+    void queryTaskStatusChanged();
+    void relationshipQueryTaskStatusChanged();
+
+private:
+    void useTask(VorlRuntimeQt::QueryTask* task);
+
+    VorlRuntimeQt::QueryTask* m_task = nullptr;
+    QmlOperation<std::shared_ptr<VorlRuntimeQt::FeatureSet>> m_query;
+    QmlOperation<std::shared_ptr<VorlRuntimeQt::RelatedRecordSet>> m_relationshipQuery;
+};

@@ -1,0 +1,29 @@
+import QtQml 2.15
+import Kartix.Velmora.Runtime 1.0
+import Testing 1.0
+
+TroublesTestCase {
+    name: "QueryTask"
+    subject: Component { QueryTask {} }
+    statusProperty: "queryTaskStatus"
+    errorProperty: "queryError"
+    replies: ({ "/query": { json: { features: [{ attributes: { name: "Zürich" } }] } } })
+    start: task => task.execute({ where: "1=1", outFields: ["name", "id"] })
+    check: task => compare(task.queryResult.graphics[0].attributes, { name: "Zürich" })
+
+    Query { id: declared; where: "a = '5% + 1'" }
+
+    function test_oneQueryRunsAtATime() {
+        const task = newTask()
+        compare(task.queryResult, null)
+        task.execute(declared)
+        compare(task.queryTaskStatus, Enums.QueryTaskStatusInProgress)
+        runTo(task, completed)
+        compare(server.requests().map(request => request.query.where), [declared.where])
+
+        const first = task.queryResult
+        runTo(task, completed)
+        compare(server.requests()[1].query.outFields, "name,id")
+        compare(first.graphics.length, 1)
+    }
+}
