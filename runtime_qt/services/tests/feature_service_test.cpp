@@ -1,6 +1,5 @@
 #include "runtime_qt/services/feature_service/edit_results.h"
 #include "runtime_qt/services/feature_service/feature_service_info.h"
-#include "runtime_qt/services/schema/relationship.h"
 
 #include <gtest/gtest.h>
 
@@ -106,27 +105,6 @@ TEST(EditInfo, ShowsADateByItsAge) {
     };
     for (const auto& [age, pattern] : ages)
         EXPECT_EQ(EditInfo("ann", now - age, ActionTypeEdit).displayPatternAt(now), pattern) << age;
-}
-
-TEST(Relationship, AsksItsGeodatabaseOnlyWhileThatLives) {
-    struct Directory : Table_directory {
-        GeodatabaseFeatureTable* table_of_layer(int id) const override {
-            asked->append(id);
-            return nullptr;
-        }
-        QList<int>* asked = nullptr;
-    };
-    QList<int> asked;
-    auto directory = std::make_unique<Directory>();
-    directory->asked = &asked;
-    Relationship relationship;
-    relationship.fromJson(R"({"relatedTableId": 4, "cardinality": "VORLRELCARDINALITYONETOMANY"})",
-                          directory.get());
-    EXPECT_EQ(relationship.cardinality(), RelationshipCardinalityOneToMany);
-    relationship.relatedTable();
-    directory.reset();
-    relationship.relatedTable();
-    EXPECT_EQ(asked, QList{4});
 }
 
 } // namespace

@@ -206,7 +206,7 @@ TEST(Legend, SurvivesWritingAndDropsEmptyItems) {
     const QList<LegendItemInfo> items = legend.legendItemInfos();
     ASSERT_EQ(items.size(), 2);
     EXPECT_EQ(items[0].values(), (QStringList{"1", ""}));
-    EXPECT_EQ(items[0].image(), swatch);
+    EXPECT_EQ(items[0].image().convertToFormat(swatch.format()), swatch);
     EXPECT_EQ(items[1].label(), "B");
 }
 
