@@ -60,6 +60,7 @@ public:
         polygons = 2,
         envelopes = 4,
         keep_curves = 8, // otherwise they are replaced by short lines
+        with_holes = 16, // the holes that follow a ring come with it, and not as paths of their own
     };
 
     Path_source(const Operator_input& input, unsigned options)
@@ -70,8 +71,10 @@ public:
 
     const Multi_path& get_paths() const { return *current_; }
     std::int64_t get_index() const { return index_; }
+    std::int64_t get_hole_count() const { return hole_count_; }
 
 private:
+    std::int64_t count_holes_() const;
     bool accepts_(const Geometry::Geometry& geometry) const;
 
     std::shared_ptr<Geometry_cursor> input_;
@@ -79,6 +82,7 @@ private:
     double scale_;
     std::shared_ptr<Multi_path> current_;
     std::int64_t index_ = -1;
+    std::int64_t hole_count_ = 0;
 };
 
 // This is the base of the effects that work path by path.
@@ -92,6 +96,11 @@ protected:
 
     // One result, or null. While `repeat_path_` is left set, the same path comes again.
     virtual Geometry_ptr process_path(const Multi_path& paths, std::int64_t path) = 0;
+
+    // Gives the result for a ring its holes, the paths from `first` to before `end`. Null if
+    // nothing is left.
+    virtual Geometry_ptr process_holes(Geometry_ptr area, const Multi_path& paths,
+                                       std::int64_t first, std::int64_t end);
 
     bool repeat_path_ = false;
 

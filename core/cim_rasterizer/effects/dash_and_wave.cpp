@@ -136,7 +136,7 @@ private:
 class Operator_wave_cursor final : public Path_geometry_cursor {
 public:
     explicit Operator_wave_cursor(const Operator_input& input)
-        : Path_geometry_cursor(input, walked_paths),
+        : Path_geometry_cursor(input, walked_paths | Path_source::with_holes),
           swing_(std::abs(input.get_length(Properties::Wave::amplitude)) / 2),
           period_(std::abs(input.get_length(Properties::Wave::period))),
           waveform_(input.properties.get_as_enum<Waveform>(Properties::Wave::waveform)),

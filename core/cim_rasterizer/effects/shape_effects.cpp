@@ -3,7 +3,10 @@
 #include "core/cim_rasterizer/effects/carto_operator.h"
 #include "core/cim_rasterizer/effects/work_limit.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/operators/operator_offset.h"
+#include "core/geometry/overlay/operator_difference.h"
+#include "core/geometry/overlay/operator_union.h"
 
 namespace Vorl_runtimecore::Cim_rasterizer {
 
@@ -26,6 +29,16 @@ std::shared_ptr<Multi_path> offset_paths(const std::shared_ptr<Multi_path>& path
         offset->execute(Geometry_ptr(paths), nullptr, distance, join, bevel_ratio,
                         std::max(flatten_error * scale, 1e-4 * std::abs(distance)), nullptr);
     return result && !result->is_empty() ? to_multi_path(result) : nullptr;
+}
+
+// Null if nothing is left.
+Geometry_ptr subtract(const Geometry_ptr& area, std::vector<Geometry_ptr> holes) {
+    static const auto unite = Geometry::Operator_union::local();
+    static const auto difference = Geometry::Operator_difference::local();
+    const Geometry_ptr united =
+        unite->execute(std::make_shared<Geometry::Simple_geometry_cursor>(std::move(holes)), nullptr, nullptr)->next();
+    const Geometry_ptr rest = united ? difference->execute(area, united, nullptr, nullptr) : area;
+    return rest->is_empty() ? nullptr : rest;
 }
 
 // This is a line's left and right edge, each with at least one segment.
@@ -83,7 +96,7 @@ private:
 };
 
 constexpr unsigned any_paths =
-    Path_source::polylines | Path_source::polygons | Path_source::envelopes;
+    Path_source::polylines | Path_source::polygons | Path_source::envelopes | Path_source::with_holes;
 
 class Operator_add_ctrl_pts_cursor final : public Path_geometry_cursor {
 public:
@@ -271,6 +284,26 @@ private:
         auto result = offset_paths(copy_path(paths, path), -step_ * done_, join_, scale_);
         repeat_path_ = result && done_ < count_;
         return result;
+    }
+
+    // Holes that grow may run into each other, and through the ring around them.
+    Geometry_ptr process_holes(Geometry_ptr area, const Multi_path& paths, std::int64_t first,
+                               std::int64_t end) override {
+        const bool is_reversed = area->calculate_area_2D() < 0;
+        std::vector<Geometry_ptr> holes;
+        for (std::int64_t path = first; path < end; ++path)
+            if (auto hole = offset_paths(copy_path(paths, path), -step_ * done_, join_, scale_))
+                holes.push_back(std::move(hole));
+        if ((step_ >= 0) != is_reversed) {
+            for (const Geometry_ptr& hole : holes)
+                to_multi_path(area)->add(*to_multi_path(hole), false);
+            return area;
+        }
+        if (!Work_limit::spend(to_multi_path(area)->get_point_count() * 4))
+            return nullptr;
+        for (const Geometry_ptr& ring : is_reversed ? std::vector{area} : holes)
+            to_multi_path(ring)->reverse_all_paths();
+        return subtract(area, std::move(holes));
     }
 
     double step_; // to the left

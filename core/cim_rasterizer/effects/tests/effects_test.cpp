@@ -107,6 +107,33 @@ TEST(Effects, give_the_shapes_worked_out_by_hand) {
             << c.settings;
 }
 
+TEST(Effects, leave_holes_in_their_polygons) {
+    const std::string ring = R"({"rings":[[[0,0],[0,20],[20,20],[20,0]],)";
+    const std::string framed = ring + "[[8,8],[12,8],[12,12],[8,12]]]}";
+    const struct {
+        std::string settings;
+        std::string geometry;
+        std::vector<double> areas;
+    } cases[] = {
+        {R"(AddControlPoints")", framed, {400 - 16}},
+        {R"(Wave","period":2,"amplitude":0)", framed, {400 - 16}},
+        {R"(Offset","offset":1)", framed, {484 - 4}},
+        {R"(Offset","offset":3)", framed, {676}},
+        {R"(OffsetCurve","offset":-1,"count":2)", framed, {324 - 36, 256 - 64}},
+        {R"(Offset","offset":-5)", framed, {}},
+        {R"(Offset","offset":-1)", ring + "[[1,8],[5,8],[5,12],[1,12]]]}", {324 - 30}},
+        {R"(Offset","offset":-1)", ring + "[[5,8],[9,8],[9,12],[5,12]],[[10,8],[14,8],[14,12],[10,12]]]}", {324 - 66}},
+        {R"(Offset","offset":-1)", ring + "[[30,0],[30,4],[34,4],[34,0]]]}", {324, 4}},
+    };
+    for (const auto& c : cases) {
+        const auto cursor = read_effect(c.settings)->execute(read_geometry(c.geometry), 1);
+        std::vector<double> areas;
+        while (const auto area = cursor->next())
+            areas.push_back(rounded(area->calculate_area_2D()));
+        EXPECT_EQ(areas, c.areas) << c.settings << c.geometry;
+    }
+}
+
 TEST(Marker_placements, give_the_places_worked_out_by_hand) {
     const std::string along = R"(PointSymbolPlacementAlongLineSameSize","placementTemplate":[10])";
     const Case cases[] = {
