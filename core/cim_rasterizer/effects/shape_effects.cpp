@@ -36,7 +36,10 @@ Geometry_ptr subtract(const Geometry_ptr& area, std::vector<Geometry_ptr> holes)
     static const auto unite = Geometry::Operator_union::local();
     static const auto difference = Geometry::Operator_difference::local();
     const Geometry_ptr united =
-        unite->execute(std::make_shared<Geometry::Simple_geometry_cursor>(std::move(holes)), nullptr, nullptr)->next();
+        unite
+            ->execute(std::make_shared<Geometry::Simple_geometry_cursor>(std::move(holes)), nullptr,
+                      nullptr)
+            ->next();
     const Geometry_ptr rest = united ? difference->execute(area, united, nullptr, nullptr) : area;
     return rest->is_empty() ? nullptr : rest;
 }
@@ -95,8 +98,8 @@ private:
     std::vector<std::int64_t> marks_;
 };
 
-constexpr unsigned any_paths =
-    Path_source::polylines | Path_source::polygons | Path_source::envelopes | Path_source::with_holes;
+constexpr unsigned any_paths = Path_source::polylines | Path_source::polygons |
+                               Path_source::envelopes | Path_source::with_holes;
 
 class Operator_add_ctrl_pts_cursor final : public Path_geometry_cursor {
 public:

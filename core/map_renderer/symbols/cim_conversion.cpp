@@ -213,6 +213,7 @@ void add_text_layer(Cim::Symbol& target, std::string text, const Cim::Font_info&
         build_fill_symbol(info.color, info.border_line_color, info.border_line_size));
     layer->text_info_.horizontal_alignment = info.horizontal_alignment;
     layer->text_info_.vertical_alignment = info.vertical_alignment;
+    layer->text_info_.background_color = info.background_color;
     layer->set_text_direction(info.right_to_left ? Cim::Text_direction::right_to_left
                                                  : Cim::Text_direction::left_to_right);
     layer->angle_ = angle;

@@ -2,6 +2,7 @@
 
 #include "core/cim_rasterizer/json/json_cim_exporter.h"
 #include "core/cim_rasterizer/json/json_cim_importer.h"
+#include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/symbols/rest_json.h"
 
 #include <stdexcept>
@@ -43,7 +44,8 @@ CIM_symbol::Symbol_part read_symbol_part(Common::JSON_parser& parser) {
     return part;
 }
 
-// A text is a symbol of its own in JSON, so the layers are written in runs, in their order.
+// A text is a symbol of its own in JSON, so the layers are written in runs, in their order. The
+// effects go with the first run, even an empty one: on reading, the others' layers join that.
 void write_part_content(Common::JSON_string_writer& json, const Cim::Symbol& source) {
     using Type = Cim::Symbol::Symbol_type;
     const Cim_symbol_ptr piece = source.clone();
@@ -52,11 +54,12 @@ void write_part_content(Common::JSON_string_writer& json, const Cim::Symbol& sou
     const auto write_piece = [&](Type piece_type) {
         std::string text;
         piece->symbol_type_ = piece_type;
-        if (piece->get_layer_count() > 0)
+        if (piece->get_layer_count() > 0 || piece->get_effect_count() > 0)
             Cim::export_symbol_to_JSON(piece, text);
         if (!text.empty())
             json.add_JSON(text, true);
         piece->remove_layers();
+        piece->remove_effects();
     };
 
     piece->remove_layers();
@@ -172,9 +175,12 @@ void CIM_symbol::push_symbols(Cim_symbol_list& out, float angle,
 
 Geometry::Envelope_2D CIM_symbol::measure_reach_() const {
     Geometry::Envelope_2D reach{0, 0, 0, 0};
-    for (const Symbol_part& part : parts_)
-        if (part.symbol)
-            reach.merge(part.symbol->clone()->get_inflate_envelope());
+    for (const Symbol_part& part : parts_) {
+        if (const Cim_symbol_ptr symbol = Cim::clone_of(part.symbol)) {
+            reach.merge(symbol->get_inflate_envelope());
+            reach.merge(measure_lettering(symbol, Cim::clone_of(part.overrides)));
+        }
+    }
     return reach;
 }
 

@@ -11,6 +11,15 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+constexpr std::uint32_t bar_styles =
+    Layout_engine_font::underline | Layout_engine_font::strike_through;
+
+Layout_font_ptr without_bars(const Layout_engine_font& font) {
+    Layout_engine_font::Descriptor descriptor = font.descriptor();
+    descriptor.style &= ~bar_styles;
+    return Layout_font_factory::create(descriptor);
+}
+
 // This builder makes the sequences of one text at its places.
 class Text_builder {
 public:
@@ -93,12 +102,40 @@ private:
         for (const Text_layout::Glyph_run& run : block.runs) {
             const Point_2D pen{std::round(box.xmin + run.anchor.x),
                                std::round(box.ymax - run.anchor.y)};
+            const auto place_of = [&](std::size_t i) {
+                return pen + Point_2D{run.positions[i].x, -run.positions[i].y};
+            };
+            std::optional<Texture_glyph> bars = bars_of_(*run.font, pass);
+            const Layout_font_ptr letters = bars ? without_bars(*run.font) : run.font;
             for (std::size_t i = 0; i < run.glyphs.size(); ++i)
-                if (const auto glyph = glyph_of_(*run.font, run.glyphs[i], pass))
-                    add_everywhere_(*glyph, color,
-                                    pen + Point_2D{run.positions[i].x, -run.positions[i].y},
-                                    run.angles[i]);
+                if (const auto glyph = glyph_of_(*letters, run.glyphs[i], pass))
+                    add_everywhere_(*glyph, color, place_of(i), run.angles[i]);
+
+            const double halo = pass == Layout_engine_font::draw_halo
+                                    ? halo_size_of(info_) * pixels_per_point()
+                                    : 0;
+            for (std::size_t i = 0; bars && i < run.glyphs.size(); ++i) {
+                bars->rectangle.xmin = i == 0 ? -halo : 0;
+                bars->rectangle.xmax = run.font->getGlyphAdvance(run.glyphs[i]) +
+                                       (i + 1 == run.glyphs.size() ? halo : 0);
+                add_everywhere_(*bars, color, place_of(i), run.angles[i]);
+            }
         }
+    }
+
+    // A cross section of the underline and strike-through, from the middle of a blank. Stretched
+    // over each glyph, its pieces meet exactly, where the glyphs' own soft ends would leave gaps.
+    std::optional<Texture_glyph> bars_of_(const Layout_engine_font& font,
+                                          std::uint32_t pass) const {
+        const Raster::Glyph_id blank = font.mapCharToGlyph(' ');
+        auto bars = blank != 0 && (font.descriptor().style & bar_styles)
+                        ? glyph_of_(font, blank, pass)
+                        : std::nullopt;
+        if (bars) {
+            Geometry::Envelope_2D& texture = bars->texture_coordinates;
+            texture.xmin = texture.xmax = texture.get_center().x;
+        }
+        return bars;
     }
 
     // It is white, so that texts of all colours share it. A blank has none.

@@ -122,7 +122,9 @@ TEST(Effects, leave_holes_in_their_polygons) {
         {R"(OffsetCurve","offset":-1,"count":2)", framed, {324 - 36, 256 - 64}},
         {R"(Offset","offset":-5)", framed, {}},
         {R"(Offset","offset":-1)", ring + "[[1,8],[5,8],[5,12],[1,12]]]}", {324 - 30}},
-        {R"(Offset","offset":-1)", ring + "[[5,8],[9,8],[9,12],[5,12]],[[10,8],[14,8],[14,12],[10,12]]]}", {324 - 66}},
+        {R"(Offset","offset":-1)",
+         ring + "[[5,8],[9,8],[9,12],[5,12]],[[10,8],[14,8],[14,12],[10,12]]]}",
+         {324 - 66}},
         {R"(Offset","offset":-1)", ring + "[[30,0],[30,4],[34,4],[34,0]]]}", {324, 4}},
     };
     for (const auto& c : cases) {

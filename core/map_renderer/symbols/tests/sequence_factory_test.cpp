@@ -158,6 +158,18 @@ TEST_F(Sequence_factory_test, another_text_gets_a_layout_that_suits_it) {
     EXPECT_EQ(degrees->sequences().at(0)->vertex_list().vertices().size(), 2u * 4);
 }
 
+TEST_F(Sequence_factory_test, an_underline_is_even_from_glyph_to_glyph) {
+    const auto text = Texture_font_symbol::create("ill wind", {"DejaVu Sans", 11});
+    text->set_color(orange);
+    text->set_underline_text(true);
+    const Geometry::Envelope_2D ink =
+        ink_of(build(text, std::make_shared<Geometry::Point>(50, 50)));
+    const auto picture = scene.draw();
+    const int row = picture->height() - 1 - int(ink.ymin);
+    for (int x = int(ink.xmin) + 3; x < ink.xmax - 2; ++x)
+        EXPECT_EQ(picture->pixel(x, row), picture->pixel(x - 1, row)) << x;
+}
+
 TEST_F(Sequence_factory_test, a_label_follows_its_placed_graphemes) {
     const auto symbol = Text_symbol::create("II", {"DejaVu Sans", 30});
     symbol->set_text_color(orange);

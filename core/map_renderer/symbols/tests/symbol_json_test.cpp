@@ -213,6 +213,21 @@ TEST(CIM_symbol, keeps_all_parts_and_the_order_of_layers_through_JSON) {
     EXPECT_EQ(symbol->parts()[0].symbol->get_layer(2)->get_effect_count(), 1u);
 }
 
+TEST(CIM_symbol, keeps_a_part_s_effects_once_wherever_its_text_lies) {
+    for (const std::string layers : {R"({"type":"CIMTextLayer"},{"type":"CIMSolidStroke"})",
+                                     R"({"type":"CIMSolidStroke"},{"type":"CIMTextLayer"})"}) {
+        const auto first = read_symbol_as<CIM_symbol>(
+            R"({"type":"vorlMultiPartCIMSymbol","parts":[{"content":[{"type":"CIMLineSymbol",
+            "effects":[{"type":"CIMGeometricEffectOffset","offset":2}],"symbolLayers":[)" +
+            layers + "]}]}]}");
+        const auto saved = read_symbol_as<CIM_symbol>(first->to_JSON())->parts().at(0).symbol;
+        EXPECT_EQ(saved->get_effect_count(), 1u) << layers;
+        EXPECT_EQ(saved->get_layer(0)->get_effect_count() + saved->get_layer(1)->get_effect_count(),
+                  0u)
+            << layers;
+    }
+}
+
 TEST(Text_symbol, clears_its_decorations_and_measures_only_a_halo_that_shows) {
     const auto symbol = Text_symbol::create("Halo");
     symbol->set_underline_text(true);

@@ -14,7 +14,6 @@ struct Symbol_sample {
         shifted, // a pattern that starts elsewhere
         tiled,   // a pattern along a line, neither fitted to its ends nor kept clear of its turns
         loose,   // only what is drawn where: see the sample's comment
-        more,    // the GPU draws something that the canvas does not
     };
 
     std::string name;

@@ -164,8 +164,7 @@ TEST_P(Symbol_sheet, the_gpu_draws_what_the_canvas_does_in_both_languages) {
         const int difference = likeness == shifted ? difference_at_best_shift(*expected, *drawn)
                                                    : Testing::picture_difference(*expected, *drawn);
         EXPECT_GT(strength, 20);
-        EXPECT_EQ(difference > strength * (likeness == tiled ? 0.6 : 0.3), likeness == more)
-            << difference << " of " << strength;
+        EXPECT_LE(difference, strength * (likeness == tiled ? 0.6 : 0.3));
     }
 }
 
