@@ -54,8 +54,6 @@ void Pick_helper::allow_for_rotation_(Symbol_ptr& symbol, float& angle) const {
         angle += float(of_map);
         return;
     }
-    if (mode_ == Dynamic_graphics_mode::screen_offsets && of_map == 0)
-        return;
 
     Geometry::Transformation_2D turn;
     turn.rotate(-(mode_ == Dynamic_graphics_mode::turned_offsets ? total : of_map) *

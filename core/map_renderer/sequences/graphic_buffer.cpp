@@ -72,11 +72,15 @@ void Graphic_buffer::add_to_buffer(const Sequence_ptr& sequence) {
     sequence->remove_from_buffer();
 
     const std::lock_guard lock(mutex_);
-    sequences_.emplace_hint(sequences_.end(), sequence);
+    const auto position = sequences_.emplace_hint(sequences_.end(), sequence);
+    const bool is_appended = runs_only_grow_ && std::next(position) == sequences_.end();
     sequence->buffer_ = weak_from_this();
     sequence->placement_ = {this};
     sequence->in_buffer_ = true;
     queue_placement_(*sequence);
+    runs_only_grow_ = is_appended;
+    if (is_appended)
+        appended_.push_back(sequence.get());
 }
 
 void Graphic_buffer::remove_from_buffer(const Sequence_ptr& sequence) {
@@ -150,6 +154,7 @@ void Graphic_buffer::on_sequence_content_changed_(Sequence& sequence,
 
 void Graphic_buffer::on_sequence_properties_changed_() {
     runs_are_stale_ = true;
+    runs_only_grow_ = false;
     has_updates_ = true;
 }
 
@@ -207,7 +212,7 @@ void Graphic_buffer::visit_sequences(const HAL::Device_ptr& device,
     visitor->visit(*pipeline, {*runs_, uploaded_origin_, uploaded_world_width_});
 }
 
-// Returns whether the runs were built anew.
+// Returns whether the runs have changed.
 bool Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D display_origin,
                              Allow_throttling throttling) {
     std::unique_lock origin_lock(origin_mutex_);
@@ -228,17 +233,25 @@ bool Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D d
         rebuild = !place_queued_() || vbo_compact_required_();
     if (rebuild || !upload_changed_(device)) {
         rebuild_vbo_(device);
+        runs_only_grow_ = false;
     } else if (!runs_are_stale_ || !is_due) {
         if (runs_are_stale_)
             has_updates_ = true;
         return false;
     }
 
-    if (!runs_)
-        runs_ = Sequence_runs::create(buffer_type_);
-    runs_->clear();
-    for (const Sequence_ptr& sequence : sequences_)
-        runs_->add(*sequence);
+    if (runs_ && runs_only_grow_) {
+        for (const Sequence* sequence : appended_)
+            runs_->add(*sequence);
+    } else {
+        if (!runs_)
+            runs_ = Sequence_runs::create(buffer_type_);
+        runs_->clear();
+        for (const Sequence_ptr& sequence : sequences_)
+            runs_->add(*sequence);
+    }
+    appended_.clear();
+    runs_only_grow_ = true;
     runs_are_stale_ = force_full_update_ = false;
     last_update_time_ = Clock::now();
     return true;

@@ -151,6 +151,8 @@ private:
     std::vector<Block> retired_blocks_; // given up, but the runs may still draw them
     std::int64_t vertex_bytes_ = 0;
     bool runs_are_stale_ = false;
+    bool runs_only_grow_ = false;     // all they lack is `appended_`
+    std::vector<Sequence*> appended_; // behind all others, in drawing order
     bool force_full_update_ = false;
     bool index_overflow_ = false;
 

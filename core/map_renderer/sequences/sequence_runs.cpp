@@ -4,6 +4,8 @@
 #include "core/hal/buffers.h"
 #include "core/hal/device.h"
 
+#include <utility>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -42,6 +44,7 @@ public:
     void clear() override {
         Sequence_runs::clear();
         indices_.clear();
+        uploaded_count_ = 0;
     }
 
     void finalize_run_construction(const HAL::Device_ptr& device) override {
@@ -80,20 +83,27 @@ private:
             throw Common::Internal_error_exception(message, Common::Library::map_renderer);
         };
         const int count = Geometry::convert_value<int>(double(indices_.size()));
+        const int room = Geometry::convert_value<int>(1.5 * count);
+        if (!buffer_ || buffer_->count() < count)
+            uploaded_count_ = 0;
         if (!buffer_) {
-            buffer_ = HAL::Index_buffer::create(device, count, index_type,
+            buffer_ = HAL::Index_buffer::create(device, room, index_type,
                                                 HAL::Buffer_usage::static_write);
             if (!buffer_->is_valid())
                 fail("Index_buffer_runs::rebuild_ib_ Failed to create Index Buffer");
-        } else if (buffer_->count() < count && !buffer_->resize(device, count)) {
+        } else if (buffer_->count() < count && !buffer_->resize(device, room)) {
             fail("Failed to resize Index Buffer");
         }
-        if (!buffer_->set_data(device, indices_.data(), 0, count * int(sizeof(Index)), true))
+        const int first = std::exchange(uploaded_count_, count);
+        if (first < count &&
+            !buffer_->set_data(device, indices_.data() + first, first * int(sizeof(Index)),
+                               (count - first) * int(sizeof(Index)), first == 0))
             fail("Failed to fill Index Buffer");
         buffer_->unbind(device);
     }
 
     std::vector<Index> indices_;
+    int uploaded_count_ = 0;
     std::shared_ptr<HAL::Index_buffer> buffer_;
 };
 

@@ -15,7 +15,8 @@ public:
     virtual ~Sequence_runs() = default;
 
     // Building: `clear`, `add` for each sequence in drawing order while its buffer is locked, then
-    // `finalize_run_construction`, which throws Internal_error_exception if the GPU fails.
+    // `finalize_run_construction`, which throws Internal_error_exception if the GPU fails. Without
+    // `clear`, the sequences are drawn after those that are there.
     virtual void clear() { runs_.clear(); }
     void add(const Sequence& sequence);
     virtual void finalize_run_construction(const HAL::Device_ptr&) {}

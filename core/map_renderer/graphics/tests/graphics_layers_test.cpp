@@ -1,0 +1,313 @@
+#include "core/common/exception.h"
+#include "core/hal/image_argb_32.h"
+#include "core/map_renderer/graphics/graphic_animator.h"
+#include "core/map_renderer/graphics/tests/graphics_scene.h"
+#include "core/map_renderer/renderers/simple_renderer.h"
+#include "core/map_renderer/symbols/picture_symbols.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+#include <thread>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct Recording_listener : Graphics_container::Content_changed_callback {
+    using Ids = Graphics_container::Ids;
+    void on_graphics_added(const Ids& ids) override { calls.emplace_back('+', ids); }
+    void on_graphics_updated(const Ids& ids) override { calls.emplace_back('~', ids); }
+    void on_graphics_removed(const Ids& ids) override { calls.emplace_back('-', ids); }
+
+    std::vector<std::pair<char, Ids>> calls;
+};
+
+struct Graphics_in : Either_graphics_layer {};
+INSTANTIATE_TEST_SUITE_P(canvas_and_gpu, Graphics_in, testing::Bool());
+
+TEST_P(Graphics_in, keep_their_order_and_tell_of_changes) {
+    const auto listener = std::make_shared<Recording_listener>();
+    layer->add_content_changed_callback(listener);
+    layer->add_content_changed_callback(listener);
+    const auto twice = Graphic_2D::create();
+    twice->set_draw_index(5);
+    int a = 0, c = 0;
+    layer->add_graphics({twice, nullptr, Graphic_2D::create(), twice}, a, c);
+    const int b = a + 1;
+    ASSERT_EQ(c, a + 2);
+    EXPECT_EQ(twice->id(), a);
+    EXPECT_THAT(layer->get_graphics_ids(), ElementsAre(b, a, c));
+    layer->set_graphic_draw_index(b, 9);
+    EXPECT_EQ(layer->lowest_draw_index_in_use(), 5);
+    EXPECT_EQ(layer->highest_draw_index_in_use(), 9);
+
+    layer->select_graphics(std::vector<std::int64_t>{(1LL << 32) + a, b}, false);
+    layer->move_graphic(c, 1, 2);
+    EXPECT_THROW(layer->remove_graphics({a, -7, b}), Common::Invalid_argument_exception);
+    EXPECT_THAT(layer->get_selected_graphic_ids(), ElementsAre(b));
+    EXPECT_THROW(layer->get_geometry(a), Common::Invalid_argument_exception);
+    layer->remove_all_graphics();
+    EXPECT_EQ(layer->highest_draw_index_in_use(), std::nullopt);
+    EXPECT_EQ(listener->calls, (decltype(listener->calls){
+                                   {'+', {a, b, c}}, {'~', {c}}, {'-', {a}}, {'-', {c, b}}}));
+}
+
+// Whatever was changed, the picture is the one that a new layer with the same graphics gives.
+TEST_P(Graphics_in, show_after_random_changes_what_a_fresh_layer_does) {
+    std::mt19937 random(7);
+    const auto below = [&](int limit) { return int(random() % limit); };
+    const auto place = [&] { return Geometry::Point_2D{below(360) - 180.0, below(260) - 130.0}; };
+    const auto ink = [&] { return Color_RGBA{std::uint8_t(below(256)), 99, 200, 255}; };
+    const auto any_graphic = [&] {
+        const auto [x, y] = place();
+        if (below(2))
+            return Graphic_2D::create(square_in(ink()), point_at(x, y));
+        return Graphic_2D::create(Simple_fill_symbol::create(ink()),
+                                  area_of({x, y, x + 40, y + 20}));
+    };
+    for (int step = 0; step < 400; ++step) {
+        const auto ids = layer->get_graphics_ids();
+        const int id = ids.empty() ? -1 : ids[below(int(ids.size()))];
+        const auto [x, y] = place();
+        switch (ids.size() < 15 ? 0 : below(7)) {
+        case 0: layer->add_graphic(any_graphic()); break;
+        case 1: layer->remove_graphic(id); break;
+        case 2: layer->replace_graphic(id, any_graphic()); break;
+        case 3: layer->move_graphic(id, x, y); break;
+        case 4: layer->set_graphic_visibility(id, below(3) > 0); break;
+        case 5: layer->set_graphic_draw_index(id, below(4)); break;
+        default: layer->select_graphic(id, below(2));
+        }
+        if (step % 40 == 0)
+            map.settle();
+        else if (below(2))
+            map.step();
+    }
+    map.settle();
+    const auto changed = map.picture();
+
+    const auto graphics = layer->get_graphics();
+    map->remove_layer(0);
+    EXPECT_EQ((map.step(), at(0, 0)), no_pixel);
+    layer->remove_all_graphics();
+    int first = 0, last = 0;
+    layer->add_graphics(graphics, first, last);
+    map->add_layer(layer);
+    map.settle();
+    const auto fresh = map.picture();
+    int differing = 0;
+    for (std::size_t i = 0; i < fresh->pixels().size(); ++i)
+        differing += fresh->pixels()[i] != changed->pixels()[i];
+    EXPECT_EQ(differing, 0);
+    EXPECT_LT(std::ranges::count(fresh->pixels(), no_pixel), 400 * 300 - 2000);
+}
+
+TEST_P(Graphics_in, are_hit_where_their_symbols_are_drawn) {
+    const auto pin = square_in(red_ink);
+    pin->set_offset(0, 30); // 40 pixels up
+    const int line = add(path_through({{-100, -50}, {100, -50}}),
+                         Simple_line_symbol::create(blue_ink, 9)); // 12 pixels
+    const int lower = add(point_at(0, 0), pin);
+    const int upper = add(point_at(5, 40), square_in(green_ink));
+    ASSERT_EQ(at(-8, 40), red_pixel);
+
+    for (const std::size_t maximum : {1, 5}) {
+        EXPECT_THAT(hits_at(0, 0, maximum), IsEmpty());
+        EXPECT_THAT(hits_at(-8, 40, maximum), ElementsAre(lower));
+        EXPECT_THAT(hits_at(30, -45, maximum), ElementsAre(line));
+        EXPECT_THAT(hits_at(30, -41, maximum), IsEmpty());
+        EXPECT_THAT(hits_at(30, -41, maximum, 10), ElementsAre(line));
+        EXPECT_THAT(hits_at(-20, 60, maximum, 24), IsEmpty()); // only the circle's box meets it
+    }
+    EXPECT_THAT(hits_at(0, 40), ElementsAre(upper, lower));
+    layer->set_graphic_draw_index(lower, 1);
+    EXPECT_THAT(hits_at(0, 40, 1), ElementsAre(lower));
+    EXPECT_THAT(layer->hit_test(Hit_testable::construct_rect(200, 110, 2, 2), 1),
+                ElementsAre(lower));
+    layer->remove_graphic(lower);
+    const int unbuilt = add(point_at(-90, 90), square_in(blue_ink));
+    EXPECT_THAT(hits_at(-90, 90, 1), ElementsAre(unbuilt));
+    EXPECT_THAT(hits_at(-8, 40, 1), IsEmpty());
+
+    layer->set_visible(false);
+    EXPECT_THAT(hits_at(5, 40, 1), IsEmpty());
+    layer->set_visible(true);
+    layer->set_minimum_scale(1);
+    EXPECT_THAT(hits_at(5, 40), IsEmpty());
+    map->remove_layer(0);
+    map.step();
+    EXPECT_THROW(hits_at(5, 40), Common::Internal_error_exception);
+}
+
+TEST_P(Graphics_in, show_and_are_hit_in_every_copy_of_the_world) {
+    map->enable_wrap_around();
+    map.settle();
+    const double width = map->wrap_around_boundary();
+    const int id = add(point_at(0, 0), square_in(red_ink));
+    const int beyond = add(point_at(width / 2 + 60, 0), square_in(green_ink));
+    layer->move_graphic(id, width / 2 + 5, 50);
+    EXPECT_NEAR(dynamic_cast<Geometry::Point&>(*layer->get_geometry(id)).get_x(), 5 - width / 2,
+                1e-6);
+    for (const double world : {0.5, -0.5, 1.5}) {
+        map->set_map_anchor(world * width, 0);
+        EXPECT_EQ(at(-3, 50), red_pixel) << world;
+        EXPECT_EQ(at(12, 50), red_pixel) << world;
+        EXPECT_EQ(at(60, 0), green_pixel) << world;
+        EXPECT_THAT(hits_at(-3, 50), ElementsAre(id)) << world;
+        EXPECT_THAT(hits_at(60, 0, 1), ElementsAre(beyond)) << world;
+    }
+}
+
+TEST_P(Graphics_in, outlast_coordinates_that_are_no_numbers) {
+    const double infinity = std::numeric_limits<double>::infinity();
+    const int id = add(point_at(infinity, 1e300), square_in(red_ink));
+    add(path_through({{0, 100}, {1e308, -1e308}}), Simple_line_symbol::create(blue_ink));
+    map.settle();
+    layer->set_geometry(id, point_at(0, 0));
+    EXPECT_EQ(at(0, 0), red_pixel);
+    layer->move_graphic(id, Geometry::quiet_nan, 0);
+    EXPECT_EQ(at(0, 0), no_pixel);
+    layer->move_graphic(id, -50, 0);
+    EXPECT_EQ(at(-50, 0), red_pixel);
+}
+
+TEST_P(Graphics_in, ask_once_for_a_picture_that_cannot_be_had) {
+    struct Host : Resource_request_callback {
+        void get(const std::string& name) override {
+            ++requests;
+            manager.lock()->on_resource_unavailable(name);
+        }
+        std::weak_ptr<Resource_request_manager> manager;
+        std::atomic<int> requests = 0;
+    };
+    const auto host = std::make_shared<Host>();
+    host->manager = map->resource_request_manager();
+    map->initialize_resource_request_manager(host);
+    const auto symbol = Picture_marker_symbol::create();
+    symbol->set_url("http://pictures.example/pin.png");
+    add(point_at(0, 0), symbol);
+    map.settle();
+    map.step_until([&] {
+        return host->requests > 0 && std::ranges::count(map.picture()->pixels(), no_pixel) < 119'900;
+    });
+    map.settle();
+    EXPECT_EQ(host->requests, 1);
+}
+
+// For the sanitizers above all.
+TEST_P(Graphics_in, are_changed_by_another_thread_while_the_layer_comes_and_goes) {
+    std::jthread editor([&](std::stop_token stop) {
+        for (int step = 0; !stop.stop_requested(); ++step) {
+            const int id = add(path_through({{0, 0}, {step % 150 * 1.0, 90}}), nullptr);
+            layer->set_renderer(Simple_renderer::create(Simple_line_symbol::create(red_ink, 3)));
+            layer->select_graphic(id, true);
+            layer->move_graphic(id, step % 70, 0);
+            if (step % 30 == 0)
+                layer->remove_all_graphics();
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+    });
+    for (int round = 0; round < 12; ++round) {
+        map->set_units_per_pixel(1 + round % 3);
+        hits_at(0, 0, round % 2);
+        map->remove_layer(0);
+        map.step();
+        map->add_layer(layer);
+        map.step();
+    }
+    editor = {};
+    layer->remove_all_graphics();
+    add(point_at(0, 0), square_in(green_ink));
+    EXPECT_EQ(at(0, 0), green_pixel);
+}
+
+struct Gpu_graphics : testing::Test, Graphics_scene {
+    Gpu_graphics() : Graphics_scene(true) {}
+
+    const std::shared_ptr<Graphics_layer> gpu = std::dynamic_pointer_cast<Graphics_layer>(layer);
+};
+
+TEST_F(Gpu_graphics, move_without_being_built_anew_and_never_blink) {
+    const auto graphic = Graphic_2D::create(square_in(red_ink), point_at(0, 0));
+    const int id = layer->add_graphic(graphic);
+    map.settle();
+    const auto sequences = graphic->sequences();
+    layer->set_geometry(id, point_at(50, 0));
+    EXPECT_EQ(at(50, 0), red_pixel);
+    EXPECT_EQ(graphic->sequences(), sequences);
+
+    layer->replace_graphic(id, Graphic_2D::create(square_in(blue_ink), point_at(50, 0)));
+    layer->replace_graphic(id, Graphic_2D::create(square_in(green_ink), point_at(50, 0)));
+    map.step_until([&] {
+        EXPECT_NE(map.pixel(250, 150), no_pixel);
+        return map.pixel(250, 150) == green_pixel;
+    });
+    layer->remove_graphic(id);
+    EXPECT_EQ(at(50, 0), no_pixel);
+}
+
+// Enough to outgrow the buffers on the GPU several times.
+TEST_F(Gpu_graphics, all_show_when_they_arrive_frame_by_frame) {
+    for (int row = 0; row < 9; ++row) {
+        for (int i = 0; i < 300; ++i)
+            add(point_at(i - 150, 30 * row - 120), square_in(i % 2 ? red_ink : green_ink));
+        map.settle();
+        add(point_at(180, 30 * row - 120), square_in(blue_ink));
+        for (int shown = 0; shown <= row; ++shown) {
+            EXPECT_EQ(at(155, 30 * shown - 120), red_pixel);
+            EXPECT_EQ(at(180, 30 * shown - 120), blue_pixel);
+        }
+    }
+}
+
+TEST_F(Gpu_graphics, grow_back_from_nothing_and_turn_about_the_chosen_anchor) {
+    const auto pin = square_in(red_ink);
+    pin->set_offset(0, 30);
+    const int id = add(point_at(0, 0), pin);
+    map.settle();
+    gpu->scale_graphic(id, 2);
+    EXPECT_EQ(at(0, 80), red_pixel);
+    EXPECT_THAT(hits_at(0, 80), ElementsAre(id));
+    gpu->scale_graphic(id, 0);
+    gpu->scale_graphic(id, 1);
+    gpu->rotate_graphic(id, 90);
+    EXPECT_EQ(at(40, 0), red_pixel);
+    EXPECT_THAT(hits_at(40, 0), ElementsAre(id));
+    gpu->set_marker_anchor_mode(Graphics_layer::Marker_transformation_anchor::symbol_offset);
+    EXPECT_EQ(at(0, 40), red_pixel);
+    EXPECT_THAT(hits_at(0, 40), ElementsAre(id));
+    EXPECT_EQ(gpu->set_graphic_alpha_delta(id, -300), 0);
+    EXPECT_EQ(at(0, 40), no_pixel);
+}
+
+TEST_F(Gpu_graphics, are_animated_the_short_way_and_one_after_another) {
+    const auto graphic = Graphic_2D::create(square_in(red_ink), point_at(10, 0));
+    const int id = layer->add_graphic(graphic);
+    gpu->rotate_graphic(id, -10);
+    const auto animator = Graphic_animator::create(graphic, gpu);
+    const auto linear = Animation::Curve::linear_tween;
+    animator->rotate_to(370, 0.1f, linear);
+    animator->move({40, 0}, 0.1f, linear);
+    animator->scale_to(4, 0.05f, linear);
+    animator->scale_to(2, 0.05f, linear);
+    map.step_until([&] {
+        animator->pulse();
+        EXPECT_LE(std::abs(graphic->orientation_angle()), 10);
+        return !animator->is_rotating() && !animator->is_moving() && !animator->is_scaling();
+    });
+    EXPECT_EQ(graphic->orientation_angle(), 10);
+    EXPECT_EQ(at(65, 0), red_pixel);
+    EXPECT_EQ(at(75, 0), no_pixel);
+
+    animator->alpha_to(0, 60, linear);
+    layer->remove_graphic(id);
+    animator->pulse();
+    animator->pulse();
+    EXPECT_FALSE(animator->is_changing_alpha());
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer
