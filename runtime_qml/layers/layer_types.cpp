@@ -1,6 +1,7 @@
 #include "runtime_qml/layers/layer_types.h"
 
 #include "runtime_qml/layers/qml_dynamic_layer.h"
+#include "runtime_qml/layers/qml_graphics_layer.h"
 #include "runtime_qml/layers/qml_group_layer.h"
 #include "runtime_qml/layers/qml_kartix_local_tiled_layer.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
@@ -12,6 +13,7 @@ namespace {
 void announceLayers() {
     using namespace VorlRuntimeQt;
     using Factory = QmlLayerFactory;
+    Factory::addWrapper<GraphicsLayer, QmlGraphicsLayer>(LayerType::Graphics);
     Factory::addWrapper<GroupLayer, QmlGroupLayer>(LayerType::Group);
     Factory::addWrapper<KartixLocalTiledLayer, QmlKartixLocalTiledLayer>(
         LayerType::KartixLocalTiled);
@@ -24,6 +26,7 @@ void announceLayers() {
         LayerType::WmsDynamicMapService);
     Factory::addTypeName<QmlKartixImageServiceLayer>();
     Factory::addTypeName<QmlWmsDynamicMapServiceLayer>();
+    Factory::addTypeName<QmlGraphicsLayer>();
     Factory::addTypeName<QmlGroupLayer>();
     Factory::addTypeName<QmlKartixLocalTiledLayer>();
     Factory::addTypeName<QmlKartixTiledMapServiceLayer>();
@@ -36,6 +39,7 @@ void registerLayerTypes(const char* uri) {
     registerUncreatableType<QmlLayer>(uri, "Layer");
     registerUncreatableType<QmlLayerLegendInfo>(uri, "LayerLegendInfo");
     registerUncreatableType<QmlLegendItemInfo>(uri, "LegendItemInfo");
+    registerType<QmlGraphicsLayer>(uri, "GraphicsLayer");
     registerUncreatableType<QmlGroupLayerBase>(uri, "GroupLayerBase");
     registerType<QmlGroupLayer>(uri, "GroupLayer");
     registerType<QmlTiledMapServiceLayer>(uri, "TiledMapServiceLayer");

@@ -67,7 +67,10 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
     Layer* const former = m_layer;
     carryOver(*former, *layer);
     replaceRtObject(m_layer, layer);
+    const bool isScripts = QQmlEngine::objectOwnership(this) == QQmlEngine::JavaScriptOwnership;
     ownRtLayer();
+    if (isScripts) // so that the script that made it can still destroy it
+        QQmlEngine::setObjectOwnership(this, QQmlEngine::JavaScriptOwnership);
     endWithRtLayer();
     QmlLayer::connectSignals();
     connectSignals();

@@ -70,6 +70,16 @@ private slots:
         QCOMPARE(layer->name(), "");
     }
 
+    void graphicsLayerReadsItsModeFromJson() {
+        const std::pair<QVariant, int> cases[] = {{"STATIC", 0}, {0, 0},       {"dynamic", 1},
+                                                  {7, 1},        {"other", 1}, {{}, 1}};
+        for (const auto& [given, mode] : cases) {
+            const std::unique_ptr<QmlLayer> layer(
+                QmlLayerFactory::create("GraphicsLayer", {{"renderingMode", given}}));
+            QCOMPARE(layer->property("renderingMode").toInt(), mode);
+        }
+    }
+
     void unknownKindsGiveNull() {
         VorlRuntimeQt::Layer typeless;
         QTest::ignoreMessage(QtCriticalMsg, QRegularExpression("Unhandled layer type 0"));

@@ -1,0 +1,263 @@
+#include "runtime_qml/layers/qml_graphics_layer.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/symbols/qml_renderer_factory.h"
+#include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "utility_qt/json_utility.h"
+
+using VorlRuntimeQt::Graphic;
+using VorlRuntimeQt::GraphicsLayer;
+using VorlRuntimeQt::RenderingMode;
+
+namespace {
+
+QmlGraphic* graphicWrapperIn(const QVariant& value) {
+    return qobject_cast<QmlGraphic*>(JsonUtility::unwrapped(value).value<QObject*>());
+}
+
+} // namespace
+
+QmlGraphicsLayer::QmlGraphicsLayer(GraphicsLayer* layer, QObject* parent)
+    : QmlLayer(layer, parent) {
+    QmlGraphicsLayer::connectSignals();
+}
+
+QmlGraphicsLayer::QmlGraphicsLayer(QObject* parent) : QmlGraphicsLayer(new GraphicsLayer, parent) {
+    ownRtLayer();
+}
+
+QmlGraphicsLayer::QmlGraphicsLayer(const QVariantMap& json, QObject* parent)
+    : QmlGraphicsLayer(new GraphicsLayer(renderingModeOf(json)), parent) {
+    ownRtLayer();
+    initializeProperties(json);
+}
+
+RenderingMode QmlGraphicsLayer::renderingModeOf(const QVariantMap& json) {
+    const QVariant value = json.value(QStringLiteral("renderingMode"));
+    bool isNumber = false;
+    const bool isZero = !value.isNull() && value.toInt(&isNumber) == 0 && isNumber;
+    return isZero || value.toString().compare(QLatin1String("static"), Qt::CaseInsensitive) == 0
+               ? RenderingMode::Static
+               : RenderingMode::Dynamic;
+}
+
+void QmlGraphicsLayer::connectSignals() {
+    QmlLayer::connectSignals();
+    connect(rtGraphicsLayer(), &GraphicsLayer::graphicIdsComplete, this,
+            &QmlGraphicsLayer::onGraphicIdsComplete, Qt::UniqueConnection);
+}
+
+void QmlGraphicsLayer::disconnectSignals() {
+    disconnect(rtGraphicsLayer(), &GraphicsLayer::graphicIdsComplete, this,
+               &QmlGraphicsLayer::onGraphicIdsComplete);
+    QmlLayer::disconnectSignals();
+}
+
+void QmlGraphicsLayer::componentComplete() {
+    QmlLayer::componentComplete();
+    const auto declared = std::exchange(m_declaredGraphics, {});
+    if (!declared.isEmpty())
+        qCDebug(QML_FEATURE) << Q_FUNC_INFO << "Adding" << declared.size() << "declared graphics";
+    for (QmlGraphic* graphic : declared)
+        addGraphic(graphic);
+}
+
+QmlEnums::RenderingMode QmlGraphicsLayer::renderingMode() const {
+    return QmlEnums::RenderingMode(rtGraphicsLayer()->renderingMode());
+}
+
+void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
+    if (mode == renderingMode() || !acceptEnum(mode))
+        return;
+    GraphicsLayer* const former = rtGraphicsLayer();
+    if (former->isReady()) {
+        qCWarning(QML_LAYER) << Q_FUNC_INFO
+                             << "Unable to change the rendering mode on GraphicsLayer since it is "
+                                "already initialized";
+        return;
+    }
+    // QML assigns declared properties in no fixed order, so none may be lost to this one.
+    GraphicsLayer* const layer = createRtLayer(RenderingMode(mode));
+    layer->setMarkerRotationMode(former->markerRotationMode());
+    layer->setRenderer(former->renderer());
+    layer->setSelectionSymbol(former->selectionSymbol());
+    layer->setSelectionColor(former->selectionColor());
+    const QPointer<QmlGraphicsLayer> alive(this);
+    exchangeRtLayer(layer);
+    if (alive)
+        emit renderingModeChanged();
+}
+
+QmlEnums::MarkerRotationMode QmlGraphicsLayer::markerRotationMode() const {
+    return QmlEnums::MarkerRotationMode(rtGraphicsLayer()->markerRotationMode());
+}
+
+void QmlGraphicsLayer::setMarkerRotationMode(QmlEnums::MarkerRotationMode mode) {
+    if (mode == markerRotationMode() || !acceptEnum(mode))
+        return;
+    rtGraphicsLayer()->setMarkerRotationMode(VorlRuntimeQt::MarkerRotationMode(mode));
+    emit markerRotationModeChanged();
+}
+
+QmlRenderer* QmlGraphicsLayer::renderer() const {
+    return QmlRendererFactory::create(rtGraphicsLayer()->renderer());
+}
+
+void QmlGraphicsLayer::setRenderer(QmlRenderer* renderer) {
+    if (renderer) {
+        rtGraphicsLayer()->setRenderer(renderer->rtRenderer());
+    } else {
+        setPropertyNullWarning("renderer");
+        rtGraphicsLayer()->clearRenderer();
+    }
+    emit rendererChanged();
+}
+
+QQmlListProperty<QmlGraphic> QmlGraphicsLayer::graphics() {
+    return objectList<&QmlGraphicsLayer::numberOfGraphics, &QmlGraphicsLayer::graphicAt,
+                      &QmlGraphicsLayer::graphicAppend, &QmlGraphicsLayer::graphicsClear>(this);
+}
+
+QmlGraphic* QmlGraphicsLayer::graphicAt(int index) {
+    return graphic(QString::number(rtGraphicsLayer()->graphicIds().value(index)));
+}
+
+void QmlGraphicsLayer::graphicAppend(QmlGraphic* graphic) {
+    if (isInitializing())
+        m_declaredGraphics.append(graphic);
+    else
+        addGraphic(graphic);
+}
+
+void QmlGraphicsLayer::graphicsClear() {
+    m_declaredGraphics.clear();
+    rtGraphicsLayer()->removeAll();
+}
+
+QStringList QmlGraphicsLayer::graphicIds() const {
+    return Utility::toQStringList(rtGraphicsLayer()->graphicIds());
+}
+
+qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {
+    if (!graphic)
+        return -1;
+    const qint64 id = rtGraphicsLayer()->addGraphic(graphic->rtGraphic());
+    if (id == -1)
+        qCWarning(QML_LAYER) << Q_FUNC_INFO << "Failed to add graphic" << graphic->toJsonString();
+    else
+        adoptIfHeld(graphic, id);
+    return id;
+}
+
+// The layer may have taken a copy.
+void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
+    if (rtGraphicsLayer()->graphic(id) == graphic->rtGraphic())
+        graphic->setLayer(this);
+}
+
+QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
+    QmlGraphic* const wrapper = graphicWrapperIn(graphic);
+    const qint64 id = wrapper
+                          ? addGraphic(wrapper)
+                          : rtGraphicsLayer()->addGraphic(QmlGraphic::rtGraphic(graphic, nullptr));
+    if (id > 0)
+        emit graphicsChanged();
+    return QString::number(id);
+}
+
+bool QmlGraphicsLayer::updateGraphic(const QString& id, const QVariant& graphic) {
+    const QPointer<QmlGraphic> wrapper = graphicWrapperIn(graphic);
+    Graphic* const replacement = QmlGraphic::rtGraphic(graphic, nullptr);
+    if (!rtGraphicsLayer()->updateGraphic(Utility::fromQString(id), replacement)) {
+        if (!wrapper)
+            delete replacement;
+        return false;
+    }
+    if (wrapper)
+        adoptIfHeld(wrapper, Utility::fromQString(id));
+    return true;
+}
+
+QmlGraphic* QmlGraphicsLayer::graphic(const QString& id) {
+    return newScriptObject<QmlGraphic>(rtGraphicsLayer()->graphic(Utility::fromQString(id)),
+                                       nullptr, this);
+}
+
+void QmlGraphicsLayer::removeGraphic(const QString& id) {
+    rtGraphicsLayer()->removeGraphic(Utility::fromQString(id));
+    emit graphicsChanged();
+}
+
+void QmlGraphicsLayer::removeAllGraphics() {
+    rtGraphicsLayer()->removeAll();
+    emit graphicsChanged();
+}
+
+void QmlGraphicsLayer::findGraphics(float xPixel, float yPixel, int tolerance,
+                                    int numberOfResults) {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << "X=" << xPixel << "Y=" << yPixel
+                       << "Tolerance=" << tolerance;
+    rtGraphicsLayer()->graphicIds(xPixel, yPixel, tolerance, numberOfResults);
+}
+
+void QmlGraphicsLayer::onGraphicIdsComplete(const QList<qint64>& graphicIDs) {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << graphicIDs.size();
+    emit findGraphicsComplete(Utility::toQStringList(graphicIDs));
+}
+
+void QmlGraphicsLayer::bringGraphicToFront(const QString& id) {
+    rtGraphicsLayer()->bringToFront(Utility::fromQString(id));
+}
+
+void QmlGraphicsLayer::sendGraphicToBack(const QString& id) {
+    rtGraphicsLayer()->sendToBack(Utility::fromQString(id));
+}
+
+bool QmlGraphicsLayer::updateGraphicDrawOrder(const QString& id, int drawOrder) {
+    return rtGraphicsLayer()->updateGraphic(Utility::fromQString(id), drawOrder);
+}
+
+bool QmlGraphicsLayer::isGraphicVisible(const QString& id) const {
+    return rtGraphicsLayer()->isGraphicVisible(Utility::fromQString(id));
+}
+
+void QmlGraphicsLayer::setGraphicVisible(const QString& id, bool visible) {
+    rtGraphicsLayer()->setGraphicVisible(Utility::fromQString(id), visible);
+}
+
+QStringList QmlGraphicsLayer::selectionIds() const {
+    return Utility::toQStringList(rtGraphicsLayer()->selectionIds());
+}
+
+void QmlGraphicsLayer::selectGraphic(const QString& id) {
+    rtGraphicsLayer()->select(Utility::fromQString(id));
+}
+
+void QmlGraphicsLayer::unselectGraphic(const QString& id) {
+    rtGraphicsLayer()->unselect(Utility::fromQString(id));
+}
+
+bool QmlGraphicsLayer::isGraphicSelected(const QString& id) const {
+    return rtGraphicsLayer()->isGraphicSelected(Utility::fromQString(id));
+}
+
+void QmlGraphicsLayer::setSelectionColor(const QColor& color) {
+    if (color.rgba() == selectionColor().rgba())
+        return;
+    rtGraphicsLayer()->setSelectionColor(color);
+    emit selectionColorChanged();
+}
+
+QmlSymbol* QmlGraphicsLayer::selectionSymbol() const {
+    return QmlSymbolFactory::create(rtGraphicsLayer()->selectionSymbol());
+}
+
+void QmlGraphicsLayer::setSelectionSymbol(QmlSymbol* symbol) {
+    if (acceptObject("selectionSymbol", &QmlGraphicsLayer::setSelectionSymbol, symbol))
+        rtGraphicsLayer()->setSelectionSymbol(symbol->rtSymbol());
+    else
+        rtGraphicsLayer()->clearSelectionSymbol();
+    emit selectionSymbolChanged();
+}

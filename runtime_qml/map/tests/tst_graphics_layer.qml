@@ -1,0 +1,264 @@
+import QtQuick 2.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+
+MapTestCase {
+    id: test
+    name: "GraphicsLayer"
+
+    readonly property string white: "#ffffff"
+    readonly property string red: "#ff0000"
+    readonly property string green: "#00ff00"
+    readonly property string blue: "#0000ff"
+    readonly property real pixel: edge / 128
+
+    property Map map
+    property GraphicsLayer graphics
+
+    Component {
+        id: scene
+
+        Map {
+            property int mode
+            property alias graphics: layer
+            property alias declared: declared
+
+            width: 256
+            height: 256
+            animationMode: Enums.AnimationModeNoAnimation
+            vorlLogoVisible: false
+            onMouseClicked: layer.findGraphics(mouse.x, mouse.y, 3, 5)
+
+            KartixLocalTiledLayer { path: TestTiles.worldPackage(["white"]) }
+            GraphicsLayer {
+                id: layer
+                selectionColor: "magenta"
+                renderingMode: mode
+
+                Graphic {
+                    id: declared
+                    geometry: Point { x: -100 * test.pixel; y: 100 * test.pixel }
+                    symbol: SimpleMarkerSymbol { color: "blue"; size: 16 }
+                }
+            }
+        }
+    }
+
+    Component { id: graphicComponent; Graphic {} }
+    Component { id: layerComponent; GraphicsLayer {} }
+
+    function init_data() {
+        return [{tag: "dynamic", mode: Enums.RenderingModeDynamic},
+                {tag: "static", mode: Enums.RenderingModeStatic}]
+    }
+
+    function open(data) {
+        map = readyMap(scene, {mode: data.mode})
+        graphics = map.graphics
+        compare(graphics.renderingMode, data.mode)
+        hasExtent(map, [-128, -128, 128, 128])
+    }
+
+    // Places are pixels of the view.
+    function xy(x, y) { return [(x - 128) * pixel, (128 - y) * pixel] }
+    function point(x, y) { return {x: xy(x, y)[0], y: xy(x, y)[1]} }
+    function box(left, top, right, bottom) {
+        return {rings: [[xy(left, top), xy(right, top), xy(right, bottom), xy(left, bottom), xy(left, top)]]}
+    }
+
+    function rgba(name, alpha) {
+        const color = Qt.tint(name, "transparent")
+        return [color.r * 255, color.g * 255, color.b * 255, alpha || 255]
+    }
+    function square(color) { return {type: "vorlSMS", style: "vorlSMSSquare", size: 18, color: rgba(color)} }
+    function fill(color, alpha) { return {type: "vorlSFS", style: "vorlSFSSolid", color: rgba(color, alpha)} }
+    function marker(color) { return KartixRuntime.createObject("SimpleMarkerSymbol", {json: square(color)}) }
+
+    // Each of `places` is an x, a y and the colour expected there, give or take 2 of 255.
+    function paints(...places) {
+        eventually(() => {
+            const image = grabImage(map)
+            return places.map(([x, y, color]) => {
+                const found = String(image.pixel(x, y))
+                return rgba(found).every((part, i) => Math.abs(part - rgba(color)[i]) <= 2) ? color : found
+            })
+        }, places.map(place => place[2]))
+    }
+
+    // Whether the colour comes to show somewhere in the box.
+    function paintsWithin(left, top, right, bottom, isMeant) {
+        tryVerify(() => {
+            const image = grabImage(map)
+            for (let y = top; y < bottom; ++y)
+                for (let x = left; x < right; ++x)
+                    if (isMeant(image.pixel(x, y)))
+                        return true
+            return false
+        }, 10000)
+    }
+
+    function answerTo(ask) {
+        const found = spyOn(graphics, "findGraphicsComplete")
+        ask()
+        compare(found.count, 0)
+        found.wait(10000)
+        return Array.from(found.signalArguments[0][0])
+    }
+
+    function test_drawsEachKindOfSymbol(data) {
+        open(data)
+        compare(graphics.numberOfGraphics, 1)
+        compare(graphics.graphicIds, [map.declared.uniqueId])
+        compare(map.declared.layer, graphics)
+        const outlined = fill(green)
+        outlined.outline = {type: "vorlSLS", style: "vorlSLSSolid", width: 4, color: rgba(red)}
+        graphics.addGraphic({geometry: box(60, 10, 120, 60), symbol: outlined})
+        graphics.addGraphic({geometry: {paths: [[xy(10, 100), xy(240, 100)]]},
+                             symbol: {type: "vorlSLS", style: "vorlSLSSolid", width: 6, color: rgba(blue)}})
+        graphics.addGraphic({geometry: {points: [xy(30, 140), xy(90, 140)]}, symbol: square(red)})
+        graphics.addGraphic({geometry: point(128, 210),
+                             symbol: {type: "vorlTS", text: "Text", color: rgba(green), font: {size: 30}}})
+        const dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP4z8DwHwAFAAH/VscvDQAAAABJRU5ErkJggg=="
+        graphics.addGraphic({geometry: point(200, 35),
+                             symbol: {type: "vorlPMS", imageData: dot, contentType: "image/png", width: 24, height: 24}})
+        paints([28, 28, blue], [90, 35, green], [60, 35, red], [128, 100, blue], [128, 110, white],
+               [30, 140, red], [60, 140, white], [90, 140, red], [200, 35, red])
+        paintsWithin(80, 175, 200, 235, color => String(color) === green)
+    }
+
+    function test_showsWhatIsAssigned(data) {
+        open(data)
+        const graphic = map.declared
+        graphic.symbol = marker(red)
+        paints([28, 28, red])
+        graphic.geometry = KartixRuntime.createObject("Point", {json: point(100, 100)})
+        paints([28, 28, white], [100, 100, red])
+        graphics.graphics[0].moveTo(point(200, 50))
+        paints([100, 100, white], [200, 50, red])
+        compare(graphic.geometry.x, point(200, 50).x)
+        graphic.visible = false
+        paints([200, 50, white])
+        verify(graphics.updateGraphic(graphic.uniqueId, {geometry: box(0, 0, 50, 50), symbol: fill(green)}))
+        paints([25, 25, green])
+        verify(!graphics.updateGraphic("0", {geometry: box(0, 0, 50, 50)}))
+        graphics.removeAllGraphics()
+        paints([25, 25, white])
+    }
+
+    function test_renderersChooseTheSymbols(data) {
+        open(data)
+        const ids = [1, 2, 30].map((value, i) => graphics.addGraphic(
+                                       {geometry: point(60 + 60 * i, 128), attributes: {value: value}}))
+        const row = (...colors) => paints([28, 28, blue], ...colors.map((color, i) => [60 + 60 * i, 128, color]))
+        const renderer = json => KartixRuntime.createObject("Renderer", json)
+
+        graphics.renderer = renderer({type: "simple", symbol: square(red)})
+        gc()
+        row(red, red, red)
+        graphics.renderer.symbol = marker(green)
+        row(green, green, green)
+
+        graphics.renderer = renderer({type: "uniqueValue", field1: "value", defaultSymbol: square(blue),
+                                      uniqueValueInfos: [{value: "1", symbol: square(red)},
+                                                         {value: "2", symbol: square(green)}]})
+        row(red, green, blue)
+        graphics.graphic(ids[2]).attributes = {value: 1}
+        graphics.graphic(ids[0]).removeAttribute("value")
+        row(blue, green, red)
+
+        graphics.renderer = renderer({type: "classBreaks", field: "value", minValue: 0,
+                                      classBreakInfos: [{classMaxValue: 1.5, symbol: square(green)},
+                                                        {classMaxValue: 9, symbol: square(red)}]})
+        graphics.graphic(ids[0]).setAttributeValue("value", "N/A")
+        row(white, red, green)
+        graphics.renderer = null
+        verify(!graphics.hasRenderer)
+        row(white, white, white)
+    }
+
+    function test_orderSelectionAndOpacity(data) {
+        open(data)
+        const lower = graphics.addGraphic({geometry: box(60, 60, 140, 140), symbol: fill(red)})
+        const upper = graphics.addGraphic({geometry: point(100, 100), symbol: square(green)})
+        paints([100, 100, green])
+        graphics.bringGraphicToFront(lower)
+        paints([100, 100, red])
+        graphics.graphic(lower).sendToBack()
+        compare([graphics.minDrawOrder, graphics.maxDrawOrder], [-1, 0])
+        paints([100, 100, green])
+
+        graphics.selectGraphic(map.declared.uniqueId)
+        graphics.selectGraphic("0")
+        compare(graphics.selectionIds, [map.declared.uniqueId])
+        paintsWithin(10, 27, 22, 29, color => color.r > 0.9 && color.b > 0.9 && color.g < 0.6)
+        graphics.selectionSymbol = marker(red)
+        paints([28, 28, red])
+        map.declared.selected = false
+        paints([28, 28, blue], [13, 28, white])
+
+        // The layer fades as a whole, and what is translucent in it stays so where it overlaps.
+        for (const twice of [0, 1])
+            graphics.addGraphic({geometry: box(160, 160, 220, 220), symbol: fill("black", 128)})
+        graphics.opacity = 0.5
+        paints([100, 100, "#80ff80"], [190, 190, "#9f9f9f"])
+    }
+
+    function test_clicksFindGraphics(data) {
+        open(data)
+        const area = graphics.addGraphic({geometry: box(60, 60, 140, 140), symbol: fill(red)})
+        const mark = graphics.addGraphic({geometry: point(100, 100), symbol: square(green)})
+        paints([100, 100, green])
+        compare(answerTo(() => mouseClick(map, 100, 100)), [mark, area])
+        compare(answerTo(() => graphics.findGraphic(100, 100, 0)), [mark])
+        compare(answerTo(() => graphics.findGraphics(150, 100, 12, -1)), [area])
+        compare(answerTo(() => graphics.findGraphics(150, 100, 8, -1)), [])
+        compare(answerTo(() => graphics.findGraphic(200, 200, -1)), [])
+
+        // A quarter turn to the left brings the top left corner to the bottom left.
+        map.mapRotation = 90
+        paints([28, 228, blue])
+        compare(answerTo(() => mouseClick(map, 28, 228)), [map.declared.uniqueId])
+    }
+
+    function test_scriptsShareMoveAndDropGraphics(data) {
+        open(data)
+        let other = layerComponent.createObject(test, {renderingMode: data.mode})
+        map.addLayer(other)
+        for (let round = 0; round < 20; ++round) {
+            let graphic = graphicComponent.createObject(null, {json: {geometry: point(128, 128), symbol: square(red)}})
+            const id = graphics.addGraphic(graphic)
+            graphic.moveTo(point(10 * round, 200))
+            verify(graphics.addGraphic(graphic) !== id)
+            other.addGraphic(round % 2 ? graphic : graphic.clone())
+            compare(graphic.uniqueId, id)
+            gc()
+            graphics.removeGraphic(id)
+            graphic.visible = false
+            compare(graphics.addGraphic(graphic), "-1")
+            graphic = null
+            other.findGraphic(10 * round, 200, 2)
+            gc()
+            wait(round % 3 * 10)
+        }
+        compare([graphics.numberOfGraphics, other.numberOfGraphics], [21, 20])
+        compare(graphics.addGraphic(test), "-1")
+
+        map.removeLayer(graphics)
+        paints([28, 28, white], [100, 200, red])
+        other.findGraphics(100, 200, 2, 5)
+        other.destroy()
+        paints([100, 200, white])
+        map.addLayer(graphics)
+        paints([28, 28, blue], [100, 200, red])
+    }
+
+    function test_theModeChangesUntilTheLayerIsInitialized(data) {
+        const layer = createTemporaryObject(layerComponent, test, {renderingMode: data.mode, name: "Notes"})
+        layer.renderer = KartixRuntime.createObject("Renderer", {type: "simple", symbol: square(red)})
+        layer.renderingMode = 1 - data.mode
+        compare([layer.renderingMode, layer.name, layer.hasRenderer], [1 - data.mode, "Notes", true])
+        layer.initialize()
+        layer.renderingMode = data.mode
+        compare(layer.renderingMode, 1 - data.mode)
+    }
+}

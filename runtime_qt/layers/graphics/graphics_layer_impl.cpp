@@ -1,0 +1,263 @@
+#include "runtime_qt/layers/graphics/graphics_layer_impl.h"
+
+#include "core/common/exception.h"
+#include "core/geometry/model/polygon.h"
+#include "core/map_renderer/graphics/graphics_canvas_layer.h"
+#include "core/map_renderer/graphics/graphics_layer.h"
+#include "runtime_qt/map/core_callbacks.h"
+#include "runtime_qt/map/map_impl.h"
+
+namespace VorlRuntimeQt {
+
+// The core may complete a hit test on any thread, and after the layer has gone.
+struct Graphics_layer_impl::Hit_receiver {
+    void deliver(const QList<qint64>& ids) {
+        const std::lock_guard lock(mutex);
+        if (layer)
+            QMetaObject::invokeMethod(
+                layer, [layer = layer, ids] { emit layer->graphic_ids_complete(ids); },
+                Qt::QueuedConnection);
+    }
+
+    std::mutex mutex;
+    Graphics_layer_impl* layer = nullptr;
+};
+
+Graphics_layer_impl::Graphics_layer_impl(bool initialize_at_once, RenderingMode mode,
+                                         QObject* parent)
+    : Layer_impl(parent), rendering_mode_(mode), hit_receiver_(std::make_shared<Hit_receiver>()) {
+    hit_receiver_->layer = this;
+    Graphics_layer_impl::create_native_layer();
+    if (initialize_at_once)
+        init_layer();
+}
+
+Graphics_layer_impl::~Graphics_layer_impl() {
+    {
+        const std::lock_guard lock(hit_receiver_->mutex);
+        hit_receiver_->layer = nullptr;
+    }
+    remove_all();
+}
+
+void Graphics_layer_impl::create_native_layer() {
+    if (container_)
+        return;
+    if (rendering_mode_ == RenderingMode::Static) {
+        const auto canvas = Core_map::Graphics_canvas_layer::create(make_status_callback());
+        canvas->set_render_intervals(0.125, 0.25);
+        container_ = canvas;
+    } else {
+        container_ = Core_map::Graphics_layer::create(make_status_callback());
+    }
+    set_core_layer(container_);
+    Layer_impl::create_native_layer();
+}
+
+void Graphics_layer_impl::init_layer() {
+    if (container_->is_initialized())
+        return;
+    const Core_map::Spatial_reference_ptr reference = default_spatial_reference().core();
+    const std::vector supported{reference};
+    const Envelope::Box extent = full_extent().box();
+    container_->initialize(reference, reference ? &supported : nullptr, &extent);
+}
+
+void Graphics_layer_impl::internal_init() {
+    if (begin_initialization())
+        complete_initialization();
+}
+
+void Graphics_layer_impl::set_max_scale(const double& scale) {
+    set_max_scale_override(scale);
+    container_->set_maximum_scale(scale);
+}
+
+void Graphics_layer_impl::set_min_scale(const double& scale) {
+    set_min_scale_override(scale);
+    container_->set_minimum_scale(scale);
+}
+
+Graphic* Graphics_layer_impl::take_(Graphic* graphic) {
+    Graphic* const taken = graphic->holder() ? graphic->clone() : graphic;
+    taken->setHolder(this);
+    taken->setParent(nullptr);
+    return taken;
+}
+
+QList<qint64> Graphics_layer_impl::add_graphics(const QList<Graphic*>& graphics) {
+    std::vector<Graphic*> taken;
+    std::vector<Core_map::Graphic_ptr> cores;
+    for (Graphic* graphic : graphics) {
+        if (graphic)
+            cores.push_back(taken.emplace_back(take_(graphic))->core());
+    }
+    int id = 0;
+    int last_id = 0;
+    container_->add_graphics(cores, id, last_id);
+    QList<qint64> ids;
+    for (Graphic* graphic : taken) {
+        graphics_.insert(id, graphic);
+        ids.append(id++);
+    }
+    return ids;
+}
+
+bool Graphics_layer_impl::replace_graphic(qint64 id, Graphic* graphic) {
+    if (!graphic || !container_->has_graphic(int(id)))
+        return false;
+    Graphic* const former = graphics_.value(int(id));
+    if (graphic == former) // all its changes have reached the core already
+        return true;
+    Graphic* const taken = take_(graphic);
+    container_->replace_graphic(int(id), taken->core());
+    graphics_.insert(int(id), taken);
+    if (former)
+        former->setHolder(nullptr);
+    delete former;
+    return true;
+}
+
+Core_map::Graphics_container::Ids Graphics_layer_impl::known_ids(const QList<qint64>& ids) const {
+    std::set<int> known;
+    for (const qint64 id : ids) {
+        if (container_->has_graphic(int(id)))
+            known.insert(int(id));
+    }
+    return {known.begin(), known.end()};
+}
+
+// Deleting a graphic may run a script, so that comes last.
+void Graphics_layer_impl::remove_graphics(const QList<qint64>& ids, bool delete_graphics) {
+    container_->remove_graphics(known_ids(ids));
+    QList<QPointer<Graphic>> removed;
+    for (const qint64 id : ids) {
+        if (Graphic* const graphic = graphics_.take(int(id))) {
+            graphic->setHolder(nullptr);
+            removed.append(graphic);
+        }
+    }
+    if (delete_graphics)
+        qDeleteAll(removed);
+}
+
+void Graphics_layer_impl::remove_all() {
+    container_->remove_all_graphics();
+    const QList<int> ids = graphics_.keys();
+    remove_graphics({ids.begin(), ids.end()}, true);
+}
+
+Graphic* Graphics_layer_impl::graphic(qint64 id) {
+    const Core_map::Graphic_ptr core = container_->find_graphic_(int(id));
+    if (!core)
+        return nullptr;
+    Graphic*& held = graphics_[int(id)];
+    if (held && held->core() != core) { // it was replaced in the core layer itself
+        held->setHolder(nullptr);
+        std::exchange(held, nullptr)->deleteLater();
+    }
+    if (!held) {
+        held = take_(new Graphic(core, nullptr));
+        held->setSpatialReference(spatial_reference());
+    }
+    return held;
+}
+
+QList<qint64> Graphics_layer_impl::graphic_ids() const {
+    const std::uint64_t revision = container_->order_revision();
+    if (std::exchange(ids_revision_, revision) != revision) {
+        const auto ids = container_->get_graphics_ids();
+        ids_ = QList<qint64>(ids.begin(), ids.end());
+    }
+    return ids_;
+}
+
+void Graphics_layer_impl::set_graphic_alpha(qint64 id, unsigned char alpha) {
+    const auto core = core_layer_as<Core_map::Graphics_layer>();
+    if (core && core->has_graphic(int(id)))
+        core->set_graphic_alpha(int(id), alpha);
+}
+
+Renderer* Graphics_layer_impl::renderer() {
+    const Core_map::Renderer_ptr core = container_->renderer();
+    if (!renderer_ || renderer_->core() != core)
+        follow_renderer_(Renderer::create(core, this));
+    return renderer_;
+}
+
+void Graphics_layer_impl::set_renderer(Renderer* renderer) {
+    follow_renderer_(renderer);
+    container_->set_renderer(renderer ? renderer->core() : nullptr);
+}
+
+void Graphics_layer_impl::follow_renderer_(Renderer* renderer) {
+    if (renderer == renderer_)
+        return;
+    if (renderer_) {
+        renderer_->disconnect(this);
+        if (renderer_->parent() == this)
+            renderer_->deleteLater();
+    }
+    renderer_ = renderer;
+    if (renderer)
+        connect(renderer, &Renderer::changed, this,
+                [this, renderer] { container_->set_renderer(renderer->core()); });
+}
+
+void Graphics_layer_impl::graphic_ids(float x, float y, int tolerance, int maximum_count) {
+    constexpr double largest_radius = 2048; // device pixels
+    constexpr double farthest = 1e7;
+    if (!(std::abs(x) < farthest && std::abs(y) < farthest))
+        return hit_receiver_->deliver({});
+
+    const double ratio = map() ? map()->getImpl()->device_pixel_ratio() : 1;
+    const double radius =
+        std::clamp(std::trunc(tolerance * ratio), std::max(std::trunc(ratio), 1.0), largest_radius);
+    const auto shape = Core_map::Hit_testable::construct_circle(int(x * ratio), int(y * ratio),
+                                                                std::size_t(2 * radius));
+    const auto answer = [receiver = hit_receiver_](
+                            std::shared_ptr<Core_map::Hit_testable::Hit_test_request> request) {
+        receiver->deliver({request->results.begin(), request->results.end()});
+    };
+    try {
+        container_->hit_test(shape, answer, maximum_count < 0 ? 10 : maximum_count);
+    } catch (const Vorl_runtimecore::Common::Exception& refusal) {
+        qWarning("The layer cannot look for graphics: %s", refusal.what());
+    }
+}
+
+void Graphics_layer_impl::release_held(int id) {
+    graphics_.remove(id);
+    if (container_->has_graphic(id))
+        container_->remove_graphic(id);
+}
+
+void Graphics_layer_impl::set_held_geometry(int id, const Geometry& geometry) {
+    container_->set_geometry(id, geometry.getImpl()->core());
+}
+
+void Graphics_layer_impl::set_held_symbol(int id, const Symbol& symbol) {
+    container_->set_symbol(id, symbol.core());
+}
+
+void Graphics_layer_impl::set_held_attributes(int id, Core_map::Attribute_map attributes) {
+    container_->set_attributes(id, std::move(attributes), {}, true);
+}
+
+void Graphics_layer_impl::set_held_draw_order(int id, int order) {
+    container_->set_graphic_draw_index(id, order);
+}
+
+void Graphics_layer_impl::set_held_visible(int id, bool visible) {
+    container_->set_graphic_visibility(id, visible);
+}
+
+void Graphics_layer_impl::set_held_selected(int id, bool selected) {
+    container_->select_graphic(id, selected);
+}
+
+void Graphics_layer_impl::move_held(int id, const Point& target) {
+    graphics_layer()->moveGraphic(id, target);
+}
+
+} // namespace VorlRuntimeQt
