@@ -17,9 +17,8 @@ TestCase {
         animationMode: Enums.AnimationModeNoAnimation
 
         KartixLocalTiledLayer { path: TestTiles.worldPackage(["white", "white", "white", "white"]) }
+        World.Measurement { id: measurement }
     }
-
-    World.Measurement { id: measurement; anchors.fill: parent; map: map }
 
     function test_theAppCompiles() {
         const app = Qt.createComponent("../world/main.qml")
@@ -36,7 +35,9 @@ TestCase {
         fuzzyCompare(measurement.meters, 6378137 * Math.PI / 9, 0.001)
 
         // East is up now.
-        tryVerify(() => Math.abs(measurement.screenWay[96].y - (128 - measurement.meters / 20000)) < 1)
-        fuzzyCompare(measurement.screenWay[96].x, 128, 1)
+        const end = Math.round(128 - measurement.meters / 20000)
+        const isMarked = (x, y) => Qt.colorEqual(grabImage(map).pixel(x, y), "#c2185b")
+        tryVerify(() => isMarked(128, 100) && isMarked(128, 40) && isMarked(131, end))
+        verify(!isMarked(128, 150) && !isMarked(128, end - 12))
     }
 }

@@ -43,12 +43,8 @@ App {
             id: countries
             path: app.folder.filePath("world.tpk")
         }
-    }
 
-    Measurement {
-        id: measurement
-        anchors.fill: map
-        map: map
+        Measurement { id: measurement }
     }
 
     Column {

@@ -12,14 +12,18 @@
 class QmlGraphicsLayer : public QmlLayer {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "graphics")
-    Q_PROPERTY(QmlEnums::RenderingMode renderingMode READ renderingMode WRITE setRenderingMode NOTIFY renderingModeChanged)
-    Q_PROPERTY(QmlEnums::MarkerRotationMode markerRotationMode READ markerRotationMode WRITE setMarkerRotationMode NOTIFY markerRotationModeChanged)
+    Q_PROPERTY(QmlEnums::RenderingMode renderingMode READ renderingMode WRITE setRenderingMode
+                   NOTIFY renderingModeChanged)
+    Q_PROPERTY(QmlEnums::MarkerRotationMode markerRotationMode READ markerRotationMode WRITE
+                   setMarkerRotationMode NOTIFY markerRotationModeChanged)
     Q_PROPERTY(int numberOfGraphics READ numberOfGraphics NOTIFY graphicsChanged)
     Q_PROPERTY(int minDrawOrder READ minDrawOrder NOTIFY graphicsChanged)
     Q_PROPERTY(int maxDrawOrder READ maxDrawOrder NOTIFY graphicsChanged)
     Q_PROPERTY(QStringList selectionIds READ selectionIds)
-    Q_PROPERTY(QColor selectionColor READ selectionColor WRITE setSelectionColor NOTIFY selectionColorChanged)
-    Q_PROPERTY(QmlSymbol* selectionSymbol READ selectionSymbol WRITE setSelectionSymbol NOTIFY selectionSymbolChanged)
+    Q_PROPERTY(QColor selectionColor READ selectionColor WRITE setSelectionColor NOTIFY
+                   selectionColorChanged)
+    Q_PROPERTY(QmlSymbol* selectionSymbol READ selectionSymbol WRITE setSelectionSymbol NOTIFY
+                   selectionSymbolChanged)
     Q_PROPERTY(bool hasRenderer READ hasRenderer NOTIFY rendererChanged)
     Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)
     Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics NOTIFY graphicsChanged)

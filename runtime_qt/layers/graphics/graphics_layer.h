@@ -101,7 +101,8 @@ public:
     QList<qint64> selectionIds() const;
     void setSelectionIds(const QList<qint64>& ids, bool append);
 
-    // What is selected glows in the colour, unless there is a symbol. The setter ignores a null one.
+    // What is selected glows in the colour, unless there is a symbol. The setter ignores a null
+    // one.
     Symbol selectionSymbol() const;
     void setSelectionSymbol(const Symbol& symbol);
     void clearSelectionSymbol();

@@ -10,8 +10,8 @@
 namespace VorlRuntimeQt {
 
 // This is the state behind a GraphicsLayer: its core layer, which it keeps for life, and the public
-// graphics and the renderer that stand for what is in there. A subclass reaches all other operations
-// through `graphics_layer()`.
+// graphics and the renderer that stand for what is in there. A subclass reaches all other
+// operations through `graphics_layer()`.
 class Graphics_layer_impl : public Layer_impl, public Graphic_holder {
     Q_OBJECT
 

@@ -51,8 +51,8 @@ TEST_P(Graphics_in, keep_their_order_and_tell_of_changes) {
     EXPECT_THROW(layer->get_geometry(a), Common::Invalid_argument_exception);
     layer->remove_all_graphics();
     EXPECT_EQ(layer->highest_draw_index_in_use(), std::nullopt);
-    EXPECT_EQ(listener->calls, (decltype(listener->calls){
-                                   {'+', {a, b, c}}, {'~', {c}}, {'-', {a}}, {'-', {c, b}}}));
+    EXPECT_EQ(listener->calls,
+              (decltype(listener->calls){{'+', {a, b, c}}, {'~', {c}}, {'-', {a}}, {'-', {c, b}}}));
 }
 
 // Whatever was changed, the picture is the one that a new layer with the same graphics gives.
@@ -73,13 +73,26 @@ TEST_P(Graphics_in, show_after_random_changes_what_a_fresh_layer_does) {
         const int id = ids.empty() ? -1 : ids[below(int(ids.size()))];
         const auto [x, y] = place();
         switch (ids.size() < 15 ? 0 : below(7)) {
-        case 0: layer->add_graphic(any_graphic()); break;
-        case 1: layer->remove_graphic(id); break;
-        case 2: layer->replace_graphic(id, any_graphic()); break;
-        case 3: layer->move_graphic(id, x, y); break;
-        case 4: layer->set_graphic_visibility(id, below(3) > 0); break;
-        case 5: layer->set_graphic_draw_index(id, below(4)); break;
-        default: layer->select_graphic(id, below(2));
+        case 0:
+            layer->add_graphic(any_graphic());
+            break;
+        case 1:
+            layer->remove_graphic(id);
+            break;
+        case 2:
+            layer->replace_graphic(id, any_graphic());
+            break;
+        case 3:
+            layer->move_graphic(id, x, y);
+            break;
+        case 4:
+            layer->set_graphic_visibility(id, below(3) > 0);
+            break;
+        case 5:
+            layer->set_graphic_draw_index(id, below(4));
+            break;
+        default:
+            layer->select_graphic(id, below(2));
         }
         if (step % 40 == 0)
             map.settle();
@@ -191,7 +204,8 @@ TEST_P(Graphics_in, ask_once_for_a_picture_that_cannot_be_had) {
     add(point_at(0, 0), symbol);
     map.settle();
     map.step_until([&] {
-        return host->requests > 0 && std::ranges::count(map.picture()->pixels(), no_pixel) < 119'900;
+        return host->requests > 0 &&
+               std::ranges::count(map.picture()->pixels(), no_pixel) < 119'900;
     });
     map.settle();
     EXPECT_EQ(host->requests, 1);

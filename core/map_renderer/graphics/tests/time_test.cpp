@@ -78,7 +78,9 @@ TEST_P(Timed_graphics_in, form_tracks_with_their_latest_observations) {
     const int other_start = observe(2, 10, -100, 80);
     const int other_end = observe(2, 15, 0, 80);
     using Row = std::vector<Raster::Pixel>;
-    const auto row = [&](int y) { return Row{at(-100, y), at(-50, y), at(0, y), at(50, y), at(100, y)}; };
+    const auto row = [&](int y) {
+        return Row{at(-100, y), at(-50, y), at(0, y), at(50, y), at(100, y)};
+    };
     const Row two{red_pixel, blue_pixel, green_pixel, no_pixel, no_pixel};
     EXPECT_EQ(row(0), two);
     EXPECT_EQ(row(80), two);
