@@ -5,6 +5,7 @@
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/symbols/symbol_2d.h"
 #include "core/map_renderer/text/text_layout.h"
 #include "core/map_renderer/view/support.h"
@@ -387,7 +388,8 @@ Canvas_draw_helper::Image_ptr
 Canvas_draw_helper::rasterize_marker(const std::shared_ptr<Cim::Marker>& marker) {
     if (!marker)
         return nullptr;
-    return create_image_(marker->get_envelope(),
+    return create_image_(rasterizing_pattern_ ? marker->get_envelope()
+                                              : envelope_with_lettering(marker),
                          [&](Canvas_draw_helper& painter) { painter.draw_marker(marker); });
 }
 
@@ -395,8 +397,9 @@ Canvas_draw_helper::Image_ptr Canvas_draw_helper::rasterize_symbol(const Cim_sym
     if (!symbol)
         return nullptr;
     const auto origin = std::make_shared<Geometry::Point>(0, 0);
-    return create_image_(symbol->get_graphic_envelope(origin),
-                         [&](Canvas_draw_helper& painter) { painter.draw(symbol, origin); });
+    Geometry::Envelope_2D box = symbol->get_graphic_envelope(origin);
+    box.merge(measure_lettering(symbol, nullptr));
+    return create_image_(box, [&](Canvas_draw_helper& painter) { painter.draw(symbol, origin); });
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -11,6 +11,27 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+bool holds_lettering(const Cim_rasterizer::Marker* marker);
+
+bool is_lettering(const std::shared_ptr<Cim_rasterizer::Symbol_layer>& layer) {
+    const auto* marker = dynamic_cast<const Cim_rasterizer::Marker_layer*>(layer.get());
+    if (!marker)
+        return layer && layer->as_boxed();
+    return marker->alignment_ || marker->text_placement_ || holds_lettering(marker->marker_.get());
+}
+
+// A marker that was given an envelope is meant to be cut there.
+bool holds_lettering(const Cim_rasterizer::Marker* marker) {
+    const auto* vector = dynamic_cast<const Cim_rasterizer::Vector_marker*>(marker);
+    if (!vector || !vector->envelope_.is_empty())
+        return false;
+    for (std::size_t i = 0; i < vector->get_graphic_count(); ++i)
+        if (const auto& symbol = vector->get_graphic_symbol(i);
+            symbol && std::ranges::any_of(symbol->get_layers(), is_lettering))
+            return true;
+    return false;
+}
+
 // This back end collects the boxes of texts and markers. Its pixels are points.
 class Lettering_measurer final : public Cim_rasterizer::Symbol_draw_helper {
 public:
@@ -29,8 +50,13 @@ private:
     void draw_marker(const std::shared_ptr<Cim_rasterizer::Marker>& marker,
                      Geometry::Point_2D point,
                      const Geometry::Transformation_2D& transformation) override {
+        Geometry::Transformation_2D place = transformation;
+        place.shift(point.x, point.y);
+        place.multiply(to_world_transfo());
         if (marker)
-            add_(marker->get_envelope(), transformation, point);
+            add_(marker->get_envelope(), place);
+        if (holds_lettering(marker.get()))
+            Symbol_draw_helper::draw_marker(marker, point, transformation);
     }
 
     Envelope_2D get_text_box(const std::string& text, const Font_info& font,
@@ -40,29 +66,22 @@ private:
 
     void draw_text(const std::string& text, const Font_info& font, const Text_info& info,
                    const Placement& placement) override {
+        const Geometry::Point_2D anchor = to_world_transfo().transform(placement.anchor);
         Geometry::Transformation_2D place;
         place.rotate(-placement.angle);
-        place.shift(placement.offset_x, placement.offset_y);
-        add_(Texture_font_symbol::create(text, font, info)->get_inflate_envelope(), place,
-             placement.anchor);
+        place.shift(anchor.x + placement.offset_x, anchor.y + placement.offset_y);
+        add_(Texture_font_symbol::create(text, font, info)->get_inflate_envelope(), place);
     }
 
-    void add_(Envelope_2D box, Geometry::Transformation_2D place, Geometry::Point_2D point) {
+    void add_(Envelope_2D box, const Geometry::Transformation_2D& place) {
         if (box.is_empty())
             return;
-        place.shift(point.x, point.y);
         place.transform(box);
         covered_.merge(box);
     }
 
     Envelope_2D covered_;
 };
-
-bool is_lettering(const std::shared_ptr<Cim_rasterizer::Symbol_layer>& layer) {
-    const Cim_rasterizer::Boxed_layer* boxed = layer ? layer->as_boxed() : nullptr;
-    return boxed && (layer->get_symbol_layer_type() != Cim_rasterizer::Symbol_layer_type::marker ||
-                     boxed->alignment_ || boxed->text_placement_);
-}
 
 } // namespace
 
@@ -85,6 +104,15 @@ measure_lettering(const std::shared_ptr<Cim_rasterizer::Symbol>& symbol,
         return {};
     const double radius = std::hypot(std::max(-box.xmin, box.xmax), std::max(-box.ymin, box.ymax));
     return {-radius, -radius, radius, radius};
+}
+
+Geometry::Envelope_2D
+envelope_with_lettering(const std::shared_ptr<Cim_rasterizer::Marker>& marker) {
+    if (!holds_lettering(marker.get()))
+        return marker->get_envelope();
+    return measure_lettering(
+        Cim_rasterizer::Symbol::create(std::make_shared<Cim_rasterizer::Marker_layer>(marker)),
+        nullptr);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -12,4 +12,8 @@ Geometry::Envelope_2D
 measure_lettering(const std::shared_ptr<Cim_rasterizer::Symbol>& symbol,
                   const std::shared_ptr<Cim_rasterizer::Overrides>& overrides);
 
+// The marker's envelope, widened by the texts among its graphics.
+Geometry::Envelope_2D
+envelope_with_lettering(const std::shared_ptr<Cim_rasterizer::Marker>& marker);
+
 } // namespace Vorl_runtimecore::Map_renderer

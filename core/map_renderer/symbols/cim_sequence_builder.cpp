@@ -8,6 +8,7 @@
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/sequences/area_sequence.h"
 #include "core/map_renderer/sequences/point_sequence.h"
+#include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/symbols/glyph_rasterizer.h"
 #include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/text/textures_manager.h"
@@ -70,6 +71,7 @@ private:
     struct Marker_batch {
         Marker_ptr marker;
         Common::MD5::Digest content{};
+        Geometry::Envelope_2D box{};
         std::shared_ptr<Point_sequence> sequence{};
     };
 
@@ -162,8 +164,7 @@ private:
     // A marker that is larger than a screen is drawn smaller, and stretched.
     std::optional<Texture_glyph> marker_glyph_(double scale) const {
         constexpr double largest_side = 1024;
-        const Geometry::Envelope_2D box = batch_.marker->get_envelope();
-        const double side = std::max(box.get_width(), box.get_height());
+        const double side = std::max(batch_.box.get_width(), batch_.box.get_height());
         if (!(side * scale > 0 && std::isfinite(side * scale)))
             return std::nullopt;
         const auto drawn_scale = float(std::min(scale, largest_side / side));
@@ -184,7 +185,7 @@ private:
         if (!marker || (is_point_ && !builds_all_))
             return;
         if (marker != batch_.marker)
-            batch_ = {marker, get_content_key(*marker)};
+            batch_ = {marker, get_content_key(*marker), envelope_with_lettering(marker)};
         const Similarity place = breakdown_transformation(transformation);
         const double pixels = part_scale_ * pixels_per_point();
         const auto glyph = marker_glyph_(place.scale * pixels);

@@ -3,6 +3,7 @@
 #include "core/cim_rasterizer/model/marker.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/canvas/canvas_draw_helper.h"
+#include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/view/support.h"
 
 #include <iostream>
@@ -35,8 +36,7 @@ Glyph_image paint_marker(const Glyph_rasterizer::Marker_ptr& marker,
     return {bitmap, {-box.xmin, box.ymax}};
 }
 
-Geometry::Envelope_2D envelope_in_pixels(const Cim_rasterizer::Marker& marker, double scale) {
-    Geometry::Envelope_2D box = marker.get_envelope();
+Geometry::Envelope_2D envelope_in_pixels(Geometry::Envelope_2D box, double scale) {
     box.scale(scale);
     return box.is_empty() ? Geometry::Envelope_2D{0, 0, 0, 0} : box;
 }
@@ -55,12 +55,14 @@ double stretch_to_pixels(double length) {
 
 Glyph_image Glyph_rasterizer::create_symbol_image(const Marker_ptr& marker, double scale,
                                                   int margin) {
-    return paint_marker(marker, whole_pixels_around(envelope_in_pixels(*marker, scale), margin),
-                        {scale, scale});
+    return paint_marker(
+        marker,
+        whole_pixels_around(envelope_in_pixels(envelope_with_lettering(marker), scale), margin),
+        {scale, scale});
 }
 
 Glyph_image Glyph_rasterizer::create_fill_tile(const Marker_ptr& marker, double scale) {
-    const Geometry::Envelope_2D box = envelope_in_pixels(*marker, scale);
+    const Geometry::Envelope_2D box = envelope_in_pixels(marker->get_envelope(), scale);
     const double x = stretch_to_pixels(box.get_width());
     const double y = stretch_to_pixels(box.get_height());
     Glyph_image tile = paint_marker(
@@ -72,7 +74,7 @@ Glyph_image Glyph_rasterizer::create_fill_tile(const Marker_ptr& marker, double 
 }
 
 Glyph_image Glyph_rasterizer::create_line_tile(const Marker_ptr& marker, double scale, int margin) {
-    Geometry::Envelope_2D box = envelope_in_pixels(*marker, scale);
+    Geometry::Envelope_2D box = envelope_in_pixels(marker->get_envelope(), scale);
     box.merge(box.xmin, 0); // the joins turn about the line itself
     const Geometry::Envelope_2D rows = whole_pixels_around(box, margin);
     const double x = stretch_to_pixels(box.get_width());

@@ -250,22 +250,28 @@ TEST(Canvas_drawing, aligns_a_text_to_its_point) {
     EXPECT_NEAR(hanging.ymin, 105, 1);
 }
 
-TEST(Canvas_drawing, keeps_the_texts_of_a_CIM_symbol_within_its_reach) {
+TEST(Canvas_drawing, keeps_the_texts_of_a_CIM_symbol_whole_and_within_its_reach) {
+    const std::string text = R"({"type":"CIMTextSymbol","text":"Long Meadow","height":12)";
     const std::pair<std::string, Shape_ptr> cases[] = {
-        {R"({"type":"point","method":"southeast","offset":9})", point_at(0, 0)},
-        {R"({"type":"line","method":"straight","offset_along_method":"after_end"})",
-         path_through({{0, 0}, {0, 2}})}};
-    for (const auto& [placement, shape] : cases) {
+        {text + R"(,"textPlacement":{"type":"point","method":"southeast","offset":9}})",
+         point_at(0, 0)},
+        {text +
+             R"(,"textPlacement":{"type":"line","method":"straight","offset_along_method":"after_end"}})",
+         path_through({{0, 0}, {0, 2}})},
+        {R"({"type":"CIMPointSymbol","symbolLayers":[{"type":"CIMVectorMarker","offsetX":20,"markerGraphics":[
+            {"type":"CIMMarkerGraphic","geometry":{"x":0,"y":0},"symbol":{"type":"CIMPointSymbol","symbolLayers":[{"type":"CIMSimpleMarker","size":4}]}},
+            {"type":"CIMMarkerGraphic","geometry":{"x":9,"y":9},"symbol":)" +
+             text + "}}]}]}",
+         point_at(0, 0)}};
+    for (const auto& [json, shape] : cases) {
         const auto symbol = CIM_symbol::create();
-        symbol->from_JSON(
-            R"({"type":"CIMTextSymbol","text":"Long Meadow","height":12,"textPlacement":)" +
-            placement + "}");
-        Geometry::Envelope_2D reach = symbol->get_inflate_envelope().get_inflated(3, 3);
+        symbol->from_JSON(json);
+        const Geometry::Envelope_2D reach = symbol->get_inflate_envelope().get_inflated(3, 3);
         const Geometry::Envelope_2D box = painted_box(Sheet(300, 1).draw(symbol, shape).finish());
         EXPECT_GT(std::max(box.get_width(), box.get_height()), 50);
         EXPECT_TRUE(reach.contains(
             Geometry::Envelope_2D{box.xmin - 150, 150 - box.ymax, box.xmax - 150, 150 - box.ymin}))
-            << placement;
+            << json;
         EXPECT_LT(reach.get_width(), 250);
     }
 }

@@ -204,6 +204,12 @@ void add_cim_samples(std::vector<Symbol_sample>& samples) {
                "'symbol':" +
                    cim("Polygon", solid(blue))));
     add("picture marker", point, same, object("CIMPictureMarker", url + ",'size':18,'scaleX':2"));
+    const string lettered =
+        object("CIMMarkerGraphic",
+               "'geometry':{'x':0,'y':0},'symbol':" +
+                   cim("Point", text_layer("Camp site", "'angle':0") + "," + dot("9")));
+    add("text in marker", point, same,
+        object("CIMVectorMarker", "'markerGraphics':[" + lettered + "]"));
     add("text north", point, same,
         text_layer("Peak", "'textPlacement':{'type':'point','method':'north','offset':2}") + "," +
             dot("9"));
