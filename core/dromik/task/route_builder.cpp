@@ -19,14 +19,11 @@ Route_result Route_builder::construct_and_output_path() {
         add_legs_(true);
         compute_start_and_arrive_times_(setup_.get_time_windows());
     } else {
-        // The costs depend on the start time, and that on the costs: a first pass without any time
-        // finds a start for the second. The caller must not be left with it.
-        add_legs_(false);
-        compute_start_and_arrive_times_(narrow_windows_by_traffic_());
+        // The caller must not be left with the start time.
         const struct Unset {
             std::optional<Date_time>& time;
             ~Unset() { time.reset(); }
-        } unset{settings_.start_time = get_stop_(0).arrive_time};
+        } unset{settings_.start_time = find_start_time_in_traffic_()};
         add_legs_(true);
     }
     result_.start_time = get_stop_(0).arrive_time;
@@ -129,6 +126,23 @@ void Route_builder::update_outputs_relative_to_stop_arrive_time_(Stop& stop, Dat
         add_seconds(served_from, stop.get_added_cost(impedance_) * seconds_per_unit_);
 }
 
+bool Route_builder::has_window_starts_() const {
+    return std::ranges::any_of(settings_.stops,
+                               [](const Stop& stop) { return stop.time_window_start.has_value(); });
+}
+
+// The costs depend on the start time, and that on the costs. With nothing but deadlines the
+// searches back from them tell the latest start; otherwise a pass without any time estimates one.
+Date_time Route_builder::find_start_time_in_traffic_() {
+    if (!has_window_starts_()) {
+        const double latest = narrow_windows_by_traffic_().window_ends[sequence_[0]];
+        return to_local_time_(get_stop_(0), add_seconds(Date_time(), latest * seconds_per_unit_));
+    }
+    add_legs_(false);
+    compute_start_and_arrive_times_(narrow_windows_by_traffic_());
+    return get_stop_(0).arrive_time.value();
+}
+
 // Ends each window early enough for the next stop to be reached in time, in that hour's traffic.
 Time_window_info Route_builder::narrow_windows_by_traffic_() {
     Time_window_info windows = setup_.get_time_windows();
@@ -175,11 +189,7 @@ void Route_builder::compute_start_and_arrive_times_(const Time_window_info& wind
     }
 
     // Where no window has a start, nothing else would move the route out of 1970.
-    double shift =
-        std::ranges::none_of(settings_.stops,
-                             [](const Stop& stop) { return stop.time_window_start.has_value(); })
-            ? slack
-            : 0;
+    double shift = has_window_starts_() ? 0 : slack;
     for (std::size_t k = count; k-- > 0; shift += delays[k])
         arrivals[k] += shift;
     for (std::size_t k = 0; k < count; ++k) {

@@ -26,6 +26,8 @@ private:
     void update_outputs_relative_to_stop_arrive_time_(Stop& stop, Date_time arrival);
     Date_time to_local_time_(const Stop& stop, Date_time utc_time) const;
 
+    bool has_window_starts_() const;
+    Date_time find_start_time_in_traffic_();
     Time_window_info narrow_windows_by_traffic_();
     void compute_start_and_arrive_times_(const Time_window_info& windows);
 
