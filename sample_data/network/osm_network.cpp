@@ -1,0 +1,436 @@
+#include "sample_data/network/osm_network.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <numbers>
+#include <set>
+
+#include <unordered_map>
+
+namespace Sample_data::Network {
+namespace {
+
+// The numbers are those that directions know.
+enum class Road_class { street = 1, highway, ramp, ferry, roundabout, major_road };
+
+struct Road_kind {
+    std::string_view tag;
+    int level;
+    double speed; // what a car makes without a limit, in km/h
+    Road_class road_class;
+};
+
+constexpr Road_kind c_ferry{"ferry", 2, 12, Road_class::ferry};
+constexpr Road_kind c_road_kinds[] = {{"motorway", 1, 115, Road_class::highway},
+                                      {"motorway_link", 1, 55, Road_class::ramp},
+                                      {"trunk", 1, 90, Road_class::highway},
+                                      {"trunk_link", 1, 50, Road_class::ramp},
+                                      {"primary", 1, 75, Road_class::major_road},
+                                      {"primary_link", 1, 40, Road_class::ramp},
+                                      {"secondary", 2, 65, Road_class::major_road},
+                                      {"secondary_link", 2, 35, Road_class::ramp},
+                                      {"tertiary", 2, 50, Road_class::street},
+                                      {"tertiary_link", 2, 30, Road_class::ramp},
+                                      {"unclassified", 3, 40, Road_class::street},
+                                      {"residential", 3, 28, Road_class::street},
+                                      {"road", 3, 25, Road_class::street},
+                                      {"service", 3, 15, Road_class::street},
+                                      {"living_street", 3, 7, Road_class::street}};
+
+// The value of the first key that the element has.
+std::string_view get_first(const Osm::Tags& tags, std::initializer_list<std::string_view> keys) {
+    for (const std::string_view key : keys)
+        if (tags.has(key))
+            return tags.get(key);
+    return {};
+}
+
+std::string_view get_car_access(const Osm::Tags& tags) {
+    return get_first(tags, {"motorcar", "motor_vehicle", "vehicle", "access"});
+}
+
+// Null for a way that is not for cars.
+const Road_kind* find_road_kind(const Osm::Way& way) {
+    const std::string_view access = get_car_access(way.tags);
+    if (way.node_ids.size() < 2 || way.tags.get("area") == "yes" || access == "no")
+        return nullptr;
+    if (way.tags.get("route") == c_ferry.tag)
+        return access == "yes" ? &c_ferry : nullptr;
+    const auto kind = std::ranges::find(c_road_kinds, way.tags.get("highway"), &Road_kind::tag);
+    return kind == std::end(c_road_kinds) ? nullptr : kind;
+}
+
+bool is_roundabout(const Osm::Tags& tags) {
+    return tags.get("junction") == "roundabout" || tags.get("junction") == "circular";
+}
+
+bool is_wrong_way(const Osm::Tags& tags, bool along) {
+    const std::string_view oneway = tags.get("oneway");
+    if (oneway.empty())
+        return !along && (is_roundabout(tags) || tags.get("highway") == "motorway");
+    return along ? oneway == "-1" || oneway == "reverse"
+                 : oneway == "yes" || oneway == "true" || oneway == "1";
+}
+
+// In km/h. Traffic keeps somewhat below a limit.
+double estimate_speed(const Osm::Tags& tags, const Road_kind& kind, bool along) {
+    const std::string_view text =
+        get_first(tags, {along ? "maxspeed:forward" : "maxspeed:backward", "maxspeed"});
+    int limit = 0;
+    std::from_chars(text.data(), text.data() + text.size(), limit);
+    if (limit <= 0)
+        return kind.speed;
+    return std::min(kind.speed, 0.85 * limit * (text.ends_with("mph") ? 1.609344 : 1));
+}
+
+// From the radii of curvature of WGS 84 halfway, which is good to a millimetre in a kilometre.
+double measure_step(Osm::Position from, Osm::Position to) {
+    constexpr double degree = std::numbers::pi / 180, radius = 6378137, e2 = 0.00669437999014;
+    const double latitude = (from.lat + to.lat) / 2 * degree;
+    const double w2 = 1 - e2 * std::pow(std::sin(latitude), 2);
+    return radius / std::sqrt(w2) * degree *
+           std::hypot(std::remainder(to.lon - from.lon, 360) * std::cos(latitude),
+                      (to.lat - from.lat) * (1 - e2) / w2);
+}
+
+std::vector<std::string> split_sign_texts(std::string_view list) {
+    std::vector<std::string> texts;
+    while (!list.empty() && texts.size() < Signpost::most_texts) {
+        const std::string_view text = list.substr(0, list.find(';'));
+        list.remove_prefix(std::min(text.size() + 1, list.size()));
+        if (const std::size_t start = text.find_first_not_of(' '); start != text.npos)
+            texts.emplace_back(text.substr(start));
+    }
+    return texts;
+}
+
+// The roads for cars, but for scraps that join no others: a stop that lands on a yard with only a
+// track to it would have no route at all.
+std::vector<const Osm::Way*> list_roads(const Osm::Extract& extract) {
+    std::vector<const Osm::Way*> roads;
+    for (const Osm::Way& way : extract.ways)
+        if (find_road_kind(way))
+            roads.push_back(&way);
+
+    std::unordered_map<std::int64_t, std::int64_t> parents; // a forest of the nodes that are joined
+    const auto find_root = [&](std::int64_t node) {
+        while (parents.try_emplace(node, node).first->second != node)
+        {   std::int64_t& parent = parents[node];
+            parent = parents[parent];
+            node = parent; }
+        return node;
+    };
+    for (const Osm::Way* road : roads) {
+        const std::int64_t root = find_root(road->node_ids[0]);
+        for (const std::int64_t node : road->node_ids)
+            parents[find_root(node)] = root;
+    }
+    std::unordered_map<std::int64_t, int> sizes;
+    int largest = 0;
+    for (const Osm::Way* road : roads)
+        largest = std::max(largest, ++sizes[find_root(road->node_ids[0])]);
+    std::erase_if(roads, [&](const Osm::Way* road) {
+        return sizes[find_root(road->node_ids[0])] < std::min(largest / 100, 30);
+    });
+    return roads;
+}
+
+class Road_describer {
+public:
+    explicit Road_describer(const Osm::Extract& extract) : extract_(extract) {}
+
+    Osm_network describe(const std::string& time_zone) {
+        define_();
+        const std::vector<const Osm::Way*> roads = list_roads(extract_);
+        for (const Osm::Way* road : roads)
+            for (const std::int64_t node : road->node_ids)
+                ++uses_[node];
+        for (const Osm::Way* road : roads)
+            add_road_(*road, *find_road_kind(*road));
+        for (const Osm::Way* road : roads)
+            for (const bool along : {true, false})
+                add_signposts_(*road, along);
+
+        // Those through a single node come first, as they can never be in each other's way.
+        std::vector<std::int64_t> omitted;
+        for (const bool through_ways : {false, true})
+            for (const Osm::Relation& relation : extract_.relations)
+                if (binds_cars_(relation) && !list_ways_(relation, "via").empty() == through_ways &&
+                    !add_restriction_(relation))
+                    omitted.push_back(relation.id);
+
+        network_.time_zones = {time_zone};
+        Attribute& zones = network_.attributes[time_zone_id];
+        zones.along = zones.against = std::vector(network_.edges.size(), 1.0);
+        zones.junctions.assign(network_.junctions.size(), 1);
+        zones.turns.assign(network_.turns.size(), 1);
+        network_.attributes[no_turn].turns.assign(network_.turns.size(), 1);
+        return {std::move(network_), std::move(omitted)};
+    }
+
+private:
+    using Path = std::vector<Directed_edge>;
+    enum { meters, minutes, oneway, no_turn, is_private, hierarchy, road_class, time_zone_id };
+
+    void define_() {
+        using enum Geodatabase::Attribute_type;
+        using Type = Geodatabase::Attribute_value_type;
+        using Units = Geodatabase::Attribute_units;
+        const auto limit = [](const char* name, double factor) {
+            const Definition::Attribute::Parameter usage{
+                "Restriction Usage", Geodatabase::Parameter_usage_type::restriction,
+                Geodatabase::Attribute_value(factor)};
+            return Attribute{{name, restriction, Type::boolean, Units::unknown, true, {usage}}};
+        };
+        network_.attributes = {
+            {{"Meters", cost, Type::float64, Units::meters}},
+            {{"Minutes", cost, Type::float64, Units::minutes, true}},
+            limit("Oneway", -1),
+            limit("NoTurn", -1),
+            limit("Private", 5),
+            {{"Hierarchy", Geodatabase::Attribute_type::hierarchy, Type::integer, {}, true}},
+            {{"RoadClass", descriptor, Type::integer}},
+            {{"TimeZone", descriptor, Type::integer}}};
+        network_.time_zone_attribute = "TimeZone";
+
+        network_.directions = {Units::kilometers, "Meters", "Minutes", "RoadClass"};
+        auto& streets = network_.directions.source_directions.emplace_back();
+        streets.source_name = network_.street_sources[0];
+        int priority = 0;
+        for (const char* field : {"Name", "Ref"}) {
+            network_.street_fields.emplace_back(field, Geodatabase::Value_type::string, 255);
+            streets.street_name_fields.push_back({.street_name_field_name = field,
+                                                  .priority = ++priority,
+                                                  .full_name_field_name = field});
+        }
+    }
+
+    int get_junction_(const Osm::Way& way, std::size_t vertex) {
+        const auto [entry, is_new] =
+            junctions_.try_emplace(way.node_ids[vertex], int(network_.junctions.size()));
+        if (is_new) {
+            network_.junctions.push_back({{way.positions[vertex].lon, way.positions[vertex].lat}});
+            exits_.emplace_back();
+        }
+        return entry->second;
+    }
+
+    // A way is one street, cut at every node that it shares. Only an edge too short to be told from
+    // its neighbours by its position on the line becomes a street of its own.
+    void add_road_(const Osm::Way& way, const Road_kind& kind) {
+        constexpr double shortest = 0.1;
+        Street street{};
+        street.fields = {{"Name", std::string(way.tags.get("name"))},
+                         {"Ref", std::string(way.tags.get("ref"))}};
+        double previous_length = 0;
+        for (std::size_t first = 0, last = 1; last < way.node_ids.size(); ++last) {
+            if (uses_[way.node_ids[last]] < 2 && last + 1 < way.node_ids.size())
+                continue;
+            const int edge = add_edge_(way, kind, std::exchange(first, last), last);
+            const double length = network_.attributes[meters].along[edge];
+            if (std::min(length, std::exchange(previous_length, length)) < shortest)
+                network_.streets.push_back(street);
+            network_.streets.back().edges.push_back(edge);
+            way_edges_[way.id].push_back({edge, true});
+        }
+    }
+
+    int add_edge_(const Osm::Way& way, const Road_kind& kind, std::size_t first, std::size_t last) {
+        const int number = int(network_.edges.size());
+        Edge edge{get_junction_(way, first), get_junction_(way, last), kind.level};
+        double length = 0;
+        for (std::size_t i = first + 1; i <= last; ++i) {
+            length += measure_step(way.positions[i - 1], way.positions[i]);
+            if (i < last)
+                edge.bends.push_back({way.positions[i].lon, way.positions[i].lat});
+        }
+        exits_[edge.from].push_back({number, true});
+        exits_[edge.to].push_back({number, false});
+        network_.edges.push_back(std::move(edge));
+
+        for (const bool along : {true, false}) {
+            const auto set = [&](int attribute, double value) {
+                Attribute& values = network_.attributes[attribute];
+                (along ? values.along : values.against).push_back(value);
+            };
+            set(meters, length);
+            set(minutes, length / 1000 / estimate_speed(way.tags, kind, along) * 60);
+            set(oneway, is_wrong_way(way.tags, along));
+            set(is_private, get_car_access(way.tags) == "private");
+            set(road_class, int(is_roundabout(way.tags) ? Road_class::roundabout : kind.road_class));
+        }
+        return number;
+    }
+
+    static Path reverse_(Path path) {
+        std::ranges::reverse(path);
+        for (Directed_edge& way : path)
+            way = way.reversed();
+        return path;
+    }
+
+    // The destinations of a way are signed on every road that leads to its beginning, and so is the
+    // number of an exit at which a ramp begins.
+    void add_signposts_(const Osm::Way& way, bool along) {
+        if (is_wrong_way(way.tags, along))
+            return;
+        const auto get = [&](const std::string& key) {
+            const std::string_view text = way.tags.get(key + (along ? ":forward" : ":backward"));
+            return text.empty() && along ? way.tags.get(key) : text;
+        };
+        const Path& edges = way_edges_.at(way.id);
+        const Directed_edge first = along ? edges.front() : edges.back().reversed();
+        Signpost sign{{}, "", split_sign_texts(get("destination:ref")),
+                      split_sign_texts(get("destination"))};
+        const Osm::Node* node =
+            extract_.find_node(along ? way.node_ids.front() : way.node_ids.back());
+        if (node && node->tags.get("highway") == "motorway_junction" &&
+            find_road_kind(way)->road_class == Road_class::ramp)
+            sign.exit_name = get_first(node->tags, {"ref", "name"});
+        if (sign.exit_name.empty() && sign.branches.empty() && sign.destinations.empty())
+            return;
+
+        const Attribute& closed = network_.attributes[oneway];
+        for (const Directed_edge exit : exits_[network_.start_of(first)]) {
+            if (exit != first && !(exit.along ? closed.against : closed.along)[exit.edge]) {
+                sign.edges = {exit.reversed(), first};
+                network_.signposts.push_back(sign);
+            }
+        }
+    }
+
+    static std::string_view get_restriction_(const Osm::Relation& relation) {
+        return get_first(relation.tags, {"restriction:motorcar", "restriction"});
+    }
+
+    bool binds_cars_(const Osm::Relation& relation) const {
+        const auto is_open = [&](std::string_view role) {
+            return std::ranges::any_of(list_ways_(relation, role), [&](std::int64_t way) {
+                return way_edges_.contains(way) || !extract_.find_way(way);
+            });
+        };
+        const std::string_view kind = get_restriction_(relation);
+        return relation.tags.get("type").starts_with("restriction") &&
+               is_open("from") && ((kind.starts_with("no_") && is_open("to")) || kind.starts_with("only_")) &&
+               relation.tags.get("except").find("motorcar") == kind.npos;
+    }
+
+    static std::vector<std::int64_t> list_ways_(const Osm::Relation& relation,
+                                                std::string_view role) {
+        std::vector<std::int64_t> ids;
+        for (const Osm::Member& member : relation.members)
+            if (member.role == role && member.kind == Osm::Member::Kind::way)
+                ids.push_back(member.id);
+        return ids;
+    }
+
+    // The whole of a way from one of its ends; empty if it does not end at the junction.
+    Path follow_way_(std::int64_t way, int junction) const {
+        const auto edges = way_edges_.find(way);
+        if (edges == way_edges_.end())
+            return {};
+        if (network_.start_of(edges->second.front()) == junction)
+            return edges->second;
+        return network_.end_of(edges->second.back()) == junction ? reverse_(edges->second) : Path();
+    }
+
+    // The edges from the last of one way, over the ways in between, to the first of another; empty
+    // if they do not join at the junction and beyond.
+    Path trace_(std::int64_t from, int junction, const std::vector<std::int64_t>& via,
+                std::int64_t to) const {
+        const Path approach = follow_way_(from, junction);
+        if (approach.empty())
+            return {};
+        Path path{approach.front().reversed()};
+        for (const std::int64_t way : via) {
+            const Path passage = follow_way_(way, network_.end_of(path.back()));
+            if (passage.empty())
+                return {};
+            path.insert(path.end(), passage.begin(), passage.end());
+        }
+        const Path departure = follow_way_(to, network_.end_of(path.back()));
+        if (departure.empty())
+            return {};
+        path.push_back(departure.front());
+        return path;
+    }
+
+    // The junctions at which a restriction may leave its first way.
+    std::vector<int> list_entrances_(const Osm::Relation& relation, std::int64_t from) const {
+        for (const Osm::Member& member : relation.members)
+            if (member.role == "via" && member.kind == Osm::Member::Kind::node)
+                return junctions_.contains(member.id) ? std::vector{junctions_.at(member.id)}
+                                                      : std::vector<int>();
+        if (!way_edges_.contains(from))
+            return {};
+        const Path& edges = way_edges_.at(from);
+        return {network_.end_of(edges.back()), network_.start_of(edges.front())};
+    }
+
+    // Every way of straying from a path.
+    std::vector<Path> list_departures_(const Path& path) const {
+        std::vector<Path> departures;
+        for (auto next = path.begin() + 1; next != path.end(); ++next)
+            for (const Directed_edge exit : exits_[network_.start_of(*next)])
+                if (exit != *next)
+                    departures.emplace_back(path.begin(), next).push_back(exit);
+        return departures;
+    }
+
+    bool add_restriction_(const Osm::Relation& relation) {
+        std::vector<Path> paths;
+        for (const std::int64_t from : list_ways_(relation, "from"))
+            for (const std::int64_t to : list_ways_(relation, "to"))
+                for (const int junction : list_entrances_(relation, from))
+                    if (Path path = trace_(from, junction, list_ways_(relation, "via"), to);
+                        !path.empty())
+                        paths.push_back(std::move(path));
+        if (paths.empty())
+            return false;
+        if (get_restriction_(relation).starts_with("only_"))
+            paths = list_departures_(paths.front());
+
+        // Turning back in the middle of a restriction cannot be told from following it.
+        std::erase_if(paths, [](const Path& path) {
+            return path.size() > 2 && path.back() == path.end()[-2].reversed();
+        });
+        if (!claim_edges_(paths))
+            return false;
+        for (const Path& path : paths)
+            network_.turns.push_back({path, &path != paths.data()});
+        return true;
+    }
+
+    // Fails if an edge would lie inside one turn and at an end of another.
+    bool claim_edges_(const std::vector<Path>& turns) {
+        std::set<int> outer, inner;
+        for (const Path& turn : turns)
+            for (const Directed_edge& way : turn)
+                (&way == &turn.front() || &way == &turn.back() ? outer : inner).insert(way.edge);
+        for (const int edge : inner)
+            if (outer.contains(edge) || outer_edges_.contains(edge))
+                return false;
+        if (std::ranges::any_of(outer, [&](int edge) { return inner_edges_.contains(edge); }))
+            return false;
+        outer_edges_.merge(outer);
+        inner_edges_.merge(inner);
+        return true;
+    }
+
+    const Osm::Extract& extract_;
+    Description network_;
+    std::unordered_map<std::int64_t, int> uses_;      // by node: how often roads pass it
+    std::unordered_map<std::int64_t, int> junctions_; // by node
+    std::unordered_map<std::int64_t, Path> way_edges_;
+    std::vector<Path> exits_; // by junction
+    std::set<int> outer_edges_, inner_edges_;
+};
+
+} // namespace
+
+Osm_network describe_roads(const Osm::Extract& extract, const std::string& time_zone) {
+    return Road_describer(extract).describe(time_zone);
+}
+
+} // namespace Sample_data::Network

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "sample_data/network/network_description.h"
+#include "sample_data/osm/extract.h"
+
+namespace Sample_data::Network {
+
+// The time zone of the town that comes with the sources.
+inline constexpr const char* c_town_time_zone = "W. Europe Standard Time";
+
+struct Osm_network {
+    Description description;
+
+    // The ids of turn restrictions that name roads or nodes that are missing or do not join, or
+    // that lead through an edge at which another begins or ends; see Turn.
+    std::vector<std::int64_t> omitted_restrictions;
+};
+
+// Describes the roads of an extract that are open to cars, as the network "Roads" in degrees on
+// WGS 84. Its source "Streets" has the fields "Name" and "Ref", and these are its attributes:
+//
+//     Meters, Minutes   costs; the second is the default
+//     Oneway, NoTurn    prohibited
+//     Private           avoided
+//     Hierarchy         three levels
+//     RoadClass         for directions: streets, major roads, highways, ramps, roundabouts, ferries
+//     TimeZone          `time_zone` everywhere
+//
+// Small groups of roads that join no others are left out.
+Osm_network describe_roads(const Osm::Extract& extract, const std::string& time_zone);
+
+} // namespace Sample_data::Network
