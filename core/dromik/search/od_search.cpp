@@ -12,7 +12,8 @@ constexpr std::size_t destination_filter_size = 1 << 16;
 // A Destination_observer prices the destinations on the edges that the search enters.
 class OD_search::Destination_observer : public Passive_observer {
 public:
-    explicit Destination_observer(OD_search& search) : search_(search) {}
+    explicit Destination_observer(OD_search& search)
+ : Passive_observer{!search.path_markers_.empty()}, search_(search) {}
 
     bool wants(std::int64_t edge) const {
         return search_.may_have_destination_[edge % destination_filter_size];
@@ -106,7 +107,7 @@ void OD_search::mark_ways_to_(int column, bool time_dependent) {
             continue;
         if (time_dependent || label.hierarchy <= 2)
             open_junctions_.insert(label.junction);
-        front_.expand(label, Passive_observer());
+        front_.expand(label, Passive_observer{.needs_every_label = true});
     }
 }
 

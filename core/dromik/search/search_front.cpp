@@ -41,6 +41,7 @@ void Search_front::start(const Terminal& terminal, bool forward, const Cost_cloc
     clock_ = clock;
     forward_ = forward;
     queue_.clear();
+    marks_.clear();
     start_labels_.clear();
     start_entries_.clear();
     open_junctions_ = &open_junctions;

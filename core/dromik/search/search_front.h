@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/dromik/model/route_settings.h"
+#include "core/dromik/search/junction_marks.h"
 #include "core/dromik/search/priority_queue.h"
 
 namespace Vorl_runtimecore::Dromik {
@@ -152,9 +153,9 @@ public:
     double get_top_key() const { return queue_.get_top_key(); }
     const Search_record& pop() { return queue_.pop()->record; }
 
-    // The label that is equal to this one, or null.
+    // The label that is equal to one of the opposite search, or null.
     const Search_record* find(const Search_record& record) const {
-        const auto* element = queue_.find(record);
+        const auto* element = marks_.get(record.junction) == Mark::none ? nullptr : queue_.find(record);
         return element ? &element->record : nullptr;
     }
 
@@ -164,7 +165,9 @@ public:
     std::int32_t get_hierarchy_level() const { return level_; }
     bool has_filtered() const { return has_filtered_; }
 
-    // Offers a label for each edge that goes on from the label's junction. The observer has
+    // Offers a label for each edge that goes on from the label's junction, unless the junction at
+    // its other end has nothing more to give. The observer has
+    //     bool needs_every_label           whether such edges get labels all the same,
     //     bool wants(edge)                 whether it wants to hear of every entry to that edge,
     //     void entered(const Entry&)       for those edges, and
     //     void labelled(label, const Entry&, weighted cost of its junction)  for each better label.
@@ -184,10 +187,13 @@ public:
     Path_cost get_turn_cost(const Search_record& label);
 
 private:
+    using Mark = Junction_marks::Mark;
+
     Search_record make_record_(const Search_record* parent, std::int64_t edge,
                                std::int32_t hierarchy) const;
     void start_on_edge_(const Edge_position& position);
     void query_adjacencies_(const Search_record& label);
+    bool exhausts_junction_(const Search_record& label) const;
     bool enter_(const Search_record& label, const Adjacency& adjacency, Entry& entry) const;
     double finish_record_(Search_record& record, const Entry& entry, std::int64_t junction,
                           double junction_factor) const;
@@ -196,6 +202,7 @@ private:
     Cost_clock clock_;
     bool forward_ = true;
     Priority_queue<Search_record, Search_record_hash, Search_record_equal, double> queue_;
+    Junction_marks marks_;
     std::vector<Adjacency> adjacencies_;
     std::vector<const Search_record*> start_labels_;
     std::vector<Entry> start_entries_;
@@ -249,11 +256,28 @@ inline double Search_front::finish_record_(Search_record& record, const Entry& e
     return cost * junction_factor;
 }
 
+// Whether the adjacencies are all that any arrival could have, with no turn to pay for. Where time
+// counts, a later label with fewer penalties may be there earlier.
+inline bool Search_front::exhausts_junction_(const Search_record& label) const {
+    if (label.turn_anchor != -1 || clock_.is_time_dependent())
+        return false;
+    if (label.edge == -1)
+        return true;
+    const std::int64_t back = view_.get_edge_in_other_direction(label.edge);
+    return std::ranges::any_of(adjacencies_, [&](const Adjacency& adjacency) {
+               return adjacency.edge_range.eid == back;
+           });
+}
+
 template <class Observer>
 void Search_front::expand(const Search_record& label, Observer&& observer) {
     if (label.junction == -1)
         return;
+    const Mark mark = marks_.get(label.junction);
+    if (mark == Mark::exhausted)
+        return;
     query_adjacencies_(label);
+    marks_.set(label.junction, exhausts_junction_(label) ? Mark::exhausted : Mark::expanded);
     for (const Adjacency& adjacency : adjacencies_) {
         Entry entry;
         if (!enter_(label, adjacency, entry))
@@ -261,10 +285,16 @@ void Search_front::expand(const Search_record& label, Observer&& observer) {
         if (observer.wants(entry.range.eid))
             observer.entered(entry);
 
+        Search_record record = make_record_(&label, entry.range.eid, adjacency.hierarchy_value);
+        if (!observer.needs_every_label && marks_.get(adjacency.junction_eid) == Mark::exhausted) {
+            if (mark == Mark::none)
+                update_hierarchical_filtering(record); // as if it had been popped
+            continue;
+        }
+
         // An edge that an earlier label entered at no cost cannot be reached more cheaply. That
         // spares most of the work when a junction is come to for the second time.
-        Search_record record = make_record_(&label, entry.range.eid, adjacency.hierarchy_value);
-        auto* known = queue_.find(record);
+        auto* known = mark == Mark::none ? nullptr : queue_.find(record);
         if (known &&
             (known->is_popped() || (!known->record.has_turn && !clock_.is_time_dependent())))
             continue;
@@ -283,6 +313,8 @@ struct Passive_observer {
     bool wants(std::int64_t) const { return false; }
     void entered(const Search_front::Entry&) const {}
     void labelled(const Search_record&, const Search_front::Entry&, double) const {}
+
+    bool needs_every_label = false;
 };
 
 } // namespace Vorl_runtimecore::Dromik

@@ -11,6 +11,8 @@ public:
     Side_observer(Shortest_path_search& search, int side)
         : search_(search), side_(side), goal_(search.terminals_[!side]) {}
 
+    static constexpr bool needs_every_label = false;
+
     bool wants(std::int64_t edge) const { return goal_.find(edge); }
 
     void entered(const Search_front::Entry& entry) const {

@@ -291,6 +291,13 @@ Network_index::get_edge_infos_for_source_oid(Source_oid object, bool include_hyp
     return edge_infos_;
 }
 
+std::optional<Edge_info> Network_index::find_edge_info(std::int32_t edge) const {
+    decode_edge_chain_(edge);
+    const auto elements = chain_decoder_.get_elements();
+    const auto own = std::ranges::find(elements, edge, &Edge_chain_decoder::Element::edge);
+    return own == elements.end() ? std::nullopt : std::optional(chain_decoder_.get_info(*own));
+}
+
 void Network_index::get_hyperedge_children(std::int32_t edge, std::vector<std::int32_t>& children,
                                            std::vector<double>& positions) const {
     children.clear();

@@ -3,6 +3,8 @@
 #include "core/geodatabase/network/adjacency_decoders.h"
 #include "core/geodatabase/network/edge_chain_decoder.h"
 
+#include <optional>
+
 namespace Vorl_runtimecore::Geodatabase::Memory_mapped_network_index {
 
 // A Network_index reads the topology and the stored attribute values of a network out of its index
@@ -50,7 +52,7 @@ public:
     Network_index(const Schema& schema, const File_sections& sections);
 
     // A column of any type reads as a double: false is 0 and true is 1.
-    double get_weight_value(Element_type type, std::int32_t eid, std::int32_t column) const {
+    [[gnu::always_inline]] double get_weight_value(Element_type type, std::int32_t eid, std::int32_t column) const {
         const Schema::Elements& elements = schema_.of(type);
         const Weight_codec& codec = get_codec_(elements, column);
         if (codec.is_constant())
@@ -97,6 +99,9 @@ public:
     std::vector<std::int32_t> get_eids_for_turn_source_oid(Source_oid object) const;
     const std::vector<Edge_info>& get_edge_infos_for_source_oid(Source_oid object,
                                                                 bool include_hyperedges) const;
+
+    // Nothing if the chain that the edge points to lacks it.
+    std::optional<Edge_info> find_edge_info(std::int32_t edge) const;
 
     // Whether a source of that type holds the object.
     bool has_source_oid(Element_type type, Source_oid object) const {

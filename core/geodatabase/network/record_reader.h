@@ -23,7 +23,7 @@ public:
     std::uint8_t read_byte() { return *take(1); }
 
     // One to four bytes, the highest first; the leading ones of the first say how many follow.
-    std::int32_t read_varint() {
+    [[gnu::always_inline]] std::int32_t read_varint() {
         const std::int32_t first = read_byte();
         if (first < 0x80)
             return first;

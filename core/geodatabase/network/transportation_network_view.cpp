@@ -153,7 +153,7 @@ double View::get_system_value_(std::int64_t edge, int slot) const {
 std::pair<std::int64_t, std::int64_t> View::get_from_to_junctions(std::int64_t edge) const {
     constexpr const char* operation = "Transportation_network_view::get_from_to_junctions";
     require_(is_edge_(edge), operation);
-    const Edge_info& piece = get_piece_(edge, get_source_object_for_edge(edge), operation);
+    const Edge_info piece = get_piece_(edge, operation);
     if (is_along(edge))
         return {piece.from_junction, piece.to_junction};
     return {piece.to_junction, piece.from_junction};
@@ -221,11 +221,9 @@ const std::vector<View::Edge_info>& View::get_pieces_(const Source_object& objec
     return index_->get_edge_infos_for_source_oid(to_source_oid(object), hyperedges);
 }
 
-const View::Edge_info& View::get_piece_(std::int64_t edge, const Source_object& object,
-                                        const char* operation) const {
-    const std::vector<Edge_info>& pieces = get_pieces_(object, true);
-    const auto piece = std::ranges::find(pieces, to_stored_edge(edge), &Edge_info::edge);
-    require_(piece != pieces.end(), operation);
+View::Edge_info View::get_piece_(std::int64_t edge, const char* operation) const {
+    const std::optional<Edge_info> piece = index_->find_edge_info(to_stored_edge(edge));
+    require_(piece.has_value(), operation);
     return *piece;
 }
 
@@ -303,7 +301,7 @@ View::Source_object_range View::get_source_range_(const Edge_range& range,
     double start = 0;
     double end = 1;
     if (get_system_value_(range.eid, partial_edge_slot) != 0) {
-        const Edge_info& piece = get_piece_(range.eid, object, operation);
+        const Edge_info piece = get_piece_(range.eid, operation);
         start = piece.from_position;
         end = piece.to_position;
     }

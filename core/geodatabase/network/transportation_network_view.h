@@ -311,8 +311,7 @@ private:
     void adjust_cost_(const Edge_range& range, const Cost_adjustment& adjustment);
 
     const std::vector<Edge_info>& get_pieces_(const Source_object& object, bool hyperedges) const;
-    const Edge_info& get_piece_(std::int64_t edge, const Source_object& object,
-                                const char* operation) const;
+    Edge_info get_piece_(std::int64_t edge, const char* operation) const;
     Source_object_range get_source_range_(const Edge_range& range, const char* operation) const;
 
     template <class... Time>
