@@ -22,7 +22,8 @@ Description make_grid(int side) {
     grid.attributes = {{{"Minutes", Geodatabase::Attribute_type::cost, Type::float64}},
                        {{"Hierarchy", Geodatabase::Attribute_type::hierarchy, Type::integer}}};
     for (int i = 0; i < side * side; ++i)
-        grid.junctions.push_back({{450'000.0 + i % side * 100, 5'900'000.0 + i / side * 100}, false});
+        grid.junctions.push_back(
+            {{450'000.0 + i % side * 100, 5'900'000.0 + i / side * 100}, false});
 
     std::mt19937 random(1);
     for (int line = 0; line < side; ++line) {
@@ -53,7 +54,8 @@ Dromik::Stop make_stop(int edge) {
     const Layout& layout = get_grid().layout;
     const auto [from, to] = layout.get_positions({edge});
     Dromik::Stop stop("", {});
-    stop.network_location = {0, layout.chains[layout.spans[edge].street].object_id, (from + to) / 2};
+    stop.network_location = {0, layout.chains[layout.spans[edge].street].object_id,
+                             (from + to) / 2};
     return stop;
 }
 

@@ -25,7 +25,7 @@ const Network::Written_network& get_town() {
 
 // From one edge of the town to the opposite one.
 constexpr Point_2D c_trips[][2] = {{{13.2150, 53.5620}, {13.3080, 53.5540}},
-                                   {{13.2730, 53.5210}, {13.2760, 53.5790}},
+                                   {{13.2650, 53.5200}, {13.2760, 53.5790}},
                                    {{13.3050, 53.5760}, {13.2290, 53.5530}},
                                    {{13.2560, 53.5750}, {13.2990, 53.5340}}};
 
@@ -52,7 +52,8 @@ void route_routino(benchmark::State& state) {
                                 folder.path().string() + "' '" + Osm::town_extract_path() +
                                 "' >/dev/null";
     if (std::system(command.c_str()) != 0 ||
-        Routino_ParseXMLProfiles("/usr/share/routino/profiles.xml") != 0)
+        Routino_ParseXMLProfiles("/usr/share/routino/profiles.xml") != 0 ||
+        Routino_ParseXMLTranslations("/usr/share/routino/translations.xml") != 0)
         return state.SkipWithError("Routino could not read the town.");
     const std::unique_ptr<Routino_Database, void (*)(Routino_Database*)> database(
         Routino_LoadDatabase(folder.path().c_str(), nullptr), Routino_UnloadDatabase);
@@ -63,7 +64,7 @@ void route_routino(benchmark::State& state) {
             Routino_Waypoint* ends[] = {Routino_FindWaypoint(database.get(), car, from.y, from.x),
                                         Routino_FindWaypoint(database.get(), car, to.y, to.x)};
             Routino_Output* route = Routino_CalculateRoute(
-                database.get(), car, nullptr, ends, 2,
+                database.get(), car, Routino_GetTranslation("en"), ends, 2,
                 ROUTINO_ROUTE_QUICKEST | ROUTINO_ROUTE_LIST_TEXT_ALL, nullptr);
             std::ranges::for_each(ends, std::free);
             if (!route)

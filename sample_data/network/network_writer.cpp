@@ -17,8 +17,6 @@ using Geodatabase::Row_values;
 using Geodatabase::Table;
 using Geodatabase::Value_type;
 
-
-
 std::shared_ptr<Geometry::Polyline> make_line(const std::vector<Point_2D>& vertices) {
     auto line = std::make_shared<Geometry::Polyline>();
     line->add_path(vertices);
@@ -217,7 +215,8 @@ write_network(const Description& description,
     const auto transaction = database->start_transaction();
     const Definition definition = Table_writer(layout, *database).write();
     write_index_files(files, database->get_file(), description.name);
-    auto network = Geodatabase::Details::Transportation_network_schema::create(database, definition);
+    auto network =
+        Geodatabase::Details::Transportation_network_schema::create(database, definition);
     transaction->commit();
     return network;
 }

@@ -22,21 +22,15 @@ struct Road_kind {
 };
 
 constexpr Road_kind c_ferry{"ferry", 2, 12, Road_class::ferry};
-constexpr Road_kind c_road_kinds[] = {{"motorway", 1, 115, Road_class::highway},
-                                      {"motorway_link", 1, 55, Road_class::ramp},
-                                      {"trunk", 1, 90, Road_class::highway},
-                                      {"trunk_link", 1, 50, Road_class::ramp},
-                                      {"primary", 1, 75, Road_class::major_road},
-                                      {"primary_link", 1, 40, Road_class::ramp},
-                                      {"secondary", 2, 65, Road_class::major_road},
-                                      {"secondary_link", 2, 35, Road_class::ramp},
-                                      {"tertiary", 2, 50, Road_class::street},
-                                      {"tertiary_link", 2, 30, Road_class::ramp},
-                                      {"unclassified", 3, 40, Road_class::street},
-                                      {"residential", 3, 28, Road_class::street},
-                                      {"road", 3, 25, Road_class::street},
-                                      {"service", 3, 15, Road_class::street},
-                                      {"living_street", 3, 7, Road_class::street}};
+constexpr Road_kind c_road_kinds[] = {
+    {"motorway", 1, 115, Road_class::highway},    {"motorway_link", 1, 55, Road_class::ramp},
+    {"trunk", 1, 90, Road_class::highway},        {"trunk_link", 1, 50, Road_class::ramp},
+    {"primary", 1, 75, Road_class::major_road},   {"primary_link", 1, 40, Road_class::ramp},
+    {"secondary", 2, 65, Road_class::major_road}, {"secondary_link", 2, 35, Road_class::ramp},
+    {"tertiary", 2, 50, Road_class::street},      {"tertiary_link", 2, 30, Road_class::ramp},
+    {"unclassified", 3, 40, Road_class::street},  {"residential", 3, 28, Road_class::street},
+    {"road", 3, 25, Road_class::street},          {"service", 3, 15, Road_class::street},
+    {"living_street", 3, 7, Road_class::street}};
 
 // The value of the first key that the element has.
 std::string_view get_first(const Osm::Tags& tags, std::initializer_list<std::string_view> keys) {
@@ -115,10 +109,11 @@ std::vector<const Osm::Way*> list_roads(const Osm::Extract& extract) {
 
     std::unordered_map<std::int64_t, std::int64_t> parents; // a forest of the nodes that are joined
     const auto find_root = [&](std::int64_t node) {
-        while (parents.try_emplace(node, node).first->second != node)
-        {   std::int64_t& parent = parents[node];
+        while (parents.try_emplace(node, node).first->second != node) {
+            std::int64_t& parent = parents[node];
             parent = parents[parent];
-            node = parent; }
+            node = parent;
+        }
         return node;
     };
     for (const Osm::Way* road : roads) {
@@ -258,7 +253,8 @@ private:
             set(minutes, length / 1000 / estimate_speed(way.tags, kind, along) * 60);
             set(oneway, is_wrong_way(way.tags, along));
             set(is_private, get_car_access(way.tags) == "private");
-            set(road_class, int(is_roundabout(way.tags) ? Road_class::roundabout : kind.road_class));
+            set(road_class,
+                int(is_roundabout(way.tags) ? Road_class::roundabout : kind.road_class));
         }
         return number;
     }
@@ -281,8 +277,8 @@ private:
         };
         const Path& edges = way_edges_.at(way.id);
         const Directed_edge first = along ? edges.front() : edges.back().reversed();
-        Signpost sign{{}, "", split_sign_texts(get("destination:ref")),
-                      split_sign_texts(get("destination"))};
+        Signpost sign{
+            {}, "", split_sign_texts(get("destination:ref")), split_sign_texts(get("destination"))};
         const Osm::Node* node =
             extract_.find_node(along ? way.node_ids.front() : way.node_ids.back());
         if (node && node->tags.get("highway") == "motorway_junction" &&
@@ -311,8 +307,8 @@ private:
             });
         };
         const std::string_view kind = get_restriction_(relation);
-        return relation.tags.get("type").starts_with("restriction") &&
-               is_open("from") && ((kind.starts_with("no_") && is_open("to")) || kind.starts_with("only_")) &&
+        return relation.tags.get("type").starts_with("restriction") && is_open("from") &&
+               ((kind.starts_with("no_") && is_open("to")) || kind.starts_with("only_")) &&
                relation.tags.get("except").find("motorcar") == kind.npos;
     }
 

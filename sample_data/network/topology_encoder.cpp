@@ -27,9 +27,8 @@ public:
             for (const Directed_edge way : {Directed_edge{edge, true}, {edge, false}})
                 exits_[network_.start_of(way)].push_back(way);
         for (std::vector<Directed_edge>& exits : exits_)
-            std::ranges::sort(exits, {}, [&](Directed_edge way) {
-                return std::pair(get_group_(way), way.edge);
-            });
+            std::ranges::sort(
+                exits, {}, [&](Directed_edge way) { return std::pair(get_group_(way), way.edge); });
         for (int turn = 0; turn < std::ssize(network_.turns); ++turn)
             encode_turn_(turn);
     }

@@ -13,7 +13,7 @@ constexpr std::size_t destination_filter_size = 1 << 16;
 class OD_search::Destination_observer : public Passive_observer {
 public:
     explicit Destination_observer(OD_search& search)
- : Passive_observer{!search.path_markers_.empty()}, search_(search) {}
+        : Passive_observer{!search.path_markers_.empty()}, search_(search) {}
 
     bool wants(std::int64_t edge) const {
         return search_.may_have_destination_[edge % destination_filter_size];

@@ -155,7 +155,8 @@ public:
 
     // The label that is equal to one of the opposite search, or null.
     const Search_record* find(const Search_record& record) const {
-        const auto* element = marks_.get(record.junction) == Mark::none ? nullptr : queue_.find(record);
+        const auto* element =
+            marks_.get(record.junction) == Mark::none ? nullptr : queue_.find(record);
         return element ? &element->record : nullptr;
     }
 
@@ -264,9 +265,8 @@ inline bool Search_front::exhausts_junction_(const Search_record& label) const {
     if (label.edge == -1)
         return true;
     const std::int64_t back = view_.get_edge_in_other_direction(label.edge);
-    return std::ranges::any_of(adjacencies_, [&](const Adjacency& adjacency) {
-               return adjacency.edge_range.eid == back;
-           });
+    return std::ranges::any_of(
+        adjacencies_, [&](const Adjacency& adjacency) { return adjacency.edge_range.eid == back; });
 }
 
 template <class Observer>

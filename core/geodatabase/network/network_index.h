@@ -52,7 +52,8 @@ public:
     Network_index(const Schema& schema, const File_sections& sections);
 
     // A column of any type reads as a double: false is 0 and true is 1.
-    [[gnu::always_inline]] double get_weight_value(Element_type type, std::int32_t eid, std::int32_t column) const {
+    [[gnu::always_inline]] double get_weight_value(Element_type type, std::int32_t eid,
+                                                   std::int32_t column) const {
         const Schema::Elements& elements = schema_.of(type);
         const Weight_codec& codec = get_codec_(elements, column);
         if (codec.is_constant())

@@ -26,11 +26,28 @@ Index_files damage(Index_files files, std::span<const std::uint8_t> changes) {
     return files;
 }
 
-void solve(Dromik::Route_task task, const Description& network, unsigned choices) {
+Description describe_small_network() {
+    Description network = make_random_network(3, 4);
+    network.traffic.first_minute = 470;
+    for (std::vector<double>& profile : network.traffic.profiles)
+        profile.resize(3);
+    return network;
+}
+
+// Reading features takes far longer than all else, so most solves go without it.
+void solve(Dromik::Route_task task, unsigned choices) {
     Dromik::Route_settings settings = task.get_default_settings();
-    for (const int junction : {0, 15, 6})
-        settings.stops.emplace_back("", Geometry::Point(network.junctions[junction].place));
-    settings.point_barriers.emplace_back(Geometry::Point(500'150, 5'900'150));
+    for (const int street : {1, 2, 3}) {
+        Dromik::Stop& stop = settings.stops.emplace_back(
+            "", Geometry::Point(500'000 + 90 * street, 5'900'300 - 80 * street));
+        stop.network_location = {street % 2, street, 0.3};
+        stop.location_status = Dromik::Location_status::located;
+    }
+    settings.relocate_stops = choices >= 60;
+    if (settings.relocate_stops)
+        settings.point_barriers.emplace_back(Geometry::Point(500'150, 5'900'150));
+    else
+        settings.output_lines = Dromik::Route_shape_type::none;
     settings.use_hierarchy = choices & 1;
     settings.find_best_sequence = choices & 2;
     if (choices & 4) {
@@ -45,19 +62,21 @@ void solve(Dromik::Route_task task, const Description& network, unsigned choices
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    static const Written_network written(make_random_network(3, 4));
+    static const Written_network written(describe_small_network());
     static const Index_files forms[] = {
         encode_index(written.layout, {3}), encode_index(written.layout, {3, true, false}),
         encode_index(written.layout, {2}), encode_index(written.layout, {0})};
     if (size == 0)
         return 0;
-    written.network->close_(); // so that each opening reads the files anew
+    static const std::array kept_open{
+        written.database->open<Geodatabase::Table>("Roads_Profiles"),
+        written.database->open<Geodatabase::Table>("Roads_TimeZones")};
     write_index_files(damage(forms[data[0] % 4], {data + 1, size - 1}),
                       written.database->get_file(), written.description.name);
     try {
-        solve(Dromik::Route_task(Geodatabase::Details::Transportation_network_schema::open(
-                  written.database, written.description.name)),
-              written.description, data[0] / 4);
+        solve(Dromik::Route_task(std::make_shared<Geodatabase::Transportation_network>(
+                  written.database, written.network->get_definition())),
+              data[0] / 4);
     } catch (const Common::Exception&) {
     } catch (const std::runtime_error&) {
     }

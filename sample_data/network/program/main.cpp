@@ -29,10 +29,11 @@ void make_network(const std::string& target, const std::string& source, const st
 
 int main(int count, char** arguments) {
     if (count != 2 && count != 4) {
-        std::cerr << "Usage: make_network <new.geodatabase> [<extract.osm.pbf> <time zone>]\n"
-                     "Without an extract it takes the town that comes with the sources. A time zone "
-                     "is named like\n\""
-                  << Network::c_town_time_zone << "\".\n";
+        std::cerr
+            << "Usage: make_network <new.geodatabase> [<extract.osm.pbf> <time zone>]\n"
+               "Without an extract it takes the town that comes with the sources. A time zone "
+               "is named like\n\""
+            << Network::c_town_time_zone << "\".\n";
         return 2;
     }
     try {

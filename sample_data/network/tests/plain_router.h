@@ -44,7 +44,9 @@ public:
 
 private:
     struct Cost {
-        Cost operator+(Cost other) const { return {weighted + other.weighted, plain + other.plain}; }
+        Cost operator+(Cost other) const {
+            return {weighted + other.weighted, plain + other.plain};
+        }
         auto operator<=>(const Cost&) const = default;
 
         double weighted = 0;

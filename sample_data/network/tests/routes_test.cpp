@@ -247,7 +247,7 @@ void check_line(const Trial& trial, double total) {
                          stop.located_point->get_xy())
                             .length(),
                         0, 1e-6 * trial.reach);
-}
+        }
     }
 }
 
@@ -338,6 +338,8 @@ TEST(Routes, over_the_hierarchy_are_found_and_nearly_the_best) {
         }
         EXPECT_LT(sum, 1.03 * best_sum);
         EXPECT_LT(worst, 1.25);
+        RecordProperty(written == &grid ? "grid" : "town",
+                       std::to_string(sum / best_sum) + ", at worst " + std::to_string(worst));
     }
 }
 
@@ -357,8 +359,8 @@ double drive(const Description& network, Directed_edge way, double share, double
         const std::int64_t column = slice % 288 - 12;
         double whole = profile == 0 ? fallback : tied->freeflow_seconds / 60;
         if (profile != 0 && column >= 0 && column < 270)
-            whole *= std::pow(traffic.profiles[profile - 1][column],
-                              traffic.are_speed_factors ? -1 : 1);
+            whole *=
+                std::pow(traffic.profiles[profile - 1][column], traffic.are_speed_factors ? -1 : 1);
         const double left = double((slice + 1) * 5) - now;
         if (whole * share <= left)
             return now + whole * share - start;
@@ -454,7 +456,8 @@ TEST(Routes, in_traffic_keep_windows_that_can_be_kept) {
             continue;
         for (Stop& stop : trial.settings.stops) {
             if (trial.dice.one_in(2))
-                stop.time_window_start = *stop.arrive_time - std::chrono::minutes(trial.dice.below(3));
+                stop.time_window_start =
+                    *stop.arrive_time - std::chrono::minutes(trial.dice.below(3));
             if (trial.dice.one_in(2) || stop.sequence == 4)
                 stop.time_window_end = *stop.arrive_time + std::chrono::seconds(5);
         }

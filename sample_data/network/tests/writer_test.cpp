@@ -63,8 +63,10 @@ TEST(Writer, values_come_back_from_every_encoding) {
                     << "case " << i;
         };
         const Layout& layout = written.layout;
-        check(Element_type::edge, attribute.along, [&](int k) { return 2 * layout.edges.ids[k] - 1; });
-        check(Element_type::edge, attribute.against, [&](int k) { return 2 * layout.edges.ids[k]; });
+        check(Element_type::edge, attribute.along,
+              [&](int k) { return 2 * layout.edges.ids[k] - 1; });
+        check(Element_type::edge, attribute.against,
+              [&](int k) { return 2 * layout.edges.ids[k]; });
         check(Element_type::junction, attribute.junctions,
               [&](int k) { return layout.junctions.ids[k]; });
         check(Element_type::turn, attribute.turns, [](int k) { return k + 1; });
@@ -80,7 +82,8 @@ TEST(Writer, elements_and_features_find_each_other_in_every_form_of_index) {
         for (int edge = 0; edge < std::ssize(network.edges); ++edge) {
             const std::int64_t id = 2 * layout.edges.ids[edge] - 1;
             const int street = layout.spans[edge].street;
-            const auto [object, from, to] = view.get_source_object_for_edge(View::Edge_range{id, 0, 1});
+            const auto [object, from, to] =
+                view.get_source_object_for_edge(View::Edge_range{id, 0, 1});
             ASSERT_EQ(object.source_index, network.streets[street].source);
             ASSERT_EQ(object.object_id, layout.chains[street].object_id);
             ASSERT_EQ((std::array{from, to}), layout.get_positions({edge}));
@@ -109,12 +112,14 @@ TEST(Writer, elements_and_features_find_each_other_in_every_form_of_index) {
 //            6
 Osm::Extract make_extract() {
     Osm::Extract extract;
-    const Osm::Position places[] = {{0, 0}, {0.01, 0}, {0.02, 0}, {0.03, 0}, {0.01, 0.01}, {0.02, -0.01}};
+    const Osm::Position places[] = {{0, 0},    {0.01, 0},    {0.02, 0},
+                                    {0.03, 0}, {0.01, 0.01}, {0.02, -0.01}};
     for (const Osm::Position place : places)
         extract.nodes.push_back({std::ssize(extract.nodes) + 1, place, {}});
     extract.nodes[2].tags = {{{"highway", "motorway_junction"}, {"ref", "7"}}};
     const auto add_way = [&](std::int64_t from, std::int64_t to, Osm::Tags tags) {
-        extract.ways.push_back({10 * from + to, {from, to}, {places[from - 1], places[to - 1]}, tags});
+        extract.ways.push_back(
+            {10 * from + to, {from, to}, {places[from - 1], places[to - 1]}, tags});
     };
     add_way(1, 2, {{{"highway", "primary"}, {"maxspeed", "50"}}});
     add_way(1, 5, {{{"highway", "footway"}}});
