@@ -283,7 +283,14 @@ private:
     }
 
     Geometry_ptr process_path(const Multi_path& paths, std::int64_t path) override {
+        constexpr std::int32_t near_copies = 16;
+
+        // The further out a copy lies, the more of it loops and has to be cut away.
         done_ = repeat_path_ ? done_ + 1 : 1;
+        if (done_ > near_copies && !Work_limit::spend(paths.get_path_size(path) * done_ * 8)) {
+            repeat_path_ = false;
+            return nullptr;
+        }
         auto result = offset_paths(copy_path(paths, path), -step_ * done_, join_, scale_);
         repeat_path_ = result && done_ < count_;
         return result;

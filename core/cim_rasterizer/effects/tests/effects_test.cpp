@@ -1,4 +1,5 @@
 #include "core/cim_rasterizer/effects/cursors.h"
+#include "core/cim_rasterizer/effects/work_limit.h"
 #include "core/cim_rasterizer/json/json_cim_importer.h"
 #include "core/geometry/formats/operator_json.h"
 
@@ -134,6 +135,17 @@ TEST(Effects, leave_holes_in_their_polygons) {
             areas.push_back(rounded(area->calculate_area_2D()));
         EXPECT_EQ(areas, c.areas) << c.settings << c.geometry;
     }
+}
+
+TEST(Effects, endless_parallels_soon_reach_the_work_limit) {
+    const Work_limit limit;
+    const auto cursor = read_effect(R"(OffsetCurve","offset":4,"count":2147483647)")
+                            ->execute(read_geometry(square), 1);
+    int count = 0;
+    while (cursor->next())
+        ++count;
+    EXPECT_GT(count, 100);
+    EXPECT_LT(count, 2000);
 }
 
 TEST(Marker_placements, give_the_places_worked_out_by_hand) {
