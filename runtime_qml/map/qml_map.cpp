@@ -45,6 +45,7 @@ void QmlMap::tearDown() {
         view->setParentItem(nullptr);
     delete m_spatialReference;
     m_resolutionList = nullptr;
+    m_positionDisplay = nullptr;
     m_pendingExtent.reset();
     m_pendingFullExtent.reset();
     setStatus(QmlEnums::MapStatusUninitialized);
@@ -154,6 +155,12 @@ QmlResolutionList* QmlMap::resolutionList() {
     if (!m_resolutionList)
         m_resolutionList = new QmlResolutionList(*m_map->resolutionList(), this);
     return m_resolutionList;
+}
+
+QmlPositionDisplay* QmlMap::positionDisplay() {
+    if (!m_positionDisplay)
+        m_positionDisplay = new QmlPositionDisplay(m_map, this);
+    return m_positionDisplay;
 }
 
 QmlTimeExtent* QmlMap::timeInterval() const {

@@ -4,6 +4,7 @@
 #include "runtime_qml/geometry/qml_multi_path.h"
 #include "runtime_qml/map/qml_input_events.h"
 #include "runtime_qml/map/qml_resolution_list.h"
+#include "runtime_qml/position/qml_position_display.h"
 #include "runtime_qml/services/qml_time_extent.h"
 #include "runtime_qt/map/map.h"
 
@@ -27,6 +28,7 @@ class QmlMap : public QQuickItem {
     Q_PROPERTY(
         QmlSpatialReference* spatialReference READ spatialReference NOTIFY spatialReferenceChanged)
     Q_PROPERTY(QmlResolutionList* resolutionList READ resolutionList CONSTANT)
+    Q_PROPERTY(QmlPositionDisplay* positionDisplay READ positionDisplay CONSTANT)
     Q_PROPERTY(QmlTimeExtent* timeInterval READ timeInterval WRITE setTimeInterval NOTIFY
                    timeIntervalChanged)
     Q_PROPERTY(bool hidingNoDataTiles READ hidingNoDataTiles WRITE setHidingNoDataTiles NOTIFY
@@ -93,6 +95,7 @@ public:
     QmlSpatialReference* spatialReference();
     // A copy, taken at the first read.
     QmlResolutionList* resolutionList();
+    QmlPositionDisplay* positionDisplay();
     // Null for all time.
     QmlTimeExtent* timeInterval() const;
     void setTimeInterval(QmlTimeExtent* interval);
@@ -283,6 +286,7 @@ private:
 
     QPointer<QmlSpatialReference> m_spatialReference;
     QPointer<QmlResolutionList> m_resolutionList;
+    QPointer<QmlPositionDisplay> m_positionDisplay;
     std::optional<QmlTimeExtent::Held> m_timeInterval; // the runtime map only points to it
 
     // Counted here: Qt may hold the lock that `receivers` needs while it tells of a disconnection.

@@ -7,6 +7,7 @@
 #include "runtime_qml/layers/layer_types.h"
 #include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
+#include "runtime_qml/position/position_types.h"
 #include "runtime_qml/services/service_types.h"
 #include "runtime_qml/symbols/symbol_types.h"
 #include "runtime_qml/tasks/task_types.h"
@@ -43,6 +44,7 @@ void QmlUtils::registerTypes(const char* uri) {
     registerSymbolTypes(uri);
     registerMapTypes(uri);
     registerLayerTypes(uri);
+    registerPositionTypes(uri);
     registerServiceTypes(uri);
     registerTaskTypes(uri);
     QmlEnums::registerMetaTypes();

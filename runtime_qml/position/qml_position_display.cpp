@@ -1,0 +1,218 @@
+#include "runtime_qml/position/qml_position_display.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/position/qml_position_source.h"
+#include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "runtime_qt/map/map.h"
+#include "runtime_qt/map/position/position_fixes.h"
+
+#include <QCompass>
+
+using namespace VorlRuntimeQt;
+
+QmlPositionDisplay::QmlPositionDisplay(Map* map, QObject* parent) : QmlObject(parent), m_map(map) {
+    follow(map->positionDisplay());
+}
+
+void QmlPositionDisplay::follow(PositionDisplay* display) {
+    m_display = display;
+    connect(display, &PositionDisplay::modeChanged, this, &QmlPositionDisplay::modeChanged);
+    if (!isParentOf(display))
+        connect(display, &QObject::destroyed, this, [this] { follow(new PositionDisplay(this)); });
+}
+
+QObject* QmlPositionDisplay::declarativePositionSource() const {
+    return m_adapter ? m_adapter->declarativeSource() : nullptr;
+}
+
+void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << source;
+    if (source && source == declarativePositionSource())
+        return;
+    delete std::exchange(m_adapter, nullptr);
+
+    if (QmlPositionSource::canAdapt(source)) {
+        m_adapter = new QmlPositionSource(source, this);
+        m_display->setPositionSource(m_adapter);
+        connect(m_adapter, &QmlPositionSource::activeChanged, this,
+                &QmlPositionDisplay::onActiveChanged);
+        connect(m_adapter, &QmlPositionSource::positionUpdated, this,
+                &QmlPositionDisplay::onPositionUpdated);
+        // The former source may have ended inactive.
+        if (m_adapter->isActive())
+            onActiveChanged(true);
+    } else if (source) {
+        qCCritical(QML_MAP) << Q_FUNC_INFO << "Not a QDeclarativePositionSource";
+    }
+    emit positionSourceChanged();
+}
+
+void QmlPositionDisplay::setCompass(QObject* compass) {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO;
+    if (!compass || compass == m_compass)
+        return;
+    auto* const sensor = compass->findChild<QCompass*>({}, Qt::FindDirectChildrenOnly);
+    if (!sensor) {
+        qCCritical(QML_MAP) << Q_FUNC_INFO << "Not a QML Compass";
+        return;
+    }
+    m_display->setCompass(sensor);
+    m_compass = compass;
+    emit compassChanged();
+}
+
+void QmlPositionDisplay::setMode(QmlEnums::AutoPanMode mode) {
+    if (mode != this->mode() && acceptEnum(mode))
+        m_display->setMode(enumCast<AutoPanMode>(mode));
+}
+
+void QmlPositionDisplay::onActiveChanged(bool active) {
+    m_display->setShowAccuracy(active && m_showAccuracy);
+    m_display->setShowPosition(active && m_showPosition);
+    m_display->setShowPing(active && m_showPing);
+    if (!active)
+        setMode(QmlEnums::AutoPanModeOff);
+}
+
+void QmlPositionDisplay::onPositionUpdated(const QGeoPositionInfo& update) {
+    if (!update.isValid())
+        return;
+    m_lastPosition = update;
+    // Now, not when they are read: a binding must not hear of a change by its own reading.
+    if (m_geoPoint)
+        geoPoint();
+    if (m_mapPoint)
+        mapPoint();
+    emit geoPointChanged();
+}
+
+QmlPoint* QmlPositionDisplay::refreshed(QPointer<QmlPoint>& held, const Point& point) {
+    if (!held)
+        held = new QmlPoint(point, this);
+    else if (point.hasZ() && (held->point() != point.toQPointF() || held->z() != point.z()))
+        held->setXYZ(point.x(), point.y(), point.z());
+    else if (held->point() != point.toQPointF())
+        held->setXY(point.x(), point.y());
+    return held;
+}
+
+QmlPoint* QmlPositionDisplay::geoPoint() {
+    if (!m_adapter || !m_lastPosition.isValid()) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO
+                           << (m_adapter ? "Invalid GeoPositionInfo" : "Null position source");
+        return nullptr;
+    }
+    const QGeoCoordinate place = m_lastPosition.coordinate();
+    Point point(place.longitude(), place.latitude(), SpatialReference(4326));
+    if (place.type() == QGeoCoordinate::Coordinate3D)
+        point.setZ(place.altitude());
+    return refreshed(m_geoPoint, point);
+}
+
+QmlPoint* QmlPositionDisplay::mapPoint() {
+    const QmlPoint* const geographic = m_adapter ? geoPoint() : nullptr;
+    if (!geographic) {
+        qCWarning(QML_MAP) << Q_FUNC_INFO << (m_adapter ? "Null geoPoint" : "Null position source");
+        return nullptr;
+    }
+    const SpatialReference reference = m_map ? m_map->spatialReference() : SpatialReference();
+    Point point = reference.isEmpty() ? Point() : map_point_of(m_lastPosition, reference);
+    if (point.isEmpty()) {
+        qCCritical(QML_MAP) << Q_FUNC_INFO << "Unable to reproject geoPoint" << geographic->x()
+                            << geographic->y() << geographic->rtPoint().spatialReference().toJson();
+        return nullptr;
+    }
+    if (geographic->hasZ())
+        point.setZ(geographic->z());
+    return refreshed(m_mapPoint, point);
+}
+
+void QmlPositionDisplay::setShowAccuracy(bool show) {
+    m_showAccuracy = show;
+    m_display->setShowAccuracy(show);
+    emit showAccuracyChanged();
+}
+
+void QmlPositionDisplay::setShowPing(bool show) {
+    m_showPing = show;
+    m_display->setShowPing(show);
+    emit showPingChanged();
+}
+
+void QmlPositionDisplay::setShowPosition(bool show) {
+    m_showPosition = show;
+    m_display->setShowPosition(show);
+    emit showPositionChanged();
+}
+
+void QmlPositionDisplay::setNavigationPointHeightFactor(float value) {
+    change(m_display, &PositionDisplay::navigationPointHeightFactor,
+           &PositionDisplay::setNavigationPointHeightFactor, value,
+           &QmlPositionDisplay::navigationPointHeightFactorChanged);
+}
+
+void QmlPositionDisplay::setOpacity(float value) {
+    change(m_display, &PositionDisplay::opacity, &PositionDisplay::setOpacity, value,
+           &QmlPositionDisplay::opacityChanged);
+}
+
+void QmlPositionDisplay::setWanderExtentFactor(float value) {
+    change(m_display, &PositionDisplay::wanderExtentFactor, &PositionDisplay::setWanderExtentFactor,
+           value, &QmlPositionDisplay::wanderExtentFactorChanged);
+}
+
+void QmlPositionDisplay::setZoomScale(float value) {
+    change(m_display, &PositionDisplay::zoomScale, &PositionDisplay::setZoomScale, value,
+           &QmlPositionDisplay::zoomScaleChanged);
+}
+
+QmlMarkerSymbol* QmlPositionDisplay::courseSymbol() const {
+    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->courseSymbol()));
+}
+
+void QmlPositionDisplay::setCourseSymbol(QmlMarkerSymbol* symbol) {
+    const bool given = acceptObject("courseSymbol", &QmlPositionDisplay::setCourseSymbol, symbol);
+    m_display->setCourseSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
+    emit courseSymbolChanged();
+}
+
+QmlMarkerSymbol* QmlPositionDisplay::defaultSymbol() const {
+    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->defaultSymbol()));
+}
+
+void QmlPositionDisplay::setDefaultSymbol(QmlMarkerSymbol* symbol) {
+    const bool given = acceptObject("defaultSymbol", &QmlPositionDisplay::setDefaultSymbol, symbol);
+    m_display->setDefaultSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
+    emit defaultSymbolChanged();
+}
+
+QmlMarkerSymbol* QmlPositionDisplay::headingSymbol() const {
+    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->headingSymbol()));
+}
+
+void QmlPositionDisplay::setHeadingSymbol(QmlMarkerSymbol* symbol) {
+    const bool given = acceptObject("headingSymbol", &QmlPositionDisplay::setHeadingSymbol, symbol);
+    m_display->setHeadingSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
+    emit headingSymbolChanged();
+}
+
+QmlMarkerSymbol* QmlPositionDisplay::pingSymbol() const {
+    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->pingSymbol()));
+}
+
+void QmlPositionDisplay::setPingSymbol(QmlMarkerSymbol* symbol) {
+    const bool given = acceptObject("pingSymbol", &QmlPositionDisplay::setPingSymbol, symbol);
+    m_display->setPingSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
+    emit pingSymbolChanged();
+}
+
+QmlFillSymbol* QmlPositionDisplay::accuracySymbol() const {
+    return qobject_cast<QmlFillSymbol*>(QmlSymbolFactory::create(m_display->accuracySymbol()));
+}
+
+void QmlPositionDisplay::setAccuracySymbol(QmlFillSymbol* symbol) {
+    const bool given =
+        acceptObject("accuracySymbol", &QmlPositionDisplay::setAccuracySymbol, symbol);
+    m_display->setAccuracySymbol(given ? symbol->rtFillSymbol() : FillSymbol());
+    emit accuracySymbolChanged();
+}

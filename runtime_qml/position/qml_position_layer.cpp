@@ -1,0 +1,98 @@
+#include "runtime_qml/position/qml_position_layer.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/position/qml_position_source.h"
+#include "runtime_qml/symbols/qml_symbol_factory.h"
+
+using namespace VorlRuntimeQt;
+
+QmlPositionLayer::QmlPositionLayer(QObject* parent) : QmlPositionLayer(new PositionLayer, parent) {
+    ownRtLayer();
+}
+
+QmlPositionLayer::QmlPositionLayer(const QVariantMap& json, QObject* parent)
+    : QmlPositionLayer(parent) {
+    initializeProperties(json);
+}
+
+GraphicsLayer* QmlPositionLayer::createRtLayer(RenderingMode mode) const {
+    auto* const layer = new PositionLayer(mode);
+    layer->takeSettingsOf(*rtPositionLayer());
+    return layer;
+}
+
+QObject* QmlPositionLayer::declarativePositionSource() const {
+    return m_adapter ? m_adapter->declarativeSource() : nullptr;
+}
+
+void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << source;
+    if (source && source == declarativePositionSource())
+        return;
+    delete std::exchange(m_adapter, nullptr);
+    if (QmlPositionSource::canAdapt(source))
+        m_adapter = new QmlPositionSource(source, this);
+    else if (source)
+        qCCritical(QML_LAYER) << Q_FUNC_INFO << "Not a QDeclarativePositionSource";
+    rtPositionLayer()->setPositionSource(m_adapter);
+    emit positionSourceChanged();
+}
+
+void QmlPositionLayer::setShowTrackPoints(bool show) {
+    change(rtPositionLayer(), &PositionLayer::showTrackPoints, &PositionLayer::setShowTrackPoints,
+           show, &QmlPositionLayer::showTrackPointsChanged);
+}
+
+void QmlPositionLayer::setShowTrail(bool show) {
+    change(rtPositionLayer(), &PositionLayer::showTrail, &PositionLayer::setShowTrail, show,
+           &QmlPositionLayer::showTrailChanged);
+}
+
+void QmlPositionLayer::setShowCourseSymbol(bool show) {
+    change(rtPositionLayer(), &PositionLayer::showCourseSymbol, &PositionLayer::setShowCourseSymbol,
+           show, &QmlPositionLayer::showCourseSymbolChanged);
+}
+
+QmlLineSymbol* QmlPositionLayer::trailSymbol() const {
+    return qobject_cast<QmlLineSymbol*>(QmlSymbolFactory::create(rtPositionLayer()->trailSymbol()));
+}
+
+void QmlPositionLayer::setTrailSymbol(QmlLineSymbol* symbol) {
+    const bool given = acceptObject("trailSymbol", &QmlPositionLayer::setTrailSymbol, symbol);
+    rtPositionLayer()->setTrailSymbol(given ? symbol->rtLineSymbol() : LineSymbol());
+    emit trailSymbolChanged();
+}
+
+QmlMarkerSymbol* QmlPositionLayer::defaultSymbol() const {
+    return qobject_cast<QmlMarkerSymbol*>(
+        QmlSymbolFactory::create(rtPositionLayer()->defaultSymbol()));
+}
+
+void QmlPositionLayer::setDefaultSymbol(QmlMarkerSymbol* symbol) {
+    const bool given = acceptObject("defaultSymbol", &QmlPositionLayer::setDefaultSymbol, symbol);
+    rtPositionLayer()->setDefaultSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
+    emit defaultSymbolChanged();
+}
+
+QmlMarkerSymbol* QmlPositionLayer::courseSymbol() const {
+    return qobject_cast<QmlMarkerSymbol*>(
+        QmlSymbolFactory::create(rtPositionLayer()->courseSymbol()));
+}
+
+void QmlPositionLayer::setCourseSymbol(QmlMarkerSymbol* symbol) {
+    const bool given = acceptObject("courseSymbol", &QmlPositionLayer::setCourseSymbol, symbol);
+    rtPositionLayer()->setCourseSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
+    emit courseSymbolChanged();
+}
+
+QmlMarkerSymbol* QmlPositionLayer::trackPointSymbol() const {
+    return qobject_cast<QmlMarkerSymbol*>(
+        QmlSymbolFactory::create(rtPositionLayer()->trackPointSymbol()));
+}
+
+void QmlPositionLayer::setTrackPointSymbol(QmlMarkerSymbol* symbol) {
+    const bool given =
+        acceptObject("trackPointSymbol", &QmlPositionLayer::setTrackPointSymbol, symbol);
+    rtPositionLayer()->setTrackPointSymbol(given ? symbol->rtMarkerSymbol() : MarkerSymbol());
+    emit trackPointSymbolChanged();
+}

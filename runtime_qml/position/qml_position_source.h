@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QGeoPositionInfoSource>
+#include <QPointer>
+
+// This adapter makes a PositionSource of QML the kind of source that the runtime listens to. Once
+// that object is gone it stays silent.
+class QmlPositionSource : public QGeoPositionInfoSource {
+    Q_OBJECT
+
+public:
+    // Whether the object is a PositionSource, as the constructor requires.
+    static bool canAdapt(const QObject* object) {
+        return object && object->inherits("QDeclarativePositionSource");
+    }
+
+    // `source` stays its owner's.
+    QmlPositionSource(QObject* source, QObject* parent);
+
+    QObject* declarativeSource() const { return m_source; }
+    bool isActive() const { return sourceProperty("active").toBool(); }
+
+    QGeoPositionInfo lastKnownPosition(bool fromSatellitesOnly = false) const override;
+    PositioningMethods supportedPositioningMethods() const override;
+    int minimumUpdateInterval() const override;
+    Error error() const override;
+
+    void startUpdates() override;
+    void stopUpdates() override;
+    void requestUpdate(int timeout = 0) override;
+
+signals:
+    void activeChanged(bool active);
+
+private slots:
+    void onPositionChanged();
+    void onActiveChanged();
+
+private:
+    QVariant sourceProperty(const char* name) const;
+
+    const QPointer<QObject> m_source;
+    QGeoPositionInfo m_lastPosition;
+};

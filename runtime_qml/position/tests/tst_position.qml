@@ -1,0 +1,176 @@
+import QtQuick 2.15
+import QtPositioning 5.15
+import QtSensors 5.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import "../../map/tests"
+
+// The log has eleven fixes along 53.55° N, from 13.26° to 13.27° E, with a course of 90°.
+MapTestCase {
+    name: "Position"
+
+    readonly property real startX: edge * 13.26 / 180
+    readonly property real endX: edge * 13.27 / 180
+    readonly property real trackY: edge / Math.PI * Math.log(Math.tan(Math.PI * (45 + 53.55 / 2) / 180))
+    readonly property string paper: "#ffffff"
+    readonly property string blank: TestTiles.worldPackage([paper, paper, paper, paper])
+
+    Component {
+        id: mapComponent
+
+        Map {
+            property alias source: source
+
+            width: 256
+            height: 256
+            positionDisplay {
+                showPing: false
+                zoomScale: 0
+                positionSource: PositionSource { id: source; nmeaSource: "data/eastwards.nmea" }
+                courseSymbol: SimpleMarkerSymbol { color: "red"; size: 12 }
+            }
+
+            KartixLocalTiledLayer { path: blank }
+        }
+    }
+
+    Component {
+        id: layerComponent
+
+        PositionLayer {
+            courseSymbol: SimpleMarkerSymbol { color: "blue"; size: 12 }
+            trackPointSymbol: SimpleMarkerSymbol { color: "#00ff00"; size: 4 }
+
+            PositionSource { nmeaSource: "data/eastwards.nmea" }
+        }
+    }
+
+    Compass { id: compass }
+
+    // At 10 m a pixel with the start in the middle, so that the end lies 111 pixels to its right.
+    function mapAtTheStart() {
+        const map = readyMap(mapComponent)
+        map.maxMapScale = 100
+        map.extent = envelope(startX - 1280, trackY - 1280, startX + 1280, trackY + 1280)
+        fuzzyCompare(map.resolution, 10, 1e-6)
+        return map
+    }
+
+    function play(map) {
+        map.source.start()
+        tryVerify(() => map.source.position.coordinate.longitude > 13.2699, 20000)
+    }
+
+    function showsAt(map, x, y, color) {
+        eventually(() => String(grabImage(map).pixel(x, y)), color)
+    }
+
+    function hasEndAt(map, x, y) {
+        eventually(() => {
+            const point = map.toMapPoint(x, y)
+            return Math.hypot(point.x - endX, point.y - trackY) < 1.5 * map.resolution
+        }, true)
+        showsAt(map, x, y, "#ff0000")
+    }
+
+    function test_followsTheLog_data() {
+        return [
+            {tag: "off", mode: Enums.AutoPanModeOff, x: 239, y: 128, rotation: 0},
+            {tag: "default, wandering", mode: Enums.AutoPanModeDefault, wander: 1,
+             x: 239, y: 128, rotation: 0},
+            {tag: "default, centred", mode: Enums.AutoPanModeDefault, wander: 0,
+             x: 128, y: 128, rotation: 0},
+            {tag: "navigation", mode: Enums.AutoPanModeNavigation, x: 128, y: 224, rotation: 90},
+            {tag: "compass", mode: Enums.AutoPanModeCompass, x: 128, y: 128, rotation: 0},
+        ]
+    }
+
+    function test_followsTheLog(data) {
+        const map = mapAtTheStart()
+        const display = map.positionDisplay
+        display.mode = data.mode
+        display.wanderExtentFactor = data.wander || 0
+        display.headingSymbol = display.courseSymbol
+        compare(display.geoPoint, null)
+        play(map)
+        hasEndAt(map, data.x, data.y)
+        eventually(() => Math.round(map.mapRotation), data.rotation)
+        compare(display.mode, data.mode)
+        fuzzyCompare(display.geoPoint.x, 13.27, 1e-9)
+        fuzzyCompare(display.mapPoint.y, trackY, 1e-3)
+
+        // A drag takes the map back, for good.
+        const changes = spyOn(display, "modeChanged")
+        mouseDrag(map, 100, 60, -60, 0)
+        compare(display.mode, Enums.AutoPanModeOff)
+        compare(changes.count, data.mode === Enums.AutoPanModeOff ? 0 : 1)
+        eventually(() => Math.round(map.mapRotation) % 360, 0)
+    }
+
+    function test_zoomsInOnce() {
+        const map = mapAtTheStart()
+        map.positionDisplay.zoomScale = 10000
+        map.positionDisplay.mode = Enums.AutoPanModeDefault
+        map.positionDisplay.wanderExtentFactor = 0
+        play(map)
+        eventually(() => Math.round(map.mapScale), 10000)
+        hasEndAt(map, 128, 128)
+    }
+
+    function test_anInactiveSourceHidesThePositionAndEndsTheMode() {
+        const map = mapAtTheStart()
+        map.source.start()
+        showsAt(map, 2, 2, paper)
+        play(map)
+        map.positionDisplay.mode = Enums.AutoPanModeDefault
+        hasEndAt(map, 128, 128)
+        map.source.stop()
+        compare(map.positionDisplay.mode, Enums.AutoPanModeOff)
+        verify(map.positionDisplay.showPosition)
+        showsAt(map, 128, 128, paper)
+        map.source.start()
+        showsAt(map, 128, 128, "#ff0000")
+    }
+
+    function test_refusesOtherObjectsAndOutlivesAReset() {
+        const map = mapAtTheStart()
+        const display = map.positionDisplay
+        const changes = spyOn(display, "positionSourceChanged")
+        display.positionSource = map.source
+        compare(changes.count, 0)
+
+        display.compass = compass
+        display.compass = map
+        compare(display.compass, compass)
+        display.positionSource = compass
+        compare(display.positionSource, null)
+        compare(changes.count, 1)
+
+        display.positionSource = map.source
+        map.reset()
+        verify(map.positionDisplay !== display)
+        play(map)
+        display.mode = Enums.AutoPanModeNavigation
+        compare(map.positionDisplay.mode, Enums.AutoPanModeOff)
+    }
+
+    function test_layerDrawsTheTrack_data() {
+        return [{tag: "dynamic", mode: Enums.RenderingModeDynamic, track: true},
+                {tag: "static", mode: Enums.RenderingModeStatic, track: true},
+                {tag: "marker only", mode: Enums.RenderingModeDynamic, track: false}]
+    }
+
+    function test_layerDrawsTheTrack(data) {
+        const map = mapAtTheStart()
+        const layer = createTemporaryObject(layerComponent, this, {
+            renderingMode: data.mode, showTrail: data.track, showTrackPoints: data.track})
+        verify(map.addLayer(layer))
+        compare(layer.layerType, Enums.LayerTypePosition)
+        layer.positionSource.start()
+        showsAt(map, 244, 128, "#0000ff")
+        showsAt(map, 128, 128, data.track ? "#00ff00" : paper)
+        showsAt(map, 133, 128, data.track ? "#ff0000" : paper)
+        verify(data.track ? layer.numberOfGraphics >= 21 : layer.numberOfGraphics === 1)
+    }
+}

@@ -1,0 +1,88 @@
+#include "runtime_qt/layers/graphics/position_layer.h"
+
+#include "runtime_qt/geometry/multi_path.h"
+#include "runtime_qt/layers/graphics/graphics_layer_impl.h"
+#include "runtime_qt/map/map.h"
+#include "runtime_qt/map/position/position_fixes.h"
+
+#include <QGeoPositionInfoSource>
+
+namespace VorlRuntimeQt {
+
+PositionLayer::PositionLayer(RenderingMode mode, QObject* parent) : GraphicsLayer(mode, parent) {
+    getImpl()->set_layer_type(LayerType::Position);
+    look_.atRest = position_marker("sdk_gps_location");
+    look_.onCourse = position_marker("sdk_gps_navigation");
+    look_.onCourse.setAlignment(MarkerAngleAlignment::North);
+    look_.trackPoint = SimpleMarkerSymbol(Qt::green, 10, SimpleMarkerSymbolStyle::Circle);
+    look_.trail = LineSymbol(Qt::red, 2);
+}
+
+PositionLayer::PositionLayer(QGeoPositionInfoSource* source, QObject* parent)
+    : PositionLayer(parent) {
+    setPositionSource(source);
+}
+
+QGeoPositionInfoSource* PositionLayer::positionSource() const {
+    return source_;
+}
+
+void PositionLayer::setPositionSource(QGeoPositionInfoSource* source) {
+    if (!source)
+        return;
+    if (source_)
+        source_->disconnect(this);
+    source_ = source;
+    connect(source, &QGeoPositionInfoSource::positionUpdated, this,
+            &PositionLayer::onPositionChanged);
+    emit positionSourceChanged();
+}
+
+void PositionLayer::takeSettingsOf(const PositionLayer& other) {
+    look_ = other.look_;
+    setPositionSource(other.source_);
+}
+
+void PositionLayer::onPositionChanged(const QGeoPositionInfo& fix) {
+    if (!fix.isValid() || !map() || !map()->isReady())
+        return;
+    const Point point = map_point_of(fix, map()->spatialReference());
+    if (point.isEmpty())
+        return;
+    extendTrack(point);
+
+    // A marker that is replaced shows until its successor does; one that is removed would flicker.
+    constexpr int aboveTheTrack = 1;
+    auto* const marker = new Graphic(point, markerFor(fix), aboveTheTrack);
+    if (graphic(markerId_))
+        updateGraphic(markerId_, marker);
+    else
+        markerId_ = addGraphic(marker);
+}
+
+// On a map of another reference, the track starts anew.
+void PositionLayer::extendTrack(const Point& point) {
+    const Point previous = std::exchange(previousPoint_, point);
+    if (previous.isEmpty() || previous.spatialReference() != point.spatialReference())
+        return;
+    if (look_.showsTrail) {
+        Polyline step(point.spatialReference());
+        step.startPath(previous);
+        step.lineTo(point);
+        addGraphic(new Graphic(step, look_.trail));
+    }
+    if (look_.showsTrackPoints)
+        addGraphic(new Graphic(previous, look_.trackPoint));
+}
+
+MarkerSymbol PositionLayer::markerFor(const QGeoPositionInfo& fix) const {
+    const double direction = fix.attribute(QGeoPositionInfo::Direction);
+    if (!look_.showsCourse || !(fix.attribute(QGeoPositionInfo::GroundSpeed) > 0) ||
+        !std::isfinite(direction))
+        return look_.atRest;
+    MarkerSymbol turned = look_.onCourse;
+    turned.setAngle(float(direction));
+    return turned;
+}
+
+} // namespace VorlRuntimeQt
