@@ -1,0 +1,275 @@
+#include "runtime_qt/layers/features/feature_layer_impl.h"
+
+#include "core/geometry/model/polygon.h"
+#include "core/map_renderer/features/feature_source_layer.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/map/core_callbacks.h"
+#include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/symbols/symbols/core_values.h"
+
+namespace VorlRuntimeQt {
+
+namespace {
+
+using Core_map::Feature_source_layer;
+
+Feature_source_layer::Source_ptr feature_source_of(const FeatureTable* table) {
+    return table ? std::dynamic_pointer_cast<Core_cache::Feature_source>(table->dataSource())
+                 : nullptr;
+}
+
+void change_row_selection(Feature_source_layer& layer, const QList<qint64>& ids,
+                          SelectionMethod method) {
+    if (method == SelectionMethod::Subtract)
+        layer.unselect_rows(Geodatabase_table_util::core_ids(ids));
+    else
+        layer.select_rows(Geodatabase_table_util::core_ids(ids), method == SelectionMethod::Add);
+}
+
+void select_matching_rows(Feature_layer_impl::Core_ptr layer, Query query, SelectionMethod method) {
+    change_row_selection(*layer, Geodatabase_table_util::query_ids(query, layer->feature_source()),
+                         method);
+}
+
+} // namespace
+
+Feature_layer_impl::Feature_layer_impl(FeatureTable* table) : feature_table_(table) {
+    set_layer_type(LayerType::Feature);
+    if (table)
+        Feature_layer_impl::create_native_layer();
+}
+
+Feature_layer_impl::Core_ptr Feature_layer_impl::core() const {
+    return core_layer_as<Feature_source_layer>();
+}
+
+void Feature_layer_impl::create_native_layer() {
+    const Core_ptr layer = Feature_source_layer::create(make_status_callback());
+    layer->set_render_intervals(0.125, 0.25);
+    set_core_layer(layer);
+    Layer_impl::create_native_layer();
+}
+
+void Feature_layer_impl::internal_init() {
+    if (!core())
+        create_native_layer();
+    const bool has_table =
+        feature_table_ && feature_table_->featureTableType() != FeatureTableType::NoType;
+    if (!has_table && !is_ready())
+        return fail_initialization(QStringLiteral("No feature table type"));
+    if (!begin_initialization())
+        return;
+
+    disconnect(table_wait_);
+    if (feature_table_->isInitialized())
+        complete_initialization();
+    else
+        table_wait_ = connect(feature_table_, &FeatureTable::initializeComplete, this,
+                              &Feature_layer_impl::on_init_feature_table);
+}
+
+// It goes on waiting after an error: a table may be given another source, and succeed then.
+void Feature_layer_impl::on_init_feature_table(const QString& error) {
+    if (!error.isEmpty())
+        return fail_initialization(error);
+    disconnect(table_wait_);
+    complete_initialization();
+}
+
+void Feature_layer_impl::initialize_native_layer() {
+    if (!feature_table_)
+        return fail_initialization(
+            QStringLiteral("FeatureTable not defined for the FeatureLayer."));
+    if (!feature_source_of(feature_table_))
+        return fail_initialization(QStringLiteral("Feature table is empty"));
+    try {
+        init_core_feature_layer_();
+    } catch (const std::exception& error) {
+        return fail_initialization(QString::fromUtf8(error.what()));
+    }
+    apply_cached_overrides_();
+}
+
+// What the application has set holds over the table's description.
+void Feature_layer_impl::init_core_feature_layer_() {
+    const Core_ptr layer = core();
+    const std::string own_name = layer->name();
+    const bool is_visible = layer->visible();
+    const float own_opacity = layer->opacity();
+    layer->set_display_where(to_core_text(definition_expression_));
+    layer->initialize(feature_source_of(feature_table_));
+    if (!own_name.empty())
+        layer->set_name(own_name);
+    layer->set_visible(is_visible);
+    layer->set_opacity(own_opacity);
+}
+
+void Feature_layer_impl::apply_cached_overrides_() {
+    const Core_ptr layer = core();
+    apply_chosen_renderer_();
+    if (renderer_ && renderer_->core() != layer->renderer())
+        follow_renderer_(nullptr);
+    set_selection_color(selection_color_);
+    layer->set_labels_enabled(enable_labels_);
+    initialize_min_max_scales(layer->minimum_scale(), layer->maximum_scale());
+}
+
+void Feature_layer_impl::recycle() {
+    const bool had_selection = core() && core()->has_selection();
+    disconnect(table_wait_);
+    Layer_impl::recycle();
+    // Not at once: the map is in the middle of removing the layer.
+    if (had_selection)
+        QMetaObject::invokeMethod(this, &Feature_layer_impl::selected_features_changed,
+                                  Qt::QueuedConnection);
+}
+
+GeometryType Feature_layer_impl::geometry_type() const {
+    const auto source = feature_source_of(feature_table_);
+    return source ? Geometry_impl::convert_from_core_geometry_type(source->get_geometry_type())
+                  : GeometryType::Geometry;
+}
+
+SpatialReference Feature_layer_impl::default_spatial_reference() const {
+    const SpatialReference of_table =
+        feature_table_ ? feature_table_->spatialReference() : SpatialReference();
+    return of_table.isEmpty() ? Layer_impl::default_spatial_reference() : of_table;
+}
+
+QList<qint64> Feature_layer_impl::feature_ids(float x, float y, int tolerance, int count) const {
+    const Core_ptr layer = ready_core_();
+    if (!layer || !map() || !std::isfinite(x + y))
+        return {};
+    // A wider circle than that covers no more of the view.
+    const QSize view = map()->getImpl()->view_size();
+    const int radius = std::clamp(tolerance, 1, std::max(view.width() + view.height(), 1));
+    const double ratio = map()->getImpl()->device_pixel_ratio();
+    const auto circle = Core_map::Hit_testable::construct_circle(
+        {std::trunc(x * ratio), std::trunc(y * ratio)}, 2 * std::size_t(radius * ratio));
+
+    Feature_source_layer::Ids ids;
+    logging_failure("FeatureLayer::featureIds",
+                    [&] { ids = layer->hit_test(circle, std::size_t(count < 0 ? 10 : count)); });
+    return {ids.begin(), ids.end()};
+}
+
+void Feature_layer_impl::select_features(const QList<qint64>& ids, SelectionMethod method) {
+    const Core_ptr layer = core();
+    if (layer && logging_failure("FeatureLayer::selectFeatures",
+                                 [&] { change_row_selection(*layer, ids, method); }))
+        emit selected_features_changed();
+}
+
+void Feature_layer_impl::select_features(const Query& query, SelectionMethod method) {
+    selection_queries_.push_back({query, method});
+    if (selection_queries_.size() == 1)
+        run_selection_query_();
+}
+
+void Feature_layer_impl::run_selection_query_() {
+    const Core_ptr layer = ready_core_();
+    if (!layer)
+        return selection_queries_.clear();
+    const Selection_query& next = selection_queries_.front();
+    jobs_.start(
+        on_pool(select_matching_rows, layer, next.query, next.method),
+        [this] {
+            finish_selection_query_();
+            emit selected_features_changed();
+        },
+        [this](const ServiceError& error) {
+            qWarning("FeatureLayer::selectFeatures: %s", qUtf8Printable(error.message()));
+            finish_selection_query_();
+        });
+}
+
+void Feature_layer_impl::finish_selection_query_() {
+    selection_queries_.pop_front();
+    if (!selection_queries_.empty())
+        run_selection_query_();
+}
+
+void Feature_layer_impl::set_features_visible(const QList<qint64>& ids, bool visible) {
+    if (const Core_ptr layer = core())
+        logging_failure("FeatureLayer::setFeaturesVisible", [&] {
+            layer->set_rows_hidden(Geodatabase_table_util::core_ids(ids), !visible);
+        });
+}
+
+QColor Feature_layer_impl::selection_color() const {
+    const Core_ptr layer = ready_core_();
+    return layer ? to_QColor(layer->selection_color()) : selection_color_;
+}
+
+void Feature_layer_impl::set_selection_color(const QColor& color) {
+    selection_color_ = color;
+    if (const Core_ptr layer = ready_core_(); layer && color.isValid())
+        layer->set_selection_color(to_core_color(color));
+}
+
+Renderer* Feature_layer_impl::renderer() {
+    if (!renderer_) {
+        const Core_ptr layer = ready_core_();
+        follow_renderer_(Renderer::create(layer ? layer->renderer() : chosen_renderer_, this));
+    }
+    return renderer_;
+}
+
+void Feature_layer_impl::set_renderer(Renderer* renderer) {
+    if (!renderer || !renderer->core())
+        return;
+    if (const Core_ptr layer = ready_core_())
+        layer->set_renderer(renderer->core());
+    chosen_renderer_ = renderer->core();
+    follow_renderer_(renderer);
+}
+
+void Feature_layer_impl::clear_renderer() {
+    if (const Core_ptr layer = ready_core_())
+        layer->set_renderer(nullptr);
+    chosen_renderer_ = nullptr;
+    follow_renderer_(nullptr);
+}
+
+// A former one that the layer has made stays its child: the application may want it back.
+void Feature_layer_impl::follow_renderer_(Renderer* renderer) {
+    disconnect(renderer_changes_);
+    renderer_ = renderer;
+    if (renderer)
+        renderer_changes_ = connect(renderer, &Renderer::changed, this, [this] {
+            chosen_renderer_ = renderer_->core();
+            apply_chosen_renderer_();
+        });
+}
+
+void Feature_layer_impl::apply_chosen_renderer_() {
+    if (const Core_ptr layer = ready_core_(); layer && chosen_renderer_)
+        logging_failure("FeatureLayer::setRenderer",
+                        [&] { layer->set_renderer(chosen_renderer_); });
+}
+
+void Feature_layer_impl::set_enable_labels(bool enabled) {
+    enable_labels_ = enabled;
+    if (const Core_ptr layer = ready_core_())
+        layer->set_labels_enabled(enabled);
+}
+
+void Feature_layer_impl::set_definition_expression(const QString& expression) {
+    definition_expression_ = expression;
+    if (const Core_ptr layer = ready_core_())
+        layer->set_display_where(to_core_text(expression));
+}
+
+void Feature_layer_impl::take_settings_of(const Feature_layer_impl& other) {
+    const Core_ptr former = other.ready_core_();
+    if (former && former->name() != former->feature_source()->get_name())
+        set_name(other.name());
+    chosen_renderer_ = other.chosen_renderer_;
+    follow_renderer_(chosen_renderer_ ? other.renderer_.data() : nullptr);
+    apply_chosen_renderer_();
+    set_selection_color(other.selection_color_);
+    set_enable_labels(other.enable_labels_);
+    set_definition_expression(other.definition_expression_);
+}
+
+} // namespace VorlRuntimeQt
