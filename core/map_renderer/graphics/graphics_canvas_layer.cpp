@@ -183,10 +183,16 @@ void Graphics_canvas_layer::load_items_for_display_(
             return;
         const std::shared_ptr<Item> item = queue.get_next_available_item();
         item->geometry = std::move(entry.geometry);
-        item->symbol = std::move(entry.look.symbol);
+        item->symbol = entry.look.symbol;
         item->rotation = entry.look.rotation;
         item->selected = entry.glows;
+
+        // Drawing sets a picture that is at hand, and with it perhaps the symbol's size.
+        const auto* picture = dynamic_cast<const Symbol_image*>(entry.look.symbol.get());
+        const bool lacked_image = picture && picture->image_download_required();
         queue.post_item(item);
+        if (lacked_image && !picture->image_download_required())
+            has_new_images_ = true;
     }
 }
 

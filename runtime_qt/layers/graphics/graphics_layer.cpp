@@ -46,6 +46,19 @@ Graphics_layer_impl* GraphicsLayer::graphicsImpl() const {
     return static_cast<Graphics_layer_impl*>(getImpl());
 }
 
+void GraphicsLayer::init(const bool& visible, const QList<int>& layerIds, const QString& name,
+                         const float& opacity) {
+    getImpl()->init(visible, layerIds, name, opacity);
+}
+
+void GraphicsLayer::initializeNativeLayer() {
+    getImpl()->initialize_native_layer();
+}
+
+void GraphicsLayer::initLayer() {
+    graphicsImpl()->init_layer();
+}
+
 RenderingMode GraphicsLayer::renderingMode() const {
     return graphicsImpl()->rendering_mode();
 }

@@ -118,6 +118,13 @@ public:
     Geometry legendImageGeometry() const { return {}; }
     Geometry legendImageGeometryByType(GeometryType) const { return {}; }
 
+    // The steps of an initialization, as Graphics_layer_impl has them. The first two do nothing
+    // unless a subclass gives them work.
+    void init(const bool& visible, const QList<int>& layerIds, const QString& name,
+              const float& opacity);
+    void initializeNativeLayer();
+    void initLayer();
+
     Graphics_layer_impl* graphicsImpl() const;
 
 signals:

@@ -211,6 +211,27 @@ TEST_P(Graphics_in, ask_once_for_a_picture_that_cannot_be_had) {
     EXPECT_EQ(host->requests, 1);
 }
 
+TEST_P(Graphics_in, show_all_of_a_picture_that_was_downloaded_before) {
+    struct Host : Resource_request_callback {
+        void get(const std::string&) override { ADD_FAILURE(); }
+    };
+    map->initialize_resource_request_manager(std::make_shared<Host>());
+    map->on_resource_available("pin.png", {{1, 2, 3}}); // shows as the error icon
+    add(point_at(-150, 100), square_in(red_ink));
+    map.settle();
+    const auto symbol = Picture_marker_symbol::create();
+    symbol->set_url("pin.png");
+    add(point_at(12, 60), symbol);
+    const auto bare_pixels = [&] {
+        map.settle();
+        return std::ranges::count(map.picture()->pixels(), no_pixel);
+    };
+    const auto at_first = bare_pixels();
+    layer->set_dirty();
+    EXPECT_EQ(at_first, bare_pixels());
+    EXPECT_LT(at_first, 119'400);
+}
+
 // For the sanitizers above all.
 TEST_P(Graphics_in, are_changed_by_another_thread_while_the_layer_comes_and_goes) {
     std::jthread editor([&](std::stop_token stop) {
