@@ -124,6 +124,7 @@ void Network_reply::finished_reply_(const Http_result& result) {
     if (result.status == 416 || (result.status == 206 && result.complete &&
                                  (body_ == Body::unwanted || body_ == Body::awaited)))
         return start_over_();
+    unanswered_ = result.is_unanswered() || body_ == Body::web_page;
     if (result.error != QNetworkReply::NoError)
         return complete_(result.service_error());
     if (body_ == Body::unwanted || (result.status != 200 && result.status != 206 && result.status))

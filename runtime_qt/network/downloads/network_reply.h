@@ -30,6 +30,8 @@ public:
 
     // After `download_complete`: empty when the file is whole.
     ServiceError error() const { return error_; }
+    // Whether it has failed without the service itself refusing, so that the trouble may pass.
+    bool is_unanswered() const { return unanswered_; }
 
 signals:
     // Also after a failure, which leaves the bytes that did arrive.
@@ -65,6 +67,7 @@ private:
     QByteArray validator_;       // of the body that is arriving
     QByteArray held_;
     bool started_over_ = false;
+    bool unanswered_ = false;
     std::atomic<bool> cancelled_ = false;
     ServiceError error_;
 };

@@ -164,7 +164,7 @@ struct Service_steps {
         reply->set_out_stream(part);
         co_await signal_of(reply.get(), &Network_reply::download_complete);
         if (!reply->error().isEmpty())
-            throw Job_failure(reply->error());
+            throw Job_failure(reply->error(), reply->is_unanswered() ? Cause::no_answer : Cause::other);
         part.close();
         co_await on_pool(put_download_in_place, part.fileName(), path);
     }
@@ -200,6 +200,13 @@ Service_request& Service_request::add(const QVariantMap& items) {
 
 Service_request& Service_request::post() {
     posts_items_ = true;
+    return *this;
+}
+
+Service_request& Service_request::post_with_query() {
+    message_.request_type = Connect_message::Request_type::post;
+    message_.content_type = "application/x-www-form-urlencoded";
+    posts_items_ = form_of_query(message_.url).size() > longest_get_query;
     return *this;
 }
 

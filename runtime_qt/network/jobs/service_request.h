@@ -30,6 +30,8 @@ public:
 
     // The items go as a form POST. It changes something, as does every message that is a POST.
     Service_request& post();
+    // A POST that keeps the items added so far in its URL, unless they are too long for that.
+    Service_request& post_with_query();
     // It changes something, and so is sent at most once; see Job_failure::Cause::outcome_unknown.
     Service_request& changes();
     // While no answer comes, it is tried again so often, after a pause. Never one that changes.
@@ -61,7 +63,7 @@ Job<QByteArray> request_bytes(Service_request request);
 
 // Streams the reply to "<path>.part", behind what an earlier attempt left there, and puts that in
 // the place of `path` once it is whole and on disk. So give each thing to download a path of its
-// own. It goes out with the credentials' present token.
+// own. It goes out with the credentials' present token. One that breaks off fails with `no_answer`.
 Job<> download_file(Service_request request, QString path);
 
 } // namespace VorlRuntimeQt
