@@ -1,6 +1,6 @@
 #include "runtime_qt/geoprocessing/geoprocessor.h"
 
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 #include <QCoreApplication>
 
@@ -16,6 +16,10 @@ QString with_encoded_task_name(const QString& url) {
     const int start = url.lastIndexOf('/') + 1;
     // Behind a slash, so that a name with a colon is not taken for a scheme.
     return url.left(start) + QUrl("/" + url.mid(start)).toString(QUrl::FullyEncoded).mid(1);
+}
+
+QVariant reference_item(const SpatialReference& reference) {
+    return reference.wkid() > 0 ? reference.wkid() : Service_json::write_reference(reference);
 }
 
 // A job must wait after each signal, whose receiver may have deleted the geoprocessor.
@@ -86,9 +90,9 @@ Service_request Geoprocessor::withInputs_(const QString& path,
         }
     }
     if (!outSR_.isEmpty())
-        asked.add("env:outSR", Service_json::request_text(outSR_));
+        asked.add("env:outSR", reference_item(outSR_));
     if (!processSR_.isEmpty())
-        asked.add("env:processSR", Service_json::request_text(processSR_));
+        asked.add("env:processSR", reference_item(processSR_));
     if (returnZ_)
         asked.add("returnZ", true);
     if (returnM_)
@@ -105,7 +109,7 @@ Geoprocessor::Wanted_result Geoprocessor::wanted_(const QString& name, bool allo
     if (!allowImage)
         items["returnType"] = "data";
     if (!outSR_.isEmpty())
-        items["outSR"] = Service_json::request_text(outSR_);
+        items["outSR"] = reference_item(outSR_);
     if (returnZ_)
         items["returnZ"] = true;
     if (returnM_)

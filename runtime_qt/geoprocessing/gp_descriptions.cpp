@@ -2,7 +2,7 @@
 
 #include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/network/jobs/service_request.h"
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
 namespace {

@@ -4,7 +4,7 @@
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/geoprocessing/gp_parameter.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
-#include "runtime_qt/services/lent_objects.h"
+#include "runtime_qt/services/base/lent_objects.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,7 +1,7 @@
 #include "runtime_qt/geoprocessing/gp_job_resource.h"
 
 #include "core/common/json_parser.h"
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
 namespace {

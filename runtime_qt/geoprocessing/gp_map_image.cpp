@@ -1,6 +1,6 @@
 #include "runtime_qt/geoprocessing/gp_map_image.h"
 
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,6 +1,6 @@
 #include "runtime_qt/geoprocessing/gp_parameter.h"
 
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
 

@@ -1,7 +1,7 @@
 #include "runtime_qt/geoprocessing/gp_record_sets.h"
 
 #include "runtime_qt/geometry/geometry_engine.h"
-#include "runtime_qt/services/service_json.h"
+#include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
 
