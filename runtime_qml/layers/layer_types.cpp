@@ -3,6 +3,7 @@
 #include "runtime_qml/layers/qml_dynamic_layer.h"
 #include "runtime_qml/layers/qml_graphics_layer.h"
 #include "runtime_qml/layers/qml_group_layer.h"
+#include "runtime_qml/layers/qml_kartix_dynamic_map_service_layer.h"
 #include "runtime_qml/layers/qml_kartix_local_tiled_layer.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 #include "runtime_qml/layers/qml_open_street_map_layer.h"
@@ -20,10 +21,12 @@ void announceLayers() {
     Factory::addWrapper<TiledMapServiceLayer, QmlKartixTiledMapServiceLayer>(
         LayerType::KartixTiledMapService);
     Factory::addWrapper<OpenStreetMapLayer, QmlOpenStreetMapLayer>(LayerType::OpenStreetMap);
+    Factory::addWrapper<KartixDynamicMapServiceLayer, QmlKartixDynamicMapServiceLayer>(LayerType::KartixDynamicMapService);
     Factory::addWrapper<KartixImageServiceLayer, QmlKartixImageServiceLayer>(
         LayerType::KartixImageService);
     Factory::addWrapper<WmsDynamicMapServiceLayer, QmlWmsDynamicMapServiceLayer>(
         LayerType::WmsDynamicMapService);
+    Factory::addTypeName<QmlKartixDynamicMapServiceLayer>();
     Factory::addTypeName<QmlKartixImageServiceLayer>();
     Factory::addTypeName<QmlWmsDynamicMapServiceLayer>();
     Factory::addTypeName<QmlGraphicsLayer>();
@@ -47,6 +50,7 @@ void registerLayerTypes(const char* uri) {
     registerType<QmlOpenStreetMapLayer>(uri, "OpenStreetMapLayer");
     registerType<QmlKartixLocalTiledLayer>(uri, "KartixLocalTiledLayer");
     registerUncreatableType<QmlDynamicLayer>(uri, "DynamicLayer");
+    registerType<QmlKartixDynamicMapServiceLayer>(uri, "KartixDynamicMapServiceLayer");
     registerType<QmlKartixImageServiceLayer>(uri, "KartixImageServiceLayer");
     registerType<QmlWmsDynamicMapServiceLayer>(uri, "WmsDynamicMapServiceLayer");
     announceLayers();

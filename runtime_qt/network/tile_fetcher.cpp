@@ -88,8 +88,11 @@ Http_request Tile_fetcher::request_for_(const Tile_request_message& message) con
     request.add_token();
     for (auto item = message.parameters.begin(); item != message.parameters.end(); ++item)
         AddUrlQueryItem(request.url, item.key(), item.value());
-    if (message.layer_kind == Tiled_layer_type::Extent_image)
+    if (message.layer_kind == Tiled_layer_type::Extent_image) {
         request.obey_post_switch();
+        if (is_too_long_for_get(request.url))
+            request.method = Http_request::Method::post_query;
+    }
     return request;
 }
 

@@ -1,6 +1,7 @@
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
 
 #include "core/map_renderer/view/support.h"
+#include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/map/core_callbacks.h"
@@ -197,6 +198,31 @@ Dynamic_layer_impl::Service_extent Dynamic_layer_impl::normalized_envelope(Envel
     view.offset(-view.centerX(), 0);
     return {view, QString(reference.isWGS84() ? s_WKT_WGS1984 : s_WKT_WGS1984_WM)
                       .replace("#CMTOKEN#", meridian)};
+}
+
+void Dynamic_layer_impl::ask_for_view(Tile_request_message& request, const QString& path,
+                                      QSize size, const Envelope& view) const {
+    const auto [envelope, modified_WKT] =
+        wraps_around() ? normalized_envelope(view, size.width()) : Service_extent{view, {}};
+    request.layer_kind = Tiled_layer_type::Extent_image;
+    request.path = path;
+    request.request_extent = to_image_extent(envelope);
+
+    auto& query = request.parameters;
+    query["f"] = "image";
+    query["bbox"] = bounding_box_text(envelope);
+    if (!size.isEmpty())
+        query["size"] = QString("%1,%2").arg(size.width()).arg(size.height());
+    if (const SpatialReference& reference = view.spatialReference(); !reference.isEmpty()) {
+        const QString own = reference.wkid() > 0
+                                ? QString::number(reference.wkid())
+                                : JSON_helper::variant_map_to_JSON({{"wkt", reference.text()}});
+        const QString system = modified_WKT.isEmpty() ? own : modified_WKT;
+        query["imageSR"] = system;
+        if (!envelope.isEmpty())
+            query["bboxSR"] = system;
+    }
+    add_dpi(query);
 }
 
 QString Dynamic_layer_impl::bounding_box_text(const Envelope& envelope) {

@@ -82,6 +82,10 @@ protected:
     // Whether the map repeats the world in a way that `normalized_envelope` knows.
     bool wraps_around() const;
 
+    // What the requests to map services and image services have in common.
+    void ask_for_view(Tile_request_message& request, const QString& path, QSize size,
+                      const Envelope& view) const;
+
     // "bbox" and "dpi" of requests.
     static QString bounding_box_text(const Envelope& envelope);
     void add_dpi(QHash<QString, QString>& parameters) const;

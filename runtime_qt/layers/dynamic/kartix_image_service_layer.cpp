@@ -1,7 +1,6 @@
 #include "runtime_qt/layers/dynamic/kartix_image_service_layer.h"
 
 #include "runtime_qt/core/exception.h"
-#include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
 #include "runtime_qt/services/time/time_extent.h"
 
@@ -67,27 +66,10 @@ private:
 
     void on_request_image(Tile_request_message& request, QSize size,
                           const Envelope& view) override {
-        const auto [envelope, modified_WKT] =
-            wraps_around() ? normalized_envelope(view, size.width()) : Service_extent{view, {}};
-        request.layer_kind = Tiled_layer_type::Extent_image;
-        request.path = "/exportImage";
-        request.request_extent = to_image_extent(envelope);
-
-        auto& query = request.parameters = options()->toQuery();
-        query["f"] = "image";
-        query["bbox"] = bounding_box_text(envelope);
-        query["size"] = QString("%1,%2").arg(size.width()).arg(size.height());
-        if (const SpatialReference& reference = view.spatialReference(); !reference.isEmpty()) {
-            const QString own = reference.wkid() > 0
-                                    ? QString::number(reference.wkid())
-                                    : JSON_helper::variant_map_to_JSON({{"wkt", reference.text()}});
-            const QString system = modified_WKT.isEmpty() ? own : modified_WKT;
-            query["bboxSR"] = system;
-            query["imageSR"] = system;
-        }
+        request.parameters = options()->toQuery();
+        ask_for_view(request, "/exportImage", size, view);
         if (time_extent_ && time_info())
-            query["time"] = time_extent_->toString();
-        add_dpi(query);
+            request.parameters["time"] = time_extent_->toString();
     }
 
     ImageServiceInfo image_info_;

@@ -97,13 +97,12 @@ struct Service_steps {
             throw Job_failure({QNetworkReply::ProtocolUnknownError, "The URL is no web address.",
                                SecretUtility::masked(message.url)});
         }
-        const QByteArray form = form_of_query(message.url);
         if (request.posts_items_) {
             message.request_type = Connect_message::Request_type::post;
-            message.body = form;
+            message.body = form_of_query(message.url);
             message.url.setQuery(QString());
         }
-        message.query_as_form = form.size() > Service_request::longest_get_query;
+        message.query_as_form = is_too_long_for_get(request.message_.url);
         return message;
     }
 
@@ -123,6 +122,11 @@ struct Service_steps {
             reply = read_service_reply(answer.response, expected);
         else
             reply = co_await on_pool(read_service_reply, answer.response, expected);
+        const bool is_repaired = !reply.is_object && !reply.refusal && request.repair_;
+        if (is_repaired) {
+            const QByteArray repaired = co_await on_pool(request.repair_, answer.response);
+            reply = co_await on_pool(read_service_reply, repaired, expected);
+        }
 
         if (reply.refusal && (answer.unanswered || answer.outcome_unknown))
             throw failure_without_answer(*reply.refusal, answer.outcome_unknown);
@@ -133,7 +137,7 @@ struct Service_steps {
                                                        : "The service's reply is no JSON object.";
             throw failure_without_answer({-1, text, text}, answer.is_changing());
         }
-        if (answer.status == Message_status::failed && reply.is_object)
+        if (answer.status == Message_status::failed && reply.is_object && !is_repaired)
             throw Job_failure("The service did not carry out the request.");
         co_return reply;
     }
@@ -206,7 +210,7 @@ Service_request& Service_request::post() {
 Service_request& Service_request::post_with_query() {
     message_.request_type = Connect_message::Request_type::post;
     message_.content_type = "application/x-www-form-urlencoded";
-    posts_items_ = form_of_query(message_.url).size() > longest_get_query;
+    posts_items_ = is_too_long_for_get(message_.url);
     return *this;
 }
 
@@ -223,6 +227,11 @@ Service_request& Service_request::retries(int count, std::chrono::milliseconds p
 
 Service_request& Service_request::timeout(std::chrono::milliseconds silence) {
     message_.timeout = silence;
+    return *this;
+}
+
+Service_request& Service_request::repairs(QByteArray (*repair)(QByteArray)) {
+    repair_ = repair;
     return *this;
 }
 

@@ -12,8 +12,6 @@ namespace VorlRuntimeQt {
 // when its query is long or the runtime's POST switch is on.
 class Service_request {
 public:
-    static constexpr int longest_get_query = 2000;
-
     Service_request(const QString& url, const Shared_credentials& credentials);
     // For uploads, and whatever else needs a message of its own making.
     explicit Service_request(const Connect_message& message) : message_(message) {}
@@ -38,6 +36,9 @@ public:
     Service_request& retries(int count, std::chrono::milliseconds pause);
     // The server may stay silent so long, if that is longer than usual.
     Service_request& timeout(std::chrono::milliseconds silence);
+    // A reply that is no JSON object is read once more, as `repair` gives it back. Any thread may
+    // call that.
+    Service_request& repairs(QByteArray (*repair)(QByteArray));
     // For an upload in parts; called on the job's thread.
     Service_request& on_upload(std::function<void(const Upload_response&)> report);
 
@@ -50,6 +51,7 @@ private:
     bool posts_items_ = false;
     int retries_ = 0;
     std::chrono::milliseconds retry_pause_{0};
+    QByteArray (*repair_)(QByteArray) = nullptr;
     std::function<void(const Upload_response&)> on_upload_;
 };
 

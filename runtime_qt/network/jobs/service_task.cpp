@@ -1,9 +1,13 @@
 #include "runtime_qt/network/jobs/service_task.h"
 
+#include "runtime_qt/core/kartix_runtime.h"
+
 namespace VorlRuntimeQt {
 
 Service_task::Service_task(const QString& url, UserCredentials* credentials, QObject* parent)
     : Object(parent), url_(url) {
+    if (!url.isEmpty())
+        KartixRuntime::initialize();
     setCredentials(credentials);
 }
 

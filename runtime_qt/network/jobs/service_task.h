@@ -19,6 +19,9 @@ public:
 protected:
     Service_task(const QString& url, UserCredentials* credentials, QObject* parent);
 
+    // For the jobs started from now on.
+    void setUrl(const QString& url) { url_ = url; }
+
     // To `path` behind the URL, with the present credentials: the argument for a job.
     Service_request request(const QString& path = {}) const;
 

@@ -12,6 +12,11 @@ void AddUrlQueryItem(QUrl& url, const QString& key, const QString& value);
 // The URL's query as the body of an "application/x-www-form-urlencoded" request.
 QByteArray form_of_query(const QUrl& url);
 
+// Whether the query has to go as such a form, since servers would refuse the URL.
+inline bool is_too_long_for_get(const QUrl& url) {
+    return form_of_query(url).size() > 2000;
+}
+
 // The URL with `path` behind its own, and its query kept.
 QUrl with_path_appended(QUrl url, const QString& path);
 

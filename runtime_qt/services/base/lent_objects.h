@@ -89,4 +89,37 @@ private:
     Lent_objects<T> own_;
 };
 
+// This is the same for a list, from which null and deleted objects drop out. Its own objects live as
+// long as it does, listed or not.
+template <class T>
+class Linked_objects {
+public:
+    Linked_objects() = default;
+    Linked_objects(const Linked_objects& other) {
+        for (const T* object : other.all())
+            own(object->clone(nullptr));
+    }
+    Linked_objects(Linked_objects&&) noexcept = default;
+    Linked_objects& operator=(const Linked_objects& other) { return *this = Linked_objects(other); }
+    Linked_objects& operator=(Linked_objects&&) noexcept = default;
+
+    QList<T*> all() const {
+        QList<T*> objects(objects_.begin(), objects_.end());
+        objects.removeAll(nullptr);
+        return objects;
+    }
+
+    void point_to(const QList<T*>& objects) { objects_ = {objects.begin(), objects.end()}; }
+    // Appends it.
+    T* own(T* object) {
+        own_.add(object);
+        objects_.append(object);
+        return object;
+    }
+
+private:
+    QList<QPointer<T>> objects_;
+    Lent_objects<T> own_;
+};
+
 } // namespace VorlRuntimeQt

@@ -33,6 +33,15 @@ public:
     void fromVariantMap(const QVariantMap& json) override;
     QVariantMap toVariantMap() const override;
 
+    // The "dynamicLayers" item of a request. None of the infos is null.
+    template <class Info>
+    static QVariantList requestValue(const QList<Info*>& infos) {
+        QVariantList layers;
+        for (const Info* info : infos)
+            layers.append(info->toVariantMap());
+        return layers;
+    }
+
 protected:
     // For `clone`.
     LayerInfo(const LayerInfo& other, QObject* parent);

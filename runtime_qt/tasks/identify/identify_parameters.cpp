@@ -106,8 +106,8 @@ void IdentifyParameters::readLayers(const QVariantMap& json) {
 }
 
 void IdentifyParameters::readTime(const QVariantMap& json) {
-    if (TimeExtent* const time = Request_values::Time::read(json["time"]))
-        time_.own(time);
+    if (const QList<qint64> times = Request_values::Ids::read(json["time"]); !times.isEmpty())
+        time_.own(new TimeExtent(TimeExtent::Core{times[0], times[times.size() == 2 ? 1 : 0]}));
     if (!json.contains("layerTimeOptions"))
         return;
     timeOptions_.point_to({});

@@ -1,5 +1,7 @@
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/geoprocessing/gp_job_resource.h"
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
+#include "runtime_qt/layers/dynamic/kartix_dynamic_map_service_layer.h"
 #include "runtime_qt/layers/dynamic/kartix_image_service_layer.h"
 #include "runtime_qt/layers/wms/wms_capabilities.h"
 #include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
@@ -77,6 +79,30 @@ class DynamicLayersTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void aMapServiceLayerShowsWhatAJobHasDrawn() {
+        const QByteArray world =
+            R"({"xmin":-180,"ymin":-90,"xmax":180,"ymax":90,"spatialReference":{"wkid":4326}})";
+        ScriptedServer server;
+        server.answer("/Tools/MapServer/jobs/j1",
+                      jsonReply(R"({"spatialReference":{"wkid":4326},"fullExtent":)" + world + '}'));
+        server.answer("/Tools/GPServer/Buffer/jobs/j1/results/out",
+                      jsonReply(R"({"mapImage":{"extent":)" + world + "}}"));
+        server.answerWith("*/export?bboxSR=4326", [](const HttpRequest& request) {
+            const QStringList size = request.parameter("size").split(',');
+            return picture(request.parameter("bbox"), false, size[0].toInt(), size[1].toInt());
+        });
+        GPJobResource job;
+        job.fromJson(R"({"jobId":"j1","results":{"out":{"paramUrl":"results/out"}}})");
+        const QString task = server.url("/Tools/GPServer/Buffer").toString();
+        for (const int index : {-1, 0}) {
+            KartixDynamicMapServiceLayer layer(task, job, index);
+            MapWindow window;
+            QVERIFY(window.open(&layer));
+            QVERIFY(showsTheField(window));
+        }
+        QVERIFY_EXCEPTION_THROWN(KartixDynamicMapServiceLayer(task, job, 1), Exception);
+    }
+
     void wmsHasItsAxesInOrder_data() {
         QTest::addColumn<QByteArray>("version");
         QTest::addColumn<QByteArray>("placement");

@@ -1,7 +1,7 @@
-#include "runtime_qml/tasks/qml_export_tile_cache_task.h"
+#include "runtime_qml/tasks/export/qml_export_tile_cache_task.h"
 
 #include "runtime_qml/base/qml_debug.h"
-#include "runtime_qml/tasks/qml_export_tile_cache_parameters.h"
+#include "runtime_qml/tasks/export/qml_export_tile_cache_parameters.h"
 #include "runtime_qt/tasks/export/export_tile_cache_task.h"
 #include "utility_qt/file_utility.h"
 

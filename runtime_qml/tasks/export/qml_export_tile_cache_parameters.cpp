@@ -1,4 +1,4 @@
-#include "runtime_qml/tasks/qml_export_tile_cache_parameters.h"
+#include "runtime_qml/tasks/export/qml_export_tile_cache_parameters.h"
 
 #include "runtime_qml/base/qml_debug.h"
 

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/geometry/qml_envelope.h"
+#include "runtime_qml/geoprocessing/qml_gp_parameters.h"
+#include "runtime_qt/geoprocessing/gp_descriptions.h"
+
+// The JSON of these wrappers can only be written.
+
+// This wrapper describes one parameter of a geoprocessing task.
+class QmlGPParameterInfo : public QmlValue<VorlRuntimeQt::GPParameterInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString displayName READ displayName CONSTANT)
+    Q_PROPERTY(QString category READ category CONSTANT)
+    Q_PROPERTY(QmlGPParameter* dataType READ dataType CONSTANT)
+    Q_PROPERTY(QmlEnums::ParamDirection direction READ direction CONSTANT)
+    Q_PROPERTY(QmlEnums::ParamType parameterType READ parameterType CONSTANT)
+    Q_PROPERTY(QStringList choiceList READ choiceList CONSTANT)
+    Q_PROPERTY(QmlGPParameter* defaultValue READ defaultValue CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString name() const { return m_value.name(); }
+    QString displayName() const { return m_value.displayName(); }
+    QString category() const { return m_value.category(); }
+    QStringList choiceList() const { return m_value.choiceList(); }
+    QmlEnums::ParamDirection direction() const {
+        return enumCast<QmlEnums::ParamDirection>(m_value.direction());
+    }
+    QmlEnums::ParamType parameterType() const {
+        return enumCast<QmlEnums::ParamType>(m_value.parameterType());
+    }
+
+    QmlGPParameter* dataType() const {
+        return getWrapper<VorlRuntimeQt::GPParameter, QmlGPParameter>(m_value.dataType());
+    }
+    QmlGPParameter* defaultValue() const {
+        return getWrapper<VorlRuntimeQt::GPParameter, QmlGPParameter>(m_value.defaultValue());
+    }
+};
+
+// This wrapper holds the description of a geoprocessing task.
+class QmlGPTaskInfo : public QmlValue<VorlRuntimeQt::GPTaskInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+};
+
+// This wrapper holds the description of a geoprocessing service.
+class QmlGPServiceInfo : public QmlValue<VorlRuntimeQt::GPServiceInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+};
+
+// This wrapper describes a picture in which a service has drawn a result.
+class QmlGPMapImage : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QUrl href READ href WRITE setHref NOTIFY hrefChanged)
+    Q_PROPERTY(int width READ width WRITE setWidth NOTIFY widthChanged)
+    Q_PROPERTY(int height READ height WRITE setHeight NOTIFY heightChanged)
+    Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
+    Q_PROPERTY(double scale READ scale WRITE setScale NOTIFY scaleChanged)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Image = VorlRuntimeQt::GPMapImage;
+
+    explicit QmlGPMapImage(QObject* parent = nullptr) : QmlObject(parent) {}
+    // `image` is not null, and stays its owner's.
+    QmlGPMapImage(Image* image, QObject* parent)
+        : QmlObject(parent), m_image(HeldObject<Image>::lent(image)) {}
+
+    Image* rtObject() const override { return m_image.get(); }
+
+    void setJson(const QVariantMap& json) override {
+        m_image->fromVariantMap(json);
+        emitPropertiesChanged();
+    }
+
+    QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(m_image->extent()); }
+    void setExtent(QmlEnvelope* extent) {
+        m_image->setExtent(extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope());
+        emit extentChanged();
+    }
+    QmlSpatialReference* spatialReference() const {
+        return newScriptObject<QmlSpatialReference>(m_image->spatialReference());
+    }
+
+    QUrl href() const { return rtObject()->href(); }
+    void setHref(const QUrl& value) {
+        change(*rtObject(), &Image::href, &Image::setHref, value, &QmlGPMapImage::hrefChanged);
+    }
+    int width() const { return rtObject()->width(); }
+    void setWidth(int value) {
+        change(*rtObject(), &Image::width, &Image::setWidth, value, &QmlGPMapImage::widthChanged);
+    }
+    int height() const { return rtObject()->height(); }
+    void setHeight(int value) {
+        change(*rtObject(), &Image::height, &Image::setHeight, value, &QmlGPMapImage::heightChanged);
+    }
+    double scale() const { return rtObject()->scale(); }
+    void setScale(double value) {
+        change(*rtObject(), &Image::scale, &Image::setScale, value, &QmlGPMapImage::scaleChanged);
+    }
+
+signals:
+    void hrefChanged();
+    void widthChanged();
+    void heightChanged();
+    void extentChanged();
+    void scaleChanged();
+
+private:
+    const HeldObject<Image> m_image;
+};

@@ -1,0 +1,42 @@
+#include "runtime_qml/tasks/identify/qml_find_task.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/tasks/identify/qml_find_parameters.h"
+
+using VorlRuntimeQt::FindTask;
+
+QmlFindTask::QmlFindTask(QObject* parent)
+    : QmlObject(parent),
+      m_find(this, &QmlFindTask::findTaskStatusChanged,
+             OperationRules::refusing(QML_TASK,
+                                      "There is a find operation currently in progress. "
+                                      "Please try again after the current operation completes.")) {
+    useTask({}, nullptr);
+}
+
+void QmlFindTask::useTask(const QString& url, VorlRuntimeQt::UserCredentials* credentials) {
+    replaceRtObject(m_task, new FindTask(url, credentials, this));
+    m_find.follow(m_task, &FindTask::findTaskComplete, &FindTask::findTaskError);
+}
+
+void QmlFindTask::setUrl(const QString& url) {
+    if (url == m_task->url())
+        return;
+    useTask(url, m_task->credentials());
+    emit urlChanged();
+}
+
+QmlUserCredentials* QmlFindTask::credentials() const {
+    return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(m_task->credentials());
+}
+
+void QmlFindTask::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials)
+        return;
+    useTask(url(), credentials->rtObject());
+    emit credentialsChanged();
+}
+
+void QmlFindTask::execute(const QVariant& parameters) {
+    m_find.start([&] { m_task->execute(QmlFindParameters::rtValueOf(parameters)); });
+}

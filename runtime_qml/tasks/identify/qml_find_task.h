@@ -1,0 +1,45 @@
+#pragma once
+
+#include "runtime_qml/base/qml_operation.h"
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/tasks/identify/qml_hits.h"
+
+// The QML type FindTask searches the attributes of a map service's layers, one search at a time.
+class QmlFindTask : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QVariantList findResults READ findResults NOTIFY findTaskStatusChanged)
+    Q_PROPERTY(QmlServiceError* findError READ findError NOTIFY findTaskStatusChanged)
+    Q_PROPERTY(QmlEnums::FindTaskStatus findTaskStatus READ findTaskStatus NOTIFY findTaskStatusChanged)
+
+public:
+    explicit QmlFindTask(QObject* parent = nullptr);
+
+    QObject* rtObject() const override { return m_task; }
+
+    // Changing either gives up the search in progress. Null credentials are ignored.
+    QString url() const { return m_task->url(); }
+    void setUrl(const QString& url);
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+
+    // Takes a FindParameters or its JSON.
+    Q_INVOKABLE void execute(const QVariant& parameters);
+    QVariantList findResults() const { return m_find.result().wrappers(); }
+    QmlServiceError* findError() const { return m_find.error(); }
+    QmlEnums::FindTaskStatus findTaskStatus() const {
+        return m_find.status<QmlEnums::FindTaskStatus>();
+    }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+    void findTaskStatusChanged();
+
+private:
+    void useTask(const QString& url, VorlRuntimeQt::UserCredentials* credentials);
+
+    VorlRuntimeQt::FindTask* m_task = nullptr;
+    QmlOperation<SharedHits<QmlFindResult>> m_find;
+};

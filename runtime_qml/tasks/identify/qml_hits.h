@@ -1,0 +1,88 @@
+#pragma once
+
+#include "runtime_qml/symbols/qml_feature.h"
+#include "runtime_qt/tasks/identify/find_task.h"
+#include "runtime_qt/tasks/identify/identify_task.h"
+
+// This is the base of the wrappers of what a map service has found. It shares its runtime object
+// with the task, and so does the wrapper of its feature.
+template <class Hit>
+class QmlHit : public QmlObject {
+public:
+    using Runtime = Hit;
+
+    explicit QmlHit(QObject* parent = nullptr) : QmlHit(std::make_shared<Hit>(), parent) {}
+    explicit QmlHit(const std::shared_ptr<Hit>& hit, QObject* parent = nullptr)
+        : QmlObject(parent), m_hit(hit) {}
+
+    QObject* rtObject() const override { return m_hit.get(); }
+    void setJson(const QVariantMap& json) override {
+        succeeds([&] { m_hit->fromVariantMap(json); }, QmlEnums::CategoryProperty);
+    }
+
+    int layerId() const { return m_hit->layerId(); }
+    QString layerName() const { return m_hit->layerName(); }
+    QString displayFieldName() const { return m_hit->displayFieldName(); }
+    QVariant value() const { return m_hit->value(); }
+
+    QmlFeature* feature() const {
+        QmlFeature* const wrapper = QmlFeatureFactory::create(m_hit->feature());
+        if (wrapper) // the connection holds the share
+            connect(wrapper, &QObject::destroyed, [share = m_hit] {});
+        return wrapper;
+    }
+
+protected:
+    const std::shared_ptr<Hit> m_hit;
+};
+
+// The QML type IdentifyResult is one feature that lies at the geometry that was asked about.
+class QmlIdentifyResult : public QmlHit<VorlRuntimeQt::IdentifyResult> {
+    Q_OBJECT
+    Q_PROPERTY(int layerId READ layerId CONSTANT)
+    Q_PROPERTY(QString layerName READ layerName CONSTANT)
+    Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
+    Q_PROPERTY(QVariant value READ value CONSTANT)
+    Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlHit::QmlHit;
+};
+
+// The QML type FindResult is one feature in whose attributes the text was found.
+class QmlFindResult : public QmlHit<VorlRuntimeQt::FindResult> {
+    Q_OBJECT
+    Q_PROPERTY(int layerId READ layerId CONSTANT)
+    Q_PROPERTY(QString layerName READ layerName CONSTANT)
+    Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
+    Q_PROPERTY(QString foundFieldName READ foundFieldName CONSTANT)
+    Q_PROPERTY(QVariant value READ value CONSTANT)
+    Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlHit::QmlHit;
+
+    QString foundFieldName() const { return m_hit->foundFieldName(); }
+};
+
+// This is the result of an operation, which takes over the hits that the runtime's signal carries.
+template <class Wrapper>
+class SharedHits {
+public:
+    SharedHits() = default;
+    explicit SharedHits(const QList<typename Wrapper::Runtime*>& hits)
+        : m_hits(hits.begin(), hits.end()) {}
+
+    // New ones at each call.
+    QVariantList wrappers() const {
+        QVariantList list;
+        for (const auto& hit : m_hits)
+            list.append(QVariant::fromValue(QmlObject::newScriptObject<Wrapper>(hit)));
+        return list;
+    }
+
+private:
+    std::vector<std::shared_ptr<typename Wrapper::Runtime>> m_hits;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "runtime_qml/base/qml_operation.h"
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/tasks/identify/qml_hits.h"
+
+// The QML type IdentifyTask asks a map service what lies at a geometry. Its requests run side by
+// side, also when the URL changes, and the status stays at the last outcome meanwhile.
+class QmlIdentifyTask : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QVariantList identifyResult READ identifyResult NOTIFY identifyTaskStatusChanged)
+    Q_PROPERTY(QmlServiceError* identifyError READ identifyError NOTIFY identifyTaskStatusChanged)
+    Q_PROPERTY(QmlEnums::IdentifyTaskStatus identifyTaskStatus READ identifyTaskStatus NOTIFY identifyTaskStatusChanged)
+
+public:
+    explicit QmlIdentifyTask(QObject* parent = nullptr);
+
+    QObject* rtObject() const override { return m_task; }
+
+    QString url() const { return m_task->url(); }
+    void setUrl(const QString& url);
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+
+    // Takes an IdentifyParameters.
+    Q_INVOKABLE void execute(const QVariant& parameters);
+    QVariantList identifyResult() const { return m_identify.result().wrappers(); }
+    QmlServiceError* identifyError() const { return m_identify.error(); }
+    QmlEnums::IdentifyTaskStatus identifyTaskStatus() const {
+        return m_identify.status<QmlEnums::IdentifyTaskStatus>();
+    }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+    void identifyTaskStatusChanged();
+
+private:
+    VorlRuntimeQt::IdentifyTask* const m_task = new VorlRuntimeQt::IdentifyTask(this);
+    QmlOperation<SharedHits<QmlIdentifyResult>> m_identify{
+        this, &QmlIdentifyTask::identifyTaskStatusChanged, OperationRules::silent()};
+};
