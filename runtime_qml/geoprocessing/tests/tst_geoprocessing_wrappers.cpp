@@ -13,7 +13,7 @@ private slots:
         auto runtime = std::make_unique<GPLong>("count");
         QmlGPLong wrapper(runtime.get(), nullptr);
         QVERIFY(wrapper.setProperty("value", "5000000001"));
-        QCOMPARE(runtime->value(), 5'000'000'001);
+        QCOMPARE(runtime->value(), 5000000001);
 
         QmlGPLong other;
         QSignalSpy changes(&other, &QmlGPLong::valueChanged);

@@ -1,6 +1,7 @@
 #include "runtime_qt/geoprocessing/geoprocessor.h"
 #include "runtime_qt/geoprocessing/gp_record_sets.h"
 #include "runtime_qt/geoprocessing/gp_values.h"
+#include "testing/qt/json_literal.h"
 #include "testing/qt/scripted_server.h"
 
 #include <QtTest>
@@ -13,7 +14,7 @@ namespace {
 const QString task = "/site/rest/services/Tools/GPServer/Extract Data";
 
 HttpReply jobReply(const QByteArray& status, const QByteArray& id = "j1") {
-    return jsonReply(R"({"jobId":")" + id + R"(","jobStatus":"vorlJob)" + status + "\"}");
+    return jsonReply("{'jobId':'"_json + id + "','jobStatus':'vorlJob"_json + status + "'}"_json);
 }
 
 // This notes the signals of a geoprocessor, and takes the parameters that they carry.
@@ -100,15 +101,15 @@ private slots:
         GPDouble unset("unset");
         GPLinearUnit noDistance("noDistance");
         GPLong count("count");
-        count.setValue(5'000'000'001);
+        count.setValue(5000000001);
         GPDataFile file("file");
         const SpatialReference custom(SpatialReference(32633).text().replace("500000", "400000").replace("UTM", "Own"));
         Graphic graphic(Point(1, 2, custom), Symbol(), QVariantMap{{"name", text}});
         GPFeatureRecordSetLayer points("points");
         points.addGraphic(&graphic);
-        server.answer(task + "/execute", jsonReply(R"({"results":[{"dataType":"GPNew"},
-            {"paramName":"out","dataType":"GPFeatureRecordSetLayer","value":{
-             "spatialReference":{"wkid":4326},"features":[{},{"geometry":{"x":13,"y":53}}]}}]})"));
+        server.answer(task + "/execute", jsonReply("{'results':[{'dataType':'GPNew'},"
+"{'paramName':'out','dataType':'GPFeatureRecordSetLayer','value':{"
+"'spatialReference':{'wkid':4326},'features':[{},{'geometry':{'x':13,'y':53}}]}}]}"_json));
 
         Geoprocessor geoprocessor(url());
         geoprocessor.setOutSR(SpatialReference(4326));
@@ -149,7 +150,7 @@ private slots:
         server.answerInTurn(task + "/submitJob", {jobReply("Submitted"), jobReply("Submitted", "j2")});
         server.answerInTurn(task + "/jobs/j1", {{.body = jobReply("Waiting").body, .heldUntil = "second"}, {.status = 502},
                                                 jobReply("Executing"), jobReply("Succeeded")});
-        server.answer(task + "/jobs/j1/results/*", jsonReply(R"({"dataType":"GPLong","value":7})"));
+        server.answer(task + "/jobs/j1/results/*", jsonReply("{'dataType':'GPLong','value':7}"_json));
         auto geoprocessor = std::make_unique<Geoprocessor>(url());
         geoprocessor->setStatusPollingInterval(1);
         Journal journal(*geoprocessor);
@@ -174,9 +175,9 @@ private slots:
     }
 
     void troubles() {
-        const QByteArray start = R"({"name":"Town","layers":[)" + QByteArray(100, ' ');
+        const QByteArray start = "{'name':'Town','layers':["_json + QByteArray(100, ' ');
         const std::vector<HttpReply> replies{
-            jsonReply(R"({"error":{"code":400,"message":"Refused"}})"),
+            jsonReply("{'error':{'code':400,'message':'Refused'}}"_json),
             {.headers = {{"Content-Type", "text/html"}}, .body = "<html>Sign in</html>"},
             {.body = ""},
             {.body = start + "]}", .cutAfter = 30},
@@ -206,22 +207,21 @@ private slots:
     }
 
     void renewsAnExpiredToken() {
-        server.answer("/site/rest/info", jsonReply(R"({"authInfo":{"tokenServicesUrl":")" + server.url("/site/tokens").toEncoded() + "\"}}"));
+        server.answer("/site/rest/info", jsonReply("{'authInfo':{'tokenServicesUrl':'"_json + server.url("/site/tokens").toEncoded() + "'}}"_json));
         UserCredentials account;
-        account.setUserName("ann");
-        account.setPassword("right");
+        account.setUserAccount("ann", "right");
         Geoprocessor geoprocessor(url(), &account);
         Journal journal(geoprocessor);
         int serial = 0;
         for (const Operation& operation : operations()) {
             const QByteArray token = "t" + QByteArray::number(++serial);
-            server.answer("/site/rest/services/*", jsonReply(R"({"error":{"code":498,"message":"Expired"}})"));
+            server.answer("/site/rest/services/*", jsonReply("{'error':{'code':498,'message':'Expired'}}"_json));
             serve("?token=" + token);
             server.answer("/site/tokens", {.status = 503});
             for (const int errors : {1, 0}) {
                 operation.start(geoprocessor);
                 QCOMPARE(journal.until(operation.signal).count("error"), errors);
-                server.answer("/site/tokens", jsonReply(R"({"token":")" + token + "\"}"));
+                server.answer("/site/tokens", jsonReply("{'token':'"_json + token + "'}"_json));
             }
         }
     }
@@ -257,24 +257,24 @@ private slots:
         QTest::addColumn<QByteArray>("value");
         for (const auto& [type, value] : std::map<QByteArray, QByteArray>{
                  {"GPBoolean", "false"},
-                 {"GPDataFile", R"("https://a.example/f.zip")"},
+                 {"GPDataFile", "'https://a.example/f.zip'"_json},
                  {"GPDate", "1700000000123"},
                  {"GPDouble", "0.1234567891"},
                  {"GPLong", "5"},
-                 {"GPString", R"("Zürich")"},
-                 {"GPLinearUnit", R"({"distance":2.5,"units":"vorlMeters"})"},
-                 {"GPRasterData", R"({"url":"https://a.example/r.tif","format":"tif"})"},
-                 {"GPRasterDataLayer", R"({"url":"https://a.example/r.tif","format":"tif"})"},
-                 {"GPRecordSet", R"({"features":[{"attributes":{"n":1}}]})"},
-                 {"GPFeatureRecordSetLayer", R"({"geometryType":"vorlGeometryPoint",
-                     "spatialReference":{"wkid":4326},"features":[{"attributes":{"n":1}}]})"}})
+                 {"GPString", "'Zürich'"_json},
+                 {"GPLinearUnit", "{'distance':2.5,'units':'vorlMeters'}"_json},
+                 {"GPRasterData", "{'url':'https://a.example/r.tif','format':'tif'}"_json},
+                 {"GPRasterDataLayer", "{'url':'https://a.example/r.tif','format':'tif'}"_json},
+                 {"GPRecordSet", "{'features':[{'attributes':{'n':1}}]}"_json},
+                 {"GPFeatureRecordSetLayer", "{'geometryType':'vorlGeometryPoint',"
+"'spatialReference':{'wkid':4326},'features':[{'attributes':{'n':1}}]}"_json}})
             QTest::newRow(type) << value;
     }
 
     void parametersReadWhatTheyWrite() {
         QFETCH(QByteArray, value);
         const QByteArray type = QTest::currentDataTag();
-        const QByteArray entry = R"({"paramName":"p","dataType":")" + type + R"(","value":)" + value + '}';
+        const QByteArray entry = "{'paramName':'p','dataType':'"_json + type + "','value':"_json + value + '}';
         std::unique_ptr<GPParameter> read(GPParameter::createFromJson(entry));
         read.reset(read->clone());
         const std::unique_ptr<GPParameter> again(GPParameter::createPrototype("GPMultiValue:" + type));
@@ -285,10 +285,10 @@ private slots:
     }
 
     void readsDescriptionsAndJobs() {
-        server.answer(task, jsonReply(R"({"name":"Extract","executionType":"VORLEXECUTIONTYPESYNCHRONOUS",
-            "parameters":[{"name":"d","dataType":"GPLinearUnit","parameterType":"vorlGPParameterTypeOptional",
-            "defaultValue":{"distance":3,"units":"vorlMiles"}},{"dataType":"GPLong","defaultValue":4}]})"));
-        server.answer("*/GPServer", jsonReply(R"({"currentVersion":10.3,"tasks":["Extract Data"]})"));
+        server.answer(task, jsonReply("{'name':'Extract','executionType':'VORLEXECUTIONTYPESYNCHRONOUS',"
+"'parameters':[{'name':'d','dataType':'GPLinearUnit','parameterType':'vorlGPParameterTypeOptional',"
+"'defaultValue':{'distance':3,'units':'vorlMiles'}},{'dataType':'GPLong','defaultValue':4}]}"_json));
+        server.answer("*/GPServer", jsonReply("{'currentVersion':10.3,'tasks':['Extract Data']}"_json));
         const Geoprocessor geoprocessor(url());
         const GPTaskInfo info = geoprocessor.gpTaskInfoAndWait();
         QVERIFY(info.executionType() == ExecutionType::Synchronous);
@@ -303,9 +303,9 @@ private slots:
         QVERIFY(fetched.fromUrl(service.url()).isEmpty() && fetched == service);
         QVERIFY(!fetched.fromUrl(server.url("/none").toString()).isEmpty() && fetched.tasks().isEmpty());
 
-        const auto named = GPJobParameter::fromJson(R"({"z":{"paramUrl":"results/z"},"a":"results/a"})");
+        const auto named = GPJobParameter::fromJson("{'z':{'paramUrl':'results/z'},'a':'results/a'}"_json);
         QCOMPARE(named.at(0).paramURL() + named.at(1).paramURL(), "results/zresults/a");
-        QVERIFY(GPJobParameter::fromJson(R"({"z":"results/z",)").isEmpty());
+        QVERIFY(GPJobParameter::fromJson("{'z':'results/z',"_json).isEmpty());
     }
 };
 

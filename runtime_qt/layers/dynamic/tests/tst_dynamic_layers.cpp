@@ -8,6 +8,7 @@
 #include "runtime_qt/map/tests/map_window.h"
 #include "runtime_qt/map/tests/quadrant_layer.h"
 #include "runtime_qt/services/time/time_extent.h"
+#include "testing/qt/json_literal.h"
 #include "testing/qt/scripted_server.h"
 
 #include <QBuffer>
@@ -81,18 +82,18 @@ class DynamicLayersTest : public QObject {
 private slots:
     void aMapServiceLayerShowsWhatAJobHasDrawn() {
         const QByteArray world =
-            R"({"xmin":-180,"ymin":-90,"xmax":180,"ymax":90,"spatialReference":{"wkid":4326}})";
+            "{'xmin':-180,'ymin':-90,'xmax':180,'ymax':90,'spatialReference':{'wkid':4326}}"_json;
         ScriptedServer server;
         server.answer("/Tools/MapServer/jobs/j1",
-                      jsonReply(R"({"spatialReference":{"wkid":4326},"fullExtent":)" + world + '}'));
+                      jsonReply("{'spatialReference':{'wkid':4326},'fullExtent':"_json + world + '}'));
         server.answer("/Tools/GPServer/Buffer/jobs/j1/results/out",
-                      jsonReply(R"({"mapImage":{"extent":)" + world + "}}"));
+                      jsonReply("{'mapImage':{'extent':"_json + world + "}}"));
         server.answerWith("*/export?bboxSR=4326", [](const HttpRequest& request) {
             const QStringList size = request.parameter("size").split(',');
             return picture(request.parameter("bbox"), false, size[0].toInt(), size[1].toInt());
         });
         GPJobResource job;
-        job.fromJson(R"({"jobId":"j1","results":{"out":{"paramUrl":"results/out"}}})");
+        job.fromJson("{'jobId':'j1','results':{'out':{'paramUrl':'results/out'}}}"_json);
         const QString task = server.url("/Tools/GPServer/Buffer").toString();
         for (const int index : {-1, 0}) {
             KartixDynamicMapServiceLayer layer(task, job, index);

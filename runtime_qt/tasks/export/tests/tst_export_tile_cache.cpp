@@ -1,5 +1,6 @@
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/tasks/export/export_tile_cache_task.h"
+#include "testing/qt/json_literal.h"
 #include "testing/qt/scripted_server.h"
 #include "utility_qt/file_utility.h"
 
@@ -18,7 +19,7 @@ const Envelope town(1470000, 7080000, 1480000, 7090000, SpatialReference(3857));
 const ExportTileCacheParameters twoLevels(town, 1, 2, true);
 
 HttpReply jobReply(const QByteArray& status, const QByteArray& more = {}) {
-    return jsonReply(R"({"jobId":"j1","jobStatus":"vorlJob)" + status + '"' + more + '}');
+    return jsonReply("{'jobId':'j1','jobStatus':'vorlJob"_json + status + "'"_json + more + '}');
 }
 
 // The path that the export ends with, or its errors behind "error: ".
@@ -58,13 +59,13 @@ class TestExportTileCache : public QObject {
     }
 
     void serve(const QString& service, const QString& output) {
-        server.answer(service, jsonReply(R"({"tileInfo":{"lods":[
-            {"level":0,"scale":591657527.591555},{"level":1,"scale":295828763.795777},
-            {"level":2,"scale":147914381.897889},{"level":3,"scale":73957190.948944}]}})"));
+        server.answer(service, jsonReply("{'tileInfo':{'lods':["
+"{'level':0,'scale':591657527.591555},{'level':1,'scale':295828763.795777},"
+"{'level':2,'scale':147914381.897889},{'level':3,'scale':73957190.948944}]}}"_json));
         server.answer("POST " + service + "/exportTiles/submitJob", jobReply("Submitted"));
         server.answer(service + "/exportTiles/jobs/j1", jobReply("Succeeded"));
         server.answer(service + "/exportTiles/jobs/j1/results/out_service_url",
-                      jsonReply(R"({"dataType":"GPString","value":")" + output.toUtf8() + "\"}"));
+                      jsonReply("{'dataType':'GPString','value':'"_json + output.toUtf8() + "'}"_json));
     }
 
     void list(const QString& path, const QStringList& files, const QStringList& folders = {}) {
@@ -151,10 +152,10 @@ private slots:
     }
 
     void aFailedJobIsForgotten() {
-        server.answer("/map/exportTiles/jobs/j1", jobReply("Failed", R"(,"messages":[
-            {"type":"vorlJobMessageTypeInformative","description":"Started"},
-            {"type":"vorlJobMessageTypeError","description":"Too many"},
-            {"type":"vorlJobMessageTypeError","description":"tiles"}])"));
+        server.answer("/map/exportTiles/jobs/j1", jobReply("Failed", ",'messages':["
+"{'type':'vorlJobMessageTypeInformative','description':'Started'},"
+"{'type':'vorlJobMessageTypeError','description':'Too many'},"
+"{'type':'vorlJobMessageTypeError','description':'tiles'}]"_json));
         QCOMPARE(exportedAnew(), "error: Too many|tiles");
         QCOMPARE(leftOver(), QStringList()); // and the folder itself is still there
         QVERIFY(QFileInfo::exists(folder->path()));
@@ -227,10 +228,10 @@ private slots:
     }
 
     void distrustsTheOutputFolder() {
-        const QByteArray loop = R"({"folders":[{"name":"a","url":")" + url("/out").toUtf8() + "\"}]}";
+        const QByteArray loop = "{'folders':[{'name':'a','url':'"_json + url("/out").toUtf8() + "'}]}"_json;
         for (const QByteArray& listing : QByteArrayList{
-                 "{}", loop, R"({"folders":[{"name":"..","files":[{"name":"conf.cdi"}]}]})",
-                 R"({"files":[{"name":"a.tpk","url":"file:///etc/passwd"}]})"}) {
+                 "{}", loop, "{'folders':[{'name':'..','files':[{'name':'conf.cdi'}]}]}"_json,
+                 "{'files':[{'name':'a.tpk','url':'file:///etc/passwd'}]}"_json}) {
             server.answer("/out", jsonReply(listing));
             QVERIFY2(exportedAnew().startsWith("error"), listing);
             QCOMPARE(leftOver(), QStringList());
@@ -238,10 +239,10 @@ private slots:
 
         ScriptedServer foreign;
         serve("/map", foreign.url("/out").toString());
-        foreign.answer("/out", jsonReply(R"({"files":[{"name":"a","url":")" + foreign.url("/a").toEncoded() + "\"}]}"));
+        foreign.answer("/out", jsonReply("{'files':[{'name':'a','url':'"_json + foreign.url("/a").toEncoded() + "'}]}"_json));
         foreign.answer("/a", {.body = package});
         ExportTileCacheTask task(url());
-        task.credentials()->setToken("secret");
+        task.credentials()->setUserToken("secret", "");
         QCOMPARE(exported(task, twoLevels, target()), target());
         QVERIFY(server.requestCount("*?token=secret") > 0);
         QCOMPARE(foreign.requestCount("*?token=*"), 0);
