@@ -139,7 +139,7 @@ private slots:
 
     void anExecutionMayBeSilentForLong() {
         qputenv("KARTIX_TEST_TIMEOUT_MS", "50");
-        server.answer(task + "/execute", {.body = "{}", .delayMs = 400});
+        server.answer(task + "/execute", {.body = "{'results':[]}"_json, .delayMs = 400});
         Geoprocessor geoprocessor(url());
         Journal journal(geoprocessor);
         geoprocessor.execute({});
@@ -215,7 +215,8 @@ private slots:
         int serial = 0;
         for (const Operation& operation : operations()) {
             const QByteArray token = "t" + QByteArray::number(++serial);
-            server.answer("/site/rest/services/*", jsonReply("{'error':{'code':498,'message':'Expired'}}"_json));
+            server.answer("/site/rest/services/*", jsonReply("{'error':{'code':499,'message':'Required'}}"_json));
+            server.answer("/site/rest/services/*?token=*", jsonReply("{'error':{'code':498,'message':'Expired'}}"_json));
             serve("?token=" + token);
             server.answer("/site/tokens", {.status = 503});
             for (const int errors : {1, 0}) {

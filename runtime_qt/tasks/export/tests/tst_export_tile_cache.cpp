@@ -223,7 +223,7 @@ private slots:
         QVERIFY(QFile::link(folder->filePath("kept"), cache + "/link"));
         QCOMPARE(exported(task, twoLevels, folder->filePath("maps")), cache);
         QCOMPARE(FileUtility::dirEntryList(folder->path()),
-                 QStringList({"kept/diary.txt", "maps/Layers/conf.cdi", "maps/Layers/L01/R0C0.bundle"}));
+                 QStringList({"kept/diary.txt", "maps/Layers/L01/R0C0.bundle", "maps/Layers/conf.cdi"}));
         QCOMPARE(FileUtility::readFile(cache + "/conf.cdi"), "new");
     }
 
@@ -242,7 +242,7 @@ private slots:
         foreign.answer("/out", jsonReply("{'files':[{'name':'a','url':'"_json + foreign.url("/a").toEncoded() + "'}]}"_json));
         foreign.answer("/a", {.body = package});
         ExportTileCacheTask task(url());
-        task.credentials()->setUserToken("secret", "");
+        task.credentials()->setUserToken("secret", "app");
         QCOMPARE(exported(task, twoLevels, target()), target());
         QVERIFY(server.requestCount("*?token=secret") > 0);
         QCOMPARE(foreign.requestCount("*?token=*"), 0);
