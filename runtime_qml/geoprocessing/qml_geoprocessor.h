@@ -51,11 +51,13 @@ public:
 
     QString paramName() const { return m_value.paramName(); }
     void setParamName(const QString& value) {
-        change(m_value, &Value::paramName, &Value::setParamName, value, &QmlGPJobParameter::paramNameChanged);
+        change(m_value, &Value::paramName, &Value::setParamName, value,
+               &QmlGPJobParameter::paramNameChanged);
     }
     QString paramURL() const { return m_value.paramURL(); }
     void setParamURL(const QString& value) {
-        change(m_value, &Value::paramURL, &Value::setParamURL, value, &QmlGPJobParameter::paramURLChanged);
+        change(m_value, &Value::paramURL, &Value::setParamURL, value,
+               &QmlGPJobParameter::paramURLChanged);
     }
 
 signals:
@@ -82,7 +84,8 @@ public:
     }
     QString description() const { return m_value.description(); }
     void setDescription(const QString& value) {
-        change(m_value, &Value::description, &Value::setDescription, value, &QmlGPMessage::descriptionChanged);
+        change(m_value, &Value::description, &Value::setDescription, value,
+               &QmlGPMessage::descriptionChanged);
     }
 
 signals:

@@ -105,7 +105,8 @@ public:
     }
     int height() const { return rtObject()->height(); }
     void setHeight(int value) {
-        change(*rtObject(), &Image::height, &Image::setHeight, value, &QmlGPMapImage::heightChanged);
+        change(*rtObject(), &Image::height, &Image::setHeight, value,
+               &QmlGPMapImage::heightChanged);
     }
     double scale() const { return rtObject()->scale(); }
     void setScale(double value) {

@@ -54,7 +54,8 @@ private:
     const Held m_parameter;
 };
 
-// This is the base of the wrapper of one kind. Given none, or one of another kind, it makes its own.
+// This is the base of the wrapper of one kind. Given none, or one of another kind, it makes its
+// own.
 template <class Kind>
 class QmlGPKind : public QmlGPParameter {
 public:

@@ -21,7 +21,8 @@ void announceLayers() {
     Factory::addWrapper<TiledMapServiceLayer, QmlKartixTiledMapServiceLayer>(
         LayerType::KartixTiledMapService);
     Factory::addWrapper<OpenStreetMapLayer, QmlOpenStreetMapLayer>(LayerType::OpenStreetMap);
-    Factory::addWrapper<KartixDynamicMapServiceLayer, QmlKartixDynamicMapServiceLayer>(LayerType::KartixDynamicMapService);
+    Factory::addWrapper<KartixDynamicMapServiceLayer, QmlKartixDynamicMapServiceLayer>(
+        LayerType::KartixDynamicMapService);
     Factory::addWrapper<KartixImageServiceLayer, QmlKartixImageServiceLayer>(
         LayerType::KartixImageService);
     Factory::addWrapper<WmsDynamicMapServiceLayer, QmlWmsDynamicMapServiceLayer>(

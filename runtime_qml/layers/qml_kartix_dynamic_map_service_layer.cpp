@@ -3,7 +3,9 @@
 #include "runtime_qml/base/part_link.h"
 #include "runtime_qml/base/qml_list.h"
 
-using namespace VorlRuntimeQt;
+using VorlRuntimeQt::MapServiceLayerInfo;
+using VorlRuntimeQt::TimeExtent;
+using VorlRuntimeQt::TimeInfo;
 
 QmlKartixDynamicMapServiceLayer::QmlKartixDynamicMapServiceLayer(Runtime* layer, QObject* parent)
     : QmlDynamicLayer(layer, parent) {
@@ -24,11 +26,13 @@ QmlKartixDynamicMapServiceLayer::subLayerByName(const QString& layerName) const 
 }
 
 QQmlListProperty<QmlDynamicLayerInfo> QmlKartixDynamicMapServiceLayer::dynamicLayerInfos() {
-    return valueList<QmlDynamicLayerInfo, &QmlKartixDynamicMapServiceLayer::rtDynamicLayerInfos>(this);
+    return valueList<QmlDynamicLayerInfo, &QmlKartixDynamicMapServiceLayer::rtDynamicLayerInfos>(
+        this);
 }
 
 QQmlListProperty<QmlLayerTimeOptions> QmlKartixDynamicMapServiceLayer::layerTimeOptions() {
-    return valueList<QmlLayerTimeOptions, &QmlKartixDynamicMapServiceLayer::rtLayerTimeOptions>(this);
+    return valueList<QmlLayerTimeOptions, &QmlKartixDynamicMapServiceLayer::rtLayerTimeOptions>(
+        this);
 }
 
 QmlTimeInfo* QmlKartixDynamicMapServiceLayer::timeInfo() const {

@@ -13,11 +13,14 @@ class QmlKartixDynamicMapServiceLayer : public QmlDynamicLayer {
     Q_PROPERTY(bool dynamicLayersSupported READ dynamicLayersSupported NOTIFY serviceChanged)
     Q_PROPERTY(bool isTimeAware READ isTimeAware NOTIFY serviceChanged)
     Q_PROPERTY(QQmlListProperty<QmlMapServiceLayerInfo> layers READ layers NOTIFY serviceChanged)
-    Q_PROPERTY(QQmlListProperty<QmlDynamicLayerInfo> dynamicLayerInfos READ dynamicLayerInfos NOTIFY serviceChanged)
-    Q_PROPERTY(QQmlListProperty<QmlLayerTimeOptions> layerTimeOptions READ layerTimeOptions NOTIFY serviceChanged)
+    Q_PROPERTY(QQmlListProperty<QmlDynamicLayerInfo> dynamicLayerInfos READ dynamicLayerInfos NOTIFY
+                   serviceChanged)
+    Q_PROPERTY(QQmlListProperty<QmlLayerTimeOptions> layerTimeOptions READ layerTimeOptions NOTIFY
+                   serviceChanged)
     Q_PROPERTY(QmlTimeInfo* timeInfo READ timeInfo NOTIFY serviceChanged)
     Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent NOTIFY serviceChanged)
-    Q_PROPERTY(QmlTimeExtent* timeInterval READ timeInterval WRITE setTimeInterval NOTIFY timeIntervalChanged)
+    Q_PROPERTY(QmlTimeExtent* timeInterval READ timeInterval WRITE setTimeInterval NOTIFY
+                   timeIntervalChanged)
 
 public:
     using Runtime = VorlRuntimeQt::KartixDynamicMapServiceLayer;

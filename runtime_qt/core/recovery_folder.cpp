@@ -32,7 +32,8 @@ QString Recovery_folder::read(const QString& file_name) const {
 }
 
 bool Recovery_folder::write(const QString& file_name, const QString& text) const {
-    if (FileUtility::mkpath(path_) && FileUtility::writeFile(path_ + '/' + file_name, text.toUtf8()))
+    if (FileUtility::mkpath(path_) &&
+        FileUtility::writeFile(path_ + '/' + file_name, text.toUtf8()))
         return true;
     qWarning() << "The job cannot be taken up later: unable to write to" << path_;
     return false;

@@ -40,7 +40,8 @@ private slots:
         QCOMPARE(job.jobStatus(), QmlEnums::JobStatusNewJob);
         auto results = job.outputParameters();
         QCOMPARE(results.count(&results), 1);
-        QCOMPARE(std::unique_ptr<QmlGPJobParameter>(results.at(&results, 0))->paramURL(), "results/out");
+        QCOMPARE(std::unique_ptr<QmlGPJobParameter>(results.at(&results, 0))->paramURL(),
+                 "results/out");
     }
 };
 

@@ -29,19 +29,22 @@ public:
 };
 
 // The QML type ExportTileCacheTask takes tiles of a service offline. An export and an estimate may
-// run side by side. A failed estimate also shows in the export's errors, and in its status unless an
-// export is in progress.
+// run side by side. A failed estimate also shows in the export's errors, and in its status unless
+// an export is in progress.
 class QmlExportTileCacheTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
     Q_PROPERTY(QString recoveryDir READ recoveryDir WRITE setRecoveryDir NOTIFY recoveryDirChanged)
     Q_PROPERTY(QString tileCachePath READ tileCachePath NOTIFY exportStatusChanged)
     Q_PROPERTY(QStringList tileCacheErrors READ tileCacheErrors NOTIFY exportStatusChanged)
     Q_PROPERTY(QString estimatedSize READ estimatedSize NOTIFY estimateStatusChanged)
     Q_PROPERTY(QmlEnums::ExportStatus exportStatus READ exportStatus NOTIFY exportStatusChanged)
-    Q_PROPERTY(QmlEnums::EstimateStatus estimateStatus READ estimateStatus NOTIFY estimateStatusChanged)
-    Q_PROPERTY(QmlExportTileCacheStatus* tileCacheJobStatus READ tileCacheJobStatus NOTIFY tileCacheJobStatusChanged)
+    Q_PROPERTY(
+        QmlEnums::EstimateStatus estimateStatus READ estimateStatus NOTIFY estimateStatusChanged)
+    Q_PROPERTY(QmlExportTileCacheStatus* tileCacheJobStatus READ tileCacheJobStatus NOTIFY
+                   tileCacheJobStatusChanged)
 
 public:
     explicit QmlExportTileCacheTask(QObject* parent = nullptr);

@@ -12,18 +12,27 @@
 class QmlFindParameters : public QmlValue<VorlRuntimeQt::FindParameters> {
     Q_OBJECT
     Q_PROPERTY(QString searchText READ searchText WRITE setSearchText NOTIFY searchTextChanged)
-    Q_PROPERTY(bool containsSearchText READ containsSearchText WRITE setContainsSearchText NOTIFY containsSearchTextChanged)
-    Q_PROPERTY(QStringList searchFields READ searchFields WRITE setSearchFields NOTIFY searchFieldsChanged)
-    Q_PROPERTY(QmlSpatialReference* outputSpatialRef READ outputSpatialRef WRITE setOutputSpatialRef NOTIFY outputSpatialRefChanged)
-    Q_PROPERTY(QVariantMap layerDefinitions READ layerDefinitions WRITE setLayerDefinitions NOTIFY layerDefinitionsChanged)
+    Q_PROPERTY(bool containsSearchText READ containsSearchText WRITE setContainsSearchText NOTIFY
+                   containsSearchTextChanged)
+    Q_PROPERTY(
+        QStringList searchFields READ searchFields WRITE setSearchFields NOTIFY searchFieldsChanged)
+    Q_PROPERTY(QmlSpatialReference* outputSpatialRef READ outputSpatialRef WRITE setOutputSpatialRef
+                   NOTIFY outputSpatialRefChanged)
+    Q_PROPERTY(QVariantMap layerDefinitions READ layerDefinitions WRITE setLayerDefinitions NOTIFY
+                   layerDefinitionsChanged)
     Q_PROPERTY(QList<int> layerIds READ layerIds WRITE setLayerIds NOTIFY layerIdsChanged)
-    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY returnGeometryChanged)
-    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY maxAllowableOffsetChanged)
-    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY geometryPrecisionChanged)
-    Q_PROPERTY(QQmlListProperty<QmlLayerInfo> dynamicLayers READ dynamicLayers NOTIFY dynamicLayersChanged)
+    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY
+                   returnGeometryChanged)
+    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY
+                   maxAllowableOffsetChanged)
+    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY
+                   geometryPrecisionChanged)
+    Q_PROPERTY(
+        QQmlListProperty<QmlLayerInfo> dynamicLayers READ dynamicLayers NOTIFY dynamicLayersChanged)
     Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
     Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
-    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY geodatabaseVersionChanged)
+    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY
+                   geodatabaseVersionChanged)
     Q_PROPERTY(QVariantMap json READ json)
 
 public:
@@ -46,43 +55,53 @@ public:
 
     QString searchText() const { return m_value.searchText(); }
     void setSearchText(const QString& value) {
-        change(m_value, &Value::searchText, &Value::setSearchText, value, &QmlFindParameters::searchTextChanged);
+        change(m_value, &Value::searchText, &Value::setSearchText, value,
+               &QmlFindParameters::searchTextChanged);
     }
     bool containsSearchText() const { return m_value.isContainsSearchText(); }
     void setContainsSearchText(bool value) {
-        change(m_value, &Value::isContainsSearchText, &Value::setContainsSearchText, value, &QmlFindParameters::containsSearchTextChanged);
+        change(m_value, &Value::isContainsSearchText, &Value::setContainsSearchText, value,
+               &QmlFindParameters::containsSearchTextChanged);
     }
     QStringList searchFields() const { return m_value.searchFields(); }
     void setSearchFields(const QStringList& value) {
-        change(m_value, &Value::searchFields, &Value::setSearchFields, value, &QmlFindParameters::searchFieldsChanged);
+        change(m_value, &Value::searchFields, &Value::setSearchFields, value,
+               &QmlFindParameters::searchFieldsChanged);
     }
     QList<int> layerIds() const { return m_value.layerIds(); }
     void setLayerIds(const QList<int>& value) {
-        change(m_value, &Value::layerIds, &Value::setLayerIds, value, &QmlFindParameters::layerIdsChanged);
+        change(m_value, &Value::layerIds, &Value::setLayerIds, value,
+               &QmlFindParameters::layerIdsChanged);
     }
     double maxAllowableOffset() const { return m_value.maxAllowableOffset(); }
     void setMaxAllowableOffset(double value) {
-        change(m_value, &Value::maxAllowableOffset, &Value::setMaxAllowableOffset, value, &QmlFindParameters::maxAllowableOffsetChanged);
+        change(m_value, &Value::maxAllowableOffset, &Value::setMaxAllowableOffset, value,
+               &QmlFindParameters::maxAllowableOffsetChanged);
     }
     bool returnGeometry() const { return m_value.isReturnGeometry(); }
     void setReturnGeometry(bool value) {
-        change(m_value, &Value::isReturnGeometry, &Value::setReturnGeometry, value, &QmlFindParameters::returnGeometryChanged);
+        change(m_value, &Value::isReturnGeometry, &Value::setReturnGeometry, value,
+               &QmlFindParameters::returnGeometryChanged);
     }
     bool returnZ() const { return m_value.isReturnZ(); }
     void setReturnZ(bool value) {
-        change(m_value, &Value::isReturnZ, &Value::setReturnZ, value, &QmlFindParameters::returnZChanged);
+        change(m_value, &Value::isReturnZ, &Value::setReturnZ, value,
+               &QmlFindParameters::returnZChanged);
     }
     bool returnM() const { return m_value.isReturnM(); }
     void setReturnM(bool value) {
-        change(m_value, &Value::isReturnM, &Value::setReturnM, value, &QmlFindParameters::returnMChanged);
+        change(m_value, &Value::isReturnM, &Value::setReturnM, value,
+               &QmlFindParameters::returnMChanged);
     }
     int geometryPrecision() const { return m_value.geometryPrecision(); }
     void setGeometryPrecision(int value) {
-        change(m_value, &Value::geometryPrecision, &Value::setGeometryPrecision, value, &QmlFindParameters::geometryPrecisionChanged);
+        change(m_value, &Value::geometryPrecision, &Value::setGeometryPrecision, value,
+               &QmlFindParameters::geometryPrecisionChanged);
     }
     QString geodatabaseVersion() const { return m_value.geodatabaseVersion(); }
     void setGeodatabaseVersion(const QString& value) {
-        change(m_value, &Value::geodatabaseVersion, &Value::setGeodatabaseVersion, value, &QmlFindParameters::geodatabaseVersionChanged);
+        change(m_value, &Value::geodatabaseVersion, &Value::setGeodatabaseVersion, value,
+               &QmlFindParameters::geodatabaseVersionChanged);
     }
 
 signals:

@@ -8,10 +8,12 @@
 class QmlFindTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
     Q_PROPERTY(QVariantList findResults READ findResults NOTIFY findTaskStatusChanged)
     Q_PROPERTY(QmlServiceError* findError READ findError NOTIFY findTaskStatusChanged)
-    Q_PROPERTY(QmlEnums::FindTaskStatus findTaskStatus READ findTaskStatus NOTIFY findTaskStatusChanged)
+    Q_PROPERTY(
+        QmlEnums::FindTaskStatus findTaskStatus READ findTaskStatus NOTIFY findTaskStatusChanged)
 
 public:
     explicit QmlFindTask(QObject* parent = nullptr);

@@ -58,7 +58,8 @@ QmlTimeExtent* QmlIdentifyParameters::timeExtent() const {
 void QmlIdentifyParameters::setTimeExtent(QmlTimeExtent* extent) {
     const auto set = [this](TimeExtent* time) { m_value.setTime(time); };
     if (extent) {
-        m_time.emplace(extent->held(), [this] { return m_value.time(); }, set);
+        m_time.emplace(
+            extent->held(), [this] { return m_value.time(); }, set);
     } else {
         setPropertyNullWarning("timeExtent");
         m_time.reset();

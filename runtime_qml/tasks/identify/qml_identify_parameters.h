@@ -15,21 +15,29 @@ class QmlIdentifyParameters : public QmlValue<VorlRuntimeQt::IdentifyParameters>
     Q_OBJECT
     Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
     Q_PROPERTY(QmlEnvelope* mapExtent READ mapExtent WRITE setMapExtent NOTIFY mapExtentChanged)
-    Q_PROPERTY(QmlEnums::LayerMode layerMode READ layerMode WRITE setLayerMode NOTIFY layerModeChanged)
+    Q_PROPERTY(
+        QmlEnums::LayerMode layerMode READ layerMode WRITE setLayerMode NOTIFY layerModeChanged)
     Q_PROPERTY(QList<int> layers READ layers WRITE setLayers NOTIFY layersChanged)
     Q_PROPERTY(int mapWidth READ mapWidth WRITE setMapWidth NOTIFY mapWidthChanged)
     Q_PROPERTY(int mapHeight READ mapHeight WRITE setMapHeight NOTIFY mapHeightChanged)
     Q_PROPERTY(int DPI READ DPI WRITE setDPI NOTIFY DPIChanged)
     Q_PROPERTY(double tolerance READ tolerance WRITE setTolerance NOTIFY toleranceChanged)
-    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY geometryPrecisionChanged)
-    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY returnGeometryChanged)
+    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY
+                   geometryPrecisionChanged)
+    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY
+                   returnGeometryChanged)
     Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
     Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
-    Q_PROPERTY(QVariantMap layerDefinitions READ layerDefinitions WRITE setLayerDefinitions NOTIFY layerDefinitionsChanged)
-    Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent WRITE setTimeExtent NOTIFY timeExtentChanged)
-    Q_PROPERTY(QQmlListProperty<QmlLayerTimeOptions> layerTimeOptions READ layerTimeOptions NOTIFY layerTimeOptionsChanged)
-    Q_PROPERTY(QQmlListProperty<QmlLayerInfo> dynamicLayers READ dynamicLayers NOTIFY dynamicLayersChanged)
-    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY geodatabaseVersionChanged)
+    Q_PROPERTY(QVariantMap layerDefinitions READ layerDefinitions WRITE setLayerDefinitions NOTIFY
+                   layerDefinitionsChanged)
+    Q_PROPERTY(
+        QmlTimeExtent* timeExtent READ timeExtent WRITE setTimeExtent NOTIFY timeExtentChanged)
+    Q_PROPERTY(QQmlListProperty<QmlLayerTimeOptions> layerTimeOptions READ layerTimeOptions NOTIFY
+                   layerTimeOptionsChanged)
+    Q_PROPERTY(
+        QQmlListProperty<QmlLayerInfo> dynamicLayers READ dynamicLayers NOTIFY dynamicLayersChanged)
+    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY
+                   geodatabaseVersionChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -67,11 +75,13 @@ public:
 
     int mapWidth() const { return m_value.mapWidth(); }
     void setMapWidth(int value) {
-        change(m_value, &Value::mapWidth, &Value::setMapWidth, value, &QmlIdentifyParameters::mapWidthChanged);
+        change(m_value, &Value::mapWidth, &Value::setMapWidth, value,
+               &QmlIdentifyParameters::mapWidthChanged);
     }
     int mapHeight() const { return m_value.mapHeight(); }
     void setMapHeight(int value) {
-        change(m_value, &Value::mapHeight, &Value::setMapHeight, value, &QmlIdentifyParameters::mapHeightChanged);
+        change(m_value, &Value::mapHeight, &Value::setMapHeight, value,
+               &QmlIdentifyParameters::mapHeightChanged);
     }
     int DPI() const { return m_value.DPI(); }
     void setDPI(int value) {
@@ -79,23 +89,28 @@ public:
     }
     bool returnGeometry() const { return m_value.isReturnGeometry(); }
     void setReturnGeometry(bool value) {
-        change(m_value, &Value::isReturnGeometry, &Value::setReturnGeometry, value, &QmlIdentifyParameters::returnGeometryChanged);
+        change(m_value, &Value::isReturnGeometry, &Value::setReturnGeometry, value,
+               &QmlIdentifyParameters::returnGeometryChanged);
     }
     bool returnZ() const { return m_value.isReturnZ(); }
     void setReturnZ(bool value) {
-        change(m_value, &Value::isReturnZ, &Value::setReturnZ, value, &QmlIdentifyParameters::returnZChanged);
+        change(m_value, &Value::isReturnZ, &Value::setReturnZ, value,
+               &QmlIdentifyParameters::returnZChanged);
     }
     bool returnM() const { return m_value.isReturnM(); }
     void setReturnM(bool value) {
-        change(m_value, &Value::isReturnM, &Value::setReturnM, value, &QmlIdentifyParameters::returnMChanged);
+        change(m_value, &Value::isReturnM, &Value::setReturnM, value,
+               &QmlIdentifyParameters::returnMChanged);
     }
     int geometryPrecision() const { return m_value.geometryPrecision(); }
     void setGeometryPrecision(int value) {
-        change(m_value, &Value::geometryPrecision, &Value::setGeometryPrecision, value, &QmlIdentifyParameters::geometryPrecisionChanged);
+        change(m_value, &Value::geometryPrecision, &Value::setGeometryPrecision, value,
+               &QmlIdentifyParameters::geometryPrecisionChanged);
     }
     QString geodatabaseVersion() const { return m_value.geodatabaseVersion(); }
     void setGeodatabaseVersion(const QString& value) {
-        change(m_value, &Value::geodatabaseVersion, &Value::setGeodatabaseVersion, value, &QmlIdentifyParameters::geodatabaseVersionChanged);
+        change(m_value, &Value::geodatabaseVersion, &Value::setGeodatabaseVersion, value,
+               &QmlIdentifyParameters::geodatabaseVersionChanged);
     }
 
 signals:

@@ -6,7 +6,8 @@
 using VorlRuntimeQt::IdentifyTask;
 
 QmlIdentifyTask::QmlIdentifyTask(QObject* parent) : QmlObject(parent) {
-    m_identify.follow(m_task, &IdentifyTask::identifyTaskComplete, &IdentifyTask::identifyTaskError);
+    m_identify.follow(m_task, &IdentifyTask::identifyTaskComplete,
+                      &IdentifyTask::identifyTaskError);
 }
 
 void QmlIdentifyTask::setUrl(const QString& url) {

@@ -9,10 +9,12 @@
 class QmlIdentifyTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
     Q_PROPERTY(QVariantList identifyResult READ identifyResult NOTIFY identifyTaskStatusChanged)
     Q_PROPERTY(QmlServiceError* identifyError READ identifyError NOTIFY identifyTaskStatusChanged)
-    Q_PROPERTY(QmlEnums::IdentifyTaskStatus identifyTaskStatus READ identifyTaskStatus NOTIFY identifyTaskStatusChanged)
+    Q_PROPERTY(QmlEnums::IdentifyTaskStatus identifyTaskStatus READ identifyTaskStatus NOTIFY
+                   identifyTaskStatusChanged)
 
 public:
     explicit QmlIdentifyTask(QObject* parent = nullptr);

@@ -4,8 +4,6 @@ import Testing 1.0
 import "../../map/tests"
 
 Item {
-    id: root
-
     width: 256
     height: 256
 
@@ -86,8 +84,8 @@ Item {
     MapTestCase {
         name: "ExportedPackage"
 
-        ScriptedServer { id: server }
-        ServiceInfoTask { id: service; url: server.url("/world") }
+        ScriptedServer { id: tiles }
+        ServiceInfoTask { id: service; url: tiles.url("/world") }
         ExportTileCacheParameters { id: parameters }
         Component {
             id: offlineMap
@@ -105,9 +103,9 @@ Item {
         function test_showsOnTheMapAfterACutDownload() {
             const replies = exportReplies(service.url, TestFiles.readBytes(world))
             for (const path in replies)
-                server.answer("/world" + path, replies[path])
+                tiles.answer("/world" + path, replies[path])
             const whole = replies["/out/a.tpk"]
-            server.answer("*.tpk", [Object.assign({ cutAfter: 1000 }, whole), whole])
+            tiles.answer("*.tpk", [Object.assign({ cutAfter: 1000 }, whole), whole])
             service.fetchMapServiceInfo()
             tryCompare(service, "mapServiceInfoStatus", Enums.MapServiceInfoStatusCompleted)
             parameters.initialize(service.mapServiceInfo)
@@ -121,7 +119,7 @@ Item {
             compare(TestFiles.list(recovery), ["ExportTileCacheRequest"])
             task.exportTileCache(parameters, task.path)
             tryCompare(task, "exportStatus", Enums.ExportStatusCompleted, 30000)
-            compare(server.requests("*/submitJob").map(sent => sent.query.levels), ["2;0;1"])
+            compare(tiles.requests("*/submitJob").map(sent => sent.query.levels), ["2;0;1"])
 
             shows(readyMap(offlineMap, { path: task.tileCachePath }), quarters)
         }

@@ -71,9 +71,12 @@ std::vector<Operation> operations() {
         {task + "/execute", "executed", [](Geoprocessor& p) { p.execute({}); }},
         {task + "/submitJob", "submitted", [](Geoprocessor& p) { p.submitJob({}); }},
         {task + "/jobs/j1", "status", [](Geoprocessor& p) { p.jobStatus("j1"); }},
-        {task + "/jobs/j1/results/a", "result", [=](Geoprocessor& p) { p.result(job, "a", false); }},
-        {task + "/submitJob", "all", [](Geoprocessor& p) { p.submitJobAndGetResults({}, {"a"}, {}); }},
-        {task + "/jobs/j1/results/a", "all", [](Geoprocessor& p) { p.submitJobAndGetResults({}, {"a"}, {}); }},
+        {task + "/jobs/j1/results/a", "result",
+         [=](Geoprocessor& p) { p.result(job, "a", false); }},
+        {task + "/submitJob", "all",
+         [](Geoprocessor& p) { p.submitJobAndGetResults({}, {"a"}, {}); }},
+        {task + "/jobs/j1/results/a", "all",
+         [](Geoprocessor& p) { p.submitJobAndGetResults({}, {"a"}, {}); }},
     };
 }
 
@@ -85,7 +88,9 @@ class TestGeoprocessor : public QObject {
     ScriptedServer server;
 
     QString url() const { return server.url().toString() + task; }
-    void serve(const QString& condition = {}) { server.answer("/site/rest/services/*" + condition, jobReply("Succeeded")); }
+    void serve(const QString& condition = {}) {
+        server.answer("/site/rest/services/*" + condition, jobReply("Succeeded"));
+    }
 
 private slots:
     void init() {
@@ -103,31 +108,38 @@ private slots:
         GPLong count("count");
         count.setValue(5000000001);
         GPDataFile file("file");
-        const SpatialReference custom(SpatialReference(32633).text().replace("500000", "400000").replace("UTM", "Own"));
+        const SpatialReference custom(
+            SpatialReference(32633).text().replace("500000", "400000").replace("UTM", "Own"));
         Graphic graphic(Point(1, 2, custom), Symbol(), QVariantMap{{"name", text}});
         GPFeatureRecordSetLayer points("points");
         points.addGraphic(&graphic);
-        server.answer(task + "/execute", jsonReply("{'results':[{'dataType':'GPNew'},"
-"{'paramName':'out','dataType':'GPFeatureRecordSetLayer','value':{"
-"'spatialReference':{'wkid':4326},'features':[{},{'geometry':{'x':13,'y':53}}]}}]}"_json));
+        server.answer(
+            task + "/execute",
+            jsonReply(
+                "{'results':[{'dataType':'GPNew'},"
+                "{'paramName':'out','dataType':'GPFeatureRecordSetLayer','value':{"
+                "'spatialReference':{'wkid':4326},'features':[{},{'geometry':{'x':13,'y':53}}]}}]}"_json));
 
         Geoprocessor geoprocessor(url());
         geoprocessor.setOutSR(SpatialReference(4326));
         geoprocessor.setProcessSR(custom);
         geoprocessor.setReturnZ(true);
         const Journal journal(geoprocessor);
-        const auto results = geoprocessor.executeAndWait({&name, &unset, nullptr, &noDistance, &count, &file, &points});
+        const auto results = geoprocessor.executeAndWait(
+            {&name, &unset, nullptr, &noDistance, &count, &file, &points});
 
         const HttpRequest sent = server.requests().at(0);
         QVERIFY(sent.target.contains("/Extract%20Data/execute"));
         const auto items = sent.form.isEmpty() ? sent.query : sent.form;
-        QCOMPARE(items.keys().join(' '), "count env:outSR env:processSR f file name points returnZ");
+        QCOMPARE(items.keys().join(' '),
+                 "count env:outSR env:processSR f file name points returnZ");
         QCOMPARE(items["name"], text);
         QCOMPARE(items["count"] + items["env:outSR"] + items["file"], "50000000014326null");
         const auto set = QJsonDocument::fromJson(items["points"].toUtf8());
         QCOMPARE(set["features"][0]["attributes"]["name"].toString(), text);
         QCOMPARE(set["spatialReference"]["wkt"].toString(), custom.text());
-        QCOMPARE(QJsonDocument::fromJson(items["env:processSR"].toUtf8())["wkt"].toString(), custom.text());
+        QCOMPARE(QJsonDocument::fromJson(items["env:processSR"].toUtf8())["wkt"].toString(),
+                 custom.text());
 
         QCOMPARE(results.size(), 2);
         QVERIFY(!results[0]);
@@ -147,10 +159,15 @@ private slots:
     }
 
     void waitsForItsOwnJob() {
-        server.answerInTurn(task + "/submitJob", {jobReply("Submitted"), jobReply("Submitted", "j2")});
-        server.answerInTurn(task + "/jobs/j1", {{.body = jobReply("Waiting").body, .heldUntil = "second"}, {.status = 502},
-                                                jobReply("Executing"), jobReply("Succeeded")});
-        server.answer(task + "/jobs/j1/results/*", jsonReply("{'dataType':'GPLong','value':7}"_json));
+        server.answerInTurn(task + "/submitJob",
+                            {jobReply("Submitted"), jobReply("Submitted", "j2")});
+        server.answerInTurn(task + "/jobs/j1",
+                            {{.body = jobReply("Waiting").body, .heldUntil = "second"},
+                             {.status = 502},
+                             jobReply("Executing"),
+                             jobReply("Succeeded")});
+        server.answer(task + "/jobs/j1/results/*",
+                      jsonReply("{'dataType':'GPLong','value':7}"_json));
         auto geoprocessor = std::make_unique<Geoprocessor>(url());
         geoprocessor->setStatusPollingInterval(1);
         Journal journal(*geoprocessor);
@@ -207,7 +224,9 @@ private slots:
     }
 
     void renewsAnExpiredToken() {
-        server.answer("/site/rest/info", jsonReply("{'authInfo':{'tokenServicesUrl':'"_json + server.url("/site/tokens").toEncoded() + "'}}"_json));
+        server.answer("/site/rest/info",
+                      jsonReply("{'authInfo':{'tokenServicesUrl':'"_json +
+                                server.url("/site/tokens").toEncoded() + "'}}"_json));
         UserCredentials account;
         account.setUserAccount("ann", "right");
         Geoprocessor geoprocessor(url(), &account);
@@ -215,8 +234,10 @@ private slots:
         int serial = 0;
         for (const Operation& operation : operations()) {
             const QByteArray token = "t" + QByteArray::number(++serial);
-            server.answer("/site/rest/services/*", jsonReply("{'error':{'code':499,'message':'Required'}}"_json));
-            server.answer("/site/rest/services/*?token=*", jsonReply("{'error':{'code':498,'message':'Expired'}}"_json));
+            server.answer("/site/rest/services/*",
+                          jsonReply("{'error':{'code':499,'message':'Required'}}"_json));
+            server.answer("/site/rest/services/*?token=*",
+                          jsonReply("{'error':{'code':498,'message':'Expired'}}"_json));
             serve("?token=" + token);
             server.answer("/site/tokens", {.status = 503});
             for (const int errors : {1, 0}) {
@@ -267,29 +288,38 @@ private slots:
                  {"GPRasterData", "{'url':'https://a.example/r.tif','format':'tif'}"_json},
                  {"GPRasterDataLayer", "{'url':'https://a.example/r.tif','format':'tif'}"_json},
                  {"GPRecordSet", "{'features':[{'attributes':{'n':1}}]}"_json},
-                 {"GPFeatureRecordSetLayer", "{'geometryType':'vorlGeometryPoint',"
-"'spatialReference':{'wkid':4326},'features':[{'attributes':{'n':1}}]}"_json}})
+                 {"GPFeatureRecordSetLayer",
+                  "{'geometryType':'vorlGeometryPoint',"
+                  "'spatialReference':{'wkid':4326},'features':[{'attributes':{'n':1}}]}"_json}})
             QTest::newRow(type) << value;
     }
 
     void parametersReadWhatTheyWrite() {
         QFETCH(QByteArray, value);
         const QByteArray type = QTest::currentDataTag();
-        const QByteArray entry = "{'paramName':'p','dataType':'"_json + type + "','value':"_json + value + '}';
+        const QByteArray entry =
+            "{'paramName':'p','dataType':'"_json + type + "','value':"_json + value + '}';
         std::unique_ptr<GPParameter> read(GPParameter::createFromJson(entry));
         read.reset(read->clone());
-        const std::unique_ptr<GPParameter> again(GPParameter::createPrototype("GPMultiValue:" + type));
+        const std::unique_ptr<GPParameter> again(
+            GPParameter::createPrototype("GPMultiValue:" + type));
         QCOMPARE(again->metaObject(), read->metaObject());
         again->fromVariantMap(read->generateRequestParams());
         QCOMPARE(again->paramName(), "p");
-        QCOMPARE(QJsonValue::fromVariant(again->generateValueParams()), QJsonDocument::fromJson(entry)["value"]);
+        QCOMPARE(QJsonValue::fromVariant(again->generateValueParams()),
+                 QJsonDocument::fromJson(entry)["value"]);
     }
 
     void readsDescriptionsAndJobs() {
-        server.answer(task, jsonReply("{'name':'Extract','executionType':'VORLEXECUTIONTYPESYNCHRONOUS',"
-"'parameters':[{'name':'d','dataType':'GPLinearUnit','parameterType':'vorlGPParameterTypeOptional',"
-"'defaultValue':{'distance':3,'units':'vorlMiles'}},{'dataType':'GPLong','defaultValue':4}]}"_json));
-        server.answer("*/GPServer", jsonReply("{'currentVersion':10.3,'tasks':['Extract Data']}"_json));
+        server.answer(
+            task,
+            jsonReply(
+                "{'name':'Extract','executionType':'VORLEXECUTIONTYPESYNCHRONOUS',"
+                "'parameters':[{'name':'d','dataType':'GPLinearUnit','parameterType':'"
+                "vorlGPParameterTypeOptional',"
+                "'defaultValue':{'distance':3,'units':'vorlMiles'}},{'dataType':'GPLong','defaultValue':4}]}"_json));
+        server.answer("*/GPServer",
+                      jsonReply("{'currentVersion':10.3,'tasks':['Extract Data']}"_json));
         const Geoprocessor geoprocessor(url());
         const GPTaskInfo info = geoprocessor.gpTaskInfoAndWait();
         QVERIFY(info.executionType() == ExecutionType::Synchronous);
@@ -302,9 +332,11 @@ private slots:
         QCOMPARE(service.currentVersion() + service.tasks().join(' '), "10.3Extract Data");
         GPServiceInfo fetched;
         QVERIFY(fetched.fromUrl(service.url()).isEmpty() && fetched == service);
-        QVERIFY(!fetched.fromUrl(server.url("/none").toString()).isEmpty() && fetched.tasks().isEmpty());
+        QVERIFY(!fetched.fromUrl(server.url("/none").toString()).isEmpty() &&
+                fetched.tasks().isEmpty());
 
-        const auto named = GPJobParameter::fromJson("{'z':{'paramUrl':'results/z'},'a':'results/a'}"_json);
+        const auto named =
+            GPJobParameter::fromJson("{'z':{'paramUrl':'results/z'},'a':'results/a'}"_json);
         QCOMPARE(named.at(0).paramURL() + named.at(1).paramURL(), "results/zresults/a");
         QVERIFY(GPJobParameter::fromJson("{'z':'results/z',"_json).isEmpty());
     }

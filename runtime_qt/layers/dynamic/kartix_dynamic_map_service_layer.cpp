@@ -137,7 +137,8 @@ private:
 
         if (shows_job_parameter_) {
             GPMapImage image;
-            image.fromVariantMap(reply.value("mapImage", reply["value"].toMap()["mapImage"]).toMap());
+            image.fromVariantMap(
+                reply.value("mapImage", reply["value"].toMap()["mapImage"]).toMap());
             place_(image.spatialReference(), image.extent(), image.extent());
         } else {
             take_sub_layers_();
@@ -153,7 +154,8 @@ private:
         set_resolution_list(resolutions);
 
         // What the application has set outlasts a change of maps, but not one of services.
-        if (std::exchange(described_url_, url()) != url() && !dynamic_layers_.layerIds().isEmpty()) {
+        if (std::exchange(described_url_, url()) != url() &&
+            !dynamic_layers_.layerIds().isEmpty()) {
             dynamic_layers_.clear();
             time_options_.clear();
             set_legend({});

@@ -192,15 +192,18 @@ bool Layer_impl::create_map_service_info(const QString& json) {
     return true;
 }
 
-LayerLegendInfoCollection Layer_impl::internal_layer_legend_infos(const QString& url, const QVariantList& dynamic_layers) {
+LayerLegendInfoCollection
+Layer_impl::internal_layer_legend_infos(const QString& url, const QVariantList& dynamic_layers) {
     const bool is_plain = dynamic_layers.isEmpty();
     if (is_plain && !legend_.isEmpty())
         return legend_;
     const QPointer<Layer_impl> alive(this);
     const QString service_url = url; // that may be a member
-    Connect_message request(layer_id_, with_path_appended(QUrl(url), QStringLiteral("/legend")), credentials_);
+    Connect_message request(layer_id_, with_path_appended(QUrl(url), QStringLiteral("/legend")),
+                            credentials_);
     if (!is_plain)
-        AddUrlQueryItem(request.url, "dynamicLayers", JSON_helper::variant_list_to_JSON(dynamic_layers));
+        AddUrlQueryItem(request.url, "dynamicLayers",
+                        JSON_helper::variant_list_to_JSON(dynamic_layers));
     request.query_as_form = is_too_long_for_get(request.url);
     const QByteArray reply = Network_manager().get_reply_bytes(request);
 

@@ -201,7 +201,8 @@ protected:
     // The stored legend; while that is empty, that of the map service at `url`, asked for in a
     // local event loop. The layer may have been deleted when it returns. The legend of dynamic
     // layers is asked for each time, and not stored.
-    LayerLegendInfoCollection internal_layer_legend_infos(const QString& url, const QVariantList& dynamic_layers = {});
+    LayerLegendInfoCollection internal_layer_legend_infos(const QString& url,
+                                                          const QVariantList& dynamic_layers = {});
 
     // The layer's jobs on a thread pool. The base waits for them when it is destroyed; a kind whose
     // jobs use its own members has to wait itself.

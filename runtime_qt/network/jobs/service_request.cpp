@@ -168,7 +168,8 @@ struct Service_steps {
         reply->set_out_stream(part);
         co_await signal_of(reply.get(), &Network_reply::download_complete);
         if (!reply->error().isEmpty())
-            throw Job_failure(reply->error(), reply->is_unanswered() ? Cause::no_answer : Cause::other);
+            throw Job_failure(reply->error(),
+                              reply->is_unanswered() ? Cause::no_answer : Cause::other);
         part.close();
         co_await on_pool(put_download_in_place, part.fileName(), path);
     }

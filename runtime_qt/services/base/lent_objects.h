@@ -89,8 +89,8 @@ private:
     Lent_objects<T> own_;
 };
 
-// This is the same for a list, from which null and deleted objects drop out. Its own objects live as
-// long as it does, listed or not.
+// This is the same for a list, from which null and deleted objects drop out. Its own objects live
+// as long as it does, listed or not.
 template <class T>
 class Linked_objects {
 public:

@@ -21,8 +21,10 @@ QVariantMap LayerTimeOptions::toVariantMap() const {
 QVariantMap LayerTimeOptionsCollection::requestValue(const QList<LayerTimeOptions*>& options) {
     QVariantMap json;
     for (const LayerTimeOptions* const layer : options) {
-        if (layer)
-            json.insert(layer->toVariantMap());
+        if (!layer)
+            continue;
+        const QString id = QString::number(layer->layerId());
+        json.insert(id, layer->toVariantMap().value(id).toMap());
     }
     return json;
 }

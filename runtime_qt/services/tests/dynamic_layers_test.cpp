@@ -100,7 +100,7 @@ TEST(LayerTimeOptions, SeveralMakeOneObject) {
     EXPECT_EQ(without.toJson(), "");
     read.fromJson(R"({"3": {}, "10": {"timeOffset": 6}})");
     const QVariantMap json = LayerTimeOptionsCollection::requestValue({&second, &without, &read});
-    EXPECT_EQ(json.keys(), (QStringList{"10", "2"}));
+    EXPECT_EQ(json.keys(), (QStringList{"10", "2", "4"}));
     EXPECT_EQ(json["10"].toMap()["timeOffset"], 6);
 }
 

@@ -15,10 +15,12 @@ public:
     ExportTileCacheParameters() = default;
     ExportTileCacheParameters(const Geometry& extent, double minScale, double maxScale,
                               bool asTilePackage)
-        : asTilePackage_(asTilePackage), minScale_(minScale), maxScale_(maxScale), extent_(extent) {}
+        : asTilePackage_(asTilePackage), minScale_(minScale), maxScale_(maxScale), extent_(extent) {
+    }
     ExportTileCacheParameters(const Geometry& extent, int minLevel, int maxLevel,
                               bool asTilePackage)
-        : asTilePackage_(asTilePackage), minLevel_(minLevel), maxLevel_(maxLevel), extent_(extent) {}
+        : asTilePackage_(asTilePackage), minLevel_(minLevel), maxLevel_(maxLevel), extent_(extent) {
+    }
 
     // Only the extent and the recompression count.
     bool isEmpty() const { return extent_.isEmpty() && !recompress_ && quality_ == 0; }
@@ -59,7 +61,8 @@ public:
     QString toJson() const;
     uint hashValue() const { return qHash(toJson()); }
 
-    // The ranges and the extent stay where the JSON has none. The area may also be a plain geometry.
+    // The ranges and the extent stay where the JSON has none. The area may also be a plain
+    // geometry.
     void fromJson(const QString& json);
     void fromVariantMap(const QVariantMap& json);
 

@@ -49,8 +49,9 @@ QString recorded_job_id(const Recovery_folder& recovery, const QString& url,
                         const ExportTileCacheParameters& parameters) {
     ExportTileCacheStatus status;
     status.fromJson(recovery.read(s_tile_cache_status_recovery_filename));
-    const bool is_same = status.url() == url &&
-                         recovery.read(s_request_parameters_recovery_filename) == parameters.toJson();
+    const bool is_same =
+        status.url() == url &&
+        recovery.read(s_request_parameters_recovery_filename) == parameters.toJson();
     return is_same ? status.jobId() : QString();
 }
 
@@ -87,7 +88,8 @@ void discard_download(Tile_cache_download download) {
 ExportTileCacheTask::ExportTileCacheTask(const QString& url, UserCredentials* credentials,
                                          QObject* parent)
     : Service_task(url, credentials, parent) {
-    for (const auto failed : {&ExportTileCacheTask::exportFailed, &ExportTileCacheTask::estimateFailed})
+    for (const auto failed :
+         {&ExportTileCacheTask::exportFailed, &ExportTileCacheTask::estimateFailed})
         connect(this, failed, this, &ExportTileCacheTask::exportTileCacheError);
 }
 

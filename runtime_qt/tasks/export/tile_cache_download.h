@@ -4,9 +4,9 @@
 
 namespace VorlRuntimeQt {
 
-// A tile cache download fetches what one export job has left on the server. That gathers in a folder
-// named after the job, where a later attempt goes on, and replaces what is at the target only once
-// it is whole.
+// A tile cache download fetches what one export job has left on the server. That gathers in a
+// folder named after the job, where a later attempt goes on, and replaces what is at the target
+// only once it is whole.
 class Tile_cache_download {
 public:
     // `target` is the file of a package, or the folder that a cache's own folder is put into.

@@ -29,7 +29,9 @@ struct Find_offset : Json_codec<double> {
 };
 
 struct Find_version : Json_codec<QString> {
-    static QVariant write(const QString& version) { return version.isNull() ? QVariant() : version; }
+    static QVariant write(const QString& version) {
+        return version.isNull() ? QVariant() : version;
+    }
 };
 
 } // namespace

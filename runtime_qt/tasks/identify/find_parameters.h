@@ -9,8 +9,8 @@ namespace VorlRuntimeQt {
 
 // This value says what text to look for among the attributes of a map service's layers.
 //
-// Dynamic layers that it is given stay the caller's, and drop out when they are deleted. A copy owns
-// clones of them.
+// Dynamic layers that it is given stay the caller's, and drop out when they are deleted. A copy
+// owns clones of them.
 class FindParameters {
 public:
     FindParameters() = default;

@@ -15,13 +15,13 @@ enum LayerMode : int {
 
 // This value says where to identify features, and what the map looks like that the user sees.
 //
-// Objects that it is given stay the caller's, and drop out when they are deleted. A copy owns clones
-// of them.
+// Objects that it is given stay the caller's, and drop out when they are deleted. A copy owns
+// clones of them.
 class IdentifyParameters {
 public:
     IdentifyParameters() = default;
-    IdentifyParameters(const Geometry& geometry, const Envelope& mapExtent, const QList<int>& layers,
-                       int mapWidth, int mapHeight, int dpi)
+    IdentifyParameters(const Geometry& geometry, const Envelope& mapExtent,
+                       const QList<int>& layers, int mapWidth, int mapHeight, int dpi)
         : geometry_(geometry), mapExtent_(mapExtent), layers_(layers), mapWidth_(mapWidth),
           mapHeight_(mapHeight), dpi_(dpi) {}
 

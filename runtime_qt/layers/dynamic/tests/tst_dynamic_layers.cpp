@@ -84,8 +84,9 @@ private slots:
         const QByteArray world =
             "{'xmin':-180,'ymin':-90,'xmax':180,'ymax':90,'spatialReference':{'wkid':4326}}"_json;
         ScriptedServer server;
-        server.answer("/Tools/MapServer/jobs/j1",
-                      jsonReply("{'spatialReference':{'wkid':4326},'fullExtent':"_json + world + '}'));
+        server.answer(
+            "/Tools/MapServer/jobs/j1",
+            jsonReply("{'spatialReference':{'wkid':4326},'fullExtent':"_json + world + '}'));
         server.answer("/Tools/GPServer/Buffer/jobs/j1/results/out",
                       jsonReply("{'mapImage':{'extent':"_json + world + "}}"));
         server.answerWith("*/export?bboxSR=4326", [](const HttpRequest& request) {

@@ -50,7 +50,8 @@ class TestExportTileCache : public QObject {
     QString url(const QString& path = "/map") const { return server.url(path).toString(); }
     QString target() const { return folder->filePath("town.tpk"); }
     QStringList leftOver() const {
-        return QDir(folder->path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+        return QDir(folder->path())
+            .entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     }
     QString exportedAnew(const ExportTileCacheParameters& parameters = twoLevels,
                          const QString& service = "/map") {
@@ -59,13 +60,17 @@ class TestExportTileCache : public QObject {
     }
 
     void serve(const QString& service, const QString& output) {
-        server.answer(service, jsonReply("{'tileInfo':{'lods':["
-"{'level':0,'scale':591657527.591555},{'level':1,'scale':295828763.795777},"
-"{'level':2,'scale':147914381.897889},{'level':3,'scale':73957190.948944}]}}"_json));
+        server.answer(
+            service,
+            jsonReply(
+                "{'tileInfo':{'lods':["
+                "{'level':0,'scale':591657527.591555},{'level':1,'scale':295828763.795777},"
+                "{'level':2,'scale':147914381.897889},{'level':3,'scale':73957190.948944}]}}"_json));
         server.answer("POST " + service + "/exportTiles/submitJob", jobReply("Submitted"));
         server.answer(service + "/exportTiles/jobs/j1", jobReply("Succeeded"));
-        server.answer(service + "/exportTiles/jobs/j1/results/out_service_url",
-                      jsonReply("{'dataType':'GPString','value':'"_json + output.toUtf8() + "'}"_json));
+        server.answer(
+            service + "/exportTiles/jobs/j1/results/out_service_url",
+            jsonReply("{'dataType':'GPString','value':'"_json + output.toUtf8() + "'}"_json));
     }
 
     void list(const QString& path, const QStringList& files, const QStringList& folders = {}) {
@@ -86,7 +91,11 @@ class TestExportTileCache : public QObject {
             if (const int start = request.headers["range"].mid(6).remove('-').toInt()) {
                 reply.status = 206;
                 reply.body = package.mid(start);
-                reply.headers.push_back({"Content-Range", QString("bytes %1-%2/%3").arg(start).arg(package.size() - 1).arg(package.size()).toUtf8()});
+                reply.headers.push_back({"Content-Range", QString("bytes %1-%2/%3")
+                                                              .arg(start)
+                                                              .arg(package.size() - 1)
+                                                              .arg(package.size())
+                                                              .toUtf8()});
             } else if (trouble) {
                 reply.*trouble = 100000;
             }
@@ -109,9 +118,11 @@ private slots:
     }
 
     void exportsAfterPollsThatGetLost() {
-        server.answerInTurn("/map/exportTiles/jobs/j1",
-                            {{.status = 503}, jobReply("Waiting"), {.body = "<html>"},
-                             jobReply("Executing"), jobReply("Succeeded")});
+        server.answerInTurn("/map/exportTiles/jobs/j1", {{.status = 503},
+                                                         jobReply("Waiting"),
+                                                         {.body = "<html>"},
+                                                         jobReply("Executing"),
+                                                         jobReply("Succeeded")});
         FileUtility::writeFile(target(), "older");
         ExportTileCacheTask task(url());
         QList<JobStatus> seen;
@@ -135,7 +146,8 @@ private slots:
 
     void scalesIncludeTheLevelsTheyCameFrom() {
         ExportTileCacheParameters copy;
-        copy.fromJson(ExportTileCacheParameters(town, 295828763.795777, 147914381.9, true).toJson());
+        copy.fromJson(
+            ExportTileCacheParameters(town, 295828763.795777, 147914381.9, true).toJson());
         QCOMPARE(exportedAnew(copy), target());
         QCOMPARE(server.requests("*/submitJob").at(0).query["levels"],
                  "295828763.795777;147914381.897889");
@@ -152,10 +164,12 @@ private slots:
     }
 
     void aFailedJobIsForgotten() {
-        server.answer("/map/exportTiles/jobs/j1", jobReply("Failed", ",'messages':["
-"{'type':'vorlJobMessageTypeInformative','description':'Started'},"
-"{'type':'vorlJobMessageTypeError','description':'Too many'},"
-"{'type':'vorlJobMessageTypeError','description':'tiles'}]"_json));
+        server.answer("/map/exportTiles/jobs/j1",
+                      jobReply("Failed",
+                               ",'messages':["
+                               "{'type':'vorlJobMessageTypeInformative','description':'Started'},"
+                               "{'type':'vorlJobMessageTypeError','description':'Too many'},"
+                               "{'type':'vorlJobMessageTypeError','description':'tiles'}]"_json));
         QCOMPARE(exportedAnew(), "error: Too many|tiles");
         QCOMPARE(leftOver(), QStringList()); // and the folder itself is still there
         QVERIFY(QFileInfo::exists(folder->path()));
@@ -222,13 +236,15 @@ private slots:
         QVERIFY(FileUtility::writeFile(cache + "/conf.cdi", "old"));
         QVERIFY(QFile::link(folder->filePath("kept"), cache + "/link"));
         QCOMPARE(exported(task, twoLevels, folder->filePath("maps")), cache);
-        QCOMPARE(FileUtility::dirEntryList(folder->path()),
-                 QStringList({"kept/diary.txt", "maps/Layers/L01/R0C0.bundle", "maps/Layers/conf.cdi"}));
+        QCOMPARE(
+            FileUtility::dirEntryList(folder->path()),
+            QStringList({"kept/diary.txt", "maps/Layers/L01/R0C0.bundle", "maps/Layers/conf.cdi"}));
         QCOMPARE(FileUtility::readFile(cache + "/conf.cdi"), "new");
     }
 
     void distrustsTheOutputFolder() {
-        const QByteArray loop = "{'folders':[{'name':'a','url':'"_json + url("/out").toUtf8() + "'}]}"_json;
+        const QByteArray loop =
+            "{'folders':[{'name':'a','url':'"_json + url("/out").toUtf8() + "'}]}"_json;
         for (const QByteArray& listing : QByteArrayList{
                  "{}", loop, "{'folders':[{'name':'..','files':[{'name':'conf.cdi'}]}]}"_json,
                  "{'files':[{'name':'a.tpk','url':'file:///etc/passwd'}]}"_json}) {
@@ -239,8 +255,11 @@ private slots:
 
         ScriptedServer foreign;
         serve("/map", foreign.url("/out").toString());
-        foreign.answer("/out", jsonReply("{'files':[{'name':'a','url':'"_json + foreign.url("/a").toEncoded() + "'}]}"_json));
+        foreign.answer("/out", jsonReply("{'files':[{'name':'a','url':'"_json +
+                                         foreign.url("/a").toEncoded() + "'}]}"_json));
         foreign.answer("/a", {.body = package});
+        server.answer("/map", jsonReply("{'error':{'code':499,'message':'Required'}}"_json));
+        server.answer("/map?token=secret", jsonReply("{'tileInfo':{'lods':[{'level':1}]}}"_json));
         ExportTileCacheTask task(url());
         task.credentials()->setUserToken("secret", "app");
         QCOMPARE(exported(task, twoLevels, target()), target());
