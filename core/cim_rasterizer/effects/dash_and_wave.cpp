@@ -141,8 +141,13 @@ public:
           period_(std::abs(input.get_length(Properties::Wave::period))),
           waveform_(input.properties.get_as_enum<Waveform>(Properties::Wave::waveform)),
           window_(input.window) {
-        if (period_ >= Dash_pattern::finest_length * input.scale)
+        // Any finer wave is the same solid band to the eye, but takes minutes to stroke.
+        constexpr double finest_period = 0.1; // points
+
+        if (period_ >= Dash_pattern::finest_length * input.scale) {
+            period_ = std::max(period_, finest_period * input.scale);
             pattern_.init(std::array{period_, period_}, false, false);
+        }
         if (waveform_ == Waveform::random) {
             std::mt19937 generator(input.properties.get_as_integer(Properties::Wave::seed));
             for (double& value : random_)

@@ -90,6 +90,8 @@ TEST(Effects, give_the_shapes_worked_out_by_hand) {
          "[0,0 0,1 2,1 2,-1 4,-1 4,0]"},
         {R"(Wave","period":2,"amplitude":2,"waveform":"Triangle")", line_of(8),
          "[0,0 1,1 3,-1 4,0 5,1 7,-1 8,0]"},
+        {R"(Wave","period":0.001,"amplitude":2,"waveform":"Triangle")", line_of(0.2),
+         "[0,0 0.05,1 0.15,-1 0.2,0]"},
         {R"(Arrow","width":4)", line_of(10), "[0,2 6,2 6,4 10,0 6,-4 6,-2 0,-2]"},
         {R"(Arrow","width":6,"geometricEffectArrowType":"Block")", line_of(10),
          "[0,2.5 5,2.5 5,5 10,0 5,-5 5,-2.5 0,-2.5 0,2.5]"},
