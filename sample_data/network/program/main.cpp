@@ -13,7 +13,7 @@ using namespace Sample_data;
 using namespace Vorl_runtimecore::Geodatabase;
 
 void make_network(const std::string& target, const std::string& source, const std::string& zone) {
-    if (windows_string_to_switch_code(zone) == 0)
+    if (windows_string_to_switch_code(zone) == 0 && zone != "UTC") // which has no code of its own
         throw std::invalid_argument("There is no time zone \"" + zone + "\".");
     const auto [roads, omitted] = Network::describe_roads(Osm::read_extract(source), zone);
     Network::write_network(roads, Database::create_database(target, Create_option::fail_existing));
