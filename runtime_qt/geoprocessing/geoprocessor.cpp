@@ -3,6 +3,7 @@
 #include "runtime_qt/services/base/service_json.h"
 
 #include <QCoreApplication>
+#include <QDebug>
 
 namespace VorlRuntimeQt {
 namespace {

@@ -117,6 +117,21 @@ MapTestCase {
         compare([options[0], options[3].timeOffset, options[7]], [{}, 4, {}])
     }
 
+    function test_keepsItsSettingsWhenAddedAgain() {
+        draws("?dynamicLayers=*Zürich*&time=2000*3000", "#0000ff")
+        const map = readyMap(serviceMap)
+        const layer = createTemporaryObject(serviceLayer, this)
+        map.addLayer(layer)
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        const former = layer.layers[2]
+        layer.dynamicLayerInfos[2].definitionExpression = awkward
+        layer.timeInterval = period.createObject(null, { startDate: new Date(2000), endDate: new Date(3000) })
+        map.removeLayer(layer)
+        map.addLayer(layer)
+        shows(map, "#0000ff")
+        compare([former.name, layer.layers.length, layer.dynamicLayerInfos.length], ["Roads", 3, 3])
+    }
+
     function test_badDescription_data() {
         const without = key => ({ json: Object.assign({}, description, { [key]: undefined }) })
         return [

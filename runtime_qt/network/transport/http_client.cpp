@@ -12,6 +12,8 @@ namespace {
 constexpr int max_redirects = 10;
 constexpr char too_large_property[] = "tooLarge";
 
+constexpr qint64 streamed_buffer_bytes = 4 << 20;
+
 int http_status_of(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
@@ -146,6 +148,8 @@ Http_transfer::~Http_transfer() {
 void Http_transfer::send_() {
     reply_ = client_.send(request_);
     NetworkUtility::watchLength(reply_);
+    if (on_bytes_) // or what a slow disk has not taken yet piles up in memory
+        reply_->setReadBufferSize(streamed_buffer_bytes);
     const auto listen = [this](auto signal, auto slot) {
         connections_.push_back(QObject::connect(reply_, signal, slot));
     };
@@ -164,6 +168,8 @@ void Http_transfer::send_() {
                    QMetaObject::invokeMethod(reply, &QNetworkReply::abort, Qt::QueuedConnection);
                } else if (take && !is_redirect_status(http_status_of(*reply))) {
                    take(*reply);
+               } else if (take) {
+                   reply->readAll(); // a full buffer would stall the redirection
                }
            });
 }

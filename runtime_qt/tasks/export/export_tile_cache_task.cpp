@@ -4,6 +4,7 @@
 #include "runtime_qt/tasks/export/tile_cache_download.h"
 
 #include <QFileInfo>
+#include <QNetworkReply>
 
 namespace VorlRuntimeQt {
 namespace {

@@ -5,6 +5,7 @@
 #include "utility_qt/file_utility.h"
 
 #include <QCryptographicHash>
+#include <QDebug>
 #include <QLockFile>
 #include <QSet>
 
