@@ -38,6 +38,7 @@ public:
 
     // The last error, which a later success leaves; empty before the first. Never null.
     QmlServiceError* error() const { return QmlObject::newScriptObject<QmlServiceError>(m_error); }
+    QString errorMessage() const { return m_error.message(); }
 
     // Unless that is refused, which gives false, announces a run and has `begin` start it in the
     // runtime. An exception is the run's error.

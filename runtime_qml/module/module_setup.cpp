@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_service_error.h"
+#include "runtime_qml/gdb/gdb_types.h"
 #include "runtime_qml/geometry/geometry_types.h"
 #include "runtime_qml/images/qml_image_provider.h"
 #include "runtime_qml/layers/layer_types.h"
@@ -47,6 +48,7 @@ void QmlUtils::registerTypes(const char* uri) {
     registerPositionTypes(uri);
     registerServiceTypes(uri);
     registerTaskTypes(uri);
+    registerGeodatabaseTypes(uri);
     QmlEnums::registerMetaTypes();
 }
 

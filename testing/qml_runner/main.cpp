@@ -2,6 +2,7 @@
 
 #include "testing/qml_runner/qml_scripted_server.h"
 #include "testing/qml_runner/test_files.h"
+#include "testing/qml_runner/test_geodatabases.h"
 #include "testing/qml_runner/test_tiles.h"
 
 #include <QQmlEngine>
@@ -20,6 +21,8 @@ public slots:
                         "TroublesTestCase");
         qmlRegisterSingletonType<TestFiles>("Testing", 1, 0, "TestFiles",
                                             [](QQmlEngine*, QJSEngine*) { return new TestFiles; });
+        qmlRegisterSingletonType<TestGeodatabases>("Testing", 1, 0, "TestGeodatabases",
+                                            [](QQmlEngine*, QJSEngine*) { return new TestGeodatabases; });
         qmlRegisterSingletonType<TestTiles>("Testing", 1, 0, "TestTiles",
                                             [](QQmlEngine*, QJSEngine*) { return new TestTiles; });
     }

@@ -1,0 +1,32 @@
+#include "runtime_qml/gdb/gdb_types.h"
+
+#include "runtime_qml/gdb/qml_geodatabase_attachment_model.h"
+#include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+#include "utility_qt/plugin_utility.h"
+
+void registerGeodatabaseTypes(const char* uri) {
+    using namespace PluginUtility;
+    registerUncreatableType<QmlFeatureTable>(uri, "FeatureTable");
+    registerType<QmlFeatureResult>(uri, "FeatureResult");
+    registerUncreatableType<QmlFeatureIterator>(uri, "FeatureIterator");
+    registerType<QmlFeatureQueryIterator>(uri, "FeatureQueryIterator");
+    registerType<QmlAggregateFeatureIterator>(uri, "AggregateFeatureIterator");
+    registerUncreatableType<QmlFeatureTableIterator>(uri, "FeatureTableIterator");
+    registerType<QmlFeatureEditError>(uri, "FeatureEditError");
+
+    registerType<QmlGeodatabase>(uri, "Geodatabase");
+    registerType<QmlGeodatabaseFeatureTable>(uri, "GeodatabaseFeatureTable");
+    registerType<QmlGeodatabaseFeatureTableIterator>(uri, "GeodatabaseFeatureTableIterator");
+    registerType<QmlGeodatabaseFeature>(uri, "GeodatabaseFeature");
+    registerType<QmlRelationship>(uri, "Relationship");
+    registerType<QmlGeodatabaseAttachment>(uri, "GeodatabaseAttachment");
+    registerUncreatableType<QmlGeodatabaseAttachmentModel>(uri, "GeodatabaseAttachmentModel");
+    registerUncreatableType<QmlGeodatabaseEditError>(uri, "GeodatabaseEditError");
+    registerUncreatableType<QmlAttachmentEditResult>(uri, "AttachmentEditResult");
+    registerUncreatableType<QmlGeodatabaseFeatureTableEditErrors>(
+        uri, "GeodatabaseFeatureTableEditErrors");
+
+    QmlFeatureFactory::addWrapper<VorlRuntimeQt::GeodatabaseFeature, QmlGeodatabaseFeature>();
+    QmlFeatureTableFactory::addWrapper<VorlRuntimeQt::GeodatabaseFeatureTable,
+                                       QmlGeodatabaseFeatureTable>();
+}

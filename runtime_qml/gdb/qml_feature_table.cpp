@@ -1,0 +1,223 @@
+#include "runtime_qml/gdb/qml_feature_table.h"
+
+#include "runtime_qml/base/qml_object_factory.h"
+#include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/tasks/query/qml_query.h"
+#include "runtime_qt/core/exception.h"
+
+using namespace VorlRuntimeQt;
+
+namespace {
+
+QList<Feature*> rtFeatures(const QVariantList& values, QObject* parent) {
+    QList<Feature*> features;
+    for (const QVariant& value : values)
+        features.append(QmlFeatureTable::rtFeature(value, parent));
+    return features;
+}
+
+} // namespace
+
+QmlFeatureTable::QmlFeatureTable(FeatureTable* table, QObject* parent, WrapperCaching caching)
+    : QmlObject(parent, caching), m_table(table) {
+    connectSignals();
+}
+
+void QmlFeatureTable::setFeatureTable(FeatureTable* table) {
+    FeatureTable* held = m_table;
+    replaceRtObject(held, table);
+    m_table = table;
+    setupNewRtPtr(table);
+    connectSignals();
+    m_queryIds.abandon();
+    m_queryFeatures.abandon();
+    emit featureTableStatusChanged();
+}
+
+void QmlFeatureTable::connectSignals() {
+    m_status = anyTable().isInitialized() ? QmlEnums::FeatureTableStatusInitialized
+                                          : QmlEnums::FeatureTableStatusUninitialized;
+    if (!m_table)
+        return;
+    connect(m_table, &FeatureTable::initializeComplete, this,
+            &QmlFeatureTable::onInitializeComplete);
+
+    // An error is followed by an empty completion. A handler of the first may have started the
+    // next query, which the second must not end: so it is that which reports the error.
+    const auto failure = std::make_shared<std::optional<ServiceError>>();
+    const auto noteFailure = [failure](const QString& message) {
+        qCWarning(QML_FEATURE) << "The query failed:" << message;
+        failure->emplace(-1, message, QString());
+    };
+    const auto end = [failure](auto& operation, auto result) {
+        if (const auto error = std::exchange(*failure, std::nullopt))
+            operation.fail(*error);
+        else
+            operation.complete(std::move(result));
+    };
+    connect(m_table, &FeatureTable::queryIdsError, this, noteFailure);
+    connect(m_table, &FeatureTable::queryFeaturesError, this, noteFailure);
+    connect(m_table, &FeatureTable::queryIdsComplete, this,
+            [this, end](const QList<qint64>& ids) { end(m_queryIds, ids); });
+    connect(m_table, &FeatureTable::queryFeaturesComplete, this, [this, end](FeatureResult* result) {
+        // The answer to somebody else's query is theirs.
+        end(m_queryFeatures,
+            QmlFeatureResult::Shared(m_queryFeatures.isInProgress() ? result : nullptr));
+    });
+    connect(m_table, &QObject::destroyed, this, [this] {
+        const ServiceError gone(-1, "The feature table is not initialized", {});
+        m_queryIds.fail(gone);
+        m_queryFeatures.fail(gone);
+    }, Qt::QueuedConnection);
+}
+
+const FeatureTable& QmlFeatureTable::anyTable() const {
+    static const FeatureTable* const none = new FeatureTable(globalLifetimeParent());
+    return m_table ? *m_table : *none;
+}
+
+FeatureTable& QmlFeatureTable::liveTable() const {
+    if (!m_table)
+        throw Exception("The feature table is not initialized");
+    return *m_table;
+}
+
+void QmlFeatureTable::onInitializeComplete(const QString& error) {
+    qCDebug(QML_FEATURE) << Q_FUNC_INFO << m_table;
+    const QmlEnums::FeatureTableStatus former = m_status;
+    m_status = !error.isEmpty()             ? QmlEnums::FeatureTableStatusErrored
+               : anyTable().isInitialized() ? QmlEnums::FeatureTableStatusInitialized
+                                            : QmlEnums::FeatureTableStatusUninitialized;
+    if (!error.isEmpty())
+        setInitializationError(error);
+    if (m_status != former)
+        emit featureTableStatusChanged();
+}
+
+void QmlFeatureTable::setInitializationError(const QString& error) {
+    if (std::exchange(m_initializationError, error) != error)
+        emit initializationErrorChanged();
+}
+
+QQmlListProperty<QmlField> QmlFeatureTable::fields() {
+    return valueList<QmlField, &QmlFeatureTable::rtFields>(this);
+}
+
+QmlField* QmlFeatureTable::field(const QString& fieldName) const {
+    return newScriptObject<QmlField>(anyTable().field(fieldName));
+}
+
+void QmlFeatureTable::queryIds(const QVariant& query) {
+    m_queryIds.start([&] { liveTable().queryIds(QmlQuery::rtQuery(query)); });
+}
+
+QVariantList QmlFeatureTable::queryIdsResults() const {
+    return {m_queryIds.result().begin(), m_queryIds.result().end()};
+}
+
+void QmlFeatureTable::queryFeatures(const QVariant& query) {
+    m_queryFeatures.start([&] { liveTable().queryFeatures(QmlQuery::rtQuery(query)); });
+}
+
+QmlFeature* QmlFeatureTable::feature(const QString& featureId) const {
+    return wrapOwnedFeature(anyTable().feature(Utility::fromQString(featureId)));
+}
+
+QVariantList QmlFeatureTable::features(const QStringList& featureIds) const {
+    const std::unique_ptr<FeatureTableIterator> iterator(
+        anyTable().features(Utility::fromQStringList(featureIds)));
+    QVariantList list;
+    while (iterator && iterator->hasNext())
+        list.append(QVariant::fromValue<QObject*>(wrapOwnedFeature(iterator->next())));
+    return list;
+}
+
+Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) {
+    const QVariant plain = JsonUtility::unwrapped(value);
+    if (const auto* wrapper = qobject_cast<QmlFeature*>(plain.value<QObject*>()))
+        return wrapper->rtFeature();
+    if (plain.canConvert<QVariantMap>())
+        return QmlFeature::rtFeature(plain.toMap(), parent);
+    qCWarning(QML_FEATURE) << Q_FUNC_INFO << "Unknown" << value;
+    return nullptr;
+}
+
+QString QmlFeatureTable::addFeature(const QVariant& feature) {
+    const QString id = addFeatures({feature}).value(0, "-1");
+    if (id == "-1")
+        warnOfRefusal(Q_FUNC_INFO, feature);
+    return id;
+}
+
+QStringList QmlFeatureTable::addFeatures(const QVariantList& features) {
+    if (!m_table)
+        return {};
+    return guarded(QStringList(), [&] {
+        QObject madeFromJson;
+        const QList<Feature*> given = rtFeatures(features, &madeFromJson);
+        std::vector<QPointer<QObject>> owners;
+        for (const Feature* feature : given)
+            owners.emplace_back(feature ? feature->parent() : nullptr);
+        const QList<qint64> ids = m_table->addFeatures(given);
+        // They are handed back, so that they last exactly as long as a script can reach them.
+        for (int i = 0; i < given.size(); ++i) {
+            if (QObject* const owner = owners[std::size_t(i)])
+                given[i]->setParent(owner);
+        }
+        return Utility::toQStringList(ids);
+    });
+}
+
+bool QmlFeatureTable::updateFeature(const QString& featureId, const QVariant& feature) {
+    const bool updated = updateFeatures({featureId}, {feature});
+    if (!updated)
+        warnOfRefusal(Q_FUNC_INFO, feature);
+    return updated;
+}
+
+bool QmlFeatureTable::updateFeatures(const QStringList& featureIds, const QVariantList& features) {
+    return m_table && guarded(false, [&] {
+               QObject madeFromJson;
+               const QList<Feature*> given = rtFeatures(features, &madeFromJson);
+               return !given.contains(nullptr) &&
+                      m_table->updateFeatures(Utility::fromQStringList(featureIds), given);
+           });
+}
+
+bool QmlFeatureTable::deleteFeatures(const QStringList& featureIds) {
+    return m_table && m_table->deleteFeatures(Utility::fromQStringList(featureIds));
+}
+
+void QmlFeatureTable::warnOfRefusal(const char* function, const QVariant& feature) const {
+    const QVariant plain = JsonUtility::unwrapped(feature);
+    const auto* const wrapper = qobject_cast<QmlFeature*>(plain.value<QObject*>());
+    qCWarning(QML_FEATURE) << function << "Failed:"
+                           << (wrapper ? wrapper->toJsonString()
+                                       : JsonUtility::toString(plain.toMap()));
+}
+
+QmlFeatureTable* QmlFeatureTableFactory::create(const QString& typeName, const QVariantMap& json,
+                                                QObject* parent) {
+    if (const Kind* kind = kindNamed(typeName))
+        return kind->make(json, parent);
+    // The values may be credentials.
+    qCWarning(QML_FEATURE) << Q_FUNC_INFO << "Unhandled feature table type:" << typeName
+                           << json.keys();
+    return nullptr;
+}
+
+QmlFeatureTable* QmlFeatureTableFactory::create(FeatureTable* table, QObject* parent) {
+    for (const Kind& kind : s_kinds) {
+        if (kind.runtime->cast(table))
+            return kind.wrap(table, parent);
+    }
+    return QmlObject::getWrapper<FeatureTable, QmlFeatureTable>(table, parent);
+}
+
+const QmlFeatureTableFactory::Kind* QmlFeatureTableFactory::kindNamed(const QString& typeName) {
+    for (const Kind& kind : s_kinds) {
+        if (QmlObjectFactory::typeName(*kind.wrapper) == typeName)
+            return &kind;
+    }
+    return nullptr;
+}

@@ -1,0 +1,163 @@
+#pragma once
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_operation.h"
+#include "runtime_qml/gdb/qml_feature_result.h"
+#include "runtime_qt/gdb/tables/feature_table.h"
+
+// The QML type FeatureTable is the base of all tables of features. Ids are decimal texts. Once its
+// runtime table is gone, it acts like one that was never initialized.
+class QmlFeatureTable : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QmlEnums::FeatureTableStatus featureTableStatus READ featureTableStatus NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString initializationError READ initializationError NOTIFY initializationErrorChanged)
+    Q_PROPERTY(QmlEnums::FeatureTableType featureTableType READ featureTableType CONSTANT)
+    Q_PROPERTY(QString tableName READ tableName CONSTANT)
+    Q_PROPERTY(QString description READ description CONSTANT)
+    Q_PROPERTY(QString copyright READ copyright CONSTANT)
+    Q_PROPERTY(QString serviceDescription READ serviceDescription CONSTANT)
+    Q_PROPERTY(bool hasGeometry READ hasGeometry CONSTANT)
+    Q_PROPERTY(bool isEditable READ isEditable CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields CONSTANT)
+    Q_PROPERTY(QVariantList queryIdsResults READ queryIdsResults NOTIFY queryIdsStatusChanged)
+    Q_PROPERTY(QmlEnums::QueryIdsStatus queryIdsStatus READ queryIdsStatus NOTIFY queryIdsStatusChanged)
+    Q_PROPERTY(QString queryIdsError READ queryIdsError NOTIFY queryIdsStatusChanged)
+    Q_PROPERTY(QmlFeatureResult* queryFeaturesResult READ queryFeaturesResult NOTIFY queryFeaturesStatusChanged)
+    Q_PROPERTY(QmlEnums::QueryFeaturesStatus queryFeaturesStatus READ queryFeaturesStatus NOTIFY queryFeaturesStatusChanged)
+    Q_PROPERTY(QString queryFeaturesError READ queryFeaturesError NOTIFY queryFeaturesStatusChanged)
+
+public:
+    // The table, which may be null, is deleted with the wrapper only if it is its child.
+    QmlFeatureTable(VorlRuntimeQt::FeatureTable* table, QObject* parent,
+                    WrapperCaching caching = WrapperCachingDisabled);
+
+    // Null once it is gone.
+    VorlRuntimeQt::FeatureTable* rtFeatureTable() const { return m_table; }
+    QObject* rtObject() const override { return m_table; }
+
+    // That of a wrapper, or a new child of `parent` for a JSON object. Null, with a warning, for
+    // anything else.
+    static VorlRuntimeQt::Feature* rtFeature(const QVariant& value, QObject* parent);
+
+    QmlEnums::FeatureTableStatus featureTableStatus() const { return m_status; }
+    QString initializationError() const { return m_initializationError; }
+
+    QmlEnums::FeatureTableType featureTableType() const {
+        return enumCast<QmlEnums::FeatureTableType>(anyTable().featureTableType());
+    }
+    QString tableName() const { return anyTable().tableName(); }
+    QString description() const { return anyTable().description(); }
+    QString copyright() const { return anyTable().copyright(); }
+    QString serviceDescription() const { return anyTable().serviceDescription(); }
+    bool hasGeometry() const { return anyTable().hasGeometry(); }
+    bool isEditable() const { return anyTable().isEditable(); }
+    QQmlListProperty<QmlField> fields();
+    Q_INVOKABLE QmlField* field(const QString& fieldName) const;
+
+    // A query is a Query or its JSON.
+    Q_INVOKABLE void queryIds(const QVariant& query);
+    QVariantList queryIdsResults() const;
+    QmlEnums::QueryIdsStatus queryIdsStatus() const {
+        return m_queryIds.status<QmlEnums::QueryIdsStatus>();
+    }
+    QString queryIdsError() const { return m_queryIds.errorMessage(); }
+
+    Q_INVOKABLE void queryFeatures(const QVariant& query);
+    QmlFeatureResult* queryFeaturesResult() const {
+        return m_queryFeatures.wrappedResult<QmlFeatureResult>();
+    }
+    QmlEnums::QueryFeaturesStatus queryFeaturesStatus() const {
+        return m_queryFeatures.status<QmlEnums::QueryFeaturesStatus>();
+    }
+    QString queryFeaturesError() const { return m_queryFeatures.errorMessage(); }
+
+    Q_INVOKABLE QmlFeature* feature(const QString& featureId) const;
+    Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
+
+    // A feature is a Feature of any kind or its JSON. One that is refused gets the id "-1".
+    Q_INVOKABLE QString addFeature(const QVariant& feature);
+    Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
+    Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
+    Q_INVOKABLE bool updateFeatures(const QStringList& featureIds, const QVariantList& features);
+    Q_INVOKABLE bool deleteFeature(const QString& featureId) { return deleteFeatures({featureId}); }
+    Q_INVOKABLE bool deleteFeatures(const QStringList& featureIds);
+
+public slots:
+    void onInitializeComplete(const QString& error);
+
+signals:
+    void featureTableStatusChanged();
+    void initializationErrorChanged();
+    void queryIdsStatusChanged();
+    void queryFeaturesStatusChanged();
+
+protected:
+    // Puts another runtime table in its place, and gives up the operations in progress.
+    void setFeatureTable(VorlRuntimeQt::FeatureTable* table);
+    void setInitializationError(const QString& error);
+
+    // The runtime table; throws if it is gone.
+    VorlRuntimeQt::FeatureTable& liveTable() const;
+
+    // The debug line for an operation that is started while it is in progress.
+    static OperationRules blocking(const char* refusal) {
+        return OperationRules::refusing(QML_FEATURE, refusal);
+    }
+
+private:
+    const VorlRuntimeQt::FeatureTable& anyTable() const;
+    QList<VorlRuntimeQt::Field> rtFields() const { return anyTable().fields(); }
+    void connectSignals();
+    void warnOfRefusal(const char* function, const QVariant& feature) const;
+
+    QPointer<VorlRuntimeQt::FeatureTable> m_table;
+    QmlEnums::FeatureTableStatus m_status = QmlEnums::FeatureTableStatusUninitialized;
+    QString m_initializationError;
+    QmlOperation<QList<qint64>> m_queryIds{
+        this, &QmlFeatureTable::queryIdsStatusChanged,
+        blocking("queryIds blocked. There is a queryIds operation currently in progress. Please "
+                 "try again when the current operation has completed.")};
+    QmlOperation<QmlFeatureResult::Shared> m_queryFeatures{
+        this, &QmlFeatureTable::queryFeaturesStatusChanged,
+        blocking("queryFeatures blocked. There is a queryFeatures operation currently in progress. "
+                 "Please try again when the current operation has completed.")};
+};
+
+// This factory makes the wrapper that suits a runtime table.
+class QmlFeatureTableFactory {
+public:
+    // For the registration of a kind of table, after that of the kind that it is derived from.
+    template <class Runtime, class Wrapper>
+    static void addWrapper() {
+        s_kinds.insert(s_kinds.begin(),
+                       {&Runtime::staticMetaObject, &Wrapper::staticMetaObject,
+                        [](QObject* table, QObject* parent) -> QmlFeatureTable* {
+                            return QmlObject::getWrapper<Runtime, Wrapper>(table, parent);
+                        },
+                        [](const QVariantMap& json, QObject* parent) -> QmlFeatureTable* {
+                            return QmlObject::newScriptObject<Wrapper>(json, parent);
+                        }});
+    }
+
+    // Whether it is the QML name of such a kind.
+    static bool isFeatureTable(const QString& typeName) { return kindNamed(typeName); }
+
+    // A new one, which is the script's; null, with a warning, unless `isFeatureTable`.
+    static QmlFeatureTable* create(const QString& typeName, const QVariantMap& json,
+                                   QObject* parent = nullptr);
+
+    // A table of any other kind gets a new plain FeatureTable. Null for null.
+    static QmlFeatureTable* create(VorlRuntimeQt::FeatureTable* table, QObject* parent = nullptr);
+
+private:
+    struct Kind {
+        const QMetaObject* runtime;
+        const QMetaObject* wrapper;
+        QmlFeatureTable* (*wrap)(QObject* table, QObject* parent);
+        QmlFeatureTable* (*make)(const QVariantMap& json, QObject* parent);
+    };
+
+    static const Kind* kindNamed(const QString& typeName);
+
+    static inline std::vector<Kind> s_kinds;
+};

@@ -1,0 +1,75 @@
+#include "runtime_qml/gdb/qml_geodatabase.h"
+
+#include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+#include "utility_qt/file_utility.h"
+
+using namespace VorlRuntimeQt;
+
+void QmlGeodatabase::setGeodatabase(Geodatabase* geodatabase) {
+    Geodatabase* held = m_geodatabase;
+    replaceRtObject(held, geodatabase);
+    m_geodatabase = geodatabase;
+}
+
+void QmlGeodatabase::setPath(const QString& path) {
+    const QString resolved = FileUtility::resolvedPath(path, true);
+    qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << path << resolved;
+    if (resolved == rtPath() && (!resolved.isEmpty() || m_path.isEmpty()))
+        return;
+    m_path = resolved;
+    setGeodatabase(new Geodatabase(resolved, useAdvancedSymbology(), this));
+    emit validChanged();
+    emit pathChanged();
+    emit objectChanged();
+}
+
+void QmlGeodatabase::setUseAdvancedSymbology(bool use) {
+    if (use == useAdvancedSymbology())
+        return;
+    const bool wasValid = valid();
+    setGeodatabase(new Geodatabase(path(), use, this));
+    emit useAdvancedSymbologyChanged();
+    if (valid() != wasValid)
+        emit validChanged();
+    emit pathChanged(); // the tables are new
+    emit objectChanged();
+}
+
+QList<GeodatabaseFeatureTable*> QmlGeodatabase::rtTables() const {
+    return m_geodatabase ? m_geodatabase->geodatabaseFeatureTables()
+                         : QList<GeodatabaseFeatureTable*>();
+}
+
+QmlGeodatabaseFeatureTable* QmlGeodatabase::tableAt(int index) const {
+    return QmlGeodatabaseFeatureTable::wrapperOf(rtTables()[index]);
+}
+
+QQmlListProperty<QmlGeodatabaseFeatureTable> QmlGeodatabase::geodatabaseFeatureTables() {
+    return objectList<&QmlGeodatabase::tableCount, &QmlGeodatabase::tableAt>(this);
+}
+
+QmlGeodatabaseFeatureTable* QmlGeodatabase::geodatabaseFeatureTableByLayerId(int layerId) const {
+    return QmlGeodatabaseFeatureTable::wrapperOf(
+        m_geodatabase ? m_geodatabase->geodatabaseFeatureTableByLayerId(layerId) : nullptr);
+}
+
+QmlGeodatabaseFeatureTable* QmlGeodatabase::geodatabaseFeatureTable(const QString& tableName) const {
+    for (GeodatabaseFeatureTable* table : rtTables()) {
+        if (table->tableName() == tableName)
+            return QmlGeodatabaseFeatureTable::wrapperOf(table);
+    }
+    return nullptr;
+}
+
+bool QmlGeodatabaseFactory::isGeodatabaseObject(const QString& typeName) {
+    return typeName == "Geodatabase" || typeName == "GeodatabaseAttachment";
+}
+
+QmlObject* QmlGeodatabaseFactory::create(const QString& typeName, const QVariantMap& json,
+                                         QObject* parent) {
+    if (typeName == "Geodatabase")
+        return QmlObject::newScriptObject<QmlGeodatabase>(parent);
+    if (typeName == "GeodatabaseAttachment")
+        return QmlObject::newScriptObject<QmlGeodatabaseAttachment>(json, parent);
+    return nullptr;
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "runtime_qml/base/qml_object.h"
+#include "runtime_qt/gdb/tables/geodatabase.h"
+
+#include <QQmlListProperty>
+
+class QmlGeodatabaseFeatureTable;
+
+// The QML type Geodatabase is a local geodatabase or GeoPackage. Setting `path` or
+// `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out.
+class QmlGeodatabase : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
+    Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables READ geodatabaseFeatureTables NOTIFY pathChanged)
+    Q_PROPERTY(bool useAdvancedSymbology READ useAdvancedSymbology WRITE setUseAdvancedSymbology NOTIFY useAdvancedSymbologyChanged)
+
+public:
+    explicit QmlGeodatabase(QObject* parent = nullptr)
+        : QmlObject(parent), m_geodatabase(new VorlRuntimeQt::Geodatabase(this)) {}
+
+    // Null once one that it has adopted is gone.
+    VorlRuntimeQt::Geodatabase* rtGeodatabase() const { return m_geodatabase; }
+    QObject* rtObject() const override { return m_geodatabase; }
+
+    // Stands for that one from now on, which may be null, and emits nothing.
+    void setGeodatabase(VorlRuntimeQt::Geodatabase* geodatabase);
+
+    bool valid() const { return m_geodatabase && m_geodatabase->isValid(); }
+    QString path() const { return rtPath().isEmpty() ? m_path : rtPath(); }
+    void setPath(const QString& path);
+    bool useAdvancedSymbology() const {
+        return m_geodatabase && m_geodatabase->isUseAdvancedSymbology();
+    }
+    void setUseAdvancedSymbology(bool use);
+
+    QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables();
+
+    // Null for none. The name has to be exact.
+    Q_INVOKABLE QmlGeodatabaseFeatureTable* geodatabaseFeatureTableByLayerId(int layerId) const;
+    Q_INVOKABLE QmlGeodatabaseFeatureTable* geodatabaseFeatureTable(const QString& tableName) const;
+
+signals:
+    void pathChanged();
+    void useAdvancedSymbologyChanged();
+    void validChanged();
+
+private:
+    QString rtPath() const { return m_geodatabase ? m_geodatabase->path() : QString(); }
+    QList<VorlRuntimeQt::GeodatabaseFeatureTable*> rtTables() const;
+    int tableCount() const { return rtTables().size(); }
+    QmlGeodatabaseFeatureTable* tableAt(int index) const;
+
+    QPointer<VorlRuntimeQt::Geodatabase> m_geodatabase;
+    QString m_path;
+};
+
+// This factory makes a Geodatabase or a GeodatabaseAttachment by its QML name.
+class QmlGeodatabaseFactory {
+public:
+    static bool isGeodatabaseObject(const QString& typeName);
+
+    // A new one, which is the script's; null for another name. Only an attachment reads the JSON.
+    static QmlObject* create(const QString& typeName, const QVariantMap& json,
+                             QObject* parent = nullptr);
+};

@@ -1,0 +1,70 @@
+#include "runtime_qml/gdb/qml_geodatabase_attachment.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/file_utility.h"
+
+#include <QTemporaryDir>
+
+QmlGeodatabaseAttachment::QmlGeodatabaseAttachment(QObject* parent)
+    : QmlGeodatabaseAttachment(std::make_shared<Attachment>(), parent) {}
+
+QmlGeodatabaseAttachment::QmlGeodatabaseAttachment(Shared attachment, QObject* parent)
+    : QmlObject(parent), m_attachment(std::move(attachment)) {}
+
+QmlGeodatabaseAttachment::QmlGeodatabaseAttachment(const QVariantMap& json, QObject* parent)
+    : QmlGeodatabaseAttachment(parent) {
+    m_attachment->setName(json.value("name", "default").toString());
+    m_attachment->setContentType(json.value("contentType", "application/octet-stream").toString());
+}
+
+QmlGeodatabaseAttachment::~QmlGeodatabaseAttachment() = default;
+
+QmlGeodatabaseAttachment::Shared QmlGeodatabaseAttachment::shareOf(Attachment* retrieved) {
+    if (!retrieved)
+        return nullptr;
+    retrieved->deleteLater();
+    return Shared(retrieved->clone());
+}
+
+void QmlGeodatabaseAttachment::setName(const QString& name) {
+    change(*m_attachment, &Attachment::name, &Attachment::setName, name,
+           &QmlGeodatabaseAttachment::nameChanged);
+}
+
+void QmlGeodatabaseAttachment::setContentType(const QString& contentType) {
+    change(*m_attachment, &Attachment::contentType, &Attachment::setContentType, contentType,
+           &QmlGeodatabaseAttachment::contentTypeChanged);
+}
+
+QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
+    if (m_folder)
+        return m_url;
+    auto folder = std::make_unique<QTemporaryDir>();
+    const QString path = m_attachment->saveToFile(folder->path(), true);
+    if (path.isEmpty())
+        return {};
+    m_folder = std::move(folder);
+    return m_url = QUrl::fromLocalFile(path);
+}
+
+bool QmlGeodatabaseAttachment::loadFromFile(const QUrl& url, const QString& contentType) {
+    QFile file(FileUtility::resolvedPath(url, true));
+    auto loaded = std::make_shared<Attachment>(file, QFileInfo(file).fileName(), contentType);
+    if (loaded->name().isEmpty()) {
+        qCWarning(QML_GEODATABASE) << "Cannot read" << file.fileName();
+        return false;
+    }
+    m_attachment = std::move(loaded);
+    m_folder.reset();
+    emit nameChanged();
+    emit contentTypeChanged();
+    emit sizeChanged();
+    return true;
+}
+
+QString QmlGeodatabaseAttachment::saveToFile(const QUrl& url, bool overWrite) const {
+    if (url.isLocalFile())
+        return m_attachment->saveToFile(url.toLocalFile(), overWrite);
+    qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << "Not a local file";
+    return {};
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "runtime_qml/base/qml_object.h"
+#include "runtime_qt/gdb/tables/geodatabase_attachment.h"
+
+#include <QUrl>
+
+class QTemporaryDir;
+
+// The QML type GeodatabaseAttachment is a file that belongs to a feature, or is to be added to one.
+class QmlGeodatabaseAttachment : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
+    Q_PROPERTY(QString contentType READ contentType WRITE setContentType NOTIFY contentTypeChanged)
+    Q_PROPERTY(int size READ size NOTIFY sizeChanged)
+    Q_PROPERTY(bool isDataLocal READ isDataLocal NOTIFY sizeChanged)
+    Q_PROPERTY(QString attachmentId READ attachmentId NOTIFY sizeChanged)
+    Q_PROPERTY(QUrl attachmentUrl READ attachmentUrl NOTIFY sizeChanged)
+
+public:
+    using Attachment = VorlRuntimeQt::GeodatabaseAttachment;
+    using Shared = std::shared_ptr<Attachment>;
+
+    explicit QmlGeodatabaseAttachment(QObject* parent = nullptr);
+
+    // `attachment` is not null, and has no parent.
+    explicit QmlGeodatabaseAttachment(Shared attachment, QObject* parent = nullptr);
+
+    // With "name" and "contentType", which both have defaults.
+    QmlGeodatabaseAttachment(const QVariantMap& json, QObject* parent);
+    ~QmlGeodatabaseAttachment() override;
+
+    // One receiver's share of what a table's signal carries; null for null.
+    static Shared shareOf(Attachment* retrieved);
+
+    Attachment* rtAttachment() const { return m_attachment.get(); }
+    QObject* rtObject() const override { return m_attachment.get(); }
+
+    QString name() const { return m_attachment->name(); }
+    void setName(const QString& name);
+    QString contentType() const { return m_attachment->contentType(); }
+    void setContentType(const QString& contentType);
+    int size() const { return m_attachment->size(); }
+    bool isDataLocal() const { return m_attachment->isDataLocal(); }
+    QString attachmentId() const { return QString::number(m_attachment->attachmentId()); }
+
+    // A temporary file with the bytes, which only the user can read. It is written on first need,
+    // and goes with the wrapper or its bytes. Empty if it cannot be written.
+    QUrl attachmentUrl() const;
+
+    Q_INVOKABLE bool loadFromFile(const QUrl& url, const QString& contentType);
+
+    // `url` is a folder. Returns the file's path, or an empty text.
+    Q_INVOKABLE QString saveToFile(const QUrl& url, bool overWrite) const;
+
+signals:
+    void nameChanged();
+    void contentTypeChanged();
+    void sizeChanged();
+
+private:
+    Shared m_attachment;
+    mutable std::unique_ptr<QTemporaryDir> m_folder;
+    mutable QUrl m_url;
+};

@@ -1,0 +1,111 @@
+#pragma once
+
+#include "runtime_qml/gdb/qml_geodatabase_attachment.h"
+#include "runtime_qt/gdb/tables/geodatabase_edit_error.h"
+
+#include <QAbstractListModel>
+#include <QSet>
+
+class QmlGeodatabaseFeature;
+
+namespace VorlRuntimeQt {
+class GeodatabaseFeatureTable;
+}
+
+// The QML type GeodatabaseAttachmentModel lists the attachments of one feature, and edits them.
+//
+// A row has its bytes only after `fetchData`, an add or a replacement. One add and one replacement
+// can be under way at a time. What fails is logged.
+class QmlGeodatabaseAttachmentModel : public QAbstractListModel {
+    Q_OBJECT
+    Q_PROPERTY(int count READ count NOTIFY countChanged)
+
+public:
+    enum Role {
+        NameRole = Qt::UserRole + 1,
+        ContentTypeRole,
+        SizeRole,
+        IsDataLocalRole,
+        AttachmentIdRole,
+        AttachmentUrlRole,
+    };
+
+    explicit QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature = nullptr,
+                                           QObject* parent = nullptr);
+
+    int count() const { return m_rows.size(); }
+
+    int rowCount(const QModelIndex& parent = {}) const override {
+        return parent.isValid() ? 0 : count();
+    }
+    QHash<int, QByteArray> roleNames() const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+    // The new rows are blank, and stay so.
+    bool insertRows(int row, int count, const QModelIndex& parent = {}) override;
+    bool removeRows(int row, int count, const QModelIndex& parent = {}) override;
+
+    Q_INVOKABLE QVariantMap getInfo(int index) const { return m_rows.value(index).info; }
+
+    // The model's; null until the row has its bytes.
+    Q_INVOKABLE QmlGeodatabaseAttachment* get(int index) const {
+        return m_rows.value(index).attachment;
+    }
+    Q_INVOKABLE bool isDataLocal(int index) const { return get(index) && get(index)->isDataLocal(); }
+    Q_INVOKABLE void fetchData(int index);
+
+    // These change the feature's attachments. Setting a blank row appends.
+    Q_INVOKABLE void append(QmlGeodatabaseAttachment* attachment);
+    Q_INVOKABLE void set(int index, QmlGeodatabaseAttachment* attachment) { put(index, attachment); }
+    Q_INVOKABLE void remove(int index, int count = 1);
+
+    // These change only the list.
+    Q_INVOKABLE void clear() { dropRows(0, count()); }
+    Q_INVOKABLE void refresh();
+
+signals:
+    void countChanged();
+
+private:
+    using Result = VorlRuntimeQt::AttachmentEditResult;
+
+    struct Row {
+        QVariantMap info; // empty for a blank row
+        QmlGeodatabaseAttachment* attachment = nullptr;
+    };
+
+    // Null unless the feature has one.
+    VorlRuntimeQt::GeodatabaseFeatureTable* table() const;
+    qint64 featureId() const;
+    int rowOf(qint64 attachmentId) const;
+
+    bool add(const QmlGeodatabaseAttachment& attachment);
+    bool put(int index, const QmlGeodatabaseAttachment* attachment);
+    void fetch(qint64 attachmentId);
+    void appendRows(const QList<VorlRuntimeQt::AttachmentInfo>& infos);
+    void dropRows(int first, int count);
+    void endRequest(QSet<qint64>& inFlight, qint64 attachmentId);
+
+    void onQueryAttachmentInfosComplete(const QList<VorlRuntimeQt::AttachmentInfo>& infos, qint64 id);
+    void onQueryAttachmentInfosError(const QString& message, qint64 id);
+    void onRetrieveAttachmentComplete(VorlRuntimeQt::GeodatabaseAttachment* retrieved,
+                                      qint64 attachmentId, qint64 id);
+    void onAddAttachmentComplete(const Result& result);
+    void onUpdateAttachmentComplete(const Result& result);
+    void onDeleteAttachmentComplete(const Result& result);
+    std::optional<VorlRuntimeQt::AttachmentInfo>
+    takeOutcome(std::optional<VorlRuntimeQt::AttachmentInfo>& sent, const Result& result) const;
+
+    const QPointer<QmlGeodatabaseFeature> m_feature;
+    QList<Row> m_rows;
+    std::optional<qint64> m_queried; // the id that the feature had when it was asked about
+    QSet<qint64> m_fetches;
+    QSet<qint64> m_deletes;
+    std::optional<VorlRuntimeQt::AttachmentInfo> m_adding;
+    std::optional<VorlRuntimeQt::AttachmentInfo> m_updating;
+};
+
+// With "attachmentId", "name", "contentType" and "size".
+QVariantMap attachmentInfoMap(const VorlRuntimeQt::AttachmentInfo& info);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "runtime_qml/symbols/qml_feature.h"
+#include "runtime_qml/symbols/qml_symbol.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature.h"
+
+class QmlGeodatabaseAttachmentModel;
+class QmlGeodatabaseFeatureTable;
+
+// The QML type GeodatabaseFeature is a feature with its table, its symbol and its attachments.
+class QmlGeodatabaseFeature : public QmlFeature {
+    Q_OBJECT
+    Q_PROPERTY(QmlSymbol* symbol READ symbol CONSTANT)
+    Q_PROPERTY(QmlGeodatabaseFeatureTable* table READ table CONSTANT)
+    Q_PROPERTY(QmlGeodatabaseAttachmentModel* attachmentModel READ attachmentModel CONSTANT)
+
+public:
+    explicit QmlGeodatabaseFeature(QObject* parent = nullptr);
+
+    // The feature, which may be null, stays its owner's.
+    QmlGeodatabaseFeature(VorlRuntimeQt::GeodatabaseFeature* feature, QObject* parent)
+        : QmlFeature(feature, parent) {}
+
+    VorlRuntimeQt::GeodatabaseFeature* rtGeodatabaseFeature() const {
+        return static_cast<VorlRuntimeQt::GeodatabaseFeature*>(rtFeature());
+    }
+
+    // All three are null once the runtime feature is gone.
+    QmlSymbol* symbol() const;
+    QmlGeodatabaseFeatureTable* table() const;
+    QmlGeodatabaseAttachmentModel* attachmentModel();
+
+protected:
+    VorlRuntimeQt::Field field(const QString& name) const override;
+
+private:
+    QmlGeodatabaseAttachmentModel* m_attachments = nullptr;
+};

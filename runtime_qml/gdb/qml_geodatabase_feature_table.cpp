@@ -1,0 +1,252 @@
+// How a GeodatabaseFeatureTable is bound, described and edited.
+
+#include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+
+#include "runtime_qml/base/value_conversions.h"
+#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+
+using namespace VorlRuntimeQt;
+using LocalTable = QmlGeodatabaseFeatureTable;
+
+namespace {
+
+void logUnlistedEdits() {
+    qCWarning(QML_GEODATABASE) << "Cannot list the edits:" << error_of_current_exception().message();
+}
+
+QmlFeature* wrapNewFeature(Feature* feature) {
+    return feature && feature->parent() ? QmlFeatureFactory::create(feature)
+                                        : wrapOwnedFeature(feature);
+}
+
+} // namespace
+
+LocalTable::QmlGeodatabaseFeatureTable(Table* table, QObject* parent)
+    : QmlFeatureTable(table, parent, wrapperCaching) {
+    connectSignals();
+}
+
+LocalTable::QmlGeodatabaseFeatureTable(QObject* parent) : LocalTable(new Table, parent) {
+    rtFeatureTable()->setParent(this);
+    setupNewRtPtr(rtFeatureTable());
+}
+
+LocalTable::QmlGeodatabaseFeatureTable(const QVariantMap& json, QObject* parent)
+    : LocalTable(parent) {
+    LocalTable::setJson(json);
+}
+
+LocalTable* LocalTable::wrapperOf(Table* table) {
+    return static_cast<LocalTable*>(QmlFeatureTableFactory::create(table));
+}
+
+GeodatabaseFeatureTable& LocalTable::table() const {
+    if (Table* const own = rtGeodatabaseFeatureTable())
+        return *own;
+    if (!m_standIn) {
+        auto* const self = const_cast<LocalTable*>(this);
+        m_standIn = new Table(self);
+        self->connectOperations(m_standIn);
+    }
+    return *m_standIn;
+}
+
+void LocalTable::connectSignals() {
+    Table* const sender = rtGeodatabaseFeatureTable();
+    if (!sender)
+        return;
+    connectOperations(sender);
+    connect(sender, &Table::initializeComplete, this, [this](const QString& error) {
+        if (error.isEmpty())
+            emit geodatabaseFeatureTableValidChanged();
+    });
+}
+
+void LocalTable::setFeatureTable(Table* table) {
+    m_geodatabase = nullptr;
+    disconnect(m_opening);
+    QmlFeatureTable::setFeatureTable(table);
+    connectSignals();
+    for (QmlOperationBase* operation : operations())
+        operation->abandon();
+    emit geodatabaseFeatureTableValidChanged();
+}
+
+QmlGeodatabase* LocalTable::geodatabase() {
+    if (!m_geodatabase)
+        m_geodatabase = new QmlGeodatabase(this);
+    else if (!isParentOf(m_geodatabase) || m_opening || m_geodatabase->rtGeodatabase())
+        return m_geodatabase;
+    m_geodatabase->setGeodatabase(table().geodatabase());
+    return m_geodatabase;
+}
+
+void LocalTable::setGeodatabase(QmlGeodatabase* geodatabase) {
+    if (!geodatabase)
+        return;
+    m_geodatabase = geodatabase;
+    // QML assigns in any order: the path may come after this.
+    disconnect(m_opening);
+    m_opening = connect(geodatabase, &QmlGeodatabase::pathChanged, this, [this] { bind(false); });
+    bind(false);
+    emit geodatabaseChanged();
+}
+
+void LocalTable::setFeatureServiceLayerId(int layerId) {
+    m_layerId = layerId;
+    bind(false);
+    emit featureServiceLayerIdChanged();
+}
+
+void LocalTable::setFeatureServiceLayerName(const QString& layerName) {
+    m_layerName = layerName;
+    bind(true);
+    emit featureServiceLayerNameChanged();
+}
+
+void LocalTable::bind(bool preferName) {
+    if (!m_geodatabase || !rtFeatureTable())
+        return;
+    if (m_layerId != -1 && !preferName)
+        table().setGeodatabaseWithLayerId(m_geodatabase->rtGeodatabase(), m_layerId);
+    else if (!m_layerName.isEmpty())
+        table().setGeodatabaseWithLayerName(m_geodatabase->rtGeodatabase(), m_layerName);
+}
+
+QVariantMap LocalTable::json() const {
+    qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << "No JSON read property";
+    return {};
+}
+
+void LocalTable::setJson(const QVariantMap& json) {
+    auto* const given = qobject_cast<QmlGeodatabase*>(json["geodatabase"].value<QObject*>());
+    m_layerId = json.value("layerId", -1).toInt();
+    m_layerName = json["layerName"].toString();
+
+    // A runtime table binds only once, and has only one wrapper to take its results.
+    if (given && table().isInitialized()) {
+        auto other = std::make_unique<Table>(this);
+        if (m_layerId != -1)
+            other->setGeodatabaseWithLayerId(given->rtGeodatabase(), m_layerId);
+        else
+            other->setGeodatabaseWithLayerName(given->rtGeodatabase(), m_layerName);
+        if (other->isInitialized())
+            setFeatureTable(other.release());
+    }
+    setGeodatabase(given);
+    emit featureServiceLayerIdChanged();
+    emit featureServiceLayerNameChanged();
+}
+
+QString LocalTable::geometryTypeString() const {
+    return GeometryEngine::toStringfromGeometryType(table().geometryType());
+}
+
+QmlSpatialReference* LocalTable::spatialReference() {
+    const SpatialReference reference = table().spatialReference();
+    if (!m_spatialReference || m_spatialReference->rtSpatialReference() != reference)
+        m_spatialReference = new QmlSpatialReference(reference, this);
+    return m_spatialReference;
+}
+
+QmlEditFieldsInfo* LocalTable::editFieldsInfo() const {
+    return newScriptObject<QmlEditFieldsInfo>(table().editFieldsInfo());
+}
+
+QmlOwnershipBasedAccessControlForFeatures*
+LocalTable::ownershipBasedAccessControlForFeatures() const {
+    return newScriptObject<QmlOwnershipBasedAccessControlForFeatures>(
+        table().ownershipBasedAccessControlForFeatures());
+}
+
+QQmlListProperty<QmlField> LocalTable::editableAttributeFields() {
+    return valueList<QmlField, &LocalTable::rtEditableFields>(this);
+}
+
+QQmlListProperty<QmlFeatureType> LocalTable::featureTypes() {
+    return valueList<QmlFeatureType, &LocalTable::rtTypes>(this);
+}
+
+QQmlListProperty<QmlFeatureTemplate> LocalTable::featureTemplates() {
+    return valueList<QmlFeatureTemplate, &LocalTable::rtTemplates>(this);
+}
+
+QQmlListProperty<QmlRelationship> LocalTable::relationships() {
+    return valueList<QmlRelationship, &LocalTable::rtRelationships>(this);
+}
+
+QmlFeatureType* LocalTable::featureType(const QString& typeId) const {
+    return newScriptObject<QmlFeatureType>(table().featureType(typeId));
+}
+
+QVariantList
+LocalTable::changedFeatures(GeodatabaseFeatureTableIterator* (Table::*list)() const) const {
+    QVariantList features;
+    try {
+        const std::unique_ptr<FeatureTableIterator> iterator((table().*list)());
+        while (iterator && iterator->hasNext()) {
+            if (const std::unique_ptr<Feature> feature{iterator->next()})
+                features.append(QmlFeature::toVariantMap(feature.get(), {}));
+        }
+    } catch (const std::exception&) {
+        logUnlistedEdits();
+    }
+    return features;
+}
+
+QStringList LocalTable::deletedFeatures() const {
+    try {
+        return Utility::toQStringList(table().deletedFeatures());
+    } catch (const std::exception&) {
+        logUnlistedEdits();
+        return {};
+    }
+}
+
+QmlFeature* LocalTable::createFeatureWithTemplate(QmlFeatureTemplate* featureTemplate,
+                                                  const QVariant& geometry) {
+    if (!featureTemplate)
+        return nullptr;
+    return guarded<QmlFeature*>(nullptr, [&] {
+        return wrapNewFeature(table().createFeatureWithTemplate(featureTemplate->rtValue(),
+                                                                QmlGeometry::rtGeometry(geometry)));
+    });
+}
+
+QmlFeature* LocalTable::createFeatureWithType(QmlFeatureType* featureType,
+                                              const QVariant& geometry) {
+    if (!featureType)
+        return nullptr;
+    return guarded<QmlFeature*>(nullptr, [&] {
+        return wrapNewFeature(table().createFeatureWithType(featureType->rtValue(),
+                                                            QmlGeometry::rtGeometry(geometry)));
+    });
+}
+
+QmlFeature* LocalTable::createNewFeature(QObject* parent) {
+    return wrapNewFeature(table().createNewFeature(parent));
+}
+
+QmlFeature* LocalTable::createNewFeature(const QVariantMap& attributes, const QVariant& geometry,
+                                         QObject* parent) {
+    return guarded<QmlFeature*>(nullptr, [&] {
+        return wrapNewFeature(
+            table().createNewFeature(attributes, QmlGeometry::rtGeometry(geometry), parent));
+    });
+}
+
+QmlEditInfo* LocalTable::editInfo(const QVariant& feature, QmlEnums::ActionType action) {
+    return newScriptObject<QmlEditInfo>(guarded(EditInfo(), [&] {
+        QObject madeFromJson;
+        return table().editInfo(rtFeature(feature, &madeFromJson), enumCast<ActionType>(action));
+    }));
+}
+
+QmlEditCapabilities* LocalTable::editCapabilities(const QVariant& feature) {
+    return newScriptObject<QmlEditCapabilities>(guarded(EditCapabilities{false, false, false}, [&] {
+        QObject madeFromJson;
+        return table().editCapabilities(feature.isNull() ? nullptr
+                                                         : rtFeature(feature, &madeFromJson));
+    }));
+}

@@ -1,0 +1,20 @@
+#include "runtime_qml/gdb/qml_relationship.h"
+
+#include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+
+QmlGeodatabaseFeatureTable* QmlRelationship::relatedTable() const {
+    return QmlGeodatabaseFeatureTable::wrapperOf(m_value.relatedTable());
+}
+
+void QmlRelationship::setJsonGeodatabase(QmlGeodatabase* geodatabase) {
+    m_jsonGeodatabase = geodatabase;
+    emit jsonGeodatabaseChanged();
+}
+
+void QmlRelationship::setJson(const QVariantMap& json) {
+    if (m_jsonGeodatabase && m_jsonGeodatabase->rtGeodatabase())
+        m_value.fromVariantMap(json, m_jsonGeodatabase->rtGeodatabase());
+    else
+        raiseError(QmlEnums::CategoryProperty,
+                   QString(S_FROM_JSON_PROPERTY_REQUIRED).arg("jsonGeodatabase"));
+}

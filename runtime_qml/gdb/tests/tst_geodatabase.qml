@@ -1,0 +1,232 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora.Runtime 1.0
+import Testing 1.0
+
+TestCase {
+    id: test
+    name: "Geodatabase"
+
+    property var survey
+    property var trees
+
+    Component { id: geodatabaseComponent; Geodatabase {} }
+    Component { id: tableComponent; GeodatabaseFeatureTable {} }
+    Component { id: attachmentComponent; GeodatabaseAttachment {} }
+    Component { id: featureComponent; Feature {} }
+    Component { id: queryComponent; Query {} }
+    Component { id: spyComponent; SignalSpy {} }
+    Component { id: relationshipComponent; Relationship {} }
+
+    function make(component, properties) {
+        return createTemporaryObject(component, test, properties || {})
+    }
+
+    function point(x) {
+        return {x: x, y: 5935000, spatialReference: {wkid: 25833}}
+    }
+
+    function photo(name, text) {
+        const path = TestFiles.temporaryFolder() + "/" + name
+        TestFiles.writeText(path, text)
+        const attachment = make(attachmentComponent)
+        verify(attachment.loadFromFile(TestFiles.url(path), "text/plain"))
+        return attachment
+    }
+
+    function textAt(url) {
+        return TestFiles.readText(url.toString().replace("file://", ""))
+    }
+
+    function collect() {
+        gc()
+        wait(0)
+    }
+
+    function init() {
+        survey = make(geodatabaseComponent, {path: TestGeodatabases.survey()})
+        trees = survey.geodatabaseFeatureTable("Trees")
+    }
+
+    function test_description() {
+        compare(survey.geodatabaseFeatureTables.length, 2)
+        verify(survey.geodatabaseFeatureTables[0] === trees)
+        compare(survey.geodatabaseFeatureTable("trees"), null)
+        compare(trees.featureTableStatus, Enums.FeatureTableStatusInitialized)
+        compare(trees.geodatabase.path, survey.path)
+        compare([trees.copyright, trees.numberOfFeatures, trees.field("HEIGHT").name,
+                 trees.spatialReference.wkid, trees.featureType("2").name],
+                ["The foresters", "6", "Height", 25833, "Lime"])
+        const visits = survey.geodatabaseFeatureTableByLayerId(1)
+        verify(trees.relationships[0].relatedTable === visits)
+        const relationship = make(relationshipComponent, {jsonGeodatabase: survey})
+        relationship.json = {relatedTableId: 1, cardinality: "vorlRelCardinalityOneToOne"}
+        verify(relationship.relatedTable === visits)
+
+        const feature = trees.feature("2")
+        verify(feature.table === trees)
+        compare(feature.symbol.size, 9)
+        compare(feature.typedAttributeValue("Planted").getTime(), 2 * 86400000)
+    }
+
+    function test_binding() {
+        const late = make(geodatabaseComponent)
+        const table = make(tableComponent, {geodatabase: late, featureServiceLayerName: "visits"})
+        verify(!table.geodatabaseFeatureTableValid)
+        late.path = survey.path
+        compare([table.geodatabaseFeatureTableValid, table.tableName], [true, "Visits"])
+        verify(table.feature("1").table === table)
+
+        table.json = {geodatabase: survey, layerId: 7}
+        compare(table.tableName, "Visits")
+        table.json = {geodatabase: survey, layerId: 0}
+        compare([table.tableName, table.spatialReference.wkid], ["Trees", 25833])
+        table.json = {geodatabase: survey, layerName: "Visits"}
+        compare(table.fields.length, 3)
+    }
+
+    function test_reopeningEndsTheTables() {
+        const feature = trees.feature("1")
+        const attachments = feature.attachmentModel
+        trees.queryFeatures({where: "1=1"})
+        const spy = make(spyComponent, {target: survey, signalName: "pathChanged"})
+        survey.useAdvancedSymbology = true
+        compare(spy.count, 1)
+        tryVerify(() => feature.table === null)
+        attachments.append(photo("a.txt", "a"))
+        compare(feature.attributes.Name, "tree 1")
+        compare(survey.geodatabaseFeatureTables[0].numberOfFeatures, "6")
+
+        ignoreWarning(/Cannot open/)
+        survey.path = photo("a.txt", "no database, but long enough").saveToFile(
+                    TestFiles.url(TestFiles.temporaryFolder()), false)
+        compare([survey.valid, survey.geodatabaseFeatureTables.length], [false, 0])
+    }
+
+    function test_edits() {
+        const oak = trees.createFeatureWithType(trees.featureTypes[0], point(380100))
+        const plain = make(featureComponent, {attributes: {name: "plain"}})
+        const ids = trees.addFeatures([oak, plain, {attributes: {Name: "json"}, geometry: point(1)}])
+        compare([oak.uniqueId, plain.uniqueId], [ids[0], ids[1]])
+        compare(trees.features(ids).map(each => each.attributes.Name || each.attributes.Height).sort(),
+                [30, "json", "plain"])
+
+        oak.setAttributeValue("Planted", new Date(5000))
+        plain.attributes = {Name: null}
+        verify(trees.updateFeatures([ids[0], ids[1]], [oak, plain]))
+        compare(trees.feature(ids[0]).attributes.Planted, 5000)
+        verify(!trees.feature(ids[1]).attributes.Name)
+        verify(!trees.updateFeature(ids[0], 5))
+        ignoreWarning(/Kind/)
+        compare(trees.addFeature({attributes: {Kind: 70000}}), "-1")
+
+        verify(trees.deleteFeatures([ids[0], "4"]))
+        compare(oak.attributes.Height, 30)
+        compare([trees.addedFeatures.length, trees.deletedFeatures], [2, ["4"]])
+        trees.clearEdits()
+        compare([trees.numberOfFeatures, trees.checkFeatureExists(4)], ["6", true])
+    }
+
+    function test_iteratorsOutliveTheirResults() {
+        trees.queryFeatures(make(queryComponent, {where: "Kind = 2"}))
+        tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        const iterator = trees.queryFeaturesResult.iterator
+        trees.queryFeatures({outStatistics: [{statisticType: "sum", onStatisticField: "Height",
+                                              outStatisticFieldName: "total"}]})
+        tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        collect()
+        const names = []
+        iterator.each(feature => { names.push(feature.attributes.Name); throw "ignored" })
+        compare(names, ["tree 2", "tree 4", "tree 6"])
+        compare(iterator.next(), null)
+        compare(iterator.first().uniqueId, "2")
+        verify(iterator.featureTable === trees)
+        compare(trees.queryFeaturesResult.iterator.first(), {total: 42})
+    }
+
+    function test_aQueryStartedOnAnErrorGetsItsOwnAnswer() {
+        const statuses = []
+        trees.queryIdsStatusChanged.connect(() => {
+            statuses.push(trees.queryIdsStatus)
+            if (trees.queryIdsStatus === Enums.QueryIdsStatusErrored)
+                trees.queryIds({where: "Height < 5"})
+        })
+        trees.queryIds({where: "Colour = 1"})
+        trees.queryIds({where: "1=1"})
+        tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusCompleted)
+        compare(statuses, [1, 3, 1, 2])
+        compare(trees.queryIdsResults, [1, 2])
+        verify(trees.queryIdsError.includes("Colour"))
+    }
+
+    function test_relatedRecords() {
+        const visits = trees.relationships[0].relatedTable
+        visits.queryRelated({relationshipId: 0, objectIds: "1,3"})
+        tryCompare(visits, "queryRelatedStatus", Enums.QueryRelatedStatusCompleted)
+        collect()
+        const third = visits.relatedResults["3"]
+        compare(visits.relatedResults["1"].iterator.next().attributes.Name, "tree 2")
+        visits.queryRelated({relationshipId: 4, objectIds: "1"})
+        tryCompare(visits, "queryRelatedStatus", Enums.QueryRelatedStatusErrored)
+        compare(visits.relatedError, "Relationship ID does not exist.")
+        visits.queryRelated({relationshipId: 0, objectIds: "9"})
+        tryCompare(visits, "queryRelatedStatus", Enums.QueryRelatedStatusCompleted)
+        collect()
+        compare(third.iterator.next().attributes.Name, "tree 1")
+    }
+
+    function test_attachmentsOfATable() {
+        trees.addAttachment("1", make(attachmentComponent))
+        compare(trees.addAttachmentStatus, Enums.AttachmentEditStatusInProgress)
+        tryCompare(trees, "addAttachmentStatus", Enums.AttachmentEditStatusErrored)
+        compare(trees.addAttachmentResult.error.description, "Cannot add a zero-byte attachment.")
+
+        trees.addAttachment("1", photo("a.txt", "bark"))
+        tryCompare(trees, "addAttachmentStatus", Enums.AttachmentEditStatusCompleted)
+        const id = trees.addAttachmentResult.attachmentObjectId
+        compare(trees.addAttachmentResult.globalId, trees.feature("1").attributes.GlobalID)
+        trees.updateAttachment("1", id, make(attachmentComponent, {name: "b.txt"}))
+        tryCompare(trees, "updateAttachmentStatus", Enums.AttachmentEditStatusCompleted)
+        trees.retrieveAttachment("1", id)
+        tryCompare(trees, "retrieveAttachmentStatus", Enums.RetrieveAttachmentStatusCompleted)
+        collect()
+        const retrieved = trees.retrieveAttachmentResult
+        const url = retrieved.attachmentUrl.toString()
+        compare([retrieved.name, textAt(url)], ["b.txt", "bark"])
+        retrieved.loadFromFile(photo("c.txt", "leaf").attachmentUrl, "text/plain")
+        compare(textAt(retrieved.attachmentUrl), "leaf")
+        verify(!TestFiles.exists(url.replace("file://", "")))
+
+        trees.deleteAttachment("1", id)
+        trees.queryAttachmentInfos("1")
+        tryCompare(trees, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
+        compare(trees.attachmentInfos, [])
+    }
+
+    function test_modelsOfOneTableKeepApart() {
+        const features = trees.features(["1", "2", "1"]).concat([trees.feature("1")])
+        const first = features[0].attachmentModel
+        const second = features[1].attachmentModel
+        first.append(photo("a.txt", "one"))
+        second.append(photo("b.txt", "two"))
+        tryVerify(() => first.isDataLocal(0) && second.isDataLocal(0))
+        compare([first.count, textAt(first.get(0).attachmentUrl)], [1, "one"])
+        compare([second.count, second.getInfo(0).name], [1, "b.txt"])
+
+        // A row that was never fetched is replaced too.
+        const again = features[2].attachmentModel
+        tryCompare(again, "count", 1)
+        verify(again.setData(again.index(0, 0), photo("c.txt", "three"), Qt.EditRole))
+        tryVerify(() => again.isDataLocal(0))
+        first.refresh()
+        tryCompare(first, "count", 1)
+        compare(first.getInfo(0).name, "c.txt")
+
+        first.remove(0, 2)
+        compare(first.count, 1)
+        first.remove(0)
+        trees.queryAttachmentInfos("1")
+        tryCompare(trees, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
+        compare(trees.attachmentInfos, [])
+    }
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qt/services/feature_service/edit_results.h"
+
+// The QML type FeatureEditError says why an edit was refused. Its JSON can only be written.
+class QmlFeatureEditError : public QmlValue<VorlRuntimeQt::FeatureEditError> {
+    Q_OBJECT
+    Q_PROPERTY(int code READ code CONSTANT)
+    Q_PROPERTY(QString description READ description CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    int code() const { return m_value.code(); }
+    QString description() const { return m_value.description(); }
+
+protected:
+    bool hasJsonForm() const override { return false; }
+};
+
+// This wraps a service's answer to one edit. It is no QML type, and its JSON can only be written.
+class QmlFeatureEditResult : public QmlValue<VorlRuntimeQt::FeatureEditResult> {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+protected:
+    bool hasJsonForm() const override { return false; }
+};
