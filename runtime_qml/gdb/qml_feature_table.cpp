@@ -27,7 +27,8 @@ void QmlFeatureTable::setFeatureTable(FeatureTable* table) {
     FeatureTable* held = m_table;
     replaceRtObject(held, table);
     m_table = table;
-    setupNewRtPtr(table);
+    if (isCaching()) // who owns the wrapper stays as it is
+        setQmlObject(table, this);
     connectSignals();
     m_queryIds.abandon();
     m_queryFeatures.abandon();
