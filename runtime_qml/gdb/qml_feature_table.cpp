@@ -60,16 +60,20 @@ void QmlFeatureTable::connectSignals() {
     connect(m_table, &FeatureTable::queryFeaturesError, this, noteFailure);
     connect(m_table, &FeatureTable::queryIdsComplete, this,
             [this, end](const QList<qint64>& ids) { end(m_queryIds, ids); });
-    connect(m_table, &FeatureTable::queryFeaturesComplete, this, [this, end](FeatureResult* result) {
-        // The answer to somebody else's query is theirs.
-        end(m_queryFeatures,
-            QmlFeatureResult::Shared(m_queryFeatures.isInProgress() ? result : nullptr));
-    });
-    connect(m_table, &QObject::destroyed, this, [this] {
-        const ServiceError gone(-1, "The feature table is not initialized", {});
-        m_queryIds.fail(gone);
-        m_queryFeatures.fail(gone);
-    }, Qt::QueuedConnection);
+    connect(m_table, &FeatureTable::queryFeaturesComplete, this,
+            [this, end](FeatureResult* result) {
+                // The answer to somebody else's query is theirs.
+                end(m_queryFeatures,
+                    QmlFeatureResult::Shared(m_queryFeatures.isInProgress() ? result : nullptr));
+            });
+    connect(
+        m_table, &QObject::destroyed, this,
+        [this] {
+            const ServiceError gone(-1, "The feature table is not initialized", {});
+            m_queryIds.fail(gone);
+            m_queryFeatures.fail(gone);
+        },
+        Qt::QueuedConnection);
 }
 
 const FeatureTable& QmlFeatureTable::anyTable() const {

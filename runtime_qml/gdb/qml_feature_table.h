@@ -9,8 +9,10 @@
 // runtime table is gone, it acts like one that was never initialized.
 class QmlFeatureTable : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::FeatureTableStatus featureTableStatus READ featureTableStatus NOTIFY featureTableStatusChanged)
-    Q_PROPERTY(QString initializationError READ initializationError NOTIFY initializationErrorChanged)
+    Q_PROPERTY(QmlEnums::FeatureTableStatus featureTableStatus READ featureTableStatus NOTIFY
+                   featureTableStatusChanged)
+    Q_PROPERTY(
+        QString initializationError READ initializationError NOTIFY initializationErrorChanged)
     Q_PROPERTY(QmlEnums::FeatureTableType featureTableType READ featureTableType CONSTANT)
     Q_PROPERTY(QString tableName READ tableName CONSTANT)
     Q_PROPERTY(QString description READ description CONSTANT)
@@ -20,10 +22,13 @@ class QmlFeatureTable : public QmlObject {
     Q_PROPERTY(bool isEditable READ isEditable CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields CONSTANT)
     Q_PROPERTY(QVariantList queryIdsResults READ queryIdsResults NOTIFY queryIdsStatusChanged)
-    Q_PROPERTY(QmlEnums::QueryIdsStatus queryIdsStatus READ queryIdsStatus NOTIFY queryIdsStatusChanged)
+    Q_PROPERTY(
+        QmlEnums::QueryIdsStatus queryIdsStatus READ queryIdsStatus NOTIFY queryIdsStatusChanged)
     Q_PROPERTY(QString queryIdsError READ queryIdsError NOTIFY queryIdsStatusChanged)
-    Q_PROPERTY(QmlFeatureResult* queryFeaturesResult READ queryFeaturesResult NOTIFY queryFeaturesStatusChanged)
-    Q_PROPERTY(QmlEnums::QueryFeaturesStatus queryFeaturesStatus READ queryFeaturesStatus NOTIFY queryFeaturesStatusChanged)
+    Q_PROPERTY(QmlFeatureResult* queryFeaturesResult READ queryFeaturesResult NOTIFY
+                   queryFeaturesStatusChanged)
+    Q_PROPERTY(QmlEnums::QueryFeaturesStatus queryFeaturesStatus READ queryFeaturesStatus NOTIFY
+                   queryFeaturesStatusChanged)
     Q_PROPERTY(QString queryFeaturesError READ queryFeaturesError NOTIFY queryFeaturesStatusChanged)
 
 public:

@@ -53,7 +53,8 @@ QmlGeodatabaseFeatureTable* QmlGeodatabase::geodatabaseFeatureTableByLayerId(int
         m_geodatabase ? m_geodatabase->geodatabaseFeatureTableByLayerId(layerId) : nullptr);
 }
 
-QmlGeodatabaseFeatureTable* QmlGeodatabase::geodatabaseFeatureTable(const QString& tableName) const {
+QmlGeodatabaseFeatureTable*
+QmlGeodatabase::geodatabaseFeatureTable(const QString& tableName) const {
     for (GeodatabaseFeatureTable* table : rtTables()) {
         if (table->tableName() == tableName)
             return QmlGeodatabaseFeatureTable::wrapperOf(table);

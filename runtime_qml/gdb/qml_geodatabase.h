@@ -13,8 +13,10 @@ class QmlGeodatabase : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
-    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables READ geodatabaseFeatureTables NOTIFY pathChanged)
-    Q_PROPERTY(bool useAdvancedSymbology READ useAdvancedSymbology WRITE setUseAdvancedSymbology NOTIFY useAdvancedSymbologyChanged)
+    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables READ
+                   geodatabaseFeatureTables NOTIFY pathChanged)
+    Q_PROPERTY(bool useAdvancedSymbology READ useAdvancedSymbology WRITE setUseAdvancedSymbology
+                   NOTIFY useAdvancedSymbologyChanged)
 
 public:
     explicit QmlGeodatabase(QObject* parent = nullptr)

@@ -161,7 +161,8 @@ void AttachmentModel::refresh() {
     table()->queryAttachmentInfos(featureId());
 }
 
-void AttachmentModel::onQueryAttachmentInfosComplete(const QList<AttachmentInfo>& infos, qint64 id) {
+void AttachmentModel::onQueryAttachmentInfosComplete(const QList<AttachmentInfo>& infos,
+                                                     qint64 id) {
     if (m_queried != id)
         return;
     m_queried.reset();

@@ -53,12 +53,16 @@ public:
     Q_INVOKABLE QmlGeodatabaseAttachment* get(int index) const {
         return m_rows.value(index).attachment;
     }
-    Q_INVOKABLE bool isDataLocal(int index) const { return get(index) && get(index)->isDataLocal(); }
+    Q_INVOKABLE bool isDataLocal(int index) const {
+        return get(index) && get(index)->isDataLocal();
+    }
     Q_INVOKABLE void fetchData(int index);
 
     // These change the feature's attachments. Setting a blank row appends.
     Q_INVOKABLE void append(QmlGeodatabaseAttachment* attachment);
-    Q_INVOKABLE void set(int index, QmlGeodatabaseAttachment* attachment) { put(index, attachment); }
+    Q_INVOKABLE void set(int index, QmlGeodatabaseAttachment* attachment) {
+        put(index, attachment);
+    }
     Q_INVOKABLE void remove(int index, int count = 1);
 
     // These change only the list.
@@ -88,7 +92,8 @@ private:
     void dropRows(int first, int count);
     void endRequest(QSet<qint64>& inFlight, qint64 attachmentId);
 
-    void onQueryAttachmentInfosComplete(const QList<VorlRuntimeQt::AttachmentInfo>& infos, qint64 id);
+    void onQueryAttachmentInfosComplete(const QList<VorlRuntimeQt::AttachmentInfo>& infos,
+                                        qint64 id);
     void onQueryAttachmentInfosError(const QString& message, qint64 id);
     void onRetrieveAttachmentComplete(VorlRuntimeQt::GeodatabaseAttachment* retrieved,
                                       qint64 attachmentId, qint64 id);

@@ -56,8 +56,10 @@ private:
 // The QML type GeodatabaseFeatureTableEditErrors lists the edits that failed in one sync.
 class QmlGeodatabaseFeatureTableEditErrors : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseEditError> featureEditErrors READ featureEditErrors CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseEditError> attachmentEditErrors READ attachmentEditErrors CONSTANT)
+    Q_PROPERTY(
+        QQmlListProperty<QmlGeodatabaseEditError> featureEditErrors READ featureEditErrors CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseEditError> attachmentEditErrors READ
+                   attachmentEditErrors CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:

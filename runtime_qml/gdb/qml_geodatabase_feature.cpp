@@ -29,6 +29,7 @@ QmlGeodatabaseAttachmentModel* QmlGeodatabaseFeature::attachmentModel() {
 }
 
 Field QmlGeodatabaseFeature::field(const QString& name) const {
-    const GeodatabaseFeatureTable* const own = rtFeature() ? rtGeodatabaseFeature()->table() : nullptr;
+    const GeodatabaseFeatureTable* const own =
+        rtFeature() ? rtGeodatabaseFeature()->table() : nullptr;
     return own ? own->field(name) : Field();
 }

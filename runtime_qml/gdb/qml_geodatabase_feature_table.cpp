@@ -12,7 +12,8 @@ using LocalTable = QmlGeodatabaseFeatureTable;
 namespace {
 
 void logUnlistedEdits() {
-    qCWarning(QML_GEODATABASE) << "Cannot list the edits:" << error_of_current_exception().message();
+    qCWarning(QML_GEODATABASE) << "Cannot list the edits:"
+                               << error_of_current_exception().message();
 }
 
 QmlFeature* wrapNewFeature(Feature* feature) {
@@ -180,8 +181,8 @@ QmlFeatureType* LocalTable::featureType(const QString& typeId) const {
     return newScriptObject<QmlFeatureType>(table().featureType(typeId));
 }
 
-QVariantList
-LocalTable::changedFeatures(GeodatabaseFeatureTableIterator* (Table::*list)() const) const {
+QVariantList LocalTable::changedFeatures(GeodatabaseFeatureTableIterator* (Table::*list)()
+                                             const) const {
     QVariantList features;
     try {
         const std::unique_ptr<FeatureTableIterator> iterator((table().*list)());

@@ -15,10 +15,14 @@
 // binds itself, once, as soon as its geodatabase has a table of its layer id or name.
 class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
     Q_OBJECT
-    Q_PROPERTY(QmlGeodatabase* geodatabase READ geodatabase WRITE setGeodatabase NOTIFY geodatabaseChanged)
-    Q_PROPERTY(int featureServiceLayerId READ featureServiceLayerId WRITE setFeatureServiceLayerId NOTIFY featureServiceLayerIdChanged)
-    Q_PROPERTY(QString featureServiceLayerName READ featureServiceLayerName WRITE setFeatureServiceLayerName NOTIFY featureServiceLayerNameChanged)
-    Q_PROPERTY(bool geodatabaseFeatureTableValid READ geodatabaseFeatureTableValid NOTIFY geodatabaseFeatureTableValidChanged)
+    Q_PROPERTY(
+        QmlGeodatabase* geodatabase READ geodatabase WRITE setGeodatabase NOTIFY geodatabaseChanged)
+    Q_PROPERTY(int featureServiceLayerId READ featureServiceLayerId WRITE setFeatureServiceLayerId
+                   NOTIFY featureServiceLayerIdChanged)
+    Q_PROPERTY(QString featureServiceLayerName READ featureServiceLayerName WRITE
+                   setFeatureServiceLayerName NOTIFY featureServiceLayerNameChanged)
+    Q_PROPERTY(bool geodatabaseFeatureTableValid READ geodatabaseFeatureTableValid NOTIFY
+                   geodatabaseFeatureTableValidChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
     Q_PROPERTY(QmlEnvelope* extent READ extent CONSTANT)
@@ -36,7 +40,8 @@ class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
     Q_PROPERTY(bool isAllowGeometryUpdates READ isAllowGeometryUpdates CONSTANT)
     Q_PROPERTY(QString capabilities READ capabilities CONSTANT)
     Q_PROPERTY(QmlEditFieldsInfo* editFieldsInfo READ editFieldsInfo CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlField> editableAttributeFields READ editableAttributeFields CONSTANT)
+    Q_PROPERTY(
+        QQmlListProperty<QmlField> editableAttributeFields READ editableAttributeFields CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlFeatureType> featureTypes READ featureTypes CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlRelationship> relationships READ relationships CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> featureTemplates READ featureTemplates CONSTANT)
@@ -44,23 +49,37 @@ class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
     Q_PROPERTY(QStringList deletedFeatures READ deletedFeatures)
     Q_PROPERTY(QVariantList updatedFeatures READ updatedFeatures)
     Q_PROPERTY(bool hasAttachments READ hasAttachments)
-    Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures READ ownershipBasedAccessControlForFeatures CONSTANT)
+    Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures
+                   READ ownershipBasedAccessControlForFeatures CONSTANT)
 
-    Q_PROPERTY(QVariantList attachmentInfos READ attachmentInfos NOTIFY queryAttachmentInfosStatusChanged)
-    Q_PROPERTY(QString queryAttachmentInfosError READ queryAttachmentInfosError NOTIFY queryAttachmentInfosStatusChanged)
-    Q_PROPERTY(QmlEnums::QueryAttachmentInfosStatus queryAttachmentInfosStatus READ queryAttachmentInfosStatus NOTIFY queryAttachmentInfosStatusChanged)
-    Q_PROPERTY(QmlAttachmentEditResult* addAttachmentResult READ addAttachmentResult NOTIFY addAttachmentStatusChanged)
-    Q_PROPERTY(QmlEnums::AttachmentEditStatus addAttachmentStatus READ addAttachmentStatus NOTIFY addAttachmentStatusChanged)
-    Q_PROPERTY(QmlAttachmentEditResult* updateAttachmentResult READ updateAttachmentResult NOTIFY updateAttachmentStatusChanged)
-    Q_PROPERTY(QmlEnums::AttachmentEditStatus updateAttachmentStatus READ updateAttachmentStatus NOTIFY updateAttachmentStatusChanged)
-    Q_PROPERTY(QmlAttachmentEditResult* deleteAttachmentResult READ deleteAttachmentResult NOTIFY deleteAttachmentStatusChanged)
-    Q_PROPERTY(QmlEnums::AttachmentEditStatus deleteAttachmentStatus READ deleteAttachmentStatus NOTIFY deleteAttachmentStatusChanged)
-    Q_PROPERTY(QmlGeodatabaseAttachment* retrieveAttachmentResult READ retrieveAttachmentResult NOTIFY retrieveAttachmentStatusChanged)
-    Q_PROPERTY(QString retrieveAttachmentError READ retrieveAttachmentError NOTIFY retrieveAttachmentStatusChanged)
-    Q_PROPERTY(QmlEnums::RetrieveAttachmentStatus retrieveAttachmentStatus READ retrieveAttachmentStatus NOTIFY retrieveAttachmentStatusChanged)
+    Q_PROPERTY(
+        QVariantList attachmentInfos READ attachmentInfos NOTIFY queryAttachmentInfosStatusChanged)
+    Q_PROPERTY(QString queryAttachmentInfosError READ queryAttachmentInfosError NOTIFY
+                   queryAttachmentInfosStatusChanged)
+    Q_PROPERTY(QmlEnums::QueryAttachmentInfosStatus queryAttachmentInfosStatus READ
+                   queryAttachmentInfosStatus NOTIFY queryAttachmentInfosStatusChanged)
+    Q_PROPERTY(QmlAttachmentEditResult* addAttachmentResult READ addAttachmentResult NOTIFY
+                   addAttachmentStatusChanged)
+    Q_PROPERTY(QmlEnums::AttachmentEditStatus addAttachmentStatus READ addAttachmentStatus NOTIFY
+                   addAttachmentStatusChanged)
+    Q_PROPERTY(QmlAttachmentEditResult* updateAttachmentResult READ updateAttachmentResult NOTIFY
+                   updateAttachmentStatusChanged)
+    Q_PROPERTY(QmlEnums::AttachmentEditStatus updateAttachmentStatus READ updateAttachmentStatus
+                   NOTIFY updateAttachmentStatusChanged)
+    Q_PROPERTY(QmlAttachmentEditResult* deleteAttachmentResult READ deleteAttachmentResult NOTIFY
+                   deleteAttachmentStatusChanged)
+    Q_PROPERTY(QmlEnums::AttachmentEditStatus deleteAttachmentStatus READ deleteAttachmentStatus
+                   NOTIFY deleteAttachmentStatusChanged)
+    Q_PROPERTY(QmlGeodatabaseAttachment* retrieveAttachmentResult READ retrieveAttachmentResult
+                   NOTIFY retrieveAttachmentStatusChanged)
+    Q_PROPERTY(QString retrieveAttachmentError READ retrieveAttachmentError NOTIFY
+                   retrieveAttachmentStatusChanged)
+    Q_PROPERTY(QmlEnums::RetrieveAttachmentStatus retrieveAttachmentStatus READ
+                   retrieveAttachmentStatus NOTIFY retrieveAttachmentStatusChanged)
     Q_PROPERTY(QVariantMap relatedResults READ relatedResults NOTIFY queryRelatedStatusChanged)
     Q_PROPERTY(QString relatedError READ relatedError NOTIFY queryRelatedStatusChanged)
-    Q_PROPERTY(QmlEnums::QueryRelatedStatus queryRelatedStatus READ queryRelatedStatus NOTIFY queryRelatedStatusChanged)
+    Q_PROPERTY(QmlEnums::QueryRelatedStatus queryRelatedStatus READ queryRelatedStatus NOTIFY
+                   queryRelatedStatusChanged)
 
 public:
     using Table = VorlRuntimeQt::GeodatabaseFeatureTable;
@@ -142,8 +161,8 @@ public:
     Q_INVOKABLE QmlFeature* createFeatureWithType(QmlFeatureType* featureType,
                                                   const QVariant& geometry);
     Q_INVOKABLE QmlFeature* createNewFeature(QObject* parent = nullptr);
-    Q_INVOKABLE QmlFeature* createNewFeature(const QVariantMap& attributes, const QVariant& geometry,
-                                             QObject* parent = nullptr);
+    Q_INVOKABLE QmlFeature* createNewFeature(const QVariantMap& attributes,
+                                             const QVariant& geometry, QObject* parent = nullptr);
 
     Q_INVOKABLE QmlEditInfo* editInfo(const QVariant& feature, QmlEnums::ActionType action);
     Q_INVOKABLE QmlEditCapabilities* editCapabilities(const QVariant& feature);
@@ -237,12 +256,14 @@ private:
     std::array<QmlOperationBase*, 6> operations();
     void keepRelated(const QMap<qint64, VorlRuntimeQt::FeatureResult*>& results);
 
-    QList<VorlRuntimeQt::Field> rtEditableFields() const { return table().editableAttributeFields(); }
+    QList<VorlRuntimeQt::Field> rtEditableFields() const {
+        return table().editableAttributeFields();
+    }
     QList<VorlRuntimeQt::FeatureType> rtTypes() const { return table().featureTypes(); }
     QList<VorlRuntimeQt::FeatureTemplate> rtTemplates() const { return table().featureTemplates(); }
     QList<VorlRuntimeQt::Relationship> rtRelationships() const { return table().relationships(); }
-    QVariantList
-    changedFeatures(VorlRuntimeQt::GeodatabaseFeatureTableIterator* (Table::*list)() const) const;
+    QVariantList changedFeatures(VorlRuntimeQt::GeodatabaseFeatureTableIterator* (Table::*list)()
+                                     const) const;
 
     mutable Table* m_standIn = nullptr;
     QPointer<QmlGeodatabase> m_geodatabase;
@@ -253,19 +274,25 @@ private:
 
     AttachmentOperation<QList<VorlRuntimeQt::AttachmentInfo>> m_infos{
         this, &Self::queryAttachmentInfosStatusChanged,
-        "There is a queryAttachmentInfos operation currently in progress. Please try again after the current operation completes."};
+        "There is a queryAttachmentInfos operation currently in progress. Please try again after "
+        "the current operation completes."};
     AttachmentEdit m_add{this, &Self::addAttachmentStatusChanged,
-        "There is an addAttachment operation currently in progress. Please try again after the current operation completes."};
+                         "There is an addAttachment operation currently in progress. Please try "
+                         "again after the current operation completes."};
     AttachmentEdit m_update{this, &Self::updateAttachmentStatusChanged,
-        "There is an updateAttachment operation currently in progress. Please try again after the current operation completes."};
+                            "There is an updateAttachment operation currently in progress. Please "
+                            "try again after the current operation completes."};
     AttachmentEdit m_delete{this, &Self::deleteAttachmentStatusChanged,
-        "There is a deleteAttachment operation currently in progress. Please try again after the current operation completes."};
+                            "There is a deleteAttachment operation currently in progress. Please "
+                            "try again after the current operation completes."};
     AttachmentOperation<QmlGeodatabaseAttachment::Shared> m_retrieve{
         this, &Self::retrieveAttachmentStatusChanged,
-        "There is a retrieveAttachment operation currently in progress. Please try again after the current operation completes."};
+        "There is a retrieveAttachment operation currently in progress. Please try again after the "
+        "current operation completes."};
     QmlOperation<> m_related{
         this, &Self::queryRelatedStatusChanged,
-        blocking("queryRelated blocked. There is a queryRelated operation currently in progress. Please try again when the current operation has completed.")};
+        blocking("queryRelated blocked. There is a queryRelated operation currently in progress. "
+                 "Please try again when the current operation has completed.")};
 
     // The wrappers of its results are its children until the next ones come, and then the script's.
     QVariantMap m_relatedWrappers;

@@ -75,7 +75,7 @@ void LocalTable::connectOperations(Table* sender) {
                 if (!m_related.isInProgress()) // they are somebody else's
                     return;
                 keepRelated(results);
- m_related.complete();
+                m_related.complete();
             });
 }
 
@@ -137,7 +137,8 @@ void LocalTable::keepRelated(const QMap<qint64, FeatureResult*>& results) {
         QObject* const wrapper = new QmlFeatureResult(QmlFeatureResult::Shared(*result), this);
         m_relatedWrappers.insert(QString::number(result.key()), QVariant::fromValue(wrapper));
         if (QJSEngine* const engine = qjsEngine(this))
-            engine->newQObject(wrapper); // or the collector would never hear of one that nobody read
+            engine->newQObject(
+                wrapper); // or the collector would never hear of one that nobody read
         QQmlEngine::setObjectOwnership(wrapper, QQmlEngine::CppOwnership);
     }
 }

@@ -15,7 +15,8 @@ class QmlRelationship : public QmlValue<VorlRuntimeQt::Relationship> {
     Q_PROPERTY(QString keyField READ keyField CONSTANT)
     Q_PROPERTY(QmlEnums::RelationshipRole role READ role CONSTANT)
     Q_PROPERTY(QmlGeodatabaseFeatureTable* relatedTable READ relatedTable CONSTANT)
-    Q_PROPERTY(QmlGeodatabase* jsonGeodatabase READ jsonGeodatabase WRITE setJsonGeodatabase NOTIFY jsonGeodatabaseChanged)
+    Q_PROPERTY(QmlGeodatabase* jsonGeodatabase READ jsonGeodatabase WRITE setJsonGeodatabase NOTIFY
+                   jsonGeodatabaseChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:

@@ -21,8 +21,9 @@ public slots:
                         "TroublesTestCase");
         qmlRegisterSingletonType<TestFiles>("Testing", 1, 0, "TestFiles",
                                             [](QQmlEngine*, QJSEngine*) { return new TestFiles; });
-        qmlRegisterSingletonType<TestGeodatabases>("Testing", 1, 0, "TestGeodatabases",
-                                            [](QQmlEngine*, QJSEngine*) { return new TestGeodatabases; });
+        qmlRegisterSingletonType<TestGeodatabases>(
+            "Testing", 1, 0, "TestGeodatabases",
+            [](QQmlEngine*, QJSEngine*) { return new TestGeodatabases; });
         qmlRegisterSingletonType<TestTiles>("Testing", 1, 0, "TestTiles",
                                             [](QQmlEngine*, QJSEngine*) { return new TestTiles; });
     }

@@ -16,6 +16,16 @@ Geometry_impl::Core shape_in(const Core_gdb::Bound_row_value& column) {
     return shape;
 }
 
+// SQLite scans a range much faster than it looks up each id of a list.
+std::string where_clause_for(const Core_cache::Data_source& source,
+                             std::span<const std::int64_t> ids) {
+    const auto is_gap = [](std::int64_t a, std::int64_t b) { return b <= a || b - 1 != a; };
+    if (ids.empty() || ids.front() < 0 || std::ranges::adjacent_find(ids, is_gap) != ids.end())
+        return source.get_row_id_where_clause(ids);
+    return Core_cache::quote_identifier(source.get_oid_field_name()) + " between " +
+           std::to_string(ids.front()) + " and " + std::to_string(ids.back());
+}
+
 } // namespace
 
 Row_reader::Row_reader(Data_source_ptr source, const QList<Field>& described)
@@ -51,7 +61,7 @@ std::vector<Table_row> Row_reader::read(std::span<const std::int64_t> ids) const
     }
     if (const std::string& shape = source_->get_geometry_field_name(); !shape.empty())
         list += ',' + Core_cache::quote_identifier(shape);
-    return read(Core_gdb::Query_filter(list, source_->get_row_id_where_clause(ids)));
+    return read(Core_gdb::Query_filter(list, where_clause_for(*source_, ids)));
 }
 
 std::vector<Table_row> Row_reader::read(const Core_gdb::Query_filter& filter) const {
