@@ -1,6 +1,7 @@
 #include "runtime_qml/layers/layer_types.h"
 
 #include "runtime_qml/layers/qml_dynamic_layer.h"
+#include "runtime_qml/layers/qml_feature_layer.h"
 #include "runtime_qml/layers/qml_graphics_layer.h"
 #include "runtime_qml/layers/qml_group_layer.h"
 #include "runtime_qml/layers/qml_kartix_dynamic_map_service_layer.h"
@@ -28,6 +29,8 @@ void announceLayers() {
     Factory::addWrapper<WmsDynamicMapServiceLayer, QmlWmsDynamicMapServiceLayer>(
         LayerType::WmsDynamicMapService);
     Factory::addTypeName<QmlKartixDynamicMapServiceLayer>();
+    Factory::addWrapper<FeatureLayer, QmlFeatureLayer>(LayerType::Feature);
+    Factory::addTypeName<QmlFeatureLayer>();
     Factory::addTypeName<QmlKartixImageServiceLayer>();
     Factory::addTypeName<QmlWmsDynamicMapServiceLayer>();
     Factory::addTypeName<QmlGraphicsLayer>();
@@ -54,5 +57,6 @@ void registerLayerTypes(const char* uri) {
     registerType<QmlKartixDynamicMapServiceLayer>(uri, "KartixDynamicMapServiceLayer");
     registerType<QmlKartixImageServiceLayer>(uri, "KartixImageServiceLayer");
     registerType<QmlWmsDynamicMapServiceLayer>(uri, "WmsDynamicMapServiceLayer");
+    registerType<QmlFeatureLayer>(uri, "FeatureLayer");
     announceLayers();
 }

@@ -1,0 +1,199 @@
+#include "runtime_qml/layers/qml_feature_layer.h"
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/symbols/qml_renderer_factory.h"
+#include "runtime_qml/tasks/query/qml_query.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+
+using VorlRuntimeQt::FeatureLayer;
+
+namespace {
+
+VorlRuntimeQt::FeatureQueryIterator* rtQueryIteratorOf(const QmlFeatureQueryIterator& iterator) {
+    return qobject_cast<VorlRuntimeQt::FeatureQueryIterator*>(iterator.rtFeatureIterator());
+}
+
+} // namespace
+
+QmlFeatureLayer::QmlFeatureLayer(FeatureLayer* layer, QObject* parent) : QmlLayer(layer, parent) {
+    QmlFeatureLayer::connectSignals();
+}
+
+QmlFeatureLayer::QmlFeatureLayer(QObject* parent) : QmlFeatureLayer(new FeatureLayer, parent) {
+    ownRtLayer();
+}
+
+QmlFeatureLayer::QmlFeatureLayer(const QVariantMap& json, QObject* parent)
+    : QmlFeatureLayer(parent) {
+    initializeProperties(json);
+}
+
+void QmlFeatureLayer::connectSignals() {
+    QmlLayer::connectSignals();
+    connect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this,
+            &QmlFeatureLayer::selectionChanged, Qt::UniqueConnection);
+}
+
+void QmlFeatureLayer::disconnectSignals() {
+    QmlLayer::disconnectSignals();
+    disconnect(rtFeatureLayer(), &FeatureLayer::selectedFeaturesChanged, this, nullptr);
+}
+
+// Both may be the table's own now.
+void QmlFeatureLayer::onLayerCreateComplete() {
+    const QPointer<QmlFeatureLayer> alive(this);
+    QmlLayer::onLayerCreateComplete();
+    if (!alive)
+        return;
+    emit nameChanged();
+    emit rendererChanged();
+}
+
+QmlFeatureTable* QmlFeatureLayer::featureTable() {
+    if (!m_table)
+        m_table = QmlFeatureTableFactory::create(rtFeatureLayer()->featureTable());
+    return m_table;
+}
+
+void QmlFeatureLayer::setFeatureTable(QmlFeatureTable* table) {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << table;
+    if (!table)
+        return;
+    if (m_table)
+        m_table->disconnect(this);
+    m_table = table;
+    QJSEngine* const engine = qjsEngine(table);
+    m_scriptTable = engine ? engine->toScriptValue<QObject*>(table) : QJSValue();
+    connect(table, &QmlFeatureTable::featureTableStatusChanged, this,
+            &QmlFeatureLayer::onTableStatusChanged);
+
+    const QPointer<QmlFeatureLayer> alive(this);
+    createFeatureLayer();
+    if (alive)
+        emit featureTableChanged();
+}
+
+// A wrapper that is given other JSON stands for another table.
+void QmlFeatureLayer::onTableStatusChanged() {
+    const VorlRuntimeQt::FeatureTable* const table = m_table->rtFeatureTable();
+    if (table && table != rtFeatureLayer()->featureTable())
+        createFeatureLayer();
+}
+
+void QmlFeatureLayer::createFeatureLayer() {
+    qCDebug(QML_LAYER) << Q_FUNC_INFO;
+    const bool hadSelection = !rtFeatureLayer()->selectionIds().isEmpty();
+    auto* const layer = new FeatureLayer(m_table->rtFeatureTable());
+    layer->takeSettingsOf(*rtFeatureLayer());
+    m_selection.clear();
+
+    const QPointer<QmlFeatureLayer> alive(this);
+    exchangeRtLayer(layer);
+    if (alive && hadSelection)
+        emit selectionChanged();
+}
+
+QString QmlFeatureLayer::geometryTypeString() const {
+    return VorlRuntimeQt::GeometryEngine::toStringfromGeometryType(
+        rtFeatureLayer()->geometryType());
+}
+
+void QmlFeatureLayer::setDefinitionExpression(const QString& expression) {
+    change(rtFeatureLayer(), &FeatureLayer::definitionExpression,
+           &FeatureLayer::setDefinitionExpression, expression,
+           &QmlFeatureLayer::definitionExpressionChanged);
+}
+
+void QmlFeatureLayer::setEnableLabels(bool enabled) {
+    change(rtFeatureLayer(), &FeatureLayer::isEnableLabels, &FeatureLayer::setEnableLabels, enabled,
+           &QmlFeatureLayer::enableLabelsChanged);
+}
+
+void QmlFeatureLayer::setSelectionColor(const QColor& color) {
+    change(rtFeatureLayer(), &FeatureLayer::selectionColor, &FeatureLayer::setSelectionColor, color,
+           &QmlFeatureLayer::selectionColorChanged);
+}
+
+QmlRenderer* QmlFeatureLayer::renderer() const {
+    return QmlRendererFactory::create(rtFeatureLayer()->renderer());
+}
+
+void QmlFeatureLayer::setRenderer(QmlRenderer* renderer) {
+    const auto assign = [&] { rtFeatureLayer()->setRenderer(renderer->rtRenderer()); };
+    if (!renderer) {
+        setPropertyNullWarning("renderer");
+        rtFeatureLayer()->clearRenderer();
+    } else if (!succeeds(assign, QmlEnums::CategoryProperty)) {
+        return;
+    }
+    emit rendererChanged();
+}
+
+QQmlListProperty<QmlFeature> QmlFeatureLayer::selectedFeatures() {
+    m_selection = rtFeatureLayer()->selectionIds();
+    return objectList<&QmlFeatureLayer::selectedCount, &QmlFeatureLayer::selectedAt>(this);
+}
+
+QmlFeature* QmlFeatureLayer::selectedAt(int index) const {
+    const VorlRuntimeQt::FeatureTable* const table = rtFeatureLayer()->featureTable();
+    return table ? wrapOwnedFeature(table->feature(m_selection[index])) : nullptr;
+}
+
+QStringList QmlFeatureLayer::selectionIds() const {
+    return Utility::toQStringList(rtFeatureLayer()->selectionIds());
+}
+
+bool QmlFeatureLayer::isFeatureSelected(const QString& id) const {
+    return rtFeatureLayer()->isFeatureSelected(Utility::fromQString(id));
+}
+
+void QmlFeatureLayer::selectFeature(const QString& id) {
+    rtFeatureLayer()->selectFeature(Utility::fromQString(id));
+}
+
+void QmlFeatureLayer::unselectFeature(const QString& id) {
+    rtFeatureLayer()->unselectFeature(Utility::fromQString(id));
+}
+
+void QmlFeatureLayer::selectFeaturesByIds(const QStringList& ids, bool inclusive) {
+    rtFeatureLayer()->selectFeatures(Utility::fromQStringList(ids), inclusive);
+}
+
+void QmlFeatureLayer::unselectFeaturesByIds(const QStringList& ids) {
+    rtFeatureLayer()->unselectFeatures(Utility::fromQStringList(ids));
+}
+
+void QmlFeatureLayer::selectFeaturesFromIterator(QmlFeatureQueryIterator* iterator) {
+    if (iterator)
+        rtFeatureLayer()->selectFeatures(rtQueryIteratorOf(*iterator));
+}
+
+void QmlFeatureLayer::unselectFeaturesFromIterator(QmlFeatureQueryIterator* iterator) {
+    if (iterator)
+        rtFeatureLayer()->unselectFeatures(rtQueryIteratorOf(*iterator));
+}
+
+void QmlFeatureLayer::selectFeaturesByQuery(const QVariant& query,
+                                            QmlEnums::SelectionMethod selectionMethod) {
+    if (acceptEnum(selectionMethod))
+        succeeds([&] {
+            rtFeatureLayer()->selectFeatures(
+                QmlQuery::rtQuery(query),
+                enumCast<VorlRuntimeQt::SelectionMethod>(selectionMethod));
+        });
+}
+
+bool QmlFeatureLayer::featureVisible(const QString& oid) const {
+    return rtFeatureLayer()->isFeatureVisible(Utility::fromQString(oid));
+}
+
+void QmlFeatureLayer::setFeatureVisible(const QString& oid, bool visible) {
+    rtFeatureLayer()->setFeatureVisible(Utility::fromQString(oid), visible);
+}
+
+QStringList QmlFeatureLayer::findFeatures(float xPixel, float yPixel, int tolerance,
+                                          int numberOfResults) const {
+    return Utility::toQStringList(
+        rtFeatureLayer()->featureIds(xPixel, yPixel, tolerance, numberOfResults));
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "runtime_qml/gdb/qml_feature_iterator.h"
+#include "runtime_qml/gdb/qml_feature_table.h"
+#include "runtime_qml/layers/qml_layer.h"
+#include "runtime_qml/symbols/qml_renderer.h"
+#include "runtime_qt/layers/features/feature_layer.h"
+
+// The QML type FeatureLayer draws the features of one table. Their ids are decimal texts.
+class QmlFeatureLayer : public QmlLayer {
+    Q_OBJECT
+    Q_PROPERTY(QmlFeatureTable* featureTable READ featureTable WRITE setFeatureTable NOTIFY
+                   featureTableChanged)
+    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
+                   NOTIFY definitionExpressionChanged)
+    Q_PROPERTY(
+        QQmlListProperty<QmlFeature> selectedFeatures READ selectedFeatures NOTIFY selectionChanged)
+    Q_PROPERTY(QStringList selectionIds READ selectionIds NOTIFY selectionChanged)
+    Q_PROPERTY(QColor selectionColor READ selectionColor WRITE setSelectionColor NOTIFY
+                   selectionColorChanged)
+    Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)
+    Q_PROPERTY(bool enableLabels READ enableLabels WRITE setEnableLabels NOTIFY enableLabelsChanged)
+    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
+    Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
+
+public:
+    QmlFeatureLayer(VorlRuntimeQt::FeatureLayer* layer, QObject* parent);
+    explicit QmlFeatureLayer(QObject* parent = nullptr);
+    QmlFeatureLayer(const QVariantMap& json, QObject* parent);
+
+    // With another table the layer starts anew in the same place, with what the application has set
+    // but without a selection. Null is ignored.
+    QmlFeatureTable* featureTable();
+    void setFeatureTable(QmlFeatureTable* table);
+
+    QmlEnums::GeometryType geometryType() const {
+        return enumCast<QmlEnums::GeometryType>(rtFeatureLayer()->geometryType());
+    }
+    QString geometryTypeString() const;
+
+    QString definitionExpression() const { return rtFeatureLayer()->definitionExpression(); }
+    void setDefinitionExpression(const QString& expression);
+    bool enableLabels() const { return rtFeatureLayer()->isEnableLabels(); }
+    void setEnableLabels(bool enabled);
+
+    // Changes of the renderer show on the map; null removes it. One that reads a field which the
+    // table lacks raises an error.
+    QmlRenderer* renderer() const;
+    void setRenderer(QmlRenderer* renderer);
+
+    // Each element is read from the table when it is asked for.
+    QQmlListProperty<QmlFeature> selectedFeatures();
+    QStringList selectionIds() const;
+    QColor selectionColor() const { return rtFeatureLayer()->selectionColor(); }
+    void setSelectionColor(const QColor& color);
+
+    Q_INVOKABLE bool isFeatureSelected(const QString& id) const;
+    Q_INVOKABLE void selectFeature(const QString& id);
+    Q_INVOKABLE void unselectFeature(const QString& id);
+    Q_INVOKABLE void clearSelection() { rtFeatureLayer()->clearSelection(); }
+
+    // Unless `inclusive`, they replace the selection.
+    Q_INVOKABLE void selectFeaturesByIds(const QStringList& ids, bool inclusive);
+    Q_INVOKABLE void unselectFeaturesByIds(const QStringList& ids);
+    Q_INVOKABLE void selectFeaturesFromIterator(QmlFeatureQueryIterator* iterator);
+    Q_INVOKABLE void unselectFeaturesFromIterator(QmlFeatureQueryIterator* iterator);
+
+    // It takes a Query or its JSON, and `selectionChanged` follows later.
+    Q_INVOKABLE void
+    selectFeaturesByQuery(const QVariant& query,
+                          QmlEnums::SelectionMethod selectionMethod = QmlEnums::SelectionMethodNew);
+
+    Q_INVOKABLE bool featureVisible(const QString& oid) const;
+    Q_INVOKABLE void setFeatureVisible(const QString& oid, bool visible);
+
+    // The topmost first. The tolerance is a radius.
+    Q_INVOKABLE QStringList findFeatures(float xPixel, float yPixel, int tolerance,
+                                         int numberOfResults) const;
+
+signals:
+    void featureTableChanged();
+    void selectionChanged();
+    void selectionColorChanged();
+    void rendererChanged();
+    void enableLabelsChanged();
+    void definitionExpressionChanged();
+
+protected:
+    void connectSignals() override;
+    void disconnectSignals() override;
+    void onLayerCreateComplete() override;
+
+private:
+    VorlRuntimeQt::FeatureLayer* rtFeatureLayer() const {
+        return static_cast<VorlRuntimeQt::FeatureLayer*>(rtLayer());
+    }
+
+    void createFeatureLayer();
+    void onTableStatusChanged();
+    int selectedCount() const { return m_selection.size(); }
+    QmlFeature* selectedAt(int index) const;
+
+    QPointer<QmlFeatureTable> m_table;
+    QJSValue m_scriptTable;    // keeps the collector from a table that a script has made
+    QList<qint64> m_selection; // as `selectedFeatures` was last read
+};

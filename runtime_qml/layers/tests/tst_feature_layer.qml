@@ -1,0 +1,229 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import "../../map/tests"
+
+// The view shows the town's lake shore at 4 m a pixel. The observation "2", a bird, is in its
+// middle, on the water.
+MapTestCase {
+    name: "FeatureLayer"
+
+    readonly property real birdX: edge * 13.2478 / 180
+    readonly property real birdY: edge / Math.PI * Math.log(Math.tan(Math.PI * (45 + 53.5478 / 2) / 180))
+    readonly property string lakeBlue: "#a9cfe3"
+    readonly property string birdBlue: "#1f6fd0"
+    readonly property string damageRed: "#d7301f"
+    readonly property string background: "#eeeeee"
+
+    Component {
+        id: townComponent
+
+        Map {
+            property alias path: geodatabase.path
+            property alias geodatabase: geodatabase
+            property alias water: water
+            property alias observations: observations
+            property alias table: table
+
+            width: 256
+            height: 256
+            onMouseClicked: observations.selectFeaturesByIds(
+                                observations.findFeatures(mouse.x, mouse.y, 4, 1), false)
+
+            Geodatabase { id: geodatabase }
+            FeatureLayer {
+                id: water
+                featureTable: GeodatabaseFeatureTable {
+                    geodatabase: geodatabase
+                    featureServiceLayerName: "Water"
+                }
+            }
+            FeatureLayer {
+                id: observations
+                selectionColor: "yellow"
+                featureTable: GeodatabaseFeatureTable {
+                    id: table
+                    geodatabase: geodatabase
+                    featureServiceLayerName: "Observations"
+                }
+            }
+        }
+    }
+
+    Component { id: layerComponent; FeatureLayer {} }
+    Component { id: attachmentComponent; GeodatabaseAttachment {} }
+    Component { id: fillComponent; SimpleFillSymbol {} }
+    Component { id: plainComponent; SimpleRenderer { SimpleFillSymbol { color: "red" } } }
+
+    function openTown(path) {
+        const map = createTemporaryObject(townComponent, this)
+        compare(map.water.status, Enums.LayerStatusInitializing)
+        map.path = path || TestFiles.townGeodatabase()
+        tryCompare(map, "status", Enums.MapStatusReady)
+        map.extent = envelope(birdX - 512, birdY - 512, birdX + 512, birdY + 512)
+        return map
+    }
+
+    function showsAt(map, x, y, color) {
+        eventually(() => String(grabImage(map).pixel(x, y)), color)
+    }
+
+    function glowsAt(map, x, y, glows) {
+        eventually(() => {
+            const color = grabImage(map).pixel(x + 10, y)
+            return color.r > color.b
+        }, glows)
+    }
+
+    function test_aClickSelectsWhatIsDrawnThere() {
+        const map = openTown()
+        const layer = map.observations
+        compare([layer.name, layer.geometryTypeString], ["Observations", "vorlGeometryPoint"])
+        showsAt(map, 128, 128, birdBlue)
+        showsAt(map, 60, 200, lakeBlue)
+
+        mouseClick(map, 128, 138) // beside the marker, but within the tolerance
+        tryCompare(layer, "selectionIds", ["2"])
+        compare(layer.selectedFeatures[0].attributes.Note, "Coots off the shore")
+        glowsAt(map, 128, 128, true)
+        compare(layer.findFeatures(128, 150, -1, 10), [])
+
+        mouseClick(map, 60, 200)
+        tryCompare(layer, "selectionIds", [])
+        glowsAt(map, 128, 128, false)
+    }
+
+    function test_filtersAndHides() {
+        const map = openTown()
+        const layer = map.observations
+        const hiders = [hide => layer.definitionExpression = hide ? "Count < 100" : "Count > 100",
+                        hide => layer.setFeatureVisible("2", !hide),
+                        hide => layer.maxScale = hide ? 20000 : 0]
+        for (const hide of hiders) {
+            hide(true)
+            showsAt(map, 128, 128, lakeBlue)
+            hide(false)
+            showsAt(map, 128, 128, birdBlue)
+        }
+    }
+
+    function test_selectsByQueriesInTheirOrder() {
+        const map = openTown()
+        const layer = map.observations
+        const changes = spyOn(layer, "selectionChanged")
+        ignoreWarning(/no such column/)
+        layer.selectFeaturesByQuery({where: "Kind < 3"})
+        layer.selectFeaturesByQuery({where: "Missing = 1"})
+        layer.selectFeaturesByQuery({where: "Kind = 3"}, Enums.SelectionMethodAdd)
+        layer.selectFeaturesByQuery({where: "Kind = 1"}, Enums.SelectionMethodSubtract)
+        tryCompare(changes, "count", 3)
+        compare(layer.selectionIds, ["2", "3"])
+
+        layer.selectFeaturesByQuery({where: "Kind = 9"})
+        tryCompare(layer, "selectionIds", [])
+
+        map.table.queryFeatures({where: "Kind > 0"})
+        tryCompare(map.table, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        const iterator = map.table.queryFeaturesResult.iterator
+        iterator.next()
+        layer.selectFeaturesFromIterator(iterator)
+        compare(layer.selectionIds, ["2", "3"])
+        layer.unselectFeaturesFromIterator(iterator)
+        compare(layer.selectionIds, [])
+    }
+
+    function test_editsShowAndLast() {
+        const map = openTown()
+        const table = map.table
+        const id = table.addFeature({geometry: map.toMapPoint(60, 200).json, attributes: {Kind: 3}})
+        showsAt(map, 60, 202, damageRed)
+
+        const feature = table.feature(id)
+        feature.geometry = map.toMapPoint(100, 220)
+        verify(table.updateFeature(id, feature))
+        showsAt(map, 100, 222, damageRed)
+        showsAt(map, 60, 202, lakeBlue)
+
+        const path = TestFiles.temporaryFolder() + "/photo.jpg"
+        TestFiles.writeText(path, "pixels")
+        const photo = createTemporaryObject(attachmentComponent, this)
+        verify(photo.loadFromFile(TestFiles.url(path), "image/jpeg"))
+        table.addAttachment(id, photo)
+        tryCompare(table, "addAttachmentStatus", Enums.AttachmentEditStatusCompleted)
+
+        map.observations.selectFeature("2")
+        glowsAt(map, 128, 128, true)
+        verify(table.deleteFeature("2"))
+        glowsAt(map, 128, 128, false)
+        compare(map.observations.selectionIds, [])
+
+        // The files as they are now are what a killed process would leave.
+        const copy = TestFiles.temporaryFolder() + "/town.geodatabase"
+        for (const ending of ["", "-wal"])
+            TestFiles.writeBytes(copy + ending, TestFiles.readBytes(map.path + ending))
+        map.visible = false
+        const again = openTown(copy)
+        showsAt(again, 100, 222, damageRed)
+        showsAt(again, 128, 128, lakeBlue)
+        again.table.queryAttachmentInfos(id)
+        eventually(() => again.table.attachmentInfos.map(info => info.name), ["photo.jpg"])
+    }
+
+    function test_followsItsRenderer() {
+        const map = openTown()
+        const layer = map.water
+        const own = layer.renderer
+        layer.renderer = plainComponent.createObject(null)
+        gc()
+        wait(0)
+        showsAt(map, 60, 200, "#ff0000")
+        layer.renderer.symbol = createTemporaryObject(fillComponent, this, {color: "#00ff00"})
+        showsAt(map, 60, 200, "#00ff00")
+
+        layer.renderer = KartixRuntime.createObject("Renderer", {type: "uniqueValue", field1: "Missing"})
+        compare(layer.renderer.rendererType, Enums.RendererTypeSimple)
+
+        layer.renderer = null
+        showsAt(map, 60, 200, background)
+        layer.renderer = own
+        showsAt(map, 60, 200, lakeBlue)
+    }
+
+    function test_keepsItsPlaceAndSettingsWithAnotherTable() {
+        const map = openTown()
+        const layer = createTemporaryObject(layerComponent, this)
+        verify(map.insertLayer(layer, 1))
+        compare([layer.status, layer.error], [Enums.LayerStatusErrored, "No feature table type"])
+
+        layer.definitionExpression = "Kind = 'Open land'"
+        layer.featureTable = map.geodatabase.geodatabaseFeatureTable("Water")
+        compare(layer.status, Enums.LayerStatusInitialized)
+        layer.name = "Mine"
+        layer.featureTable = map.geodatabase.geodatabaseFeatureTable("Land")
+        compare(map.layerNames, ["Water", "Mine", "Observations"])
+        showsAt(map, 60, 200, "#f4f1ea")
+        showsAt(map, 128, 128, birdBlue)
+
+        layer.renderer = createTemporaryObject(plainComponent, this)
+        layer.featureTable = layer.featureTable
+        map.removeLayer(layer)
+        map.addLayer(layer)
+        showsAt(map, 128, 128, "#ff0000")
+    }
+
+    function test_survivesTheEndOfItsGeodatabaseWhileItWorks() {
+        const map = openTown()
+        const layer = createTemporaryObject(layerComponent, this, {
+            featureTable: map.geodatabase.geodatabaseFeatureTable("Buildings")})
+        map.addLayer(layer)
+        layer.selectFeaturesByQuery({where: "1 = 1"})
+        layer.selectFeaturesByQuery({where: "1 = 1"}, Enums.SelectionMethodSubtract)
+        map.path = TestFiles.townGeodatabase()
+        tryVerify(() => layer.featureTable === null)
+        showsAt(map, 128, 128, birdBlue)
+        map.water.selectFeaturesByQuery({where: "1 = 1"})
+        map.destroy()
+        wait(0)
+    }
+}
