@@ -35,10 +35,12 @@ QmlCoordinateConversion::degreesMinutesSecondsToPoint(const QString& coordinate,
 
 QmlPoint* QmlCoordinateConversion::garsToPoint(const QString& coordinate,
                                                QmlSpatialReference* spatialReference,
-                                               QmlEnums::GarsConversionMode conversionMode) const {
+                                               QmlEnums::GarsConversionMode conversionMode) {
+    if (!acceptEnum(conversionMode))
+        return nullptr;
     return newScriptObject<QmlPoint>(
         CoordinateConversion::GarsToPoint(coordinate, referenceOrEmpty(spatialReference),
-                                          VorlRuntimeQt::GarsConversionMode(conversionMode)));
+                                          enumCast<VorlRuntimeQt::GarsConversionMode>(conversionMode)));
 }
 
 QmlPoint* QmlCoordinateConversion::georefToPoint(const QString& coordinate,
@@ -49,10 +51,12 @@ QmlPoint* QmlCoordinateConversion::georefToPoint(const QString& coordinate,
 
 QmlPoint* QmlCoordinateConversion::mgrsToPoint(const QString& coordinate,
                                                QmlSpatialReference* spatialReference,
-                                               QmlEnums::MgrsConversionMode conversionMode) const {
+                                               QmlEnums::MgrsConversionMode conversionMode) {
+    if (!acceptEnum(conversionMode))
+        return nullptr;
     return newScriptObject<QmlPoint>(
         CoordinateConversion::MgrsToPoint(coordinate, referenceOrEmpty(spatialReference),
-                                          VorlRuntimeQt::MgrsConversionMode(conversionMode)));
+                                          enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode)));
 }
 
 QmlPoint* QmlCoordinateConversion::usngToPoint(const QString& coordinate,
@@ -63,8 +67,10 @@ QmlPoint* QmlCoordinateConversion::usngToPoint(const QString& coordinate,
 
 QmlPoint* QmlCoordinateConversion::utmToPoint(const QString& coordinate,
                                               QmlSpatialReference* spatialReference,
-                                              QmlEnums::UtmConversionMode conversionMode) const {
+                                              QmlEnums::UtmConversionMode conversionMode) {
+    if (!acceptEnum(conversionMode))
+        return nullptr;
     return newScriptObject<QmlPoint>(
         CoordinateConversion::UtmToPoint(coordinate, referenceOrEmpty(spatialReference),
-                                         VorlRuntimeQt::UtmConversionMode(conversionMode)));
+                                         enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode)));
 }

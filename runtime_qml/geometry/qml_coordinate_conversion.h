@@ -19,15 +19,15 @@ public:
                                                        QmlSpatialReference* spatialReference) const;
     Q_INVOKABLE QmlPoint* garsToPoint(const QString& coordinate,
                                       QmlSpatialReference* spatialReference,
-                                      QmlEnums::GarsConversionMode conversionMode) const;
+                                      QmlEnums::GarsConversionMode conversionMode);
     Q_INVOKABLE QmlPoint* georefToPoint(const QString& coordinate,
                                         QmlSpatialReference* spatialReference) const;
     Q_INVOKABLE QmlPoint* mgrsToPoint(const QString& coordinate,
                                       QmlSpatialReference* spatialReference,
-                                      QmlEnums::MgrsConversionMode conversionMode) const;
+                                      QmlEnums::MgrsConversionMode conversionMode);
     Q_INVOKABLE QmlPoint* usngToPoint(const QString& coordinate,
                                       QmlSpatialReference* spatialReference) const;
     Q_INVOKABLE QmlPoint* utmToPoint(const QString& coordinate,
                                      QmlSpatialReference* spatialReference,
-                                     QmlEnums::UtmConversionMode conversionMode) const;
+                                     QmlEnums::UtmConversionMode conversionMode);
 };

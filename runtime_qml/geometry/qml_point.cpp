@@ -143,9 +143,11 @@ QString QmlPoint::toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) c
 }
 
 QString QmlPoint::toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
-                         bool roundToNearestWholeNumber, bool addSpaces) const {
+                         bool roundToNearestWholeNumber, bool addSpaces) {
+    if (!acceptEnum(conversionMode))
+        return {};
     return CoordinateConversion::PointToMgrs(m_point,
-                                             VorlRuntimeQt::MgrsConversionMode(conversionMode),
+                                             enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode),
                                              numberOfDigits, roundToNearestWholeNumber, addSpaces);
 }
 
@@ -154,9 +156,11 @@ QString QmlPoint::toUsng(int numberOfDigits, bool roundToNearestWholeNumber, boo
                                              addSpaces);
 }
 
-QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) const {
+QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) {
+    if (!acceptEnum(conversionMode))
+        return {};
     return CoordinateConversion::PointToUtm(
-        m_point, VorlRuntimeQt::UtmConversionMode(conversionMode), addSpaces);
+        m_point, enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode), addSpaces);
 }
 
 QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* unit) {

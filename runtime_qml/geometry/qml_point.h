@@ -68,10 +68,10 @@ public:
     Q_INVOKABLE QString toGars() const;
     Q_INVOKABLE QString toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const;
     Q_INVOKABLE QString toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
-                               bool roundToNearestWholeNumber, bool addSpaces) const;
+                               bool roundToNearestWholeNumber, bool addSpaces);
     Q_INVOKABLE QString toUsng(int numberOfDigits, bool roundToNearestWholeNumber,
                                bool addSpaces) const;
-    Q_INVOKABLE QString toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) const;
+    Q_INVOKABLE QString toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces);
 
     // Without a unit, that of the (other) point's spatial reference. `degrees` is an azimuth.
     Q_INVOKABLE QmlGeodesicDistanceResult* geodesicDistance(QmlPoint* point,

@@ -47,9 +47,11 @@ QmlEnvelope* QmlSpatialReference::pannableExtent() const {
 QString QmlSpatialReference::toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsConversionMode,
                                             int numOfDigits, bool rounding, bool addSpaces,
                                             QmlPoint* point) {
+    if (!acceptEnum(mgrsConversionMode))
+        return {};
     if (!point)
         return {};
-    const auto mode = VorlRuntimeQt::MgrsConversionMode(mgrsConversionMode);
+    const auto mode = enumCast<VorlRuntimeQt::MgrsConversionMode>(mgrsConversionMode);
     return guarded(QString(), [&] {
         return m_reference
             .toMilitaryGrid(mode, numOfDigits, rounding, addSpaces, {point->rtPoint()})
@@ -59,7 +61,9 @@ QString QmlSpatialReference::toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsCon
 
 QmlPoint* QmlSpatialReference::fromMilitaryGrid(const QString& mgrs,
                                                 QmlEnums::MgrsConversionMode mgrsConversionMode) {
-    const auto mode = VorlRuntimeQt::MgrsConversionMode(mgrsConversionMode);
+    if (!acceptEnum(mgrsConversionMode))
+        return nullptr;
+    const auto mode = enumCast<VorlRuntimeQt::MgrsConversionMode>(mgrsConversionMode);
     const auto points = guarded(QList<VorlRuntimeQt::Point>(),
                                 [&] { return m_reference.fromMilitaryGrid({mgrs}, mode); });
     return points.isEmpty() ? nullptr : newScriptObject<QmlPoint>(points.first());

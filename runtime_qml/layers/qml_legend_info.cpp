@@ -1,7 +1,6 @@
 #include "runtime_qml/layers/qml_legend_info.h"
 
 #include "runtime_qml/base/qml_debug.h"
-#include "utility_qt/json_utility.h"
 
 namespace {
 
@@ -11,7 +10,7 @@ constexpr char legendItemImageId[] = "legendItem";
 
 void QmlLegendItemInfo::setJson(const QVariantMap& json) {
     const auto lock = QmlImageProvider::lockSources();
-    m_item.fromJson(JsonUtility::toString(json));
+    m_item.fromVariantMap(json);
     markImagesChanged();
 }
 
@@ -29,7 +28,7 @@ QImage QmlLegendItemInfo::requestImage(const QString& id, QSize* size, const QSi
 }
 
 void QmlLayerLegendInfo::setJson(const QVariantMap& json) {
-    m_info.fromJson(JsonUtility::toString(json), {});
+    m_info.fromVariantMap(json, {});
     m_items.clear();
     emit legendItemsChanged();
 }

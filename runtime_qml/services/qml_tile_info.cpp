@@ -1,30 +1,18 @@
 #include "runtime_qml/services/qml_tile_info.h"
 
-#include "utility_qt/json_utility.h"
-
-void QmlLOD::setJson(const QVariantMap& json) {
-    m_lod.fromJson(JsonUtility::toString(json));
-}
+using VorlRuntimeQt::LOD;
+using VorlRuntimeQt::TileInfo;
 
 void QmlLOD::setLevel(int level) {
-    if (level == m_lod.level())
-        return;
-    m_lod.setLevel(level);
-    emit levelChanged();
+    change(m_value, &LOD::level, &LOD::setLevel, level, &QmlLOD::levelChanged);
 }
 
 void QmlLOD::setResolution(double resolution) {
-    if (resolution == m_lod.resolution())
-        return;
-    m_lod.setResolution(resolution);
-    emit resolutionChanged();
+    change(m_value, &LOD::resolution, &LOD::setResolution, resolution, &QmlLOD::resolutionChanged);
 }
 
 void QmlLOD::setScale(double scale) {
-    if (scale == m_lod.scale())
-        return;
-    m_lod.setScale(scale);
-    emit scaleChanged();
+    change(m_value, &LOD::scale, &LOD::setScale, scale, &QmlLOD::scaleChanged);
 }
 
 void QmlTileInfo::componentComplete() {
@@ -35,39 +23,24 @@ void QmlTileInfo::componentComplete() {
         if (lod)
             m_lods[position] = lod->rtLOD();
     }
-    m_info.setLODs(m_lods);
-}
-
-void QmlTileInfo::setJson(const QVariantMap& json) {
-    m_info.fromJson(JsonUtility::toString(json));
+    m_value.setLODs(m_lods);
 }
 
 void QmlTileInfo::setCols(int cols) {
-    if (cols == m_info.cols())
-        return;
-    m_info.setCols(cols);
-    emit colsChanged();
+    change(m_value, &TileInfo::cols, &TileInfo::setCols, cols, &QmlTileInfo::colsChanged);
 }
 
 void QmlTileInfo::setRows(int rows) {
-    if (rows == m_info.rows())
-        return;
-    m_info.setRows(rows);
-    emit rowsChanged();
+    change(m_value, &TileInfo::rows, &TileInfo::setRows, rows, &QmlTileInfo::rowsChanged);
 }
 
 void QmlTileInfo::setDpi(int dpi) {
-    if (dpi == m_info.dpi())
-        return;
-    m_info.setDpi(dpi);
-    emit dpiChanged();
+    change(m_value, &TileInfo::dpi, &TileInfo::setDpi, dpi, &QmlTileInfo::dpiChanged);
 }
 
 void QmlTileInfo::setOrigin(QmlPoint* origin) {
-    if (!origin)
-        setPropertyNullWarning("origin");
-    m_declared.note("origin", this, &QmlTileInfo::setOrigin, origin);
-    m_info.setOrigin(origin ? origin->rtPoint() : VorlRuntimeQt::Point());
+    const bool given = acceptObject("origin", &QmlTileInfo::setOrigin, origin);
+    m_value.setOrigin(given ? origin->rtPoint() : VorlRuntimeQt::Point());
     emit originChanged();
 }
 
@@ -78,7 +51,7 @@ QQmlListProperty<QmlLOD> QmlTileInfo::lods() {
     };
 
     if (m_lods.isEmpty())
-        m_lods = m_info.lods();
+        m_lods = m_value.lods();
     return {this,
             nullptr,
             [](List* list, QmlLOD* lod) { owner(list)->appendLod(lod); },
@@ -93,5 +66,5 @@ void QmlTileInfo::appendLod(QmlLOD* lod) {
     if (isInitializing())
         m_declaredLods[m_lods.size()] = lod;
     m_lods.append(lod->rtLOD());
-    m_info.setLODs(m_lods);
+    m_value.setLODs(m_lods);
 }

@@ -1,21 +1,9 @@
 #include "runtime_qt/network/credentials/oauth_client_info.h"
 
-#include "runtime_qt/core/json_helper.h"
-
 namespace VorlRuntimeQt {
 namespace {
 
-QString from_oauth_mode(OAuthMode mode) {
-    return mode == OAuthMode::User ? "user" : mode == OAuthMode::App ? "app" : "none";
-}
-
-OAuthMode to_oauth_mode(const QString& text) {
-    for (const OAuthMode mode : {OAuthMode::User, OAuthMode::App}) {
-        if (text.compare(from_oauth_mode(mode), Qt::CaseInsensitive) == 0)
-            return mode;
-    }
-    return OAuthMode::NoType;
-}
+const Literals<OAuthMode> oauth_modes{OAuthMode::NoType, {{OAuthMode::NoType, "none"}, {OAuthMode::User, "user"}, {OAuthMode::App, "app"}}, Qt::CaseInsensitive};
 
 } // namespace
 
@@ -41,20 +29,15 @@ void OAuthClientInfo::setRedirectUri(const QString& redirectUri) {
     redirect_uri_ = redirectUri.isEmpty() ? default_redirect_uri_() : redirectUri;
 }
 
-QString OAuthClientInfo::toJson() const {
-    return JSON_helper::variant_map_to_JSON({{"clientId", client_id_},
-                                             {"clientSecret", client_secret_},
-                                             {"oAuthMode", from_oauth_mode(mode_)},
-                                             {"redirectUri", redirect_uri_}});
-}
-
-void OAuthClientInfo::fromJson(const QString& json) {
-    QVariantMap members;
-    JSON_helper::load_JSON(members, json);
-    mode_ = to_oauth_mode(members.value("oAuthMode").toString());
-    client_id_ = members.value("clientId").toString();
-    client_secret_ = members.value("clientSecret").toString();
-    redirect_uri_ = members.value("redirectUri").toString();
+const Record<OAuthClientInfo>& OAuthClientInfo::record() {
+    using Row = Record<OAuthClientInfo>::Row;
+    static const Record<OAuthClientInfo> rows{
+        Row("clientId", &OAuthClientInfo::client_id_),
+        Row("clientSecret", &OAuthClientInfo::client_secret_),
+        Row("oAuthMode", &OAuthClientInfo::mode_, oauth_modes),
+        Row("redirectUri", &OAuthClientInfo::redirect_uri_),
+    };
+    return rows;
 }
 
 } // namespace VorlRuntimeQt

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "runtime_qt/core/record.h"
 
 namespace VorlRuntimeQt {
 
@@ -10,8 +10,9 @@ enum class OAuthMode {
     App = 2,  // the client id and secret alone
 };
 
-// How to sign in with OAuth 2.0.
-class OAuthClientInfo {
+// An OAuthClientInfo says how to sign in with OAuth 2.0. Its JSON holds the client secret, and so is
+// not for logs.
+class OAuthClientInfo : public Json_record<OAuthClientInfo> {
 public:
     OAuthClientInfo() = default;
     OAuthClientInfo(const QString& clientId, OAuthMode mode);
@@ -19,9 +20,7 @@ public:
     OAuthClientInfo(const QString& clientId, const QString& clientSecret,
                     const QString& redirectUri, OAuthMode mode);
 
-    bool operator==(const OAuthClientInfo&) const = default;
     bool isEmpty() const;
-    void clear() { *this = OAuthClientInfo(); }
 
     OAuthMode oAuthMode() const { return mode_; }
     void setOAuthMode(OAuthMode mode) { mode_ = mode; }
@@ -33,10 +32,8 @@ public:
     // Empty stands for the default, the out-of-band redirect.
     void setRedirectUri(const QString& redirectUri);
 
-    // Holds the client secret: not for logs.
-    QString toJson() const;
     // A missing member gives an empty text, also for the redirect URI.
-    void fromJson(const QString& json);
+    static const Record<OAuthClientInfo>& record();
 
 private:
     static QString default_redirect_uri_() { return QStringLiteral("urn:ietf:wg:oauth:2.0:oob"); }
