@@ -94,13 +94,13 @@ bool QmlObject::acceptEnum(const QMetaEnum& enumeration, int value) {
     return false;
 }
 
-void QmlObject::emitPropertiesChanged() {
+void QmlObject::emitPropertiesChanged(const QMetaObject& base) {
     // Not those of the properties that a declaration in QML has added.
     const QMetaObject* type = metaObject();
     while (QByteArray(type->className()).contains("_QML"))
         type = type->superClass();
     std::set<int> notifiers;
-    for (int i = staticMetaObject.propertyCount(); i < type->propertyCount(); ++i) {
+    for (int i = base.propertyCount(); i < type->propertyCount(); ++i) {
         if (type->property(i).hasNotifySignal())
             notifiers.insert(type->property(i).notifySignalIndex());
     }

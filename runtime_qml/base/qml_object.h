@@ -198,7 +198,8 @@ protected:
     }
 
     // Emits each signal that notifies of a property, once, in the order of their declaration.
-    void emitPropertiesChanged();
+    // The properties of `base` are left out.
+    void emitPropertiesChanged(const QMetaObject& base = staticMetaObject);
 
     // Puts `replacement` in the place of a runtime object. The former is deleted later if it is
     // this wrapper's child, and reaches it no more.

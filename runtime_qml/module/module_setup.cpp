@@ -8,6 +8,7 @@
 #include "runtime_qml/layers/layer_types.h"
 #include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
+#include "runtime_qml/portal/portal_types.h"
 #include "runtime_qml/position/position_types.h"
 #include "runtime_qml/services/service_types.h"
 #include "runtime_qml/symbols/symbol_types.h"
@@ -49,6 +50,7 @@ void QmlUtils::registerTypes(const char* uri) {
     registerServiceTypes(uri);
     registerTaskTypes(uri);
     registerGeodatabaseTypes(uri);
+    registerPortalTypes(uri);
     QmlEnums::registerMetaTypes();
 }
 

@@ -1,0 +1,3 @@
+#pragma once
+
+void registerPortalTypes(const char* uri);

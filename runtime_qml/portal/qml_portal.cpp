@@ -1,0 +1,41 @@
+#include "runtime_qml/portal/qml_portal.h"
+
+#include "runtime_qml/base/qml_debug.h"
+
+QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
+    : QmlObject(parent), m_portal(std::move(portal)) {
+    QQmlEngine::setObjectOwnership(m_portal.get(), QQmlEngine::CppOwnership);
+    connect(m_portal.get(), &Runtime::signInComplete, this, &QmlPortal::onSignInComplete);
+    connect(m_portal.get(), &Runtime::signedInChanged, this, &QmlPortal::signedInChanged);
+    connect(m_portal.get(), &Runtime::signInError, this,
+            [this](const VorlRuntimeQt::ServiceError& error) {
+                qCDebug(QML_PORTAL)
+                    << Q_FUNC_INFO << error.code() << error.message() << error.details();
+                emit signInError(newScriptObject<QmlServiceError>(error));
+            });
+}
+
+void QmlPortal::onSignInComplete() {
+    qCDebug(QML_PORTAL) << Q_FUNC_INFO;
+    emit signInComplete();
+    emit currentVersionChanged();
+    emit expiresChanged();
+    emit infoChanged();
+    emit tokenChanged();
+    emit userChanged();
+}
+
+QmlUserCredentials* QmlPortal::credentials() const {
+    return createNewWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
+        m_portal->credentials());
+}
+
+void QmlPortal::setCredentials(QmlUserCredentials* credentials) {
+    m_portal->setCredentials(credentials ? credentials->rtObject() : nullptr);
+    emit credentialsChanged();
+}
+
+void QmlPortal::setJson(const QVariantMap& json) {
+    m_portal->fromVariant(json);
+    emitPropertiesChanged();
+}

@@ -1,0 +1,253 @@
+#pragma once
+
+#include "runtime_qml/portal/qml_content_infos.h"
+#include "runtime_qml/portal/qml_portal_task.h"
+#include "runtime_qt/portal/tasks/portal_downloads.h"
+
+// The QML type PortalDownloadInfo fetches a portal's description.
+class QmlPortalDownloadInfo : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QmlPortalInfo* info READ info WRITE setInfo NOTIFY infoChanged)
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    QmlPortalInfo* info() const { return newScriptObject<QmlPortalInfo>(rt().portalInfo()); }
+    void setInfo(QmlPortalInfo* value) {
+        rt().setInfo(QmlPortalInfo::rtValueOf(value));
+        emit infoChanged();
+    }
+    Q_INVOKABLE void downloadInfo(const QString& id = {}, const QString& culture = {},
+                                  const QString& region = {}) {
+        startRequest([&] { rt().downloadInfo(id, culture, region); });
+    }
+
+signals:
+    void infoChanged();
+};
+
+// The QML type PortalDownloadItemInfo fetches an item's description.
+class QmlPortalDownloadItemInfo : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadItemInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QmlPortalItemInfo* itemInfo READ itemInfo WRITE setItemInfo NOTIFY itemInfoChanged)
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    QmlPortalItemInfo* itemInfo() const {
+        return newScriptObject<QmlPortalItemInfo>(rt().itemInfo());
+    }
+    void setItemInfo(QmlPortalItemInfo* value) {
+        if (!value)
+            return;
+        rt().setItemInfo(QmlPortalItemInfo::rtValueOf(value));
+        emit itemInfoChanged();
+    }
+    Q_INVOKABLE void downloadItemInfo(const QString& itemId) {
+        startRequest([&] { rt().downloadItemInfo(itemId); });
+    }
+
+signals:
+    void itemInfoChanged();
+};
+
+// The QML type PortalDownloadGroupInfo fetches a group's description.
+class QmlPortalDownloadGroupInfo
+    : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadGroupInfo> {
+    Q_OBJECT
+    Q_PROPERTY(
+        QmlPortalGroupInfo* groupInfo READ groupInfo WRITE setGroupInfo NOTIFY groupInfoChanged)
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    QmlPortalGroupInfo* groupInfo() const {
+        return newScriptObject<QmlPortalGroupInfo>(rt().groupInfo());
+    }
+    void setGroupInfo(QmlPortalGroupInfo* value) {
+        rt().setGroupInfo(QmlPortalGroupInfo::rtValueOf(value));
+        emit groupInfoChanged();
+    }
+    Q_INVOKABLE void downloadGroupInfo(const QString& id = {}) {
+        startRequest([&] { rt().downloadGroupInfo(id); });
+    }
+
+signals:
+    void groupInfoChanged();
+};
+
+// The QML type PortalDownloadUserInfo fetches a user's description.
+class QmlPortalDownloadUserInfo : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadUserInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QmlPortalUserInfo* userInfo READ userInfo WRITE setUserInfo NOTIFY userInfoChanged)
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    QmlPortalUserInfo* userInfo() const {
+        return newScriptObject<QmlPortalUserInfo>(rt().userInfo());
+    }
+    void setUserInfo(QmlPortalUserInfo* value) {
+        if (!value)
+            return;
+        rt().setUserInfo(QmlPortalUserInfo::rtValueOf(value));
+        emit userInfoChanged();
+    }
+    Q_INVOKABLE void downloadUserInfo(const QString& username = {}) {
+        startRequest([&] { rt().downloadUserInfo(username); });
+    }
+
+signals:
+    void userInfoChanged();
+};
+
+// The QML type PortalDownloadUserContent lists a folder of the signed-in user.
+class QmlPortalDownloadUserContent
+    : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadUserContent> {
+    Q_OBJECT
+    Q_PROPERTY(QString username READ username WRITE setUsername NOTIFY usernameChanged)
+    Q_PROPERTY(QmlPortalFolderInfo* currentFolder READ currentFolder NOTIFY currentFolderChanged)
+    Q_PROPERTY(QQmlListProperty<QmlPortalFolderInfo> folders READ folders NOTIFY foldersChanged)
+    Q_PROPERTY(QQmlListProperty<QmlPortalItemInfo> items READ items NOTIFY itemsChanged)
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    QString username() const { return rt().username(); }
+    void setUsername(const QString& value) {
+        change(rt(), &Runtime::username, &Runtime::setUsername, value,
+               &QmlPortalDownloadUserContent::usernameChanged);
+    }
+    QmlPortalFolderInfo* currentFolder() const {
+        return newScriptObject<QmlPortalFolderInfo>(rt().currentFolder());
+    }
+    QQmlListProperty<QmlPortalFolderInfo> folders() {
+        return resultList<QmlPortalFolderInfo, &Runtime::folders>();
+    }
+    QQmlListProperty<QmlPortalItemInfo> items() {
+        return resultList<QmlPortalItemInfo, &Runtime::items>();
+    }
+    Q_INVOKABLE void downloadUserContent(const QString& folder = {}) {
+        rt().downloadUserContent(folder);
+        emitAllChanged();
+    }
+
+signals:
+    void usernameChanged();
+    void currentFolderChanged();
+    void foldersChanged();
+    void itemsChanged();
+};
+
+// The QML type PortalDownloadResources lists a portal's own files, page by page.
+class QmlPortalDownloadResources
+    : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadResources> {
+    Q_OBJECT
+    Q_PROPERTY(int start READ start WRITE setStart NOTIFY startChanged)
+    Q_PROPERTY(int limit READ limit WRITE setLimit NOTIFY limitChanged)
+    Q_PROPERTY(int nextStart READ nextStart WRITE setNextStart NOTIFY nextStartChanged)
+    Q_PROPERTY(int total READ total WRITE setTotal NOTIFY totalChanged)
+    Q_PROPERTY(
+        QQmlListProperty<QmlPortalResourceInfo> resources READ resources NOTIFY resourcesChanged)
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    int start() const { return rt().start(); }
+    void setStart(int value) {
+        change(rt(), &Runtime::start, &Runtime::setStart, value,
+               &QmlPortalDownloadResources::startChanged);
+    }
+    int limit() const { return rt().limit(); }
+    void setLimit(int value) {
+        change(rt(), &Runtime::limit, &Runtime::setLimit, value,
+               &QmlPortalDownloadResources::limitChanged);
+    }
+    int nextStart() const { return rt().nextStart(); }
+    void setNextStart(int value) {
+        change(rt(), &Runtime::nextStart, &Runtime::setNextStart, value,
+               &QmlPortalDownloadResources::nextStartChanged);
+    }
+    int total() const { return rt().total(); }
+    void setTotal(int value) {
+        change(rt(), &Runtime::total, &Runtime::setTotal, value,
+               &QmlPortalDownloadResources::totalChanged);
+    }
+    QQmlListProperty<QmlPortalResourceInfo> resources() {
+        return resultList<QmlPortalResourceInfo, &Runtime::resources>();
+    }
+    Q_INVOKABLE void downloadResources(int start = 1, int num = 10) {
+        startRequest([&] { rt().downloadResources(start, num); });
+    }
+    Q_INVOKABLE void downloadNextResources() {
+        rt().downloadNextResources();
+        emitAllChanged();
+    }
+    Q_INVOKABLE void downloadPreviousResources() {
+        rt().downloadPreviousResources();
+        emitAllChanged();
+    }
+
+signals:
+    void startChanged();
+    void limitChanged();
+    void nextStartChanged();
+    void totalChanged();
+    void resourcesChanged();
+};
+
+// The QML type PortalDownloadItemData fetches an item's file.
+class QmlPortalDownloadItemData : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadItemData> {
+    Q_OBJECT
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    Q_INVOKABLE void downloadItemData(QmlPortalItemInfo* itemInfo) {
+        if (itemInfo)
+            startRequest([&] { rt().downloadItemData(QmlPortalItemInfo::rtValueOf(itemInfo)); });
+    }
+};
+
+// The QML type PortalDownloadItemThumbnail fetches an item's picture.
+class QmlPortalDownloadItemThumbnail
+    : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadItemThumbnail> {
+    Q_OBJECT
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    Q_INVOKABLE void downloadItemThumbnail(QmlPortalItemInfo* itemInfo) {
+        rt().downloadItemThumbnail(QmlPortalItemInfo::rtValueOf(itemInfo));
+        emitAllChanged();
+    }
+
+signals:
+    void itemThumbnailChanged();
+};
+
+// The QML type PortalDownloadUserThumbnail fetches a user's picture.
+class QmlPortalDownloadUserThumbnail
+    : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadUserThumbnail> {
+    Q_OBJECT
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    Q_INVOKABLE void downloadUserThumbnail(QmlPortalUserInfo* userInfo) {
+        startRequest([&] { rt().downloadUserThumbnail(QmlPortalUserInfo::rtValueOf(userInfo)); });
+    }
+};
+
+// The QML type PortalDownloadResourceData fetches one of a portal's own files.
+class QmlPortalDownloadResourceData
+    : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadResourceData> {
+    Q_OBJECT
+
+public:
+    using QmlPortalOperation::QmlPortalOperation;
+
+    Q_INVOKABLE void downloadResourceData(const QString& key) {
+        startRequest([&] { rt().downloadResourceData(key); });
+    }
+};

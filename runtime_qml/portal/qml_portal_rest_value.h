@@ -1,0 +1,69 @@
+#pragma once
+
+#include "runtime_qml/base/qml_object.h"
+#include "runtime_qt/portal/values/portal_rest_value.h"
+
+class QmlPortal;
+
+// The QML type PortalRestValue is the JSON of a portal's record, or a view of one of its members.
+class QmlPortalRestValue : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY isEmptyChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson NOTIFY jsonChanged)
+    Q_PROPERTY(QString toString READ toString WRITE fromString NOTIFY toStringChanged)
+
+public:
+    using Value = VorlRuntimeQt::PortalRestValue;
+
+    explicit QmlPortalRestValue(QObject* parent = nullptr)
+        : QmlPortalRestValue(std::make_shared<Value>(), parent) {}
+    explicit QmlPortalRestValue(std::shared_ptr<Value> value, QObject* parent = nullptr)
+        : QmlObject(parent), m_value(std::move(value)) {}
+
+    Value& rtPortalRestValue() const { return *m_value; }
+
+    Q_INVOKABLE void clear();
+    // The view keeps what it looks into.
+    Q_INVOKABLE QmlPortalRestValue* item(const QString& key) const;
+
+    bool isEmpty() const { return m_value->isEmpty(); }
+    QString toString() const { return m_value->toString(); }
+    void fromString(const QString& text);
+
+    QString toJsonString() const override { return m_value->toJson(); }
+    QVariantMap json() const override { return m_value->toVariantMap(); }
+    void setJson(const QVariantMap& json) override;
+
+signals:
+    void isEmptyChanged();
+    void toStringChanged();
+    void jsonChanged();
+
+protected:
+    virtual void emitAllChanged();
+    void attachTo(QmlPortal* portal);
+    // An empty URL gives a null path, which is no content.
+    static QString contentPathOf(const QUrl& url);
+
+private:
+    const std::shared_ptr<Value> m_value;
+};
+
+// This is the base of the wrapper of one kind of record, of which it holds a copy.
+template <class Record>
+class QmlPortalRecord : public QmlPortalRestValue {
+public:
+    using Runtime = Record;
+
+    explicit QmlPortalRecord(QObject* parent = nullptr) : QmlPortalRecord(Record(), parent) {}
+    explicit QmlPortalRecord(const Record& record, QObject* parent = nullptr)
+        : QmlPortalRestValue(std::make_shared<Record>(record), parent) {}
+
+    // Null gives the empty record.
+    static Record rtValueOf(const QmlPortalRecord* wrapper) {
+        return wrapper ? wrapper->rt() : Record();
+    }
+
+protected:
+    Record& rt() const { return static_cast<Record&>(rtPortalRestValue()); }
+};

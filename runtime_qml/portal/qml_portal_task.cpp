@@ -1,0 +1,62 @@
+#include "runtime_qml/portal/qml_portal_task.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/file_utility.h"
+
+QmlPortalTask::QmlPortalTask(std::unique_ptr<Task> task, QObject* parent)
+    : QmlObject(parent), m_task(std::move(task)) {
+    connect(m_task.get(), &Task::requestComplete, this, [this] {
+        qCDebug(QML_PORTAL) << Q_FUNC_INFO << "complete";
+        setStatus(QmlEnums::PortalRequestStatusCompleted, {});
+        emitAllChanged();
+    });
+    connect(m_task.get(), &Task::requestError, this,
+            [this](const VorlRuntimeQt::ServiceError& error) {
+                qCDebug(QML_PORTAL) << Q_FUNC_INFO << error.code() << error.message();
+                setStatus(QmlEnums::PortalRequestStatusErrored, error);
+                emitAllChanged();
+            });
+    connect(m_task.get(), &Task::requestProgress, this,
+            [this](const VorlRuntimeQt::PortalProgressInfo& progress) {
+                m_progress = progress;
+                emit requestProgressChanged();
+            });
+}
+
+void QmlPortalTask::setPortal(QmlPortal* portal) {
+    if (!portal)
+        return;
+    m_portal = portal->rtPortal();
+    m_task->setPortal(m_portal.get());
+}
+
+void QmlPortalTask::setResponseFilename(const QUrl& url) {
+    m_task->setResponseFilename(url.isEmpty() ? QString() : FileUtility::resolvedPath(url));
+    emit responseFilenameChanged();
+}
+
+void QmlPortalTask::setJson(const QVariantMap& json) {
+    m_task->fromVariant(json);
+    m_error = m_task->serviceError();
+    emitAllChanged();
+}
+
+void QmlPortalTask::setStatus(QmlEnums::PortalRequestStatus status,
+                              const VorlRuntimeQt::ServiceError& error) {
+    m_status = status;
+    m_error = error;
+    emit requestStatusChanged();
+}
+
+void QmlPortalTask::startRequest(const std::function<void()>& operation) {
+    setStatus(QmlEnums::PortalRequestStatusInProgress, {});
+    operation();
+    emitAllChanged();
+}
+
+void QmlPortalTask::emitAllChanged() {
+    emit jsonChanged();
+    emit responseContentTypeChanged();
+    emit responseTextChanged();
+    emitPropertiesChanged(staticMetaObject);
+}

@@ -1,0 +1,59 @@
+#include "runtime_qml/portal/qml_content_infos.h"
+#include "runtime_qml/portal/qml_portal.h"
+#include "utility_qt/file_utility.h"
+
+void QmlPortalRestValue::clear() {
+    m_value->clear();
+    emitAllChanged();
+}
+
+QmlPortalRestValue* QmlPortalRestValue::item(const QString& key) const {
+    struct View {
+        std::shared_ptr<Value> whole;
+        Value member;
+    };
+    const auto view = std::make_shared<View>(View{m_value, m_value->item(key)});
+    return newScriptObject<QmlPortalRestValue>(std::shared_ptr<Value>(view, &view->member));
+}
+
+void QmlPortalRestValue::fromString(const QString& text) {
+    m_value->fromString(text);
+    emitAllChanged();
+}
+
+void QmlPortalRestValue::setJson(const QVariantMap& json) {
+    m_value->fromVariantMap(json);
+    emitAllChanged();
+}
+
+void QmlPortalRestValue::emitAllChanged() {
+    emit isEmptyChanged();
+    emit toStringChanged();
+    emit jsonChanged();
+}
+
+void QmlPortalRestValue::attachTo(QmlPortal* portal) {
+    m_value->setPortal(portal ? portal->rtPortal().get() : nullptr);
+}
+
+QString QmlPortalRestValue::contentPathOf(const QUrl& url) {
+    return url.isEmpty() ? QString() : FileUtility::resolvedPath(url);
+}
+
+void QmlPortalItemInfo::setExtent(QmlEnvelope* extent) {
+    m_declared.note("extent", this, &QmlPortalItemInfo::setExtent, extent);
+    const VorlRuntimeQt::Envelope envelope =
+        extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope();
+    rt().setExtent(envelope);
+    rt().setSpatialReference(envelope.spatialReference());
+    emit extentChanged();
+    emit spatialReferenceChanged();
+}
+
+void QmlPortalItemInfo::setSpatialReference(QmlSpatialReference* reference) {
+    const bool given =
+        acceptObject("spatialReference", &QmlPortalItemInfo::setSpatialReference, reference);
+    rt().setSpatialReference(given ? reference->rtSpatialReference()
+                                   : VorlRuntimeQt::SpatialReference());
+    emit spatialReferenceChanged();
+}

@@ -1,0 +1,216 @@
+import QtQml 2.15
+import QtTest 1.15
+import Kartix.Velmora.Runtime 1.0
+import Testing 1.0
+
+TestCase {
+    id: test
+    name: "PortalClient"
+
+    readonly property string password: "a+b%41&ü"
+    readonly property string annsItems: "/sharing/rest/content/users/ann"
+    property Portal portal
+    property var outcomes
+
+    ScriptedServer { id: server }
+    ScriptedServer { id: secure; secure: true }
+    ScriptedServer { id: stranger }
+    Component {
+        id: portals
+        Portal {
+            onSignInComplete: outcomes.push("complete")
+            onSignInError: outcomes.push(error.code)
+        }
+    }
+    Connections {
+        target: KartixRuntime.identityManager
+        function onOAuthCodeRequired(url) {
+            outcomes.push("asked")
+            KartixRuntime.identityManager.setOAuthCodeForUrl(url, "c1")
+        }
+    }
+
+    function make(type, properties) {
+        const object = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; " + type + " {}", test)
+        return Object.assign(object, properties)
+    }
+
+    function refusal(code) {
+        return { json: { error: { code: code, message: "Refused", details: ["one", "two"] } } }
+    }
+
+    function serve(host) {
+        host.reset()
+        host.answer("POST /sharing/rest", { json: { currentVersion: "3.1" } })
+        host.answer("POST /sharing/rest/info", { json: { owningSystemUrl: host.url(""), authInfo: { tokenServicesUrl: host.url("/token") } } })
+        host.answer("POST /token", refusal(400))
+        host.answer("POST /token?username=ann", { json: { token: "t-ann", expires: Date.now() + 3600000 } })
+        host.answer("/sharing/rest/portals/self", { json: { name: "Town" } })
+        host.answer("/sharing/rest/community/self?token=t-ann", { json: { username: "ann", thumbnail: "me.png" } })
+    }
+
+    function init() {
+        serve(server)
+        stranger.reset()
+        portal = createTemporaryObject(portals, test, { url: server.url("") })
+    }
+
+    function cleanup() {
+        portal.signOut()
+    }
+
+    function signIn(which, account) {
+        outcomes = []
+        Object.assign(which.credentials, account)
+        which.signIn()
+        which.signIn()
+        tryVerify(() => outcomes.some(outcome => outcome !== "asked"))
+        return outcomes
+    }
+
+    // Returns the task once it has ended.
+    function run(type, start, properties) {
+        if (!portal.signedIn)
+            signIn(portal, { userName: "ann", password: password })
+        const task = make(type, Object.assign({ portal: portal }, properties))
+        start(task)
+        tryVerify(() => task.requestStatus > Enums.PortalRequestStatusInProgress)
+        return task
+    }
+
+    function test_signsInByPasswordAndOut() {
+        compare(signIn(portal, { userName: "ann", password: password }), ["complete"])
+        compare(server.requests("/token").map(request => request.form.password), [password])
+        compare([portal.signedIn, portal.token, portal.currentVersion, portal.portalInfo.name], [true, "t-ann", "3.1", "Town"])
+        compare(String(portal.user.thumbnailUrl), server.url("/sharing/rest/community/users/ann/info/me.png?token=t-ann"))
+        portal.signOut()
+        compare([portal.signedIn, portal.token, portal.user.isEmpty], [false, "", true])
+    }
+
+    function test_aCachedSignInServesOnlyItsUserAndItsPortal() {
+        signIn(portal, { userName: "ann", password: password })
+        const another = url => createTemporaryObject(portals, test, { url: url })
+        compare(signIn(another(server.url("")), { userName: "bob", password: "x" }), [400])
+        const unnamed = another(server.url(""))
+        signIn(unnamed, {})
+        compare([unnamed.user.username, server.requestCount("/token?username=ann")], ["ann", 1])
+
+        serve(stranger)
+        stranger.answer("POST /sharing/rest/info", { json: { owningSystemUrl: server.url(""), authInfo: {} } })
+        compare(signIn(another(stranger.url("")), {}), ["complete"])
+        portal.url = stranger.url("")
+        compare([portal.token, stranger.requestCount("*?token=t-ann")], ["", 0])
+    }
+
+    function test_oauthSpendsItsCodeOnceAndRenewsItsToken() {
+        secure.setCertificateTrusted(true)
+        serve(secure)
+        const grant = "POST /sharing/oauth2/token?client_id=app&"
+        secure.answer(grant + "code=c1", { json: { access_token: "t-ann", refresh_token: "r", expires_in: 600 } })
+        secure.answer(grant + "refresh_token=r", { json: { access_token: "t2", expires_in: 600 } })
+        secure.answer("*/items/i", refusal(498))
+        secure.answer("*/items/i?token=t2", { json: { title: "Trees" } })
+        portal.url = secure.url("")
+        const client = make("OAuthClientInfo", { clientId: "app", oAuthMode: Enums.OAuthModeUser })
+        compare(signIn(portal, { oAuthClientInfo: client }), ["asked", "complete"])
+        compare(run("PortalDownloadItemInfo", task => task.downloadItemInfo("i")).itemInfo.title, "Trees")
+        compare([portal.token, secure.requestCount("*?code=c1")], ["t2", 1])
+    }
+
+    function test_pagesKeepTheirOrder() {
+        server.answer("/sharing/rest/search", [
+            { json: { query: "trees", start: 1, num: 1, nextStart: 2, total: 2, results: [{ id: "a", thumbnail: "t/a.png" }] } },
+            { json: { query: "trees", start: 2, num: 1, nextStart: -1, total: 2, results: [{ id: "b", type: "Web Map" }] } }])
+        const parameters = make("PortalSearchParameters", { query: "trees", limit: 1, sortField: "title" })
+        const search = run("PortalSearchItems", task => { task.searchItems(parameters); task.searchItems(parameters) })
+        compare(search.requestError.code, 10)
+        tryCompare(search, "requestStatus", Enums.PortalRequestStatusCompleted)
+        verify(String(search.results[0].thumbnailUrl).endsWith("/items/a/info/t/a.png?token=t-ann"))
+        search.searchNextItems()
+        tryCompare(search, "start", 2)
+        tryCompare(search, "requestStatus", Enums.PortalRequestStatusCompleted)
+        search.searchNextItems()
+        compare([search.requestStatus, search.results[0].itemType], [Enums.PortalRequestStatusCompleted, Enums.PortalItemTypeWebMap])
+        compare(server.requestCount("*/search?sortField=title&q=trees"), 2)
+    }
+
+    function test_uploadsAnItem() {
+        server.answer("POST " + annsItems + "/f1/addItem", { json: { id: "new" } })
+        const item = make("PortalItemInfo", { json: { id: "x", thumbnailUrl: "t", created: 1e12, extent: [[13.1234567, 53], [14, 54]] } })
+        Object.assign(item, { title: "Bäume \"1\"", tags: ["a", "b"], ownerFolder: "f1", file: "/home/ann/t\"\r\n.csv", fileContentText: "x,y" })
+        const added = run("PortalAddItem", task => { verify(!task.success); task.addItem(item) })
+        compare([added.success, added.itemId], [true, "new"])
+        const sent = server.requests("*/addItem")[0]
+        compare(sent.form, { title: "Bäume \"1\"", tags: "a,b", created: "1000000000000", extent: "13.1234567,53,14,54", f: "json", token: "t-ann" })
+        compare([sent.files.file.fileName, sent.files.file.content.byteLength], ["t%22%0D%0A.csv", 3])
+
+        item.fileContentPath = "file:///no/such/file"
+        verify(run("PortalAddItem", task => task.addItem(item)).requestError.message.includes("/no/such/file"))
+        compare(server.requestCount("*/addItem"), 1)
+    }
+
+    function troubles() {
+        return [{ tag: "error", reply: refusal(400) },
+                { tag: "expired token", reply: refusal(498) },
+                { tag: "not found", reply: { status: 404, body: "gone" } },
+                { tag: "cut", reply: { json: { success: true }, cutAfter: 5 } },
+                { tag: "hang-up", reply: { hangUp: true } }]
+    }
+
+    function test_aChangeFailsOnceAndIsNotRepeated_data() {
+        return troubles().concat([{ tag: "login page", reply: { body: "<html>" } },
+                                  { tag: "empty", reply: {} },
+                                  { tag: "sent abroad", reply: { status: 302, headers: { Location: stranger.url("/") } } }])
+    }
+    function test_aChangeFailsOnceAndIsNotRepeated(row) {
+        server.answer("POST " + annsItems + "/items/i/delete", [row.reply, { json: { itemId: "i" } }])
+        const item = make("PortalItemInfo", { itemId: "i" })
+        const deletion = run("PortalDeleteItem", task => task.deleteItem(item))
+        compare([deletion.requestStatus, deletion.success], [Enums.PortalRequestStatusErrored, false])
+        compare([server.requestCount("*/delete"), stranger.requestCount()], [1, 0])
+        deletion.deleteItem(item)
+        tryCompare(deletion, "success", true)
+    }
+
+    function test_onlyAWholeAnswerReplacesTheFile_data() { return troubles() }
+    function test_onlyAWholeAnswerReplacesTheFile(row) {
+        const path = TestFiles.temporaryFolder() + "/data"
+        const item = make("PortalItemInfo", { itemId: "i" })
+        const download = () => run("PortalDownloadItemData", task => task.downloadItemData(item), { responseFilename: "file://" + path })
+        const data = "{".repeat(200000)
+        server.answer("*/items/i/data?token=t-ann", { body: data })
+        compare(download().requestProgress.progressPercentage, 100)
+        server.answer("*/items/i/data", row.reply)
+        compare(download().requestStatus, Enums.PortalRequestStatusErrored)
+        verify(TestFiles.readText(path) === data)
+    }
+
+    function test_namesCannotLeadElsewhere() {
+        compare(run("PortalDownloadItemInfo", task => task.downloadItemInfo("..")).requestError.code, 1)
+        compare(run("PortalDownloadResourceData", task => task.downloadResourceData("a/../../x")).requestError.code, 1)
+        run("PortalDownloadItemInfo", task => task.downloadItemInfo("../a?b"))
+        verify(server.requests().pop().target.startsWith("/sharing/rest/content/items/..%2Fa%3Fb?"))
+    }
+
+    function test_publishingWaitsForItsJob_data() {
+        return [{ tag: "completed", status: Enums.PortalRequestStatusCompleted }, { tag: "failed", status: Enums.PortalRequestStatusErrored }]
+    }
+    function test_publishingWaitsForItsJob(row) {
+        server.answer("POST " + annsItems + "/publish?itemId=i&filetype=csv", { json: { services: [{ serviceItemId: "s", jobId: "j" }] } })
+        server.answer("POST " + annsItems + "/items/s/status?jobid=j", [{ json: { status: "processing" } }, { json: { status: row.tag } }])
+        const parameters = make("PortalPublishItemParameters", { itemId: "i", fileType: Enums.PortalFileTypeCSV })
+        compare(run("PortalPublishItem", task => task.publishItem(parameters)).requestStatus, row.status)
+        compare(server.requestCount("*/status"), 2)
+    }
+
+    function test_aViewOutlivesItsValue() {
+        const view = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; PortalRestValue {}", test)
+        const deep = view.item("a").item("b")
+        deep.toString = "x"
+        compare(view.json, { a: { b: "x" } })
+        view.destroy()
+        wait(0)
+        gc()
+        verify(!deep.isEmpty)
+    }
+}

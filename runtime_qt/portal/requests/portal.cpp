@@ -1,0 +1,313 @@
+#include "runtime_qt/portal/requests/portal.h"
+
+#include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/transport/http_client.h"
+#include "runtime_qt/network/transport/urls.h"
+#include "runtime_qt/portal/requests/sign_in_requests.h"
+#include "runtime_qt/portal/values/rest_paths.h"
+#include "service_addresses.h"
+#include "utility_qt/secret_utility.h"
+
+#include <QHostAddress>
+
+namespace VorlRuntimeQt {
+namespace {
+
+bool is_on_this_machine(const QUrl& url) {
+    return url.host() == "localhost" || QHostAddress(url.host()).isLoopback();
+}
+
+// Another's sign-in serves only those who have named no account, or the same.
+bool may_stand_for(const Credential_values& cached, const Credential_values& own) {
+    if (own.is_oauth())
+        return cached.oauth_client_info == own.oauth_client_info;
+    if (own.username.isEmpty() && own.password.isEmpty())
+        return own.token.isEmpty();
+    return cached.username == own.username && cached.password == own.password;
+}
+
+} // namespace
+
+struct Portal::Steps {
+    std::array<PortalTask*, 5> all() {
+        return {&root, &auth_info, &token, &oauth_token, &description};
+    }
+
+    Portal_check_root root;
+    Portal_check_auth_info auth_info;
+    Portal_generate_token token;
+    Portal_generate_oauth_token oauth_token;
+    Portal_description description;
+};
+
+Portal::Portal(QObject* parent)
+    : Object(parent), url_(ServiceAddresses::portal_url),
+      credentials_((new UserCredentials(this))->getImpl()),
+      client_(std::make_shared<Http_client>()), steps_(std::make_unique<Steps>()) {
+    for (PortalTask* step : steps_->all())
+        step->setPortal(this);
+}
+
+Portal::Portal(const QString& url, UserCredentials* credentials, QObject* parent) : Portal(parent) {
+    setUrl(QUrl(url));
+    setCredentials(credentials);
+}
+
+Portal::~Portal() = default;
+
+void Portal::setUrl(const QUrl& url) {
+    const bool leaves = !SecretUtility::mayReceiveSecretOf(url, std::exchange(url_, url));
+    const bool was_signing_in = is_signing_in_;
+    if (!leaves || (!was_signing_in && info_.isEmpty()))
+        return;
+    const QPointer<Portal> alive(this);
+    signOut();
+    if (alive && was_signing_in)
+        emit signInError(error_ = ServiceError(-1, "The portal was changed", {}));
+}
+
+UserCredentials* Portal::credentials() {
+    if (credentials_ && !credentials_->owner())
+        return new UserCredentials(credentials_, this);
+    return credentials_ ? credentials_->owner() : nullptr;
+}
+
+Shared_credentials Portal::sharedCredentials() const {
+    return const_cast<Portal*>(this)->credentials();
+}
+
+void Portal::setCredentials(UserCredentials* credentials) {
+    if ((credentials ? credentials->getImpl() : nullptr) == credentials_)
+        return;
+    const bool was_signing_in = is_signing_in_;
+    forget_sign_in_();
+    credentials_ = credentials ? credentials->getImpl() : nullptr;
+    if (was_signing_in)
+        signIn();
+}
+
+void Portal::signIn(const QString& userName, const QString& password) {
+    auto* const account = new UserCredentials(this);
+    account->setUserAccount(userName, password);
+    setCredentials(account);
+    signIn();
+}
+
+void Portal::signIn() {
+    if (std::exchange(is_signing_in_, true))
+        return;
+    const auto end = [this](const ServiceError& error) {
+        is_signing_in_ = false;
+        cached_ = {};
+        new_token_.clear();
+        error_ = error;
+        const QPointer<Portal> alive(this);
+        if (!error.isEmpty())
+            return emit signInError(error);
+        const bool has_token = signedIn();
+        emit signInComplete();
+        if (alive && has_token)
+            emit signedInChanged();
+    };
+    sign_in_job_.emplace(this);
+    sign_in_job_->start(
+        sign_in_(), [end] { end({}); }, end);
+}
+
+Job<> Portal::sign_in_() {
+    co_await steps_->root.check_root();
+    co_await steps_->auth_info.check_auth_info();
+    const QString own_portal = Rest_paths::own_portal();
+    for (const bool may_use_cache : {true, false}) {
+        co_await authorize_(may_use_cache);
+        try {
+            co_await steps_->description.fetch(own_portal);
+            break;
+        } catch (const Job_failure& failure) {
+            if (!cached_ || failure.error().code() != invalid_token_code)
+                throw;
+            Identity_manager_impl::instance_impl()->remove_credential(std::exchange(cached_, {}));
+        }
+    }
+    update_credentials_();
+    info_ = steps_->description.responseValues().to<PortalInfo>();
+    info_.setPortal(this);
+    user_.clear();
+
+    // An application that signs in by itself is no user.
+    const Credential_values values = sharedCredentials().values();
+    if (token().isEmpty() || values.oauth_client_info.oAuthMode() == OAuthMode::App)
+        co_return;
+    const QString own_user = Rest_paths::community(PortalConstants::PATH_SELF);
+    co_await steps_->description.fetch(own_user);
+    user_ = steps_->description.responseValues().to<PortalUserInfo>();
+    user_.setPortal(this);
+}
+
+Job<> Portal::authorize_(bool may_use_cache) {
+    const Shared_credentials credentials = sharedCredentials();
+    if (!credentials || !steps_->auth_info.has_auth_info())
+        co_return;
+    // Any server can claim any owner, and would get the token that is cached for it.
+    const QUrl claimed = steps_->auth_info.owning_system_url().adjusted(QUrl::RemoveQuery);
+    const bool is_own = SecretUtility::mayReceiveSecretOf(with_https(claimed), with_https(url_));
+    const QString owning_system = (is_own ? claimed : url_).toString();
+    credentials->set_owning_system_URL(owning_system);
+    if (may_use_cache && take_cached_credential_(owning_system))
+        co_return;
+
+    const Credential_values values = credentials.values();
+    if (values.is_oauth()) {
+        co_await steps_->oauth_token.generate_oauth_token(credentials);
+        new_token_ = steps_->oauth_token.access_token();
+    } else if (values.has_account()) {
+        const QUrl token_service = steps_->auth_info.token_services_url();
+        credentials->set_token_service_url(token_service.toString());
+        co_await steps_->token.generate_token(token_service, credentials, url_);
+        new_token_ = steps_->token.token();
+    } else if (!values.username.isEmpty() && values.token.isEmpty()) {
+        throw Job_failure(Portal_error::empty_credentials());
+    }
+}
+
+bool Portal::take_cached_credential_(const QString& owning_system) {
+    Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
+    const Identity_manager_impl::Entry entry = identities.entry(owning_system);
+    const Credential_values cached = entry.credentials.values();
+    if (!cached.has_valid_token())
+        identities.remove_credential(owning_system);
+    else if (may_stand_for(cached, credentials_->values()))
+        cached_ = entry.credentials;
+    return bool(cached_);
+}
+
+void Portal::update_credentials_() {
+    const Shared_credentials credentials = sharedCredentials();
+    if (cached_) {
+        const Credential_values cached = std::exchange(cached_, {}).values();
+        credentials->set_user_token(cached.token, cached.referer, cached.token_expiry);
+        credentials->update([&](Credential_values& values) {
+            values.token_service_url = cached.token_service_url;
+            values.authentication_type = cached.authentication_type;
+            values.ssl_required = cached.ssl_required;
+            if (!values.is_oauth())
+                return;
+            values.refresh_token = cached.refresh_token;
+            values.username = cached.username;
+            values.device_id = cached.device_id;
+            values.sharing_url = cached.sharing_url;
+        });
+    } else if (!std::exchange(new_token_, {}).isEmpty()) {
+        if (credentials.values().is_oauth())
+            steps_->oauth_token.update_credential_properties(credentials);
+        else
+            steps_->token.update_credential_properties(credentials);
+    } else if (credentials && credentials->token().isEmpty()) {
+        credentials->set_user_token(given_token_, url_.toString(), {});
+    }
+}
+
+void Portal::forget_sign_in_() {
+    sign_in_job_.reset();
+    is_signing_in_ = false;
+    cached_ = {};
+    new_token_.clear();
+    given_token_.clear();
+    info_.clear();
+    user_.clear();
+    for (PortalTask* step : steps_->all())
+        step->clear();
+}
+
+void Portal::signOut() {
+    forget_sign_in_();
+    if (credentials_) {
+        credentials_->update([](Credential_values& values) {
+            values.token = values.portal_token = values.referer = values.oauth_code =
+                values.refresh_token = QString();
+            values.token_expiry = {};
+        });
+        Identity_manager_impl::instance_impl()->remove_credential(
+            credentials_->owning_system_URL());
+    }
+    emit signedInChanged();
+}
+
+void Portal::clear() {
+    url_.clear();
+    signOut();
+}
+
+QString Portal::token() const {
+    for (const QString& token :
+         {cached_.values().token, new_token_, sharedCredentials().values().token}) {
+        if (!token.isEmpty())
+            return token;
+    }
+    return given_token_;
+}
+
+void Portal::setToken(const QString& token) {
+    given_token_ = token;
+    steps_->token.set_token(token);
+}
+
+QDateTime Portal::expires() const {
+    return credentials_ ? credentials_->token_expiry() : steps_->token.expires();
+}
+
+void Portal::setExpires(const QDateTime& time) {
+    steps_->token.set_expires(time);
+}
+
+QString Portal::currentVersion() const {
+    return steps_->root.current_version();
+}
+
+QString Portal::toJson() const {
+    return JSON_helper::variant_to_JSON(toVariant());
+}
+
+QVariant Portal::toVariant() const {
+    return QVariantMap{{"version", steps_->root.toVariant()},
+                       {"token_services_url", steps_->auth_info.toVariant()},
+                       {"token", steps_->token.toVariant()}};
+}
+
+void Portal::fromJson(const QString& json) {
+    if (QVariantMap members; JSON_helper::load_JSON(members, json))
+        fromVariant(members);
+}
+
+void Portal::fromVariant(const QVariant& json) {
+    if (json.userType() != QMetaType::QVariantMap)
+        return;
+    const QVariantMap members = json.toMap();
+    steps_->root.fromVariant(members["version"]);
+    steps_->auth_info.fromVariant(members["token_services_url"]);
+    steps_->token.fromVariant(members["token"]);
+    given_token_ = steps_->token.token();
+}
+
+bool Portal::sslRequired() const {
+    return cached_.values().ssl_required || sharedCredentials().values().ssl_required ||
+           steps_->token.ssl() || steps_->oauth_token.ssl();
+}
+
+bool Portal::isSecure(const QUrl& url) const {
+    return is_https(url) ||
+           (is_on_this_machine(url) && is_on_this_machine(url_) && !is_https(url_));
+}
+
+QUrl Portal::urlOf(const QString& path) const {
+    if (Rest_paths::leads_elsewhere(path))
+        return {};
+    QUrl url = with_path_appended(url_, path);
+    if (token().isEmpty())
+        return url;
+    AddUrlQueryItem(url, PortalConstants::KEY_TOKEN, token());
+    return isSecure(url) && !sslRequired() ? url : with_https(url);
+}
+
+} // namespace VorlRuntimeQt

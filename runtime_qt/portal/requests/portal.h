@@ -1,0 +1,98 @@
+#pragma once
+
+#include "runtime_qt/core/job_runner.h"
+#include "runtime_qt/network/credentials/user_credentials_impl.h"
+#include "runtime_qt/portal/values/portal_info.h"
+
+namespace VorlRuntimeQt {
+
+class Http_client;
+
+// A Portal is the connection to one portal: its address, the user's credentials and the sign-in.
+// It belongs to the thread that made it. Certificate errors go to the identity manager.
+//
+// Passwords and tokens travel by https only, unless the portal lies on this machine.
+class Portal : public Object {
+    Q_OBJECT
+
+public:
+    explicit Portal(QObject* parent = nullptr);
+    Portal(const QString& url, UserCredentials* credentials, QObject* parent = nullptr);
+    ~Portal() override;
+
+    bool isEmpty() const { return url_.isEmpty(); }
+    QUrl url() const { return url_; }
+    // Moving to another server ends the sign-in, whose token is not for that one.
+    void setUrl(const QUrl& url);
+
+    // They stay the caller's. Should they be deleted, the portal goes on with what they held.
+    UserCredentials* credentials();
+    void setCredentials(UserCredentials* credentials);
+
+    // Ends in `signInComplete` or `signInError`; without an account it is anonymous. It does
+    // nothing while a sign-in is under way.
+    void signIn();
+    // Gives up a sign-in that is under way, and starts anew with this account.
+    void signIn(const QString& userName, const QString& password);
+    void signOut();
+    // Signs out, and forgets the address.
+    void clear();
+
+    bool signedIn() const { return credentials_ && !credentials_->token().isEmpty(); }
+    bool isSigningIn() const { return is_signing_in_; }
+    QString token() const;
+    void setToken(const QString& token);
+    QDateTime expires() const;
+    void setExpires(const QDateTime& time);
+
+    // These tell of the last sign-in.
+    QString currentVersion() const;
+    PortalInfo portalInfo() const { return info_; }
+    PortalUserInfo user() const { return user_; }
+    ServiceError serviceError() const { return error_; }
+
+    // The JSON holds the token, and so is not for logs.
+    QString toJson() const;
+    QVariant toVariant() const;
+    void fromJson(const QString& json);
+    void fromVariant(const QVariant& json);
+
+    // What follows is for the portal's requests and records.
+    const std::shared_ptr<Http_client>& client() const { return client_; }
+    Shared_credentials sharedCredentials() const;
+    bool sslRequired() const;
+    // Whether a secret may travel to the URL as it is.
+    bool isSecure(const QUrl& url) const;
+    // Returns the address of a resource with the token in it, or nothing for a path that leads
+    // elsewhere.
+    QUrl urlOf(const QString& path) const;
+
+signals:
+    void signInComplete();
+    void signInError(const VorlRuntimeQt::ServiceError& error);
+    void signedInChanged();
+
+private:
+    struct Steps;
+
+    Job<> sign_in_();
+    Job<> authorize_(bool may_use_cache);
+    bool take_cached_credential_(const QString& owning_system);
+    void update_credentials_();
+    void forget_sign_in_();
+
+    QUrl url_;
+    std::shared_ptr<User_credentials_impl> credentials_;
+    Shared_credentials cached_; // another's, from the time it is found until the portal accepts it
+    QString new_token_;         // from the time it is issued until the portal accepts it
+    QString given_token_;
+    PortalInfo info_;
+    PortalUserInfo user_;
+    ServiceError error_;
+    bool is_signing_in_ = false;
+    const std::shared_ptr<Http_client> client_;
+    const std::unique_ptr<Steps> steps_;
+    std::optional<Job_runner> sign_in_job_;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,331 @@
+#include "runtime_qt/portal/requests/portal_task.h"
+
+#include "runtime_qt/core/decoded_picture.h"
+#include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/network/transport/http_client.h"
+#include "runtime_qt/network/transport/urls.h"
+#include "runtime_qt/portal/requests/portal.h"
+#include "runtime_qt/portal/requests/reply_body.h"
+#include "runtime_qt/portal/requests/sign_in_requests.h"
+#include "runtime_qt/portal/values/rest_paths.h"
+#include "utility_qt/file_utility.h"
+#include "utility_qt/multipart_body.h"
+#include "utility_qt/secret_utility.h"
+#include "utility_qt/single_send.h"
+
+#include <QPixmap>
+
+namespace VorlRuntimeQt {
+
+using namespace PortalConstants;
+
+PortalTask::PortalTask(QObject* parent) : Object(parent), boundary_(MultipartBody::newBoundary()) {}
+
+PortalTask::~PortalTask() = default;
+
+Portal* PortalTask::portal() const {
+    return static_cast<Portal*>(portal_.data());
+}
+
+void PortalTask::setPortal(Portal* portal) {
+    portal_ = portal;
+}
+
+Portal& PortalTask::livePortal() const {
+    if (!portal() || portal()->isEmpty())
+        throw Job_failure(Portal_error::invalid_portal());
+    return *portal();
+}
+
+void PortalTask::setReadyState(PortalReadyState state) {
+    const QPointer<PortalTask> alive(this);
+    const ServiceError error = state == PortalReadyStateError ? serviceError() : ServiceError();
+    ready_state_ = state;
+    emit readyStateChanged();
+    if (alive && state == PortalReadyStateError)
+        emit requestError(error);
+    else if (alive && state == PortalReadyStateComplete)
+        emit requestComplete();
+}
+
+QPixmap PortalTask::responseContentPixmap() const {
+    return QPixmap::fromImage(decoded_picture(content_));
+}
+
+void PortalTask::setResponseFilename(const QString& name) {
+    file_name_ = name;
+    device_ = nullptr;
+}
+
+void PortalTask::setResponseDevice(QIODevice* device) {
+    file_name_.clear();
+    device_ = device;
+}
+
+void PortalTask::clear() {
+    method_ = PortalRequestMethodGet;
+    url_.clear();
+    path_.clear();
+    parameters_ = PortalRestValue();
+    boundary_ = MultipartBody::newBoundary();
+    content_type_.clear();
+    content_.clear();
+    values_.clear();
+}
+
+void PortalTask::store_error_(const ServiceError& error) {
+    values_.clear();
+    PortalRestValue stored = values_[KEY_ERROR];
+    stored[KEY_CODE].fromInt(error.code());
+    stored[KEY_MESSAGE].fromString(error.message());
+    stored[KEY_DETAILS].fromStringList({error.details()});
+    setResponseText(values_.toJson());
+}
+
+void PortalTask::raiseError(const ServiceError& error) {
+    if (is_running_) {
+        emit requestError(error);
+        return;
+    }
+    store_error_(error);
+    setReadyState(PortalReadyStateError);
+}
+
+ServiceError PortalTask::serviceError() const {
+    ServiceError error;
+    error.fromVariantMap(values_.toVariantMap());
+    return error;
+}
+
+bool PortalTask::succeeded() const {
+    return response(KEY_SUCCESS).toBool(ready_state_ == PortalReadyStateComplete);
+}
+
+bool PortalTask::mayStart(const ServiceError& refusal) {
+    const ServiceError error = !portal() || portal()->isEmpty() ? Portal_error::invalid_portal()
+                               : !refusal.isEmpty()
+                                   ? refusal
+                                   : unless(!is_running_, Portal_error::request_busy());
+    if (!error.isEmpty())
+        raiseError(error);
+    return error.isEmpty();
+}
+
+void PortalTask::prepare(PortalRequestMethod method, const QString& path,
+                         const std::optional<PortalRestValue>& parameters) {
+    method_ = method;
+    is_harmless_ = false;
+    url_ = livePortal().url();
+    path_ = path;
+    parameters_ = parameters.value_or(PortalRestValue());
+    if (parameters)
+        parameters_[KEY_F].fromString(VAL_JSON);
+}
+
+void PortalTask::get(const QString& path, const PortalRestValue& parameters) {
+    prepare(PortalRequestMethodGet, path, parameters);
+    sendPortalRequest();
+}
+
+void PortalTask::getData(const QString& path) {
+    clear();
+    prepare(PortalRequestMethodGet, path, std::nullopt);
+    sendPortalRequest();
+}
+
+void PortalTask::post(const QString& path, const PortalRestValue& parameters) {
+    clear();
+    prepare(PortalRequestMethodPost, path, parameters);
+    sendPortalRequest();
+}
+
+QString PortalTask::signedInUsername() const {
+    return portal() ? portal()->user().username() : QString();
+}
+
+void PortalTask::sendPortalRequest() {
+    if (mayStart(unless(!url_.isEmpty(), Portal_error::invalid_url())))
+        run(exchange());
+}
+
+void PortalTask::run(Job<> work) {
+    is_running_ = true;
+    jobs_.start(
+        std::move(work),
+        [this] {
+            is_running_ = false;
+            setReadyState(PortalReadyStateComplete);
+        },
+        [this](const ServiceError& error) {
+            is_running_ = false;
+            raiseError(error);
+        });
+    setReadyState(PortalReadyStateLoading);
+}
+
+Job<> PortalTask::exchange(Token token) {
+    const bool has_token = token == Token::portal;
+    // The portal may have been pointed elsewhere since the request was made.
+    if (has_token && !SecretUtility::mayReceiveSecretOf(url_, livePortal().url()))
+        throw Job_failure(Portal_error::invalid_portal());
+    ServiceError refusal;
+    try {
+        const QString shown = has_token ? livePortal().token() : QString();
+        co_await exchange_once_(shown);
+        co_return;
+    } catch (const Job_failure& failure) {
+        if (!has_token || failure.error().code() != invalid_token_code)
+            throw;
+        refusal = failure.error();
+    }
+    Portal_generate_oauth_token renewal;
+    renewal.setPortal(portal());
+    const bool is_renewed = co_await renewal.renew(refusal);
+    if (!is_renewed || !SecretUtility::mayReceiveSecretOf(url_, livePortal().url()))
+        throw Job_failure(refusal);
+    const QString renewed = livePortal().token();
+    co_await exchange_once_(renewed);
+}
+
+Job<> PortalTask::exchange_once_(QString token) {
+    if (!FileUtility::isUrl(url_))
+        throw Job_failure(Portal_error::invalid_url());
+    if (Rest_paths::leads_elsewhere(path_))
+        throw Job_failure(Portal_error::invalid_parameter());
+
+    progress_.clear();
+    progress_.setStartTime(QDateTime::currentDateTime());
+    const bool is_json = wants_json_();
+    Reply_body body(file_name_, device_, is_json);
+    const Http_request request = request_for_(token, true);
+    Http_result result = co_await transfer_(request, body);
+
+    // A portal that only speaks http may still be asked for what needs no secret.
+    if (result.status == 0 && !result.outcome_unknown) {
+        const Http_request plain = request_for_(token, false);
+        if (plain.url != request.url)
+            result = co_await transfer_(plain, body);
+    }
+    content_type_ = body.content_type();
+    content_ = body.held();
+    answered_securely_ = livePortal().isSecure(result.url);
+    take_answer_(result);
+    co_await body.deliver();
+    if (body.has_target() && !is_json)
+        content_.clear();
+    if (is_json)
+        updateResponseValues();
+    report_progress_(100);
+    co_await pause_for({}); // where the job ends if a receiver has deleted the task
+}
+
+Http_request PortalTask::request_for_(const QString& token, bool tries_https) {
+    const Portal& portal = livePortal();
+    const bool is_get = requestMethod() == PortalRequestMethodGet;
+    const bool has_secret =
+        !token.isEmpty() ||
+        std::ranges::any_of(parameters_.toVariantMap().keys(), SecretUtility::isSecretName);
+
+    QUrl url = is_get || is_harmless_ ? encodeHttpGetUrl(token) : encodeHttpPostUrl();
+    if (portal.sslRequired() || (!portal.isSecure(url) && (has_secret || tries_https)))
+        url = with_https(url);
+    const bool may_answer_challenge = portal.isSecure(url) && url.host() == portal.url().host();
+    Http_request request(url,
+                         may_answer_challenge ? portal.sharedCredentials() : Shared_credentials());
+    request.referer.clear();
+    request.token = token;
+    if (is_get)
+        return request;
+
+    request.method = is_harmless_ ? Http_request::Method::post_query : Http_request::Method::post;
+    request.redirects = Http_request::Redirects::home_only;
+    request.content_type = encodeRequestContentType();
+    if (!useMultipartFormData()) {
+        request.body = is_harmless_ ? QByteArray() : encodeHttpPostData(token);
+        return request;
+    }
+    progress_.setTotalBytesToSend(encodeHttpPostMultipartFormDataToDevice(token)->size());
+    request.open_body = [this, token]() -> std::unique_ptr<QIODevice> {
+        try {
+            return encodeHttpPostMultipartFormDataToDevice(token);
+        } catch (const Job_failure&) {
+            return nullptr; // a file has gone since; the transfer fails as unreadable
+        }
+    };
+    request.on_upload_progress = [this](qint64 sent, qint64 total) {
+        progress_.setBytesSent(sent);
+        report_progress_(static_cast<int>(upload_share_ * sent / total));
+    };
+    return request;
+}
+
+Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
+    Job_run& run = co_await Job_detail::This_run();
+    const std::shared_ptr<Http_client> client = livePortal().client();
+    Http_result outcome;
+    const Http_transfer transfer(
+        *client, request,
+        [&](const Http_result& result) {
+            outcome = result;
+            run.wake();
+        },
+        [&](QNetworkReply& reply) {
+            if (!body.take(reply))
+                return run.wake();
+            const qint64 total = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
+            progress_.setBytesReceived(body.size());
+            progress_.setTotalBytesToReceive(total);
+            const qint64 share =
+                total > 0 ? (100 - upload_share_) * std::min(body.size(), total) / total : 0;
+            report_progress_(upload_share_ + static_cast<int>(share));
+        });
+    co_await Job_detail::Sleep(run, true);
+    body.take_rest(outcome.body);
+    co_return outcome;
+}
+
+void PortalTask::take_answer_(const Http_result& result) {
+    // An item's data may be JSON too, but a refusal is small and has nothing but its error.
+    QVariantMap members;
+    const bool is_object = (wants_json_() || content_.size() <= Reply_body::largest_refusal) &&
+                           JSON_helper::load_JSON_utf8(members, content_);
+    ServiceError refusal;
+    if (is_object && members.contains(KEY_ERROR) && (wants_json_() || members.size() == 1)) {
+        refusal.fromVariantMap(members);
+        throw Job_failure(refusal.isEmpty() ? ServiceError(-1, members[KEY_ERROR].toString(), {})
+                                            : refusal);
+    }
+    const bool may_have_changed = requestMethod() == PortalRequestMethodPost && !is_harmless_;
+    const bool is_unreadable =
+        result.error == QNetworkReply::NoError && wants_json_() && !is_object;
+    if (result.error != QNetworkReply::NoError || is_unreadable) {
+        const bool is_unknown = result.outcome_unknown || (is_unreadable && may_have_changed);
+        const int code = is_unreadable ? QNetworkReply::UnknownContentError : result.error;
+        const QString text = is_unknown      ? NetworkUtility::outcomeUnknownText
+                             : is_unreadable ? "The portal's answer is no JSON object."
+                                             : result.error_text;
+        throw Job_failure(Portal_error::network_error(code, text),
+                          is_unknown ? Job_failure::Cause::outcome_unknown
+                                     : Job_failure::Cause::no_answer);
+    }
+    values_.fromVariantMap(wants_json_() ? members : QVariantMap());
+}
+
+bool PortalTask::wants_json_() const {
+    const QString format = parameters_[KEY_F].toString();
+    return format == VAL_JSON || format == VAL_PJSON;
+}
+
+// A receiver may delete the task.
+void PortalTask::report_progress_(int percentage) {
+    if (!reports_transfers_)
+        return;
+    const QDateTime start = progress_.startTime();
+    const qint64 elapsed = start.msecsTo(QDateTime::currentDateTime());
+    progress_.setProgressPercentage(percentage);
+    progress_.setEstimatedFinishTime(
+        elapsed > 9 && percentage > 0 ? start.addMSecs(elapsed * 100 / percentage) : QDateTime());
+    emit requestProgress(PortalProgressInfo(progress_));
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,66 @@
+#include "runtime_qt/portal/requests/reply_body.h"
+
+#include <QNetworkReply>
+
+namespace VorlRuntimeQt {
+
+Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool holds_all)
+    : target_(device), has_target_(device || !file_name.isEmpty()),
+      holds_all_(holds_all || !has_target_) {
+    if (file_name.isEmpty())
+        return;
+    file_ = std::make_shared<QSaveFile>(file_name);
+    if (!file_->open(QIODevice::WriteOnly))
+        throw Job_failure("Unable to open file: " + file_name);
+    target_ = file_.get();
+}
+
+bool Reply_body::take(QNetworkReply& reply) {
+    content_type_ = reply.header(QNetworkRequest::ContentTypeHeader).toString();
+    holds_all_ |= reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() >= 300;
+    append_(reply.readAll());
+    return failure_.isEmpty();
+}
+
+void Reply_body::take_rest(const QByteArray& bytes) {
+    append_(bytes);
+    if (!failure_.isEmpty())
+        throw Job_failure(failure_);
+}
+
+void Reply_body::append_(const QByteArray& bytes) {
+    constexpr int largest_in_memory = 1 << 29; // what still fits a QString
+    if (bytes.size() > largest_in_memory - held_.size())
+        failure_ = "The reply is too large.";
+    if (!failure_.isEmpty())
+        return;
+    held_ += bytes;
+    size_ += bytes.size();
+    if (!holds_all_ && size_ > largest_refusal)
+        write_held_();
+}
+
+void Reply_body::write_held_() {
+    if (!target_ || target_->write(held_) != held_.size())
+        failure_ = "Unable to write the reply: " +
+                   (target_ ? target_->errorString() : "its device is gone");
+    held_.clear();
+}
+
+Job<> Reply_body::deliver() {
+    if (has_target_)
+        write_held_();
+    if (!failure_.isEmpty())
+        throw Job_failure(failure_);
+    if (!file_)
+        co_return;
+    // This waits for the disk.
+    const auto commit = [](std::shared_ptr<QSaveFile> file) {
+        return file->flush() && file->commit();
+    };
+    const bool is_written = co_await on_pool(commit, file_);
+    if (!is_written)
+        throw Job_failure("Unable to write file: " + file_->fileName());
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "runtime_qt/core/job.h"
+
+#include <QPointer>
+#include <QSaveFile>
+
+class QNetworkReply;
+
+namespace VorlRuntimeQt {
+
+// A Reply_body takes a portal's answer as it arrives, for a file, a device or memory. It holds back
+// whatever could still turn out to be an error, so that no error is ever taken for an item's data.
+class Reply_body {
+public:
+    static constexpr int largest_refusal = 64 * 1024;
+
+    // With `holds_all`, nothing is passed on before `deliver`. Throws Job_failure if the file
+    // cannot be made.
+    Reply_body(const QString& file_name, QIODevice* device, bool holds_all);
+
+    // Returns false once the transfer should be given up.
+    bool take(QNetworkReply& reply);
+    // Throws Job_failure if anything could not be kept.
+    void take_rest(const QByteArray& bytes);
+    // Passes on what was held back, and puts the file in place.
+    Job<> deliver();
+
+    bool has_target() const { return has_target_; }
+    qint64 size() const { return size_; }
+    const QByteArray& held() const { return held_; }
+    const QString& content_type() const { return content_type_; }
+
+private:
+    void append_(const QByteArray& bytes);
+    void write_held_();
+
+    std::shared_ptr<QSaveFile> file_;
+    QPointer<QIODevice> target_;
+    bool has_target_;
+    bool holds_all_;
+    QByteArray held_;
+    qint64 size_ = 0;
+    QString content_type_;
+    QString failure_;
+};
+
+} // namespace VorlRuntimeQt

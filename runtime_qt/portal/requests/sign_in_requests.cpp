@@ -1,0 +1,204 @@
+#include "runtime_qt/portal/requests/sign_in_requests.h"
+
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+#include "runtime_qt/network/transport/urls.h"
+#include "runtime_qt/portal/requests/portal.h"
+#include "runtime_qt/portal/values/rest_paths.h"
+
+namespace VorlRuntimeQt {
+namespace {
+
+using namespace PortalConstants;
+
+const QString oauth_token_path = QString(PATH_SHARING) + PATH_OAUTH2 + PATH_TOKEN;
+
+bool says_refresh_token_expired(const ServiceError& error) {
+    return error.message().contains("refresh_token expired", Qt::CaseInsensitive);
+}
+
+void cache_if_wanted(const Shared_credentials& credentials) {
+    if (IdentityManager::autoCacheCredentials())
+        Identity_manager_impl::instance_impl()->set_credential(credentials,
+                                                               credentials->owning_system_URL());
+}
+
+// Whoever can get a new token shows no old one, which might be refused and end the sign-in.
+bool can_get_token(const Portal& portal) {
+    const Credential_values values = portal.sharedCredentials().values();
+    return values.has_account() || values.is_oauth();
+}
+
+} // namespace
+
+Job<> Portal_check_root::check_root() {
+    prepare(PortalRequestMethodPost, Rest_paths::rest(), PortalRestValue());
+    markHarmless();
+    return exchange(can_get_token(livePortal()) ? Token::none : Token::portal);
+}
+
+Job<> Portal_check_auth_info::check_auth_info() {
+    prepare(PortalRequestMethodPost, Rest_paths::rest(PATH_INFO), PortalRestValue());
+    markHarmless();
+    return exchange(can_get_token(livePortal()) ? Token::none : Token::portal);
+}
+
+QUrl Portal_check_auth_info::token_services_url() const {
+    const QUrl url = auth_info_()[KEY_TOKEN_SERVICES_URL].toUrl();
+    return wasAnsweredSecurely() || url.host() == requestUrl().host() ? url : QUrl();
+}
+
+Job<> Portal_generate_token::generate_token(QUrl token_service, Shared_credentials credentials,
+                                            QUrl referer) {
+    const Credential_values account = credentials.values();
+    prepare(PortalRequestMethodPost, {},
+            QVariantMap{{KEY_USERNAME, account.username},
+                        {KEY_PASSWORD, account.password},
+                        {KEY_REFERER, referer}});
+    markHarmless();
+    setRequestUrl(token_service);
+    co_await exchange(Token::none);
+    if (token().isEmpty())
+        throw Job_failure("The portal sent no token.");
+}
+
+void Portal_generate_token::update_credential_properties(
+    const Shared_credentials& credentials) const {
+    credentials->set_user_token(token(), requestUrl().toString(),
+                                response(KEY_EXPIRES).isEmpty() ? QDateTime() : expires());
+    credentials->set_authentication_type(AuthenticationType::Token);
+    credentials->set_ssl_required(ssl());
+    cache_if_wanted(credentials);
+}
+
+QString Portal_check_oauth_code::authorization_url(const OAuthClientInfo& client) const {
+    QUrl url = with_path_appended(with_https(livePortal().url()), "/sharing/oauth2/authorize");
+    AddUrlQueryItem(url, KEY_CLIENT_ID, client.clientId());
+    AddUrlQueryItem(url, KEY_RESPONSE_TYPE, KEY_CODE);
+    AddUrlQueryItem(url, KEY_REDIRECT_URI, client.redirectUri());
+    return url.toString();
+}
+
+Job<> Portal_check_oauth_code::check_oauth_code(Shared_credentials credentials) {
+    if (!credentials->oauth_code().isEmpty())
+        co_return;
+    if (!IdentityManager::isOAuthCodeRequiredConnected())
+        throw Job_failure(Portal_error::invalid_oauth_code());
+
+    Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
+    const QString asked = authorization_url(credentials->oauth_client_info());
+    std::optional<QString> answer;
+    const QObject receiver;
+    connect(identities, &Identity_manager_impl::oauth_code_complete, &receiver,
+            [&](const QString& url, const QString& code) {
+                if (!answer && url.compare(asked, Qt::CaseInsensitive) == 0)
+                    answer = code;
+            });
+    identities->ask_for_oauth_code(asked);
+    while (!answer)
+        co_await signal_of(identities, &Identity_manager_impl::oauth_code_complete);
+    if (answer->isEmpty())
+        throw Job_failure(Portal_error::invalid_oauth_code());
+    credentials->set_oauth_code(*answer);
+}
+
+Job<> Portal_generate_oauth_token::generate_oauth_token(Shared_credentials credentials) {
+    const bool is_user = credentials->oauth_client_info().oAuthMode() == OAuthMode::User;
+    if (!credentials->refresh_token().isEmpty()) {
+        try {
+            co_await request_grant_(credentials);
+            co_return;
+        } catch (const Job_failure& failure) {
+            if (!says_refresh_token_expired(failure.error()))
+                throw;
+            credentials->set_refresh_token({});
+        }
+    }
+    if (is_user) {
+        Portal_check_oauth_code check;
+        check.setPortal(portal());
+        co_await check.check_oauth_code(credentials);
+    }
+    co_await request_grant_(credentials);
+}
+
+Job<> Portal_generate_oauth_token::request_grant_(Shared_credentials credentials) {
+    const Credential_values held = credentials.values();
+    const OAuthClientInfo& client = held.oauth_client_info;
+    QVariantMap form{{KEY_CLIENT_ID, client.clientId()}};
+    if (!client.clientSecret().isEmpty())
+        form[KEY_CLIENT_SECRET] = client.clientSecret();
+    if (!held.refresh_token.isEmpty()) {
+        form[KEY_GRANT_TYPE] = KEY_REFRESH_TOKEN;
+        form[KEY_REFRESH_TOKEN] = held.refresh_token;
+    } else if (client.oAuthMode() == OAuthMode::User) {
+        form[KEY_GRANT_TYPE] = VAL_AUTHORIZATION_CODE;
+        form[KEY_CODE] = held.oauth_code;
+        form[KEY_REDIRECT_URI] = client.redirectUri();
+        credentials->set_oauth_code({}); // it is good for one exchange
+    } else if (client.oAuthMode() == OAuthMode::App) {
+        form[KEY_GRANT_TYPE] = VAL_CLIENT_CREDENTIALS;
+    } else {
+        throw Job_failure(Portal_error::invalid_oauth_mode());
+    }
+
+    prepare(PortalRequestMethodPost, oauth_token_path, form);
+    if (!held.refresh_token.isEmpty() && !held.token_service_url.isEmpty()) {
+        setRequestUrl(QUrl(held.token_service_url));
+        setRequestPath({});
+    }
+    setRequestUrl(with_https(requestUrl()));
+    co_await exchange(Token::none);
+    if (access_token().isEmpty())
+        throw Job_failure("The portal sent no token.");
+}
+
+void Portal_generate_oauth_token::update_credential_properties(
+    const Shared_credentials& credentials) const {
+    const QUrl portal_url = livePortal().url();
+    credentials->set_user_token(access_token(), credentials->oauth_client_info().clientId(),
+                                QDateTime::currentDateTimeUtc().addSecs(expires_in()));
+    credentials->update([&](Credential_values& values) {
+        if (!username().isEmpty())
+            values.username = username();
+        if (!refresh_token().isEmpty())
+            values.refresh_token = refresh_token();
+        values.token_service_url = with_path_appended(portal_url, oauth_token_path).toString();
+        values.sharing_url = with_path_appended(portal_url, PATH_SHARING).toString();
+        values.device_id = device_id();
+        values.authentication_type = AuthenticationType::Token;
+        values.ssl_required = ssl();
+    });
+    cache_if_wanted(credentials);
+}
+
+Job<bool> Portal_generate_oauth_token::renew(ServiceError refusal) {
+    const Shared_credentials credentials = livePortal().sharedCredentials();
+    if (!credentials.values().is_oauth() || !livePortal().signedIn() || livePortal().isSigningIn())
+        co_return false;
+    if (says_refresh_token_expired(refusal)) {
+        credentials->set_refresh_token({});
+        co_return false;
+    }
+    try {
+        co_await generate_oauth_token(credentials);
+    } catch (const Job_failure&) {
+        co_return false; // the caller reports the refusal, which says more
+    }
+    // A user who has signed out meanwhile stays so.
+    if (!livePortal().signedIn() || livePortal().sharedCredentials() != credentials)
+        co_return false;
+    update_credential_properties(credentials);
+    co_return true;
+}
+
+PortalRestValue Portal_generate_oauth_token::granted_(const QString& key) const {
+    return responseValues().contains(KEY_DEVICE_TOKEN) ? response(KEY_DEVICE_TOKEN)[key]
+                                                       : response(key);
+}
+
+Job<> Portal_description::fetch(QString path) {
+    prepare(PortalRequestMethodGet, path, PortalRestValue());
+    return exchange();
+}
+
+} // namespace VorlRuntimeQt

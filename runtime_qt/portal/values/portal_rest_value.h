@@ -1,0 +1,199 @@
+#pragma once
+
+#include "runtime_qt/core/portal_item_types.h"
+#include "runtime_qt/geometry/envelope.h"
+
+#include <QDateTime>
+#include <QUrl>
+#include <QVariant>
+
+class QIODevice;
+
+namespace VorlRuntimeQt {
+
+class Portal;
+
+enum PortalAccess : int {
+    PortalAccessOrganization,
+    PortalAccessPrivate,
+    PortalAccessPublic,
+    PortalAccessShared
+};
+
+enum PortalFileType : int {
+    PortalFileTypeUnknown = -1,
+    PortalFileTypeCSV,
+    PortalFileTypeShapefile,
+    PortalFileTypeTilePackage,
+    PortalFileTypeFeatureService,
+    PortalFileTypeFeatureCollection,
+    PortalFileTypeServiceDefinition,
+};
+
+#define KARTIX_ENUMERATOR(name, literal) PortalItemType##name,
+enum PortalItemType : int {
+    PortalItemTypeUnknown = -1,
+    KARTIX_PORTAL_ITEM_TYPES(KARTIX_ENUMERATOR)
+};
+#undef KARTIX_ENUMERATOR
+
+enum PortalMode : int { PortalModeUnknown = -1, PortalModeMultiTenant, PortalModeSingleTenant };
+
+enum PortalSortOrder : int { PortalSortOrderAscending, PortalSortOrderDescending };
+
+enum PortalStatus : int {
+    PortalStatusUnknown = -1,
+    PortalStatusPartial,
+    PortalStatusProcessing,
+    PortalStatusFailed,
+    PortalStatusCompleted,
+};
+
+// A PortalRestValue is the JSON of a portal's record or request. It is either a root, which holds
+// an object, or a view that reads and writes one member of a root, however deep. A view must not
+// outlive its root.
+//
+// A member of a root can also carry content, which a request uploads as a file of the member's
+// name.
+class PortalRestValue {
+public:
+    PortalRestValue() = default;
+    PortalRestValue(const QVariantMap& members) : members_(members) {}
+    explicit PortalRestValue(const QVariant& members) : members_(members.toMap()) {}
+    PortalRestValue(PortalRestValue* parent, const QString& key);
+    PortalRestValue(const PortalRestValue&) = default;
+    PortalRestValue(PortalRestValue&&) = default;
+    virtual ~PortalRestValue() = default;
+
+    // Assigning to a view writes its member.
+    PortalRestValue& operator=(const PortalRestValue& other);
+    PortalRestValue& operator=(const QVariant& value);
+
+    virtual void setPortal(Portal*) {}
+
+    PortalRestValue item(const QString& key) const {
+        return {const_cast<PortalRestValue*>(this), key};
+    }
+    PortalRestValue operator[](const QString& key) const { return item(key); }
+    bool contains(const QString& key) const { return toVariantMap().contains(key); }
+    // Removes the member's content too.
+    void remove(const QString& key);
+    // A view's member becomes null; a root loses its members, but not their content.
+    void clear() { fromVariant({}); }
+    bool isEmpty() const { return root_ ? toVariant().isNull() : members_.isEmpty(); }
+
+    QVariant toVariant() const;
+    // A root becomes empty by anything but a map.
+    void fromVariant(const QVariant& value);
+    QVariantMap toVariantMap() const { return toVariant().toMap(); }
+    void fromVariantMap(const QVariantMap& members) { fromVariant(members); }
+    QString toJson() const;
+    void fromJson(const QString& json);
+    void fromRestValue(const PortalRestValue& other);
+
+    // A member that is missing, or of a kind that does not fit, reads as `otherwise` or as empty.
+    QString toString() const { return variantToString(toVariant()); }
+    QStringList toStringList() const;
+    bool toBool(bool otherwise) const;
+    int toInt(int otherwise) const;
+    qint64 toLongLong(qint64 otherwise) const {
+        return isEmpty() ? otherwise : toVariant().toLongLong();
+    }
+    double toDouble(double otherwise) const;
+    // A missing time reads as the epoch.
+    QDateTime toDateTime() const { return QDateTime::fromMSecsSinceEpoch(toLongLong(0)); }
+    QUrl toUrl() const { return toVariant().toUrl(); }
+    Envelope toEnvelope() const { return variantToEnvelope(toVariant()); }
+    PortalAccess toAccess(PortalAccess otherwise) const {
+        return stringToAccess(toString(), otherwise);
+    }
+    PortalFileType toFileType() const { return stringToFileType(toString()); }
+    PortalItemType toItemType() const { return stringToItemType(toString()); }
+    PortalMode toMode() const { return stringToMode(toString()); }
+    PortalStatus toStatus() const { return stringToStatus(toString()); }
+
+    void fromString(const QString& value) { fromVariant(value); }
+    void fromStringList(const QStringList& value) { fromVariant(QVariant(value).toList()); }
+    void fromBool(bool value) { fromVariant(value); }
+    void fromInt(int value) { fromVariant(value); }
+    void fromLongLong(qint64 value) { fromVariant(value); }
+    void fromDouble(double value) { fromVariant(value); }
+    void fromDateTime(const QDateTime& value);
+    void fromUrl(const QUrl& value) { fromVariant(value); }
+    void fromEnvelope(const Envelope& value) { fromVariant(envelopeToVariant(value)); }
+    void fromAccess(PortalAccess value) { fromString(accessToString(value)); }
+    void fromFileType(PortalFileType value) { fromString(fileTypeToString(value)); }
+    void fromItemType(PortalItemType value) { fromString(itemTypeToString(value)); }
+    void fromMode(PortalMode value) { fromString(modeToString(value)); }
+    void fromStatus(PortalStatus value) { fromString(statusToString(value)); }
+
+    // Returns an independent copy as one of the derived records.
+    template <class Record>
+    Record to() const {
+        Record record;
+        record.fromRestValue(*this);
+        return record;
+    }
+
+    template <class Record>
+    QList<Record> toList() const {
+        QList<Record> records;
+        for (const QVariant& element : toVariant().toList())
+            records.append(PortalRestValue(element).to<Record>());
+        return records;
+    }
+
+    template <class Record>
+    void fromList(const QList<Record>& records) {
+        QVariantList elements;
+        for (const Record& record : records)
+            elements.append(record.toVariant());
+        fromVariant(elements);
+    }
+
+    // A member has one content at a time, and a null one removes it. A device stays the caller's,
+    // and must stay open and able to seek until the request has ended.
+    QByteArray contentBytes() const;
+    void setContentBytes(const QByteArray& bytes) {
+        set_content_(bytes.isNull() ? QVariant() : bytes);
+    }
+    QString contentText() const { return QString::fromUtf8(contentBytes()); }
+    void setContentText(const QString& text) { setContentBytes(text.toUtf8()); }
+    QString contentPath() const;
+    void setContentPath(const QString& path) { set_content_(path.isNull() ? QVariant() : path); }
+    QIODevice* contentDevice() const;
+    void setContentDevice(QIODevice* device);
+    QVariantMap contentMap() const { return contents_; }
+    void setContentMap(const QVariantMap& contents) { contents_ = contents; }
+
+    // A value without a literal gives a null text, but an unknown access "public".
+    static QString accessToString(PortalAccess access);
+    static PortalAccess stringToAccess(const QString& text, PortalAccess otherwise);
+    static QString fileTypeToString(PortalFileType type);
+    static PortalFileType stringToFileType(const QString& text);
+    static QString itemTypeToString(PortalItemType type);
+    static PortalItemType stringToItemType(const QString& text);
+    static QString modeToString(PortalMode mode);
+    static PortalMode stringToMode(const QString& text);
+    static QString statusToString(PortalStatus status);
+    static PortalStatus stringToStatus(const QString& text);
+
+    // Numbers keep all their digits.
+    static QString variantToString(const QVariant& value) { return value.toString(); }
+    // An envelope is written as an object, and also read from [[xmin, ymin], [xmax, ymax]].
+    static QVariant envelopeToVariant(const Envelope& envelope);
+    static Envelope variantToEnvelope(const QVariant& value);
+    static QVariant spatialReferenceToVariant(const SpatialReference& reference);
+    static SpatialReference variantToSpatialReference(const QVariant& value);
+
+private:
+    QVariant content_() const;
+    void set_content_(const QVariant& content);
+
+    QVariantMap members_;
+    QVariantMap contents_;
+    PortalRestValue* root_ = nullptr; // of a view
+    QStringList path_;                // the keys from the root down to a view's member
+};
+
+} // namespace VorlRuntimeQt
