@@ -213,4 +213,12 @@ TestCase {
         gc()
         verify(!deep.isEmpty)
     }
+
+    function test_theFrameworkTakesItForAPortal() {
+        signIn(portal, { userName: "ann", password: password })
+        const item = createTemporaryQmlObject("import Kartix.Velmora 1.0; ItemPackage {}", test)
+        item.portal = portal
+        item.download("tiles")
+        tryVerify(() => server.requestCount("*/items/tiles*?token=t-ann") > 0)
+    }
 }

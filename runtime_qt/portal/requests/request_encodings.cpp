@@ -17,7 +17,7 @@ QString encode_rest_value(const QVariant& value) {
     if (value.userType() == QMetaType::QVariantMap)
         return JSON_helper::variant_to_JSON(value);
     if (value.userType() != QMetaType::QVariantList && value.userType() != QMetaType::QStringList)
-        return value.toString();
+        return PortalRestValue::variantToString(value);
     QStringList elements;
     for (const QVariant& element : value.toList())
         elements.append(encode_rest_value(element));

@@ -6,6 +6,7 @@
 #include "runtime_qt/portal/values/portal_constants.h"
 
 #include <QIODevice>
+#include <QLocale>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -200,6 +201,10 @@ QString PortalRestValue::statusToString(PortalStatus value) {
 
 PortalStatus PortalRestValue::stringToStatus(const QString& text) {
     return job_statuses.value(text);
+}
+
+QString PortalRestValue::variantToString(const QVariant& value) {
+    return value.userType() == QMetaType::Double ? QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest) : value.toString();
 }
 
 QVariant PortalRestValue::envelopeToVariant(const Envelope& envelope) {

@@ -179,7 +179,7 @@ public:
     static PortalStatus stringToStatus(const QString& text);
 
     // Numbers keep all their digits.
-    static QString variantToString(const QVariant& value) { return value.toString(); }
+    static QString variantToString(const QVariant& value);
     // An envelope is written as an object, and also read from [[xmin, ymin], [xmax, ymax]].
     static QVariant envelopeToVariant(const Envelope& envelope);
     static Envelope variantToEnvelope(const QVariant& value);
