@@ -26,10 +26,11 @@ QStringView markupAt(const QString& xml, int from) {
     return QStringView(xml).mid(from, at - from);
 }
 
-// Character references below 100 could spell markup.
+// Character references below 100 could spell markup, and so could large ones, which Qt cuts to 16
+// bits.
 bool declaresPlainText(QStringView declaration) {
     static const QRegularExpression other(
-        "[<%]|&(?!(amp|lt|gt|quot|apos|#[1-9]\\d{2,6}|#x[A-Fa-f][\\dA-Fa-f]+);)");
+        "[<%]|&(?!(amp|lt|gt|quot|apos|#[1-9]\\d{2,3}|#x[A-Fa-f][\\dA-Fa-f]{1,3});)");
     return !other.match(declaration.mid(1).toString()).hasMatch();
 }
 

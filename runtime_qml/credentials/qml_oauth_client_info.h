@@ -20,7 +20,9 @@ public:
 
     const VorlRuntimeQt::OAuthClientInfo& rtOAuthClientInfo() const { return m_value; }
 
-    QmlEnums::OAuthMode oAuthMode() const { return enumCast<QmlEnums::OAuthMode>(m_value.oAuthMode()); }
+    QmlEnums::OAuthMode oAuthMode() const {
+        return enumCast<QmlEnums::OAuthMode>(m_value.oAuthMode());
+    }
     void setOAuthMode(QmlEnums::OAuthMode mode);
     QString clientId() const { return m_value.clientId(); }
     void setClientId(const QString& clientId);

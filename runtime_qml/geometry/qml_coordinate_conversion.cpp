@@ -38,9 +38,9 @@ QmlPoint* QmlCoordinateConversion::garsToPoint(const QString& coordinate,
                                                QmlEnums::GarsConversionMode conversionMode) {
     if (!acceptEnum(conversionMode))
         return nullptr;
-    return newScriptObject<QmlPoint>(
-        CoordinateConversion::GarsToPoint(coordinate, referenceOrEmpty(spatialReference),
-                                          enumCast<VorlRuntimeQt::GarsConversionMode>(conversionMode)));
+    return newScriptObject<QmlPoint>(CoordinateConversion::GarsToPoint(
+        coordinate, referenceOrEmpty(spatialReference),
+        enumCast<VorlRuntimeQt::GarsConversionMode>(conversionMode)));
 }
 
 QmlPoint* QmlCoordinateConversion::georefToPoint(const QString& coordinate,
@@ -54,9 +54,9 @@ QmlPoint* QmlCoordinateConversion::mgrsToPoint(const QString& coordinate,
                                                QmlEnums::MgrsConversionMode conversionMode) {
     if (!acceptEnum(conversionMode))
         return nullptr;
-    return newScriptObject<QmlPoint>(
-        CoordinateConversion::MgrsToPoint(coordinate, referenceOrEmpty(spatialReference),
-                                          enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode)));
+    return newScriptObject<QmlPoint>(CoordinateConversion::MgrsToPoint(
+        coordinate, referenceOrEmpty(spatialReference),
+        enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode)));
 }
 
 QmlPoint* QmlCoordinateConversion::usngToPoint(const QString& coordinate,
@@ -70,7 +70,7 @@ QmlPoint* QmlCoordinateConversion::utmToPoint(const QString& coordinate,
                                               QmlEnums::UtmConversionMode conversionMode) {
     if (!acceptEnum(conversionMode))
         return nullptr;
-    return newScriptObject<QmlPoint>(
-        CoordinateConversion::UtmToPoint(coordinate, referenceOrEmpty(spatialReference),
-                                         enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode)));
+    return newScriptObject<QmlPoint>(CoordinateConversion::UtmToPoint(
+        coordinate, referenceOrEmpty(spatialReference),
+        enumCast<VorlRuntimeQt::UtmConversionMode>(conversionMode)));
 }

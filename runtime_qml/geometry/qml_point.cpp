@@ -146,9 +146,9 @@ QString QmlPoint::toMgrs(QmlEnums::MgrsConversionMode conversionMode, int number
                          bool roundToNearestWholeNumber, bool addSpaces) {
     if (!acceptEnum(conversionMode))
         return {};
-    return CoordinateConversion::PointToMgrs(m_point,
-                                             enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode),
-                                             numberOfDigits, roundToNearestWholeNumber, addSpaces);
+    return CoordinateConversion::PointToMgrs(
+        m_point, enumCast<VorlRuntimeQt::MgrsConversionMode>(conversionMode), numberOfDigits,
+        roundToNearestWholeNumber, addSpaces);
 }
 
 QString QmlPoint::toUsng(int numberOfDigits, bool roundToNearestWholeNumber, bool addSpaces) const {

@@ -30,8 +30,11 @@ void QmlSpatialReference::setWkid(int wkid) {
 }
 
 void QmlSpatialReference::setWkt(const QString& wkt) {
-    if (wkt != m_reference.text())
-        assign(SpatialReference(wkt));
+    if (wkt == m_reference.text())
+        return;
+    assign(SpatialReference(wkt));
+    if (!wkt.isEmpty() && m_reference.isEmpty())
+        raiseError(QmlEnums::CategoryProperty, "Not a known coordinate system: " + wkt.left(80));
 }
 
 void QmlSpatialReference::setUnit(QmlUnit* unit) {

@@ -103,6 +103,7 @@ QNetworkReply* Network_manager::get_qnetwork_reply(const Connect_message& messag
     Http_request request(message.url, message.credentials);
     request.add_token();
     request.obey_post_switch();
+    request.uncompressed = true;
     return parts_().client.send(request);
 }
 

@@ -20,7 +20,8 @@ private slots:
              {open, QString("<a b='/>'>").repeated(600),
               typed("<!ENTITY e ''><!ENTITY f '&e;&e;'>", "&f;"),
               typed("<!ENTITY % p '&#60;!ELEMENT a (((b)))>'>%p;", ""),
-              typed("<!ENTITY e '&#060;a>'>", "&e;"),
+              typed("<!ENTITY e '&#060;a>'>", "&e;"), typed("<!ENTITY e '&#65596;a>'>", "&e;"),
+              typed("<!ENTITY e '&#xA003C;a>'>", "&e;"),
               typed("<!ELEMENT a " + QString(600, '(') + ">", ""),
               typed("<!ENTITY e '" + QString(5000, 'x') + "'>", QString("&e;").repeated(5000))})
             QVERIFY2(!XmlGuard::dangerIn(hostile).isEmpty(), qPrintable(hostile.left(80)));

@@ -114,6 +114,8 @@ struct Recent_texts {
 Values parse_systems(const std::string& text) {
     Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
     if (!horizontal)
+        horizontal = by_code_of_unreadable_text(text);
+    if (!horizontal)
         throw_invalid_argument_exception("unknown wkt");
     const Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));
     return {get(*in_own_spelling(std::move(horizontal))), vertical ? get(*vertical) : nullptr};

@@ -1,12 +1,16 @@
 #include "core/geometry/references/foreign_spellings.h"
 
 #include "core/common/ascii.h"
+#include "core/geometry/model/geometry_exception.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/projections/parameter_list.h"
 #include "core/pe_rs/support/strings.h"
 #include "core/pe_rs/support/synonyms.h"
 
+#include <algorithm>
+#include <charconv>
 #include <cmath>
+#include <vector>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -91,6 +95,14 @@ Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
     Engine_ptr<PE::PeGeogcs> geographic = known_geographic_system(*system.getGeogcs());
     if (!geographic)
         return nullptr;
+    Engine_ptr<PE::PeProjcs> named(static_cast<PE::PeProjcs*>(
+        PE::PeFactory::fromName(PE_TYPE_PROJCS, own_name_of(system).c_str())));
+    if (named && numbers_agree(system, *named) && named->getGeogcs()->isEqual(geographic.get()))
+        return named;
+    // Other programs tell its kinds apart by their axes, which the engine does not read.
+    if (name_of(*system.getProjection()) == "Krovak")
+        throw_invalid_argument_exception(
+            "a Krovak projection in this spelling needs its EPSG code");
     PE::PeParameter* parameters[PE_PARM_MAX] = {};
     for (int slot = 0; slot < PE_PARM_MAX; ++slot)
         if (const PE::PeParameter* parameter = system.getParameters()[slot])
@@ -100,7 +112,47 @@ Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
         system.getUnit()->clone()));
 }
 
+// Some programs spell out an origin of 0, a scale of 1 or a right angle that others take for
+// granted.
+bool has_parameter_of_value(const PE::PeProjcs& system, double value) {
+    const auto has_it = [&](const PE::PeParameter* parameter) {
+        return parameter && numbers_agree(parameter->getValue(), value);
+    };
+    return value == 0 || value == 1 || value == 90 ||
+           std::any_of(system.getParameters(), system.getParameters() + PE_PARM_MAX, has_it);
+}
+
 } // namespace
+
+Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& text) {
+    constexpr std::string_view claim = "AUTHORITY[\"EPSG\",\"", parameter = "PARAMETER[";
+    const std::size_t code_at = text.rfind(claim);
+    int code = 0;
+    if (code_at == text.npos || !Common::Ascii::trim(text).starts_with("PROJCS"))
+        return nullptr;
+    std::from_chars(text.data() + code_at + claim.size(), text.data() + text.size(), code);
+    Engine_ptr<PE::PeProjcs> known(PE::PeFactory::projcs(code));
+    const Engine_ptr<PE::PeGeogcs> geographic(PE::PeGeogcs::fromString(text.c_str()));
+    if (!known || !geographic || !numbers_agree(*geographic, *known->getGeogcs()))
+        return nullptr;
+
+    std::vector<double> values;
+    for (auto at = text.find(parameter); at != text.npos; at = text.find(parameter, at + 1)) {
+        const std::size_t comma = std::min(text.find(',', at), text.size() - 1);
+        std::from_chars(text.data() + comma + 1, text.data() + text.size(),
+                        values.emplace_back(std::nan("")));
+        if (!has_parameter_of_value(*known, values.back()))
+            return nullptr;
+    }
+    for (const int slot : {PE_SLOT_FALSE_EASTING, PE_SLOT_FALSE_NORTHING}) {
+        const PE::PeParameter* offset = known->getParameters()[slot];
+        if (offset && std::ranges::none_of(values, [&](double value) {
+                return numbers_agree(value, offset->getValue());
+            }))
+            return nullptr;
+    }
+    return known;
+}
 
 Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system) {
     if (is_built_in(*system))

@@ -11,4 +11,8 @@ namespace Vorl_runtimecore::Geometry {
 // system that is built in as it stands, or not at all, is returned unchanged.
 Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system);
 
+// For a text that the engine cannot read, since its projection has another program's name: returns
+// the built-in system of the EPSG code that it ends with if their numbers agree, and else null.
+Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& text);
+
 } // namespace Vorl_runtimecore::Geometry

@@ -3,7 +3,10 @@
 namespace VorlRuntimeQt {
 namespace {
 
-const Literals<OAuthMode> oauth_modes{OAuthMode::NoType, {{OAuthMode::NoType, "none"}, {OAuthMode::User, "user"}, {OAuthMode::App, "app"}}, Qt::CaseInsensitive};
+const Literals<OAuthMode> oauth_modes{
+    OAuthMode::NoType,
+    {{OAuthMode::NoType, "none"}, {OAuthMode::User, "user"}, {OAuthMode::App, "app"}},
+    Qt::CaseInsensitive};
 
 } // namespace
 

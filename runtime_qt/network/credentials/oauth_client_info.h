@@ -10,8 +10,8 @@ enum class OAuthMode {
     App = 2,  // the client id and secret alone
 };
 
-// An OAuthClientInfo says how to sign in with OAuth 2.0. Its JSON holds the client secret, and so is
-// not for logs.
+// An OAuthClientInfo says how to sign in with OAuth 2.0. Its JSON holds the client secret, and so
+// is not for logs.
 class OAuthClientInfo : public Json_record<OAuthClientInfo> {
 public:
     OAuthClientInfo() = default;

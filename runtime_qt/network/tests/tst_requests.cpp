@@ -243,6 +243,19 @@ private slots:
         QCOMPARE(ann->authenticationType(), AuthenticationType::HTTP);
     }
 
+    void inflatesAReplyWithinItsLimit() {
+        // A thousand times "a", packed by gzip.
+        const QByteArray packed =
+            QByteArray::fromHex("1f8b08000000000002034b4c1c05a360140c77000003da389ae8030000");
+        ScriptedServer server;
+        server.answer("*", {200, {{"Content-Encoding", "gzip"}}, packed});
+        Http_client client;
+        Http_request request(server.url("/a"), nullptr);
+        QCOMPARE(fetch(client, request).body, QByteArray(1000, 'a'));
+        request.max_reply_bytes = 999;
+        QCOMPARE(fetch(client, request).error_text, "The reply is too large.");
+    }
+
     void aSignInStaysWithItsUser() {
         ScriptedServer server;
         server.answerWith("*", [](const HttpRequest& request) -> HttpReply {

@@ -6,6 +6,8 @@
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
 
+#include <zlib.h>
+
 namespace VorlRuntimeQt {
 namespace {
 
@@ -20,6 +22,42 @@ int http_status_of(const QNetworkReply& reply) {
 
 bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
+}
+
+// Inflates gzip piece by piece while `take` returns true. Returns whether it came to the end.
+bool inflate_gzip(const QByteArray& packed, const std::function<bool(const char*, int)>& take) {
+    z_stream stream{};
+    if (inflateInit2(&stream, MAX_WBITS + 16) != Z_OK)
+        return false;
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.constData()));
+    stream.avail_in = packed.size();
+    char piece[1 << 16];
+    int state = Z_OK;
+    for (bool wanted = true; wanted && state == Z_OK;) {
+        stream.next_out = reinterpret_cast<Bytef*>(piece);
+        stream.avail_out = sizeof piece;
+        state = inflate(&stream, Z_NO_FLUSH);
+        wanted = take(piece, sizeof piece - stream.avail_out);
+    }
+    inflateEnd(&stream);
+    return state == Z_STREAM_END;
+}
+
+// It is measured first, so that a small reply which stands for gigabytes takes no memory.
+void unpack_body(Http_result& result, qint64 most) {
+    const QByteArray packed = std::exchange(result.body, {});
+    qint64 size = 0;
+    if (inflate_gzip(packed, [&](const char*, int count) { return (size += count) <= most; }) &&
+        size <= most) {
+        result.body.reserve(static_cast<int>(size));
+        inflate_gzip(packed, [&](const char* piece, int count) {
+            return !result.body.append(piece, count).isNull();
+        });
+        return;
+    }
+    result.complete = false;
+    result.error = QNetworkReply::UnknownContentError;
+    result.error_text = size > most ? "The reply is too large." : "The reply is damaged.";
 }
 
 Http_result result_of_reply(QNetworkReply& reply) {
@@ -76,8 +114,8 @@ QNetworkReply* Http_client::send(const Http_request& request) {
         sent.setRawHeader("Referer", request.referer.simplified().toUtf8());
     if (request.range_start >= 0)
         sent.setRawHeader("Range", "bytes=" + QByteArray::number(request.range_start) + '-');
-    if (request.uncompressed)
-        sent.setRawHeader("Accept-Encoding", "identity");
+    // Left to itself Qt asks for gzip too, and then inflates any amount before it tells anybody.
+    sent.setRawHeader("Accept-Encoding", request.uncompressed ? "identity" : "gzip");
     if (!request.if_range.isEmpty() && request.range_start > 0)
         sent.setRawHeader("If-Range", request.if_range);
     QNetworkAccessManager& manager = access_managers_.prepare(
@@ -138,6 +176,7 @@ Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finis
                              On_bytes on_bytes)
     : client_(client), request_(std::move(request)), on_finished_(std::move(on_finished)),
       on_bytes_(std::move(on_bytes)), was_changing_(request_.is_changing()) {
+    request_.uncompressed |= bool(on_bytes_);
     client_.admit_(*this);
 }
 
@@ -190,6 +229,9 @@ void Http_transfer::leave_() {
 
 void Http_transfer::finished_() {
     Http_result result = result_of_reply(*reply_);
+    if (result.complete && !result.body.isEmpty() &&
+        reply_->rawHeader("Content-Encoding").toLower() == "gzip")
+        unpack_body(result, request_.max_reply_bytes);
     const QUrl target = reply_->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
     leave_();
 

@@ -204,7 +204,9 @@ PortalStatus PortalRestValue::stringToStatus(const QString& text) {
 }
 
 QString PortalRestValue::variantToString(const QVariant& value) {
-    return value.userType() == QMetaType::Double ? QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest) : value.toString();
+    return value.userType() == QMetaType::Double
+               ? QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest)
+               : value.toString();
 }
 
 QVariant PortalRestValue::envelopeToVariant(const Envelope& envelope) {

@@ -206,12 +206,15 @@ std::string text_by_proj(int code) {
 }
 
 TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
-    for (const int code : {4326, 4807, 27700, 31468, 5514, 25833})
+    for (const int code : {4326, 4807, 27700, 31468, 5514, 25833, 2056, 21781, 28992, 31370, 27572,
+                           2263, 3035, 3857})
         EXPECT_EQ(Spatial_reference::create(text_by_proj(code).c_str())->get_latest_ID(), code);
 
-    EXPECT_THROW(
-        Spatial_reference::create(replaced(text_by_proj(3035), "Azimuthal_Eq", "X").c_str()),
-        Invalid_argument_exception);
+    EXPECT_THROW(Spatial_reference::create(replaced(text_by_proj(28992), "155000", "0").c_str()),
+                 Invalid_argument_exception);
+    const std::string krovak =
+        replaced(replaced(text_by_proj(5514), R"("5514")", R"("1")"), "East North", "mine");
+    EXPECT_THROW(Spatial_reference::create(krovak.c_str()), Invalid_argument_exception);
 
     const auto unnumbered = Spatial_reference::create(
         R"(GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],)"
