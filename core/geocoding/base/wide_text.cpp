@@ -1,0 +1,62 @@
+#include "core/geocoding/base/wide_text.h"
+
+#include "core/common/string_utils.h"
+
+#include <algorithm>
+#include <unicode/uchar.h>
+#include <unicode/utf16.h>
+
+namespace Vorl_runtimecore::Geocoding {
+
+namespace {
+
+bool is_ascii_character(wchar_t character) {
+    return character >= 0 && character < 128;
+}
+
+} // namespace
+
+wchar_t to_upper(wchar_t character) {
+    return is_ascii_character(character) ? Common::Ascii::to_upper(char(character))
+                                         : u_toupper(character);
+}
+
+wchar_t to_lower(wchar_t character) {
+    return is_ascii_character(character) ? Common::Ascii::to_lower(char(character))
+                                         : u_tolower(character);
+}
+
+bool is_space(wchar_t character) {
+    return is_ascii_character(character) ? Common::Ascii::is_space(char(character))
+                                         : u_isWhitespace(character) != 0;
+}
+
+bool equals_ignoring_case(std::wstring_view a, std::wstring_view b) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [](wchar_t x, wchar_t y) { return to_upper(x) == to_upper(y); });
+}
+
+std::wstring to_wide(std::string_view utf8) {
+    std::wstring text;
+    Common::String_utils::string_to_wstring(utf8, text);
+    return text;
+}
+
+std::string to_utf8(std::wstring_view text) {
+    std::string utf8;
+    Common::String_utils::wstring_to_string(text, utf8);
+    return utf8;
+}
+
+std::wstring from_utf16(std::u16string_view units) {
+    std::wstring text;
+    text.reserve(units.size());
+    for (std::size_t i = 0; i < units.size();) {
+        UChar32 character = 0;
+        U16_NEXT(units, i, units.size(), character);
+        text += static_cast<wchar_t>(character);
+    }
+    return text;
+}
+
+} // namespace Vorl_runtimecore::Geocoding
