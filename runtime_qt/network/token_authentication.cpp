@@ -51,6 +51,12 @@ QUrl info_page_of(const QUrl& service) {
     return on_server_of(service, u'/' + pieces.join(u'/'));
 }
 
+// Whoever gives an account acts with its rights, not with those of whoever signed in before.
+bool names_another_user(const Credential_values& own, const Credential_values& cached) {
+    return own.has_account() && !own.is_oauth() && own.username != cached.username &&
+           own.token != cached.token;
+}
+
 void take_over_sign_in(Credential_values& values, const Credential_values& cached) {
     if (!cached.referer.isEmpty()) {
         values.token = cached.token;
@@ -84,6 +90,8 @@ bool Connect_message_sm::check_for_cached_credential_() {
         identities().remove_stale_credential(resource_(), cached.token);
         return false;
     }
+    if (names_another_user(message_.credentials.values(), cached))
+        return false;
     cached.ssl_required |= entry.secure && !is_https(message_.url);
     token_ = {cached.token, cached.referer, cached.token_expiry, cached.ssl_required};
     if (message_.credentials == entry.credentials) {

@@ -121,6 +121,18 @@ private slots:
         QCOMPARE(ann->token(), server.token());
     }
 
+    void anotherAccountDoesNotActAsTheFirstUser() {
+        SecuredServer server;
+        UserCredentials nobody, bob;
+        bob.setUserAccount("bob", "guess");
+        for (UserCredentials* const signedIn : {ann.get(), &nobody, ann.get()}) {
+            QVERIFY(isRoads(ask(server.service(), signedIn)));
+            QVERIFY(!isRoads(ask(server.service(), &bob)));
+        }
+        QCOMPARE(bob.token(), "");
+        QCOMPARE(server.signIns(), 4); // one of Ann's, and Bob's three
+    }
+
     void usesATokenThatTheApplicationGave() {
         SecuredServer server;
         UserCredentials given;
