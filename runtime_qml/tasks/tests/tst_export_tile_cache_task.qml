@@ -45,10 +45,10 @@ Item {
         subject: exporter
         statusProperty: "exportStatus"
         errorProperty: "failure"
-        replies: exportReplies(serviceUrl, "package")
+        replies: exportReplies(serviceUrl, "PK package")
         troubled: Object.keys(replies).filter(path => !path.endsWith("j1") && !path.endsWith(".tpk"))
         start: task => task.exportTileCache(request, task.path)
-        check: task => compare(TestFiles.readText(task.tileCachePath), "package")
+        check: task => compare(TestFiles.readText(task.tileCachePath), "PK package")
     }
 
     TroublesTestCase {
@@ -56,11 +56,10 @@ Item {
         subject: exporter
         statusProperty: "exportStatus"
         errorProperty: "failure"
-        replies: exportReplies(serviceUrl, "package")
+        replies: exportReplies(serviceUrl, "PK package")
         troubled: ["/out/a.tpk"]
-        except: ["array", "unfinished JSON", "error object without a code"] // may be any file's bytes
         start: task => task.exportTileCache(request, task.path)
-        check: task => compare(TestFiles.readText(task.tileCachePath), "package")
+        check: task => compare(TestFiles.readText(task.tileCachePath), "PK package")
     }
 
     TroublesTestCase {

@@ -32,6 +32,12 @@ bool holds_cache(const Server_folder& folder) {
                                [](const auto& file) { return file->name() == cache_marker; });
 }
 
+// A tile package is a ZIP archive.
+bool starts_like_tile_package(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.read(2) == "PK";
+}
+
 // Keeps a second export of the same job to the same place from writing into the first one's files.
 // The lock of a process that has died does not count.
 std::unique_ptr<QLockFile> claim_staging(const QString& staging) {
@@ -157,6 +163,12 @@ Job<QString> Tile_cache_download::fetch_package_(Service_request file) {
         co_await download_file(file, whole);
     if (QFileInfo(whole).size() == 0)
         throw Job_failure({-1, "Download failed", "The tile package is empty."});
+    // A gateway's message must not replace an older package. The job is still good for another try.
+    if (!starts_like_tile_package(whole)) {
+        QFile::remove(whole);
+        throw Job_failure({-1, "Download failed", "The server sent no tile package."},
+                          Job_failure::Cause::no_answer);
+    }
     if (std::rename(QFile::encodeName(whole), QFile::encodeName(target_)) != 0)
         throw unwritable(target_);
     co_return target_;

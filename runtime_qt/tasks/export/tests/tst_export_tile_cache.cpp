@@ -45,7 +45,7 @@ class TestExportTileCache : public QObject {
 
     ScriptedServer server;
     std::optional<QTemporaryDir> folder;
-    const QByteArray package = QByteArray("0123456789").repeated(30000);
+    const QByteArray package = QByteArray("PK23456789").repeated(30000);
 
     QString url(const QString& path = "/map") const { return server.url(path).toString(); }
     QString target() const { return folder->filePath("town.tpk"); }
@@ -184,9 +184,9 @@ private slots:
         // Another service's export to the same place neither takes the job nor the bytes.
         serve("/other", url("/elsewhere"));
         list("/elsewhere", {"b.tpk"});
-        server.answer("/elsewhere/b.tpk", {.body = "other"});
+        server.answer("/elsewhere/b.tpk", {.body = "PK other"});
         QCOMPARE(exportedAnew(twoLevels, "/other"), target());
-        QCOMPARE(FileUtility::readFile(target()), "other");
+        QCOMPARE(FileUtility::readFile(target()), "PK other");
         QCOMPARE(server.requestCount("/other/*/submitJob"), 1);
 
         QCOMPARE(exportedAnew(), target());
