@@ -1,5 +1,6 @@
 #include "runtime_qt/services/map_service/image_service_info.h"
 
+#include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
@@ -31,14 +32,26 @@ void ImageServiceInfo::fromJson(const QString& json, const QString& url) {
 }
 
 void ImageServiceInfo::fromVariantMap(const QVariantMap& json, const QString& url) {
+    using Row = Record<ImageServiceInfo>::Row;
+    static const Record<ImageServiceInfo> plain_members{
+        Row("currentVersion", &ImageServiceInfo::currentVersion_),
+        Row("serviceDescription", &ImageServiceInfo::serviceDescription_),
+        Row("name", &ImageServiceInfo::name_),
+        Row("description", &ImageServiceInfo::description_),
+        Row("copyrightText", &ImageServiceInfo::copyrightText_),
+        Row("serviceDataType", &ImageServiceInfo::serviceDataType_),
+        Row("bandCount", &ImageServiceInfo::bandCount_),
+        Row("objectIdField", &ImageServiceInfo::objectIdField_),
+        Row("pixelSizeX", &ImageServiceInfo::pixelSizeX_).keeps(),
+        Row("pixelSizeY", &ImageServiceInfo::pixelSizeY_).keeps(),
+        Row("minPixelSize", &ImageServiceInfo::minPixelSize_).keeps(),
+        Row("maxPixelSize", &ImageServiceInfo::maxPixelSize_).keeps(),
+        Row("minScale", &ImageServiceInfo::minScale_).keeps(),
+        Row("maxScale", &ImageServiceInfo::maxScale_).keeps(),
+    };
+    plain_members.read(*this, json);
+
     url_ = url;
-    currentVersion_ = json["currentVersion"].toDouble();
-    serviceDescription_ = json["serviceDescription"].toString();
-    name_ = json["name"].toString();
-    description_ = json["description"].toString();
-    copyrightText_ = json["copyrightText"].toString();
-    serviceDataType_ = json["serviceDataType"].toString();
-    bandCount_ = json["bandCount"].toInt();
     minValues_ = band_values(json["minValues"]);
     maxValues_ = band_values(json["maxValues"]);
     meanValues_ = band_values(json["meanValues"]);
@@ -52,17 +65,9 @@ void ImageServiceInfo::fromVariantMap(const QVariantMap& json, const QString& ur
             !extent.isEmpty())
             *member = extent;
     }
-    for (const auto& [key, member] : {std::pair{"pixelSizeX", &pixelSizeX_},
-                                      {"pixelSizeY", &pixelSizeY_},
-                                      {"minPixelSize", &minPixelSize_},
-                                      {"maxPixelSize", &maxPixelSize_},
-                                      {"minScale", &minScale_},
-                                      {"maxScale", &maxScale_}})
-        *member = json.value(key, *member).toDouble();
     if (const QString type = json["pixelType"].toString(); !type.isEmpty())
         pixelType_ = pixelTypeFromString(type);
 
-    objectIdField_ = json["objectIdField"].toString();
     fields_.clear();
     for (const QVariant& element : json["fields"].toList()) {
         Field& field = fields_.emplace_back();

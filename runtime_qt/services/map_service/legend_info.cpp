@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/service_json.h"
 
 #include <QBuffer>
@@ -34,9 +35,14 @@ void LegendItemInfo::fromJson(const QString& json) {
 }
 
 void LegendItemInfo::fromVariantMap(const QVariantMap& json) {
-    label_ = json["label"].toString();
-    imageUrl_ = json["url"].toString();
-    contentType_ = json["contentType"].toString();
+    using Row = Record<LegendItemInfo>::Row;
+    static const Record<LegendItemInfo> plain_members{
+        Row("label", &LegendItemInfo::label_),
+        Row("url", &LegendItemInfo::imageUrl_),
+        Row("contentType", &LegendItemInfo::contentType_),
+    };
+    plain_members.read(*this, json);
+
     image_ = decoded_picture(QByteArray::fromBase64(json["imageData"].toString().toLatin1()));
     values_.clear();
     for (const QVariant& value : json["values"].toList()) {
@@ -71,12 +77,17 @@ void LayerLegendInfo::fromJson(const QString& json, const QString& serviceUrl) {
 }
 
 void LayerLegendInfo::fromVariantMap(const QVariantMap& json, const QString& serviceUrl) {
+    using Row = Record<LayerLegendInfo>::Row;
+    static const Record<LayerLegendInfo> plain_members{
+        Row("layerId", &LayerLegendInfo::layerId_),
+        Row("layerName", &LayerLegendInfo::layerName_),
+        Row("layerType", &LayerLegendInfo::layerType_),
+        Row("minScale", &LayerLegendInfo::minScale_),
+        Row("maxScale", &LayerLegendInfo::maxScale_),
+    };
+    plain_members.read(*this, json);
+
     serviceUrl_ = serviceUrl;
-    layerId_ = json["layerId"].toInt();
-    layerName_ = json["layerName"].toString();
-    layerType_ = json["layerType"].toString();
-    minScale_ = json["minScale"].toDouble();
-    maxScale_ = json["maxScale"].toDouble();
     items_.clear();
     for (const LegendItemInfo& item : Service_json::read_list<LegendItemInfo>(json["legend"])) {
         if (!item.isEmpty())

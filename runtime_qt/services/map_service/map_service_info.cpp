@@ -1,5 +1,6 @@
 #include "runtime_qt/services/map_service/map_service_info.h"
 
+#include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
@@ -55,22 +56,27 @@ void MapServiceInfo::fromJson(const QString& json, const QString& url) {
 }
 
 void MapServiceInfo::fromVariantMap(const QVariantMap& json, const QString& url) {
+    using Row = Record<MapServiceInfo>::Row;
+    static const Record<MapServiceInfo> plain_members{
+        Row("serviceDescription", &MapServiceInfo::serviceDescription_),
+        Row("mapName", &MapServiceInfo::mapName_),
+        Row("description", &MapServiceInfo::description_),
+        Row("copyrightText", &MapServiceInfo::copyrightText_),
+        Row("units", &MapServiceInfo::units_),
+        Row("supportedImageFormatTypes", &MapServiceInfo::imageFormats_),
+        Row("capabilities", &MapServiceInfo::capabilities_),
+        Row("singleFusedMapCache", &MapServiceInfo::singleFusedMapCache_),
+        Row("supportsDynamicLayers", &MapServiceInfo::dynamicLayers_),
+        Row("maxRecordCount", &MapServiceInfo::maximumRecordCount_),
+        Row("maxExportTilesCount", &MapServiceInfo::maxExportTilesCount_),
+        Row("minScale", &MapServiceInfo::minScale_),
+        Row("maxScale", &MapServiceInfo::maxScale_),
+        Row("exportTilesAllowed", &MapServiceInfo::exportTilesAllowed_).keeps(),
+        Row("tables", &MapServiceInfo::tables_),
+    };
+    plain_members.read(*this, json);
+
     url_ = url;
-    serviceDescription_ = json["serviceDescription"].toString();
-    mapName_ = json["mapName"].toString();
-    description_ = json["description"].toString();
-    copyrightText_ = json["copyrightText"].toString();
-    units_ = json["units"].toString();
-    imageFormats_ = json["supportedImageFormatTypes"].toString();
-    capabilities_ = json["capabilities"].toString();
-    singleFusedMapCache_ = json["singleFusedMapCache"].toBool();
-    dynamicLayers_ = json["supportsDynamicLayers"].toBool();
-    exportTilesAllowed_ = json.value("exportTilesAllowed", exportTilesAllowed_).toBool();
-    maximumRecordCount_ = json["maxRecordCount"].toInt();
-    maxExportTilesCount_ = json["maxExportTilesCount"].toLongLong();
-    minScale_ = json["minScale"].toDouble();
-    maxScale_ = json["maxScale"].toDouble();
-    tables_ = Service_json::read_list<Table>(json["tables"]);
 
     layers_.retire();
     for (const QVariant& layer : json["layers"].toList())

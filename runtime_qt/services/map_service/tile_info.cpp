@@ -1,5 +1,6 @@
 #include "runtime_qt/services/map_service/tile_info.h"
 
+#include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
@@ -9,9 +10,13 @@ void LOD::fromJson(const QString& json) {
 }
 
 void LOD::fromVariantMap(const QVariantMap& json) {
-    level_ = json["level"].toInt();
-    resolution_ = json["resolution"].toDouble();
-    scale_ = json["scale"].toDouble();
+    using Row = Record<LOD>::Row;
+    static const Record<LOD> plain_members{
+        Row("level", &LOD::level_),
+        Row("resolution", &LOD::resolution_),
+        Row("scale", &LOD::scale_),
+    };
+    plain_members.read(*this, json);
 }
 
 QString LOD::toString() const {
@@ -35,11 +40,16 @@ void TileInfo::fromJson(const QString& json) {
 }
 
 void TileInfo::fromVariantMap(const QVariantMap& json) {
-    rows_ = json["rows"].toInt();
-    cols_ = json["cols"].toInt();
-    dpi_ = json["dpi"].toInt();
-    format_ = json["format"].toString();
-    compressionQuality_ = json["compressionQuality"].toDouble();
+    using Row = Record<TileInfo>::Row;
+    static const Record<TileInfo> plain_members{
+        Row("rows", &TileInfo::rows_),
+        Row("cols", &TileInfo::cols_),
+        Row("dpi", &TileInfo::dpi_),
+        Row("format", &TileInfo::format_),
+        Row("compressionQuality", &TileInfo::compressionQuality_),
+    };
+    plain_members.read(*this, json);
+
     if (const QVariantMap origin = json["origin"].toMap(); !origin.isEmpty())
         origin_ = Service_json::read_point(origin);
     if (json["lods"].type() == QVariant::List)

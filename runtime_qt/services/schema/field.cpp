@@ -1,6 +1,7 @@
 #include "runtime_qt/services/schema/field.h"
 
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/service_json.h"
 
 #include <QDateTime>
@@ -65,12 +66,15 @@ void Field::fromJson(const QString& json) {
 }
 
 void Field::fromVariantMap(const QVariantMap& json) {
-    name_ = json["name"].toString();
-    alias_ = json["alias"].toString();
-    typeText_ = json["type"].toString();
+    using Row = Record<Field>::Row;
+    static const Record<Field> plain_members{
+        Row("name", &Field::name_),     Row("alias", &Field::alias_),
+        Row("type", &Field::typeText_), Row("editable", &Field::editable_),
+        Row("length", &Field::length_),
+    };
+    plain_members.read(*this, json);
+
     type_ = toFieldType(typeText_);
-    editable_ = json["editable"].toBool();
-    length_ = json["length"].toInt();
     if (Domain* domain = Domain::create(json["domain"].toMap()))
         domain_.replace(domain);
 }
