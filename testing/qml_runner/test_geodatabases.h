@@ -1,9 +1,9 @@
 #pragma once
 
-#include "testing/gdb/survey.h"
 #include "testing/temporary_folder.h"
 
-#include <QObject>
+#include <QCoreApplication>
+#include <QProcess>
 
 namespace Testing {
 
@@ -12,11 +12,14 @@ class TestGeodatabases : public QObject {
     Q_OBJECT
 
 public:
-    // The path of a new one, as `write_survey` describes it.
+    // The path of a new one, as testing/gdb/survey.h describes it.
     Q_INVOKABLE QString survey(int trees = 6) {
-        const std::string path = m_folder.file(std::to_string(++m_count) + ".geodatabase");
-        write_survey(path, trees);
-        return QString::fromStdString(path);
+        const auto path =
+            QString::fromStdString(m_folder.file(std::to_string(++m_count) + ".geodatabase"));
+        if (QProcess::execute(QCoreApplication::applicationDirPath() + "/write_survey",
+                              {path, QString::number(trees)}) != 0)
+            qFatal("The geodatabase could not be written.");
+        return path;
     }
 
 private:
