@@ -7,6 +7,8 @@
 
 #include <QQuickItem>
 
+#include <optional>
+
 // The root item of an app: a white area that knows the folder its QML file lies in.
 //
 // On completion it writes the "environment" of "appinfo.json" into the process's environment.

@@ -7,6 +7,8 @@
 #include <QUrl>
 #include <QVariantMap>
 
+#include <optional>
+
 // The description of one app: of its folder on this machine, or of its item on a portal.
 //
 // A folder is an app when it holds "appinfo.json" (how to run it). "iteminfo.json" is the portal's

@@ -7,6 +7,8 @@
 #include <QQmlParserStatus>
 #include <QSaveFile>
 
+#include <optional>
+
 class NetworkFormData;
 
 // One HTTP request at a time, in the manner of a browser's XMLHttpRequest.

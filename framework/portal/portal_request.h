@@ -3,6 +3,8 @@
 #include "framework/core/velmora_error.h"
 #include "framework/network/network_request.h"
 
+#include <optional>
+
 // A POST to a portal's REST interface. Each ends with exactly one of `completed` and `failed`, also
 // when the portal reports its error in a JSON body with status 200.
 class PortalRequest : public NetworkRequest {

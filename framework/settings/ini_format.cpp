@@ -5,6 +5,8 @@
 #include <QFileDevice>
 #include <QTemporaryDir>
 
+#include <optional>
+
 namespace {
 
 // QSettings locks a file by its name while it calls a format. Behind this, the name is another.
