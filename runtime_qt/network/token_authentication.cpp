@@ -51,6 +51,10 @@ QUrl info_page_of(const QUrl& service) {
     return on_server_of(service, u'/' + pieces.join(u'/'));
 }
 
+bool is_borrowed(const Credential_values& values) {
+    return !values.token.isEmpty() && values.token == values.borrowed_token;
+}
+
 // Whoever gives an account acts with its rights, not with those of whoever signed in before.
 bool names_another_user(const Credential_values& own, const Credential_values& cached) {
     return own.has_account() && !own.is_oauth() && own.username != cached.username &&
@@ -98,8 +102,10 @@ bool Connect_message_sm::check_for_cached_credential_() {
         if (cached.ssl_required)
             message_.credentials->set_ssl_required(true); // their tiles follow suit
     } else if (message_.credentials) {
-        message_.credentials->update(
-            [&](Credential_values& values) { take_over_sign_in(values, cached); });
+        message_.credentials->update([&](Credential_values& values) {
+            take_over_sign_in(values, cached);
+            values.borrowed_token = cached.token;
+        });
     }
     return true;
 }
@@ -129,6 +135,10 @@ void Connect_message_sm::invalid_cached_token() {
 // Credentials that hold nothing but a token have no way to sign in: the token is all they offer.
 bool Connect_message_sm::try_given_token_() {
     const Credential_values given = message_.credentials.values();
+    if (is_borrowed(given)) {
+        message_.credentials->discard_token(given.token);
+        return false;
+    }
     if (given.has_account() || given.is_oauth() || !given.has_valid_token() ||
         refused_tokens_.contains(given.token))
         return false;
@@ -224,7 +234,11 @@ Identity_manager_impl::Entry Connect_message_sm::portal_credential_() const {
         return {};
     const Identity_manager_impl::Entry entry = identities().entry(owning_system_);
     const QUrl owner(entry.credentials.values().owning_system_URL);
-    return is_same_site(owner, QUrl(owning_system_)) ? entry : Identity_manager_impl::Entry();
+    const bool is_anothers =
+        names_another_user(message_.credentials.values(), entry.credentials.values());
+    return !is_anothers && is_same_site(owner, QUrl(owning_system_))
+               ? entry
+               : Identity_manager_impl::Entry();
 }
 
 void Connect_message_sm::request_token_() {
@@ -344,7 +358,8 @@ void Connect_message_sm::on_new_token_reply_(Reply_code code) {
 }
 
 void Connect_message_sm::secured_service() {
-    if (identities().auto_cache_credentials() && message_.credentials) {
+    if (identities().auto_cache_credentials() && message_.credentials &&
+        !is_borrowed(message_.credentials.values())) {
         const QUrl resource(resource_());
         identities().set_credential(
             message_.credentials, (token_.https_only ? with_https(resource) : resource).toString());

@@ -17,6 +17,7 @@ struct Credential_values {
     QString referer; // that the token is bound to
     QDateTime token_expiry;
     bool ssl_required = false;
+    QString borrowed_token; // the last one copied from the cache; it lasts only while that holds it
     QString token_service_url;
 
     QString owning_system_URL; // the portal that the server is federated with

@@ -121,6 +121,16 @@ private slots:
         QCOMPARE(ann->token(), server.token());
     }
 
+    void aBorrowedSignInEndsWithItsUsers() {
+        SecuredServer server;
+        UserCredentials nobody;
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        for (int time = 0; time < 2; ++time)
+            QVERIFY(isRoads(ask(server.service(), &nobody)));
+        IdentityManager::removeAllCredentials();
+        QVERIFY(!isRoads(ask(server.service(), &nobody)));
+    }
+
     void anotherAccountDoesNotActAsTheFirstUser() {
         SecuredServer server;
         UserCredentials nobody, bob;

@@ -9,7 +9,7 @@ namespace VorlRuntimeQt {
 
 // The QObjects that a value owns and lends to its callers. A copy gets clones. Objects that were
 // replaced live as long as the holder, so that lent pointers stay good; one that a caller has given
-// a Qt parent is left to that parent.
+// a Qt parent is left to that parent, and a graphic to the layer that it was added to.
 template <class T>
 class Lent_objects {
 public:
@@ -28,7 +28,7 @@ public:
     }
     ~Lent_objects() {
         for (const QPointer<T>& object : current_ + retired_) {
-            if (object && !object->parent())
+            if (object && !is_taken(*object))
                 delete object;
         }
     }
@@ -53,6 +53,13 @@ public:
     }
 
 private:
+    static bool is_taken(const T& object) {
+        if constexpr (requires { object.holder(); })
+            return object.parent() || object.holder();
+        else
+            return object.parent();
+    }
+
     void swap(Lent_objects& other) noexcept {
         current_.swap(other.current_);
         retired_.swap(other.retired_);
