@@ -5,6 +5,13 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/string_utility.h"
 
+static bool isTooLarge(int size) {
+    constexpr int largest = 1 << 29; // what still fits a QString
+    if (size > largest)
+        qCWarning(FRAMEWORK_CORE) << "BinaryData cannot hold so many bytes:" << size;
+    return size > largest;
+}
+
 BinaryData::BinaryData(QObject* parent) : QObject(parent) {}
 
 BinaryData::BinaryData(const QByteArray& bytes, QObject* parent) : QObject(parent), m_data(bytes) {}
@@ -20,11 +27,8 @@ BinaryData* BinaryData::fromValue(const QJSValue& value, QObject* parent) {
 void BinaryData::setSize(int size) {
     if (size == m_data.size())
         return;
-    constexpr int largest = 1 << 29; // what still fits a QString
-    if (size > largest) {
-        qWarning() << Q_FUNC_INFO << "Too large:" << size;
+    if (isTooLarge(size))
         return;
-    }
     m_data = m_data.leftJustified(std::max(size, 0), '\0', true);
     emit sizeChanged();
 }
@@ -57,6 +61,8 @@ bool BinaryData::setDataAt(int index, int byteValue) {
 
 void BinaryData::fill(int byteValue, int size) {
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "byteValue:" << byteValue << "size:" << size;
+    if (isTooLarge(size))
+        return;
     m_data.fill(char(byteValue), size);
     if (size >= 0)
         emit sizeChanged();

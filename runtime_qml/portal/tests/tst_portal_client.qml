@@ -203,6 +203,10 @@ TestCase {
         compare(server.requestCount("*/status"), 2)
     }
 
+    function test_keepsNoObjectInItsJson() {
+        compare(make("PortalRestValue", { json: { a: [portal, 1] } }).json.a.map(Boolean), [false, true])
+    }
+
     function test_aViewOutlivesItsValue() {
         const view = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; PortalRestValue {}", test)
         const deep = view.item("a").item("b")

@@ -38,6 +38,27 @@ const Literals<PortalStatus> job_statuses{PortalStatusUnknown,
                                            {PortalStatusFailed, VAL_FAILED},
                                            {PortalStatusCompleted, VAL_COMPLETED}}};
 
+// Returns the value without what JSON cannot hold, such as an object that may be deleted any time.
+QVariant as_json(const QVariant& value) {
+    const int type = value.userType();
+    const bool is_foreign = type >= QMetaType::User;
+    if (type == QMetaType::QObjectStar ||
+        (QMetaType::typeFlags(type) & QMetaType::PointerToQObject))
+        return {};
+    if (type == QMetaType::QVariantList) {
+        QVariantList elements = value.toList();
+        std::ranges::transform(elements, elements.begin(), as_json);
+        return elements;
+    }
+    if (type == QMetaType::QVariantMap || (is_foreign && value.canConvert<QVariantMap>())) {
+        QVariantMap members = value.toMap();
+        for (QVariant& member : members)
+            member = as_json(member);
+        return members;
+    }
+    return is_foreign ? QVariant() : value;
+}
+
 QVariantMap with_member(QVariantMap object, const QStringList& path, const QVariant& value) {
     QVariant& member = object[path.first()];
     member = path.size() == 1 ? value : with_member(member.toMap(), path.mid(1), value);
@@ -90,9 +111,10 @@ void PortalRestValue::fromVariant(const QVariant& value) {
     else if (value.userType() == QMetaType::QDateTime)
         fromDateTime(value.toDateTime());
     else if (root_)
-        root_->members_ = with_member(root_->members_, path_, value);
+        root_->members_ = with_member(root_->members_, path_, as_json(value));
     else
-        members_ = value.userType() == QMetaType::QVariantMap ? value.toMap() : QVariantMap();
+        members_ =
+            value.userType() == QMetaType::QVariantMap ? as_json(value).toMap() : QVariantMap();
 }
 
 QString PortalRestValue::toJson() const {
