@@ -58,8 +58,10 @@ Graphic_buffer::Graphic_buffer(Private_key, const std::shared_ptr<Vector_pipelin
 // The sequences are not told: their owners may be using them, and find the buffer gone.
 Graphic_buffer::~Graphic_buffer() = default;
 
+// One that holds nothing on the GPU is no leak: its layer may have left a map that no longer draws.
 void Graphic_buffer::print(std::ostream& out) const {
-    print_(out, "Graphic_buffer", id(), {vbo_.get()});
+    if (vbo_)
+        print_(out, "Graphic_buffer", id(), {vbo_.get()});
 }
 
 void Graphic_buffer::add_to_buffer(const Sequence_ptr& sequence) {
