@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 #include "utility_qt/json_utility.h"
 
@@ -35,8 +36,8 @@ Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
         auto graphic = std::make_unique<Graphic>(parent);
         graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(plain.toMap()));
         return graphic.release();
-    } catch (const std::exception& exception) {
-        qCCritical(QML_FEATURE) << Q_FUNC_INFO << exception.what();
+    } catch (const std::exception&) {
+        qCCritical(QML_FEATURE) << Q_FUNC_INFO << error_of_current_exception().message();
         return nullptr;
     }
 }

@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/core/json_helper.h"
 #include "utility_qt/json_utility.h"
 
@@ -26,8 +27,8 @@ void QmlRenderer::follow(Renderer* renderer) {
 Renderer* QmlRenderer::rtRenderer(const QVariantMap& json) {
     try {
         return Renderer::createFromVariantMap(json);
-    } catch (const std::exception& exception) {
-        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << exception.what();
+    } catch (const std::exception&) {
+        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << error_of_current_exception().message();
         return nullptr;
     }
 }

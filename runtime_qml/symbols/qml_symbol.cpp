@@ -4,6 +4,7 @@
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/symbols/qml_line_symbol.h"
 #include "runtime_qml/symbols/qml_symbol_image.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/geometry/point.h"
 #include "utility_qt/json_utility.h"
@@ -51,8 +52,8 @@ const char* symbolTypeKey(SymbolType type) {
 Symbol QmlSymbol::rtSymbol(const QVariantMap& json) {
     try {
         return Symbol::symbolFromVariantMap(jsonSymbolHelper(json));
-    } catch (const std::exception& exception) {
-        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << exception.what();
+    } catch (const std::exception&) {
+        qCCritical(QML_SYMBOLOGY) << Q_FUNC_INFO << error_of_current_exception().message();
         return {};
     }
 }

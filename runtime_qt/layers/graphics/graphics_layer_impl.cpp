@@ -222,7 +222,7 @@ void Graphics_layer_impl::graphic_ids(float x, float y, int tolerance, int maxim
     try {
         container_->hit_test(shape, answer, maximum_count < 0 ? 10 : maximum_count);
     } catch (const Vorl_runtimecore::Common::Exception& refusal) {
-        qWarning("The layer cannot look for graphics: %s", refusal.what());
+        qWarning("The layer cannot look for graphics: %s", refusal.message().c_str());
     }
 }
 
