@@ -85,4 +85,14 @@ TestCase {
         collect()
         compare([set.relatedRecordGroups.length, graphic.attributes], [1, { name: "new" }])
     }
+
+    function test_aRelatedRecordOutlivesItsSetInALayer() {
+        const record = { geometry: { x: 1, y: 2 }, attributes: { name: "kept" } }
+        const set = make("RelatedRecordSet", { json: { relatedRecordGroups: [{ relatedRecords: [record] }] } })
+        const layer = make("GraphicsLayer", {})
+        const id = layer.addGraphic(set.relatedRecordGroups[0].graphics[0])
+        set.destroy()
+        collect()
+        compare(layer.graphic(id).attributes, { name: "kept" })
+    }
 }
