@@ -69,7 +69,9 @@ void PositionLayer::extendTrack(const Point& point) {
         Polyline step(point.spatialReference());
         step.startPath(previous);
         step.lineTo(point);
-        addGraphic(new Graphic(step, look_.trail));
+        // Lines and points that took turns in the drawing order would cost a draw call each.
+        constexpr int belowThePoints = -1;
+        addGraphic(new Graphic(step, look_.trail, belowThePoints));
     }
     if (look_.showsTrackPoints)
         addGraphic(new Graphic(previous, look_.trackPoint));
