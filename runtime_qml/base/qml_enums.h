@@ -16,18 +16,18 @@ public:
     static void registerMetaTypes();
 
     // clang-format off
-    enum ActionType { ActionTypeCreation, ActionTypeEdit };
+    enum ActionType : int { ActionTypeCreation, ActionTypeEdit };
     Q_ENUM(ActionType)
-    enum AngularUnitCode {
+    enum AngularUnitCode : int {
         AngularUnitCodeRadian = 9101, AngularUnitCodeDegree = 9102, AngularUnitCodeMinute = 9103,
         AngularUnitCodeSecond = 9104, AngularUnitCodeGrad = 9105, AngularUnitCodeGon = 9106,
         AngularUnitCodeMicroradian = 9109, AngularUnitCodeMinuteCentesimal = 9112,
         AngularUnitCodeSecondCentesimal = 9113, AngularUnitCodeMil6400 = 9114
     };
     Q_ENUM(AngularUnitCode)
-    enum AnimationMode { AnimationModeNoAnimation, AnimationModeAnimate };
+    enum AnimationMode : int { AnimationModeNoAnimation, AnimationModeAnimate };
     Q_ENUM(AnimationMode)
-    enum AreaUnitCode {
+    enum AreaUnitCode : int {
         AreaUnitCodeHectare = 109401, AreaUnitCodeAcre = 109402, AreaUnitCodeAcreUS = 109403,
         AreaUnitCodeSquareMeter = 109404, AreaUnitCodeSquareFoot = 109405,
         AreaUnitCodeSquareFootUS = 109406, AreaUnitCodeSquareFootClarke = 109407,
@@ -62,46 +62,46 @@ public:
         AreaUnitCodeSquareKm150 = 109461
     };
     Q_ENUM(AreaUnitCode)
-    enum AttributeUnits {
+    enum AttributeUnits : int {
         AttributeUnitsUnknown, AttributeUnitsFeet, AttributeUnitsMiles, AttributeUnitsMeters,
         AttributeUnitsKilometers, AttributeUnitsNauticalMiles, AttributeUnitsDecimalDegrees,
         AttributeUnitsMinutes, AttributeUnitsHours
     };
     Q_ENUM(AttributeUnits)
-    enum AuthenticationType {
+    enum AuthenticationType : int {
         AuthenticationTypeNoType, AuthenticationTypeToken, AuthenticationTypeHTTP
     };
     Q_ENUM(AuthenticationType)
-    enum AutoPanMode {
+    enum AutoPanMode : int {
         AutoPanModeOff, AutoPanModeDefault, AutoPanModeNavigation, AutoPanModeCompass
     };
     Q_ENUM(AutoPanMode)
-    enum Category { CategoryUnknown, CategoryProperty, CategoryParameter };
+    enum Category : int { CategoryUnknown, CategoryProperty, CategoryParameter };
     Q_ENUM(Category)
-    enum DataSourceType {
+    enum DataSourceType : int {
         DataSourceTypeNoType, DataSourceTypeJoinTable, DataSourceTypeQueryTable,
         DataSourceTypeRaster, DataSourceTypeTable
     };
     Q_ENUM(DataSourceType)
-    enum DateDisplayPattern {
+    enum DateDisplayPattern : int {
         DateDisplayPatternFull, DateDisplayPatternHour, DateDisplayPatternHours,
         DateDisplayPatternMinute, DateDisplayPatternMinutes, DateDisplayPatternSeconds,
         DateDisplayPatternWeekday
     };
     Q_ENUM(DateDisplayPattern)
-    enum DirectionsLengthUnit {
+    enum DirectionsLengthUnit : int {
         DirectionsLengthUnitFeet, DirectionsLengthUnitKilometers, DirectionsLengthUnitMeters,
         DirectionsLengthUnitMiles, DirectionsLengthUnitNauticalMiles, DirectionsLengthUnitYards,
         DirectionsLengthUnitServerDefault
     };
     Q_ENUM(DirectionsLengthUnit)
-    enum DirectionsOutputType {
+    enum DirectionsOutputType : int {
         DirectionsOutputTypeComplete, DirectionsOutputTypeCompleteNoEvents,
         DirectionsOutputTypeInstructionsOnly, DirectionsOutputTypeStandard,
         DirectionsOutputTypeSummaryOnly
     };
     Q_ENUM(DirectionsOutputType)
-    enum DirectionsStringType {
+    enum DirectionsStringType : int {
         DirectionsStringTypeGeneral, DirectionsStringTypeDepart, DirectionsStringTypeArrive,
         DirectionsStringTypeLength, DirectionsStringTypeTime, DirectionsStringTypeSummary,
         DirectionsStringTypeTimeWindow, DirectionsStringTypeViolationTime,
@@ -111,62 +111,62 @@ public:
         DirectionsStringTypeToward, DirectionsStringTypeCrossStreet, DirectionsStringTypeExit
     };
     Q_ENUM(DirectionsStringType)
-    enum DomainType {
+    enum DomainType : int {
         DomainTypeNoType, DomainTypeRange, DomainTypeInherited, DomainTypeCodedValue
     };
     Q_ENUM(DomainType)
-    enum DrawingTool {
+    enum DrawingTool : int {
         DrawingToolAutoCompletePolygon, DrawingToolCircle, DrawingToolDownArrow, DrawingToolEllipse,
         DrawingToolFreehand, DrawingToolLeftArrow, DrawingToolLine, DrawingToolNoTool,
         DrawingToolPoint, DrawingToolPolygon, DrawingToolRectangle, DrawingToolRightArrow,
         DrawingToolText, DrawingToolTriangle, DrawingToolUpArrow
     };
     Q_ENUM(DrawingTool)
-    enum EditOperation {
+    enum EditOperation : int {
         EditOperationNoType, EditOperationAdd, EditOperationUpdate, EditOperationDelete
     };
     Q_ENUM(EditOperation)
-    enum VorlUnit {
+    enum VorlUnit : int {
         VorlUnitUnknown, VorlUnitInches, VorlUnitPoints, VorlUnitFeet, VorlUnitYards, VorlUnitMiles,
         VorlUnitNauticalMiles, VorlUnitMillimeters, VorlUnitCentimeters, VorlUnitMeters,
         VorlUnitKilometers, VorlUnitDecimalDegrees, VorlUnitDecimeters
     };
     Q_ENUM(VorlUnit)
-    enum ExecutionType { ExecutionTypeAsynchronous, ExecutionTypeSynchronous };
+    enum ExecutionType : int { ExecutionTypeAsynchronous, ExecutionTypeSynchronous };
     Q_ENUM(ExecutionType)
-    enum FeatureIteratorType {
+    enum FeatureIteratorType : int {
         FeatureIteratorTypeNoType, FeatureIteratorTypeFeatureQuery,
         FeatureIteratorTypeGeodatabaseFeatureTable, FeatureIteratorTypeAggregateFeature
     };
     Q_ENUM(FeatureIteratorType)
-    enum FeatureResultType {
+    enum FeatureResultType : int {
         FeatureResultTypeNoType, FeatureResultTypeFeatureQuery,
         FeatureResultTypeGeodatabaseFeatureTableQuery, FeatureResultTypeAggregateFeatureQuery
     };
     Q_ENUM(FeatureResultType)
-    enum FeatureTableStatus {
+    enum FeatureTableStatus : int {
         FeatureTableStatusUninitialized, FeatureTableStatusInitialized, FeatureTableStatusErrored
     };
     Q_ENUM(FeatureTableStatus)
-    enum FeatureTableType {
+    enum FeatureTableType : int {
         FeatureTableTypeNoType, FeatureTableTypeGeodatabaseFeatureTable,
         FeatureTableTypeGeodatabaseFeatureServiceTable
     };
     Q_ENUM(FeatureTableType)
-    enum FieldType {
+    enum FieldType : int {
         FieldTypeNoType, FieldTypeInteger, FieldTypeSmallInteger, FieldTypeDouble, FieldTypeSingle,
         FieldTypeDate, FieldTypeString, FieldTypeGeometry, FieldTypeObjectId, FieldTypeBlob,
         FieldTypeGlobalId, FieldTypeGuid, FieldTypeRaster, FieldTypeXML
     };
     Q_ENUM(FieldType)
-    enum GarsConversionMode { GarsConversionModeCenter, GarsConversionModeLowerLeft };
+    enum GarsConversionMode : int { GarsConversionModeCenter, GarsConversionModeLowerLeft };
     Q_ENUM(GarsConversionMode)
-    enum GeodatabaseResponseType {
+    enum GeodatabaseResponseType : int {
         GeodatabaseResponseTypeData, GeodatabaseResponseTypeInfo, GeodatabaseResponseTypeEdits,
         GeodatabaseResponseTypeNoEdits
     };
     Q_ENUM(GeodatabaseResponseType)
-    enum GeodatabaseStatus {
+    enum GeodatabaseStatus : int {
         GeodatabaseStatusPending, GeodatabaseStatusInProgress, GeodatabaseStatusUploadingDelta,
         GeodatabaseStatusCompleted, GeodatabaseStatusCancelled, GeodatabaseStatusFailed,
         GeodatabaseStatusFailedImportChanges, GeodatabaseStatusExportChanges,
@@ -176,41 +176,41 @@ public:
         GeodatabaseStatusCompletedWithErrors
     };
     Q_ENUM(GeodatabaseStatus)
-    enum GeometryEngineJoinType {
+    enum GeometryEngineJoinType : int {
         GeometryEngineJoinTypeRound, GeometryEngineJoinTypeBevel, GeometryEngineJoinTypeMiter,
         GeometryEngineJoinTypeSquare
     };
     Q_ENUM(GeometryEngineJoinType)
-    enum GeometryType {
+    enum GeometryType : int {
         GeometryTypeGeometry, GeometryTypePoint, GeometryTypeLine, GeometryTypeEnvelope,
         GeometryTypeMultiPoint, GeometryTypePolyline, GeometryTypePolygon
     };
     Q_ENUM(GeometryType)
-    enum GridType { GridTypeNoType, GridTypeUtm, GridTypeMgrs, GridTypeUsng, GridTypeLatLon };
+    enum GridType : int { GridTypeNoType, GridTypeUtm, GridTypeMgrs, GridTypeUsng, GridTypeLatLon };
     Q_ENUM(GridType)
-    enum HorizontalAlignment {
+    enum HorizontalAlignment : int {
         HorizontalAlignmentLeft, HorizontalAlignmentCenter, HorizontalAlignmentRight,
         HorizontalAlignmentJustify
     };
     Q_ENUM(HorizontalAlignment)
-    enum ImageFormat {
+    enum ImageFormat : int {
         ImageFormatBmp, ImageFormatGif, ImageFormatJpg, ImageFormatJpgPng, ImageFormatPng,
         ImageFormatPng24, ImageFormatPng8, ImageFormatTiff
     };
     Q_ENUM(ImageFormat)
-    enum JobStatus {
+    enum JobStatus : int {
         JobStatusCancelled, JobStatusCancelling, JobStatusDeleted, JobStatusDeleting,
         JobStatusExecuting, JobStatusFailed, JobStatusNewJob, JobStatusSubmitted,
         JobStatusSucceeded, JobStatusTimedOut, JobStatusWaiting
     };
     Q_ENUM(JobStatus)
-    enum JoinTableDataSourceJoinType {
+    enum JoinTableDataSourceJoinType : int {
         JoinTableDataSourceJoinTypeLeftInner, JoinTableDataSourceJoinTypeLeftOuter
     };
     Q_ENUM(JoinTableDataSourceJoinType)
-    enum LayerMode { LayerModeAllLayers, LayerModeVisibleLayers, LayerModeTopMostLayer };
+    enum LayerMode : int { LayerModeAllLayers, LayerModeVisibleLayers, LayerModeTopMostLayer };
     Q_ENUM(LayerMode)
-    enum LabelPlacement {
+    enum LabelPlacement : int {
         LabelPlacementPointAboveCenter, LabelPlacementPointAboveLeft, LabelPlacementPointAboveRight,
         LabelPlacementPointBelowCenter, LabelPlacementPointBelowLeft, LabelPlacementPointBelowRight,
         LabelPlacementPointCenterCenter, LabelPlacementPointCenterLeft,
@@ -223,23 +223,23 @@ public:
         LabelPlacementPolygonAboveCenter, LabelPlacementUnknown
     };
     Q_ENUM(LabelPlacement)
-    enum LayerSourceType {
+    enum LayerSourceType : int {
         LayerSourceTypeNoType, LayerSourceTypeDataLayer, LayerSourceTypeMapLayer
     };
     Q_ENUM(LayerSourceType)
-    enum LayerStatus {
+    enum LayerStatus : int {
         LayerStatusUninitialized = 3, LayerStatusInitializing = 1, LayerStatusInitialized,
         LayerStatusErrored = 0
     };
     Q_ENUM(LayerStatus)
-    enum LayerType {
+    enum LayerType : int {
         LayerTypeNoType, LayerTypeKartixLocalTiled, LayerTypeKartixTiledMapService,
         LayerTypeKartixDynamicMapService, LayerTypeKartixFeatureService, LayerTypeFeature,
         LayerTypeKartixImageService, LayerTypeGraphics, LayerTypeGroup,
         LayerTypeWmsDynamicMapService = 10, LayerTypePosition = 13, LayerTypeOpenStreetMap
     };
     Q_ENUM(LayerType)
-    enum LinearUnitCode {
+    enum LinearUnitCode : int {
         LinearUnitCodeMeter = 9001, LinearUnitCodeFoot = 9002, LinearUnitCodeFootUS = 9003,
         LinearUnitCodeFootClarke = 9005, LinearUnitCodeFathom = 9014,
         LinearUnitCodeNauticalMile = 9030, LinearUnitCodeMeterGerman = 9031,
@@ -269,115 +269,115 @@ public:
         LinearUnitCodeKm150 = 109031
     };
     Q_ENUM(LinearUnitCode)
-    enum MapStatus { MapStatusUninitialized, MapStatusInitializing, MapStatusReady };
+    enum MapStatus : int { MapStatusUninitialized, MapStatusInitializing, MapStatusReady };
     Q_ENUM(MapStatus)
-    enum MarkerAngleAlignment { MarkerAngleAlignmentScreen, MarkerAngleAlignmentNorth };
+    enum MarkerAngleAlignment : int { MarkerAngleAlignmentScreen, MarkerAngleAlignmentNorth };
     Q_ENUM(MarkerAngleAlignment)
-    enum MarkerRotationMode {
+    enum MarkerRotationMode : int {
         MarkerRotationModeAroundMarkerOrigin, MarkerRotationModeAroundMarkerCenter
     };
     Q_ENUM(MarkerRotationMode)
-    enum MgrsConversionMode {
+    enum MgrsConversionMode : int {
         MgrsConversionModeAutomatic, MgrsConversionModeNewStyle, MgrsConversionModeOldStyle,
         MgrsConversionModeNewWith180InZone01, MgrsConversionModeOldWith180InZone01
     };
     Q_ENUM(MgrsConversionMode)
-    enum MouseWheelZoomDirection {
+    enum MouseWheelZoomDirection : int {
         MouseWheelZoomDirectionForwardZoomIn, MouseWheelZoomDirectionForwardZoomOut
     };
     Q_ENUM(MouseWheelZoomDirection)
-    enum MoveOperation {
+    enum MoveOperation : int {
         MoveOperationUp, MoveOperationDown, MoveOperationToTop, MoveOperationToBottom
     };
     Q_ENUM(MoveOperation)
-    enum DKOutputLine {
+    enum DKOutputLine : int {
         DKOutputLineNoLine, DKOutputLineStraight, DKOutputLineTrueShape,
         DKOutputLineTrueShapeWithMeasure, DKOutputLineServerDefault
     };
     Q_ENUM(DKOutputLine)
-    enum DKOutputPolygon {
+    enum DKOutputPolygon : int {
         DKOutputPolygonNoOutput, DKOutputPolygonSimplified, DKOutputPolygonDetailed,
         DKOutputPolygonServerDefault
     };
     Q_ENUM(DKOutputPolygon)
-    enum DKTimeOfDayUsage {
+    enum DKTimeOfDayUsage : int {
         DKTimeOfDayUsageStartTime, DKTimeOfDayUsageEndTime, DKTimeOfDayUsageNotUsed,
         DKTimeOfDayUsageServerDefault
     };
     Q_ENUM(DKTimeOfDayUsage)
-    enum DKTravelDirection {
+    enum DKTravelDirection : int {
         DKTravelDirectionFromFacility, DKTravelDirectionToFacility, DKTravelDirectionServerDefault
     };
     Q_ENUM(DKTravelDirection)
-    enum NormalizationType {
+    enum NormalizationType : int {
         NormalizationTypeNoType, NormalizationTypeNormalizeByField, NormalizationTypeNormalizeByLog,
         NormalizationTypeNormalizeByPercentOfTotal
     };
     Q_ENUM(NormalizationType)
-    enum OAuthMode { OAuthModeNoType, OAuthModeUser, OAuthModeApp };
+    enum OAuthMode : int { OAuthModeNoType, OAuthModeUser, OAuthModeApp };
     Q_ENUM(OAuthMode)
-    enum OrderByFields { OrderByFieldsAscending, OrderByFieldsDescending };
+    enum OrderByFields : int { OrderByFieldsAscending, OrderByFieldsDescending };
     Q_ENUM(OrderByFields)
-    enum ParamDirection { ParamDirectionInput, ParamDirectionOutput };
+    enum ParamDirection : int { ParamDirectionInput, ParamDirectionOutput };
     Q_ENUM(ParamDirection)
-    enum ParamType { ParamTypeRequired, ParamTypeOptional, ParamTypeDerived };
+    enum ParamType : int { ParamTypeRequired, ParamTypeOptional, ParamTypeDerived };
     Q_ENUM(ParamType)
-    enum PortalAccess {
+    enum PortalAccess : int {
         PortalAccessOrganization, PortalAccessPrivate, PortalAccessPublic, PortalAccessShared
     };
     Q_ENUM(PortalAccess)
-    enum PortalFileType {
+    enum PortalFileType : int {
         PortalFileTypeUnknown = -1, PortalFileTypeCSV, PortalFileTypeShapefile,
         PortalFileTypeTilePackage, PortalFileTypeFeatureService, PortalFileTypeFeatureCollection,
         PortalFileTypeServiceDefinition
     };
     Q_ENUM(PortalFileType)
 #define KARTIX_ENUMERATOR(name, literal) PortalItemType##name,
-    enum PortalItemType { PortalItemTypeUnknown = -1, KARTIX_PORTAL_ITEM_TYPES(KARTIX_ENUMERATOR) };
+    enum PortalItemType : int { PortalItemTypeUnknown = -1, KARTIX_PORTAL_ITEM_TYPES(KARTIX_ENUMERATOR) };
 #undef KARTIX_ENUMERATOR
     Q_ENUM(PortalItemType)
-    enum PortalMode { PortalModeUnknown = -1, PortalModeMultiTenant, PortalModeSingleTenant };
+    enum PortalMode : int { PortalModeUnknown = -1, PortalModeMultiTenant, PortalModeSingleTenant };
     Q_ENUM(PortalMode)
-    enum PortalReadyState {
+    enum PortalReadyState : int {
         PortalReadyStateUninitialized, PortalReadyStateLoading, PortalReadyStateError,
         PortalReadyStateComplete, PortalReadyStateAborting
     };
     Q_ENUM(PortalReadyState)
-    enum PortalRequestMethod { PortalRequestMethodGet, PortalRequestMethodPost };
+    enum PortalRequestMethod : int { PortalRequestMethodGet, PortalRequestMethodPost };
     Q_ENUM(PortalRequestMethod)
-    enum PortalSortOrder { PortalSortOrderAscending, PortalSortOrderDescending };
+    enum PortalSortOrder : int { PortalSortOrderAscending, PortalSortOrderDescending };
     Q_ENUM(PortalSortOrder)
-    enum PortalStatus {
+    enum PortalStatus : int {
         PortalStatusUnknown = -1, PortalStatusPartial, PortalStatusProcessing, PortalStatusFailed,
         PortalStatusCompleted
     };
     Q_ENUM(PortalStatus)
-    enum PositionChangeType {
+    enum PositionChangeType : int {
         PositionChangeTypeNoChange, PositionChangeTypePosition, PositionChangeTypeAltitude,
         PositionChangeTypeCourseOrSpeed = 4, PositionChangeTypeSatellites = 8,
         PositionChangeTypeQuality = 16, PositionChangeTypeFixStatus = 32
     };
     Q_ENUM(PositionChangeType)
-    enum QueryMode { QueryModeOnDemand, QueryModeSelectionOnly, QueryModeSnapshot };
+    enum QueryMode : int { QueryModeOnDemand, QueryModeSelectionOnly, QueryModeSnapshot };
     Q_ENUM(QueryMode)
-    enum QueryOption { QueryOptionUseFilter, QueryOptionNone, QueryOptionAll };
+    enum QueryOption : int { QueryOptionUseFilter, QueryOptionNone, QueryOptionAll };
     Q_ENUM(QueryOption)
-    enum RelationshipCardinality {
+    enum RelationshipCardinality : int {
         RelationshipCardinalityNoCardinality, RelationshipCardinalityOneToOne,
         RelationshipCardinalityOneToMany, RelationshipCardinalityManyToMany
     };
     Q_ENUM(RelationshipCardinality)
-    enum RelationshipRole {
+    enum RelationshipRole : int {
         RelationshipRoleNoRole, RelationshipRoleOrigin, RelationshipRoleDestination
     };
     Q_ENUM(RelationshipRole)
-    enum RendererType {
+    enum RendererType : int {
         RendererTypeNoType, RendererTypeSimple, RendererTypeUniqueValue, RendererTypeClassBreak
     };
     Q_ENUM(RendererType)
-    enum RenderingMode { RenderingModeStatic, RenderingModeDynamic };
+    enum RenderingMode : int { RenderingModeStatic, RenderingModeDynamic };
     Q_ENUM(RenderingMode)
-    enum RoutingManeuver {
+    enum RoutingManeuver : int {
         RoutingManeuverUnknown, RoutingManeuverStop, RoutingManeuverStraight,
         RoutingManeuverBearLeft, RoutingManeuverBearRight, RoutingManeuverTurnLeft,
         RoutingManeuverTurnRight, RoutingManeuverSharpLeft, RoutingManeuverSharpRight,
@@ -391,28 +391,28 @@ public:
         RoutingManeuverStairs, RoutingManeuverDoorPassage
     };
     Q_ENUM(RoutingManeuver)
-    enum SatelliteSystem { SatelliteSystemGpg, SatelliteSystemSbas, SatelliteSystemGlonass };
+    enum SatelliteSystem : int { SatelliteSystemGpg, SatelliteSystemSbas, SatelliteSystemGlonass };
     Q_ENUM(SatelliteSystem)
-    enum SelectionMethod { SelectionMethodAdd, SelectionMethodNew, SelectionMethodSubtract };
+    enum SelectionMethod : int { SelectionMethodAdd, SelectionMethodNew, SelectionMethodSubtract };
     Q_ENUM(SelectionMethod)
-    enum SimpleFillSymbolStyle {
+    enum SimpleFillSymbolStyle : int {
         SimpleFillSymbolStyleBackwardDiagonal, SimpleFillSymbolStyleCross,
         SimpleFillSymbolStyleDiagonalCross, SimpleFillSymbolStyleForwardDiagonal,
         SimpleFillSymbolStyleHorizontal, SimpleFillSymbolStyleNull, SimpleFillSymbolStyleSolid,
         SimpleFillSymbolStyleVertical
     };
     Q_ENUM(SimpleFillSymbolStyle)
-    enum SimpleLineSymbolStyle {
+    enum SimpleLineSymbolStyle : int {
         SimpleLineSymbolStyleDash, SimpleLineSymbolStyleDashDot, SimpleLineSymbolStyleDashDotDot,
         SimpleLineSymbolStyleDot, SimpleLineSymbolStyleNull, SimpleLineSymbolStyleSolid
     };
     Q_ENUM(SimpleLineSymbolStyle)
-    enum SimpleMarkerSymbolStyle {
+    enum SimpleMarkerSymbolStyle : int {
         SimpleMarkerSymbolStyleCircle, SimpleMarkerSymbolStyleCross, SimpleMarkerSymbolStyleDiamond,
         SimpleMarkerSymbolStyleSquare, SimpleMarkerSymbolStyleX, SimpleMarkerSymbolStyleTriangle
     };
     Q_ENUM(SimpleMarkerSymbolStyle)
-    enum SolveCode {
+    enum SolveCode : int {
         SolveCodeInsufficientNumberOfStops, SolveCodeStopUnlocated,
         SolveCodeStopLocatedOnNonTraversableElement, SolveCodeStopLocatedOnSoftRestrictedElement,
         SolveCodePointBarrierUnlocated, SolveCodePointBarrierInvalidAddedCostAttributeName,
@@ -436,182 +436,182 @@ public:
         SolveCodeStopsUTCTimeWindowInvalid, SolveCodeStopsTimeWindowInverted, SolveCodeUnknownError
     };
     Q_ENUM(SolveCode)
-    enum SpatialReferenceType {
+    enum SpatialReferenceType : int {
         SpatialReferenceTypeGeographic, SpatialReferenceTypeLocal, SpatialReferenceTypeProjected
     };
     Q_ENUM(SpatialReferenceType)
-    enum SpatialRelationship {
+    enum SpatialRelationship : int {
         SpatialRelationshipContains, SpatialRelationshipCrosses,
         SpatialRelationshipEnvelopeIntersects, SpatialRelationshipIndexIntersects,
         SpatialRelationshipIntersects, SpatialRelationshipOverlaps, SpatialRelationshipTouches,
         SpatialRelationshipWithin
     };
     Q_ENUM(SpatialRelationship)
-    enum StatisticsType {
+    enum StatisticsType : int {
         StatisticsTypeCount, StatisticsTypeSum, StatisticsTypeMin, StatisticsTypeMax,
         StatisticsTypeAverage, StatisticsTypeStandardDeviation, StatisticsTypeVariance,
         StatisticsTypeNoType
     };
     Q_ENUM(StatisticsType)
-    enum SymbolDictionaryType { SymbolDictionaryTypeMil2525C, SymbolDictionaryTypeApp6B };
+    enum SymbolDictionaryType : int { SymbolDictionaryTypeMil2525C, SymbolDictionaryTypeApp6B };
     Q_ENUM(SymbolDictionaryType)
-    enum SymbolType {
+    enum SymbolType : int {
         SymbolTypeSymbol, SymbolTypeMarkerSymbol, SymbolTypeLineSymbol, SymbolTypeFillSymbol,
         SymbolTypeCompositeSymbol = 6, SymbolTypeSimpleMarkerSymbol, SymbolTypePictureMarkerSymbol,
         SymbolTypeTextureFontMarkerSymbol, SymbolTypeTextSymbol, SymbolTypeSimpleLineSymbol,
         SymbolTypeSimpleFillSymbol, SymbolTypePictureFillSymbol
     };
     Q_ENUM(SymbolType)
-    enum SyncDirection { SyncDirectionDownload, SyncDirectionUpload, SyncDirectionBidirectional };
+    enum SyncDirection : int { SyncDirectionDownload, SyncDirectionUpload, SyncDirectionBidirectional };
     Q_ENUM(SyncDirection)
-    enum SyncModel { SyncModelGeodatabase, SyncModelLayer };
+    enum SyncModel : int { SyncModelGeodatabase, SyncModelLayer };
     Q_ENUM(SyncModel)
-    enum TimeOptionsUnits {
+    enum TimeOptionsUnits : int {
         TimeOptionsUnitsUnknown, TimeOptionsUnitsCenturies, TimeOptionsUnitsDecades,
         TimeOptionsUnitsYears, TimeOptionsUnitsMonths, TimeOptionsUnitsWeeks, TimeOptionsUnitsDays,
         TimeOptionsUnitsHours, TimeOptionsUnitsMinutes, TimeOptionsUnitsSeconds,
         TimeOptionsUnitsMilliseconds
     };
     Q_ENUM(TimeOptionsUnits)
-    enum UnitType { UnitTypeLinear, UnitTypeAngular, UnitTypeArea, UnitTypeNoType };
+    enum UnitType : int { UnitTypeLinear, UnitTypeAngular, UnitTypeArea, UnitTypeNoType };
     Q_ENUM(UnitType)
-    enum UtmConversionMode {
+    enum UtmConversionMode : int {
         UtmConversionModeNoMode, UtmConversionModeUseNorthSouthLatitudeIndicators
     };
     Q_ENUM(UtmConversionMode)
-    enum UTurnRestriction {
+    enum UTurnRestriction : int {
         UTurnRestrictionAllowBacktrack, UTurnRestrictionAtDeadEndsOnly, UTurnRestrictionNoBackTrack,
         UTurnRestrictionAtDeadEndsAndIntersections, UTurnRestrictionServerDefault
     };
     Q_ENUM(UTurnRestriction)
-    enum VerticalAlignment {
+    enum VerticalAlignment : int {
         VerticalAlignmentBottom, VerticalAlignmentMiddle, VerticalAlignmentTop,
         VerticalAlignmentBaseLine
     };
     Q_ENUM(VerticalAlignment)
-    enum WorkspaceFactoryType {
+    enum WorkspaceFactoryType : int {
         WorkspaceFactoryTypeVyx, WorkspaceFactoryTypeShapeFile, WorkspaceFactoryTypeFileGeodatabase,
         WorkspaceFactoryTypeRaster, WorkspaceFactoryTypeNoType
     };
     Q_ENUM(WorkspaceFactoryType)
 
     // The state of one asynchronous operation each.
-    enum ApplyEditsStatus {
+    enum ApplyEditsStatus : int {
         ApplyEditsStatusReady, ApplyEditsStatusInProgress, ApplyEditsStatusCompleted,
         ApplyEditsStatusErrored
     };
     Q_ENUM(ApplyEditsStatus)
-    enum AttachmentEditStatus {
+    enum AttachmentEditStatus : int {
         AttachmentEditStatusReady, AttachmentEditStatusInProgress, AttachmentEditStatusCompleted,
         AttachmentEditStatusErrored
     };
     Q_ENUM(AttachmentEditStatus)
-    enum BatchGeocodeStatus {
+    enum BatchGeocodeStatus : int {
         BatchGeocodeStatusReady, BatchGeocodeStatusInProgress, BatchGeocodeStatusCompleted,
         BatchGeocodeStatusErrored
     };
     Q_ENUM(BatchGeocodeStatus)
-    enum FeatureServiceInfoStatus {
+    enum FeatureServiceInfoStatus : int {
         FeatureServiceInfoStatusReady, FeatureServiceInfoStatusInProgress,
         FeatureServiceInfoStatusCompleted, FeatureServiceInfoStatusErrored
     };
     Q_ENUM(FeatureServiceInfoStatus)
-    enum FindStatus {
+    enum FindStatus : int {
         FindStatusReady, FindStatusInProgress, FindStatusCompleted, FindStatusErrored
     };
     Q_ENUM(FindStatus)
-    enum FindTaskStatus {
+    enum FindTaskStatus : int {
         FindTaskStatusReady, FindTaskStatusInProgress, FindTaskStatusCompleted,
         FindTaskStatusErrored
     };
     Q_ENUM(FindTaskStatus)
-    enum GenerateStatus {
+    enum GenerateStatus : int {
         GenerateStatusReady, GenerateStatusInProgress, GenerateStatusCompleted,
         GenerateStatusErrored
     };
     Q_ENUM(GenerateStatus)
-    enum GeocodeStatus {
+    enum GeocodeStatus : int {
         GeocodeStatusReady, GeocodeStatusInProgress, GeocodeStatusCompleted, GeocodeStatusErrored
     };
     Q_ENUM(GeocodeStatus)
-    enum IdentifyTaskStatus {
+    enum IdentifyTaskStatus : int {
         IdentifyTaskStatusReady, IdentifyTaskStatusInProgress, IdentifyTaskStatusCompleted,
         IdentifyTaskStatusErrored
     };
     Q_ENUM(IdentifyTaskStatus)
-    enum MapServiceInfoStatus {
+    enum MapServiceInfoStatus : int {
         MapServiceInfoStatusReady, MapServiceInfoStatusInProgress, MapServiceInfoStatusCompleted,
         MapServiceInfoStatusErrored
     };
     Q_ENUM(MapServiceInfoStatus)
-    enum PortalRequestStatus {
+    enum PortalRequestStatus : int {
         PortalRequestStatusReady, PortalRequestStatusInProgress, PortalRequestStatusCompleted,
         PortalRequestStatusErrored
     };
     Q_ENUM(PortalRequestStatus)
-    enum QueryAttachmentInfosStatus {
+    enum QueryAttachmentInfosStatus : int {
         QueryAttachmentInfosStatusReady, QueryAttachmentInfosStatusInProgress,
         QueryAttachmentInfosStatusCompleted, QueryAttachmentInfosStatusErrored
     };
     Q_ENUM(QueryAttachmentInfosStatus)
-    enum QueryFeaturesStatus {
+    enum QueryFeaturesStatus : int {
         QueryFeaturesStatusReady, QueryFeaturesStatusInProgress, QueryFeaturesStatusCompleted,
         QueryFeaturesStatusErrored
     };
     Q_ENUM(QueryFeaturesStatus)
-    enum QueryIdsStatus {
+    enum QueryIdsStatus : int {
         QueryIdsStatusReady, QueryIdsStatusInProgress, QueryIdsStatusCompleted,
         QueryIdsStatusErrored
     };
     Q_ENUM(QueryIdsStatus)
-    enum QueryRelatedRecordsStatus {
+    enum QueryRelatedRecordsStatus : int {
         QueryRelatedRecordsStatusReady, QueryRelatedRecordsStatusInProgress,
         QueryRelatedRecordsStatusCompleted, QueryRelatedRecordsStatusErrored
     };
     Q_ENUM(QueryRelatedRecordsStatus)
-    enum QueryRelatedStatus {
+    enum QueryRelatedStatus : int {
         QueryRelatedStatusReady, QueryRelatedStatusInProgress, QueryRelatedStatusCompleted,
         QueryRelatedStatusErrored
     };
     Q_ENUM(QueryRelatedStatus)
-    enum QueryTaskStatus {
+    enum QueryTaskStatus : int {
         QueryTaskStatusReady, QueryTaskStatusInProgress, QueryTaskStatusCompleted,
         QueryTaskStatusErrored
     };
     Q_ENUM(QueryTaskStatus)
-    enum RelationshipQueryTaskStatus {
+    enum RelationshipQueryTaskStatus : int {
         RelationshipQueryTaskStatusReady, RelationshipQueryTaskStatusInProgress,
         RelationshipQueryTaskStatusCompleted, RelationshipQueryTaskStatusErrored
     };
     Q_ENUM(RelationshipQueryTaskStatus)
-    enum RetrieveAttachmentStatus {
+    enum RetrieveAttachmentStatus : int {
         RetrieveAttachmentStatusReady, RetrieveAttachmentStatusInProgress,
         RetrieveAttachmentStatusCompleted, RetrieveAttachmentStatusErrored
     };
     Q_ENUM(RetrieveAttachmentStatus)
-    enum ReverseGeocodeStatus {
+    enum ReverseGeocodeStatus : int {
         ReverseGeocodeStatusReady, ReverseGeocodeStatusInProgress, ReverseGeocodeStatusCompleted,
         ReverseGeocodeStatusErrored
     };
     Q_ENUM(ReverseGeocodeStatus)
-    enum SelectFeaturesStatus {
+    enum SelectFeaturesStatus : int {
         SelectFeaturesStatusReady, SelectFeaturesStatusInProgress, SelectFeaturesStatusCompleted,
         SelectFeaturesStatusErrored
     };
     Q_ENUM(SelectFeaturesStatus)
-    enum SolveStatus {
+    enum SolveStatus : int {
         SolveStatusReady, SolveStatusInProgress, SolveStatusCompleted, SolveStatusErrored
     };
     Q_ENUM(SolveStatus)
-    enum SyncStatus {
+    enum SyncStatus : int {
         SyncStatusReady, SyncStatusInProgress, SyncStatusCompleted, SyncStatusErrored
     };
     Q_ENUM(SyncStatus)
-    enum ExportStatus {
+    enum ExportStatus : int {
         ExportStatusReady, ExportStatusInProgress, ExportStatusCompleted, ExportStatusErrored
     };
     Q_ENUM(ExportStatus)
-    enum EstimateStatus {
+    enum EstimateStatus : int {
         EstimateStatusReady, EstimateStatusInProgress, EstimateStatusCompleted,
         EstimateStatusErrored
     };

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/script_objects.h"
 #include "runtime_qml/base/value_conversions.h"
+#include "runtime_qt/core/job_run.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/secret_utility.h"
 
@@ -115,6 +116,10 @@ void QmlObject::raiseError(QmlEnums::Category category, const QString& descripti
     emit error(raised);
     if (raised && !qjsEngine(raised)) // no script has seen it, so no collector will
         raised->deleteLater();
+}
+
+void QmlObject::raiseCurrentException(QmlEnums::Category category) {
+    raiseError(category, VorlRuntimeQt::error_of_current_exception().message());
 }
 
 QmlObject* QmlObject::qmlObject(const QObject* rtObject) {

@@ -225,8 +225,8 @@ protected:
                    QmlEnums::Category category = QmlEnums::CategoryParameter) {
         try {
             return work();
-        } catch (const std::exception& exception) {
-            raiseError(category, QString::fromUtf8(exception.what()));
+        } catch (const std::exception&) {
+            raiseCurrentException(category);
             return failed;
         }
     }
@@ -246,6 +246,7 @@ protected:
     DeclaredValues m_declared;
 
 private:
+    void raiseCurrentException(QmlEnums::Category category);
     void followRuntimeObject(QObject* rtObject);
     void releaseTag();
 
