@@ -151,7 +151,7 @@ TEST_P(Graphics_in, are_hit_where_their_symbols_are_drawn) {
     layer->set_minimum_scale(1);
     EXPECT_THAT(hits_at(5, 40), IsEmpty());
     map->remove_layer(0);
-    map.step_until([&] { return !layer->bound_map(); });
+    map.step_until([&] { return !dynamic_cast<Layer_2D&>(*layer).bound_map(); });
     EXPECT_THROW(hits_at(5, 40), Common::Internal_error_exception);
 }
 
