@@ -51,6 +51,14 @@ Route_settings Route_task::get_default_settings() const {
     return settings;
 }
 
+void Route_task::set_directions_json_content(const std::string& json) {
+    if (json.empty())
+        throw Dromik_exception(Exception_value::invalid_route_settings, "JSON-content is empty.",
+                               {{Solve_code::invalid_directions_language}});
+    const std::lock_guard lock(mutex_);
+    directions_json_ = std::make_shared<const std::string>(json);
+}
+
 Route_result Route_task::solve(Route_settings& settings, const Route_cancel& cancel) {
     const Solve_setup setup(network_, settings);
     const Stop_sequence sequence =

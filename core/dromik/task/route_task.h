@@ -3,6 +3,8 @@
 #include "core/dromik/model/route_cancel.h"
 #include "core/dromik/model/route_result.h"
 
+#include <mutex>
+
 namespace Vorl_runtimecore::Dromik {
 
 struct Route_task_attribute_parameter {
@@ -48,6 +50,10 @@ public:
         return Route_task_network_description(network_);
     }
 
+    // The language document, which also names the style, for the directions of the solves that
+    // start from now on. An empty text throws Dromik_exception; a malformed one fails those solves.
+    void set_directions_json_content(const std::string& json);
+
     // Runs on the caller's thread, and writes the places of the stops and barriers and the stops'
     // outputs into the settings. Throws Dromik_exception with all that is wrong with the settings,
     // for a missing path and when cancelled; the network's own errors pass through.
@@ -55,6 +61,8 @@ public:
 
 private:
     std::shared_ptr<Transportation_network> network_;
+    std::mutex mutex_; // guards what follows
+    std::shared_ptr<const std::string> directions_json_;
 };
 
 } // namespace Vorl_runtimecore::Dromik

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/dromik/evaluators/evaluator_observer.h"
+
+namespace Vorl_runtimecore::Dromik {
+
+// An Adjacencies_evaluator lists the edges at a leg's junctions by their adjacent numbers, without
+// the ways back along the route. At an edge it answers with those that leave the record's end, or
+// with their count. An edge is restricted when one of the solve's restrictions holds on it or on
+// the turn.
+class Adjacencies_evaluator final : public Evaluator_observer {
+public:
+    Adjacencies_evaluator();
+
+    // At the record's end.
+    Numbers get_outgoing_adjacents(int record, bool unrestricted) const;
+
+    // At the record's start; they are adjacents of the record before it.
+    Numbers get_incoming_adjacents(int record, bool unrestricted) const;
+
+    void get_edge_info(int record, Numbers& adjacents) const override;
+    void get_edge_info(int record, std::int32_t& count) const override;
+
+private:
+    struct Junction {
+        Numbers outgoing[2]; // restricted, unrestricted
+        Numbers incoming[2];
+    };
+
+    void reset_() override;
+    const Junction& get_adjacencies_(int record) const;
+    bool is_restricted_adjacency_(int record, int adjacent) const;
+
+    std::vector<std::int32_t> restrictions_;
+    mutable std::vector<std::optional<Junction>> junctions_;
+};
+
+// The attribute numbers of the restrictions that a leg's settings name.
+std::vector<std::int32_t> get_restrictions_in_use(const Evaluators_settings& leg);
+
+} // namespace Vorl_runtimecore::Dromik
