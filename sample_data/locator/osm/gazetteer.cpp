@@ -1,0 +1,205 @@
+#include "sample_data/locator/osm/gazetteer.h"
+
+#include "sample_data/locator/osm/ground.h"
+#include "sample_data/locator/osm/house_ranges.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+#include <unordered_map>
+
+namespace Sample_data::Locator {
+
+namespace {
+
+// Lengths are in metres. Within the first two, what is named alike is one thing.
+constexpr double c_same_house_reach = 100;
+constexpr double c_same_place_reach = 300;
+constexpr double c_zone_reach = 3000;
+
+// These tags make a named element a place, and give its type.
+constexpr std::string_view c_place_keys[] = {"place",    "amenity", "shop",   "tourism", "leisure",
+                                             "historic", "railway", "office", "natural", "aeroway"};
+
+// Returns a tag as one line without blanks around it.
+std::string text_of(const Osm::Tags& tags, std::string_view key) {
+    std::string text(tags.get(key));
+    std::ranges::replace_if(
+        text, [](unsigned char byte) { return byte < ' '; }, ' ');
+    text.erase(text.find_last_not_of(' ') + 1);
+    return text.erase(0, text.find_first_not_of(' '));
+}
+
+Osm::Position centre_of(std::span<const Osm::Position> positions) {
+    const auto [west, east] = std::ranges::minmax(positions, {}, &Osm::Position::lon);
+    const auto [south, north] = std::ranges::minmax(positions, {}, &Osm::Position::lat);
+    return {(west.lon + east.lon) / 2, (south.lat + north.lat) / 2};
+}
+
+void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position position) {
+    const Zone zone{text_of(tags, "addr:postcode"), text_of(tags, "addr:city")};
+    const std::string house = text_of(tags, "addr:housenumber");
+    const std::string street =
+        text_of(tags, tags.has("addr:street") ? "addr:street" : "addr:place");
+    if (!house.empty() && !street.empty())
+        gazetteer.addresses.push_back({street, house, zone, position});
+
+    const std::string name = text_of(tags, "name");
+    const auto key =
+        std::ranges::find_if(c_place_keys, [&](std::string_view key) { return tags.has(key); });
+    if (!name.empty() && key != std::end(c_place_keys))
+        gazetteer.places.push_back({name, text_of(tags, *key), zone, position});
+}
+
+void add_elements(Gazetteer& gazetteer, const Osm::Extract& extract) {
+    for (const Osm::Node& node : extract.nodes)
+        if (!node.tags.empty())
+            add_element(gazetteer, node.tags, node.position);
+    for (const Osm::Way& way : extract.ways)
+        if (way.is_closed())
+            add_element(gazetteer, way.tags, centre_of(way.positions));
+    for (const Osm::Relation& relation : extract.relations) {
+        std::vector<Osm::Position> outline;
+        for (const Osm::Member& member : relation.members)
+            if (const Osm::Way* way = extract.find_way(member.id);
+                way && member.kind == Osm::Member::Kind::way)
+                outline.insert(outline.end(), way->positions.begin(), way->positions.end());
+        if (relation.tags.get("type") == "multipolygon" && !outline.empty())
+            add_element(gazetteer, relation.tags, centre_of(outline));
+    }
+}
+
+// Cuts the named roads wherever they meet, because only the ends of lines count as intersections.
+std::vector<Street_section> cut_roads(const Osm::Extract& extract) {
+    std::vector<const Osm::Way*> roads;
+    std::unordered_map<std::int64_t, int> visits;
+    for (const Osm::Way& way : extract.ways) {
+        if (!way.tags.has("highway") || way.tags.get("highway") == "platform" ||
+            text_of(way.tags, "name").empty())
+            continue;
+        roads.push_back(&way);
+        for (const std::int64_t id : way.node_ids)
+            ++visits[id];
+    }
+
+    std::vector<Street_section> sections;
+    for (const Osm::Way* road : roads) {
+        std::vector<Osm::Position> line;
+        for (std::size_t node = 0; node < road->positions.size(); ++node) {
+            if (line.empty() || line.back() != road->positions[node])
+                line.push_back(road->positions[node]);
+            const bool is_end = node + 1 == road->positions.size();
+            if (line.size() > 1 && (is_end || visits[road->node_ids[node]] > 1)) {
+                sections.push_back({text_of(road->tags, "name"), {}, line});
+                line = {line.back()};
+            }
+        }
+    }
+    return sections;
+}
+
+// A Zone_finder knows the postcodes and cities that addresses bear.
+class Zone_finder {
+public:
+    explicit Zone_finder(std::vector<Address> addresses) : addresses_(std::move(addresses)) {
+        std::ranges::stable_sort(addresses_, {}, latitude_of);
+    }
+
+    void complete(Zone& zone, Osm::Position position) const {
+        for (const auto member : {&Zone::postcode, &Zone::city})
+            if ((zone.*member).empty())
+                zone.*member = find_nearest(member, position);
+    }
+
+private:
+    static double latitude_of(const Address& address) { return address.position.lat; }
+
+    // Looks north and then south, until the latitude alone is farther than the nearest so far.
+    std::string find_nearest(std::string Zone::*member, Osm::Position position) const {
+        std::string nearest;
+        double reach = c_zone_reach;
+        const auto look = [&](auto address, auto end) {
+            for (; address != end; ++address) {
+                const Offset offset(position, address->position);
+                if (std::abs(offset.north) > reach)
+                    break;
+                if (offset.length() < reach && !(address->zone.*member).empty())
+                    nearest = address->zone.*member, reach = offset.length();
+            }
+        };
+        const auto start = std::ranges::lower_bound(addresses_, position.lat, {}, latitude_of);
+        look(start, addresses_.end());
+        look(std::make_reverse_iterator(start), addresses_.rend());
+        return nearest;
+    }
+
+    std::vector<Address> addresses_;
+};
+
+// Sorts by a key, and drops each item that lies within reach of an earlier one of its key.
+template <class Item, class Key_of>
+void drop_repeats(std::vector<Item>& items, Key_of key_of, double reach) {
+    std::ranges::stable_sort(items, {}, key_of);
+    std::vector<Item> kept;
+    for (Item& item : items) {
+        auto other = kept.rbegin();
+        while (other != kept.rend() && key_of(*other) == key_of(item) &&
+               meters_between(other->position, item.position) > reach)
+            ++other;
+        if (other == kept.rend() || key_of(*other) != key_of(item))
+            kept.push_back(std::move(item));
+    }
+    items = std::move(kept);
+}
+
+// Makes a place of a street in each of its zones, on the section nearest to its centre there.
+void add_street_places(std::vector<Place>& places, std::span<const Street_section> sections) {
+    std::map<Zone, std::vector<Osm::Position>> middles;
+    for (const Street_section& section : sections)
+        middles[section.zone].push_back(middle_of(section.line));
+    for (const auto& entry : middles) {
+        const Osm::Position centre = centre_of(entry.second);
+        const auto distance_of = [&](Osm::Position place) { return meters_between(centre, place); };
+        places.push_back({sections[0].street, "street", entry.first,
+                          std::ranges::min(entry.second, {}, distance_of)});
+    }
+}
+
+} // namespace
+
+Gazetteer gather(const Osm::Extract& extract) {
+    Gazetteer gazetteer;
+    add_elements(gazetteer, extract);
+
+    const Zone_finder zones(gazetteer.addresses);
+    for (Address& address : gazetteer.addresses)
+        zones.complete(address.zone, address.position);
+    for (Place& place : gazetteer.places)
+        zones.complete(place.zone, place.position);
+    drop_repeats(
+        gazetteer.addresses,
+        [](const Address& address) {
+            return std::tie(address.street, address.zone, address.house);
+        },
+        c_same_house_reach);
+    drop_repeats(
+        gazetteer.places, [](const Place& place) { return std::tie(place.name); },
+        c_same_place_reach);
+
+    std::map<std::string, std::vector<Street_section>> streets;
+    for (Street_section& section : cut_roads(extract)) {
+        zones.complete(section.zone, middle_of(section.line));
+        streets[section.street].push_back(std::move(section));
+    }
+    for (const auto& [name, sections] : streets) {
+        const auto addresses =
+            std::ranges::equal_range(gazetteer.addresses, name, {}, &Address::street);
+        std::ranges::copy(sections, std::back_inserter(gazetteer.sections));
+        std::ranges::move(derive_ranges(sections, {addresses.begin(), addresses.end()}),
+                          std::back_inserter(gazetteer.sections));
+        add_street_places(gazetteer.places, sections);
+    }
+    return gazetteer;
+}
+
+} // namespace Sample_data::Locator

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "sample_data/osm/extract.h"
+
+namespace Sample_data::Locator {
+
+// A Zone says where a street lies. Either text may be empty.
+struct Zone {
+    std::string postcode;
+    std::string city;
+
+    auto operator<=>(const Zone&) const = default;
+};
+
+struct Address {
+    std::string street;
+    std::string house;
+    Zone zone;
+    Osm::Position position;
+};
+
+// A Street_section is a piece of a named road. It runs from one junction to the next and has no
+// houses, or else along those on one side whose numbers go in steps of two from `from` to `to`.
+struct Street_section {
+    std::string street;
+    Zone zone;
+    std::vector<Osm::Position> line;
+    int from = 0; // 0 without houses
+    int to = 0;
+    bool on_left = false;
+};
+
+struct Place {
+    std::string name;
+    std::string type; // "city", "village", "street", "pharmacy" and so on
+    Zone zone;
+    Osm::Position position;
+};
+
+// A Gazetteer holds what can be looked up in a region.
+struct Gazetteer {
+    std::vector<Address> addresses;
+    std::vector<Street_section> sections;
+    std::vector<Place> places;
+};
+
+// Gathers the addresses, named roads and named places of an extract. An address that several
+// elements close together bear is taken once. What lacks a postcode or a city gets that of the
+// nearest address.
+Gazetteer gather(const Osm::Extract& extract);
+
+} // namespace Sample_data::Locator

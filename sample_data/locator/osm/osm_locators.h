@@ -1,0 +1,35 @@
+#pragma once
+
+#include "sample_data/locator/description.h"
+#include "sample_data/locator/osm/gazetteer.h"
+
+#include <span>
+
+// The locators of a region, in degrees on WGS 84. Each takes a text in "SingleLine", or in the
+// inputs "Address", "Postcode" and "City", of which the last two may be left out. A house number
+// stands before or after its street. Candidates have the outputs "Score", "Match_addr",
+// "Addr_type", "X" and "Y", and those that are named below.
+namespace Sample_data::Locator {
+
+// Finds houses: "Street", "House", "Postcode", "City". It finds the nearest one in reverse.
+Description describe_addresses(std::span<const Address> addresses);
+
+// Finds any house number within a range, with the same outputs and a score just below that of a
+// known house, and intersections such as "Poststraße & Stargarder Straße". Both work in reverse.
+Description describe_streets(std::span<const Street_section> sections);
+
+// Finds places and streets by their names: "Name", "Type", "Postcode", "City". Also in reverse.
+Description describe_places(std::span<const Place> places);
+
+// Reads "53.557, 13.261", "53°33'25\"N 13°15'40\"E" and MGRS references. It has only the first
+// input.
+Description describe_coordinates();
+
+// Reads MGRS references, and gives that of any point in reverse: "MGRS".
+Description describe_grid();
+
+// Writes the locators "addresses", "streets", "places", "coordinates" and "grid" into a folder, and
+// "all", which is a composite of the first four. Returns the path of "all.loc".
+std::string write_locators(const std::string& folder, const Gazetteer& gazetteer);
+
+} // namespace Sample_data::Locator

@@ -1,0 +1,144 @@
+#include "sample_data/locator/osm/spelling.h"
+
+#include "core/geocoding/base/wide_text.h"
+
+#include <algorithm>
+#include <set>
+
+namespace Sample_data::Locator {
+
+namespace {
+
+namespace Geocoding = Vorl_runtimecore::Geocoding;
+
+constexpr const char* c_likeness_table = "likeness";
+
+const std::vector<std::string> c_abbreviations[] = {
+    {"straße", "strasse", "str.", "str"},
+    {"strasse", "straße", "str.", "str"},
+    {"platz", "pl."},
+    {"chaussee", "ch."},
+    {"street", "st.", "st"},
+    {"road", "rd.", "rd"},
+    {"avenue", "ave.", "ave"},
+    {"boulevard", "blvd.", "blvd"},
+    {"drive", "dr.", "dr"},
+    {"lane", "ln.", "ln"},
+};
+
+using Replacements = std::vector<std::pair<std::string, std::string>>;
+const Replacements c_umlauts{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "ss"}};
+
+std::string in_lower_case(const std::string& text) {
+    std::wstring wide = Geocoding::to_wide(text);
+    std::ranges::transform(wide, wide.begin(), Geocoding::to_lower);
+    return Geocoding::to_utf8(wide);
+}
+
+std::string with_replacements(std::string text, const Replacements& replacements) {
+    for (const auto& [from, to] : replacements)
+        for (std::size_t place = 0; (place = text.find(from, place)) != text.npos;
+             place += to.size())
+            text.replace(place, from.size(), to);
+    return text;
+}
+
+std::string with_ending(const std::string& name, const std::string& from, const std::string& to) {
+    std::string text = with_replacements(name + ' ', {{from + ' ', to + ' '}});
+    text.pop_back();
+    return text;
+}
+
+} // namespace
+
+Synonyms abbreviations_for(std::span<const std::string> names) {
+    std::vector<std::string> padded_names;
+    for (const std::string& name : names)
+        padded_names.push_back(in_lower_case(name) + ' ');
+
+    Synonyms synonyms{.name = "abbreviations", .groups = {}, .whole_words = false};
+    for (const std::vector<std::string>& group : c_abbreviations) {
+        const std::string ending = group[0] + ' ';
+        if (std::ranges::any_of(padded_names,
+                                [&](auto& name) { return name.find(ending) != name.npos; }))
+            synonyms.groups.push_back(group);
+    }
+    return synonyms;
+}
+
+Table search_table_for(std::span<const std::string> names) {
+    // Scripts beyond Cyrillic have too many letters to try each.
+    constexpr wchar_t end_of_alphabets = 0x530;
+    std::set<wchar_t> alphabet;
+    const auto add_letters = [&](const std::string& text) {
+        for (const wchar_t letter : Geocoding::to_wide(text)) {
+            const wchar_t lower = Geocoding::to_lower(letter), upper = Geocoding::to_upper(letter);
+            if (letter < end_of_alphabets && (lower != upper || letter == L'ß'))
+                alphabet.insert({lower, upper});
+        }
+    };
+    add_letters("abcdefghijklmnopqrstuvwxyz");
+    std::ranges::for_each(names, add_letters);
+    const std::string letters = Geocoding::to_utf8(std::wstring(alphabet.begin(), alphabet.end()));
+
+    return {.name = "default",
+            .insignificant = {{letters + " -.'"}},
+            .last_skipped = {{letters + '.'}},
+            .penalties = {{{1, 1, 1, 1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
+            .transitions = {{.source = letters, .target = letters, .is_class = true},
+                            {.source = " -.", .target = " -.", .is_class = true}}};
+}
+
+Table likeness_table() {
+    Table table{.name = c_likeness_table};
+    for (const auto& [umlaut, pair] : c_umlauts)
+        table.transitions.push_back(
+            {.source = pair, .target = umlaut, .cost = 0, .both_ways = true});
+    for (const auto& [plain, accented] : Replacements{{"a", "àáâãäå"},
+                                                      {"c", "çč"},
+                                                      {"e", "èéêë"},
+                                                      {"i", "ìíîï"},
+                                                      {"n", "ñ"},
+                                                      {"o", "òóôõöø"},
+                                                      {"u", "ùúûü"}})
+        table.transitions.push_back(
+            {.source = plain, .target = accented, .cost = 0.25, .is_class = true});
+    return table;
+}
+
+std::vector<std::string> other_spellings(const std::string& name, const Synonyms& abbreviations) {
+    const std::string original = in_lower_case(name);
+    std::set<std::string> forms{original};
+    const auto add_forms = [&](auto change) {
+        for (const std::string& form : std::vector(forms.begin(), forms.end()))
+            forms.insert(change(form));
+    };
+
+    add_forms([](const std::string& form) { return with_replacements(form, {{"-", " "}}); });
+    for (const std::vector<std::string>& group : abbreviations.groups)
+        for (const std::string& text : group)
+            if (!text.ends_with('.')) // a search takes the stop for a separator
+                add_forms(
+                    [&](const std::string& form) { return with_ending(form, group[0], text); });
+    add_forms([](const std::string& form) { return with_replacements(form, c_umlauts); });
+    forms.erase(original);
+    return {forms.begin(), forms.end()};
+}
+
+Value bare(Value text) {
+    return call("Translate", {std::move(text)}, {{"Translate::From", " \t,;.-'"}});
+}
+
+Value likeness(const std::string& field_name, const std::string& compare_mode) {
+    return call("CalculateScore", {bare(input()), bare(field(field_name))},
+                {{"CharacterTable", c_likeness_table}, {"CompareMode", compare_mode}});
+}
+
+Value likeness_of_words(const std::string& field_name) {
+    const Value permuted = call("CalculatePermutableScore", {input(), field(field_name)},
+                                {{"CharacterTable", c_likeness_table}});
+    const Value whole = likeness(field_name);
+    return call("Select", {call("Compare", {whole, constant(">"), permuted}), whole, permuted});
+}
+
+} // namespace Sample_data::Locator

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "sample_data/locator/description.h"
+
+#include <span>
+
+// What the locators of an extract know about the ways in which people write names.
+namespace Sample_data::Locator {
+
+// Returns the abbreviations of those words, such as "Straße" or "Avenue", that end a word in one of
+// the names. They are recognised inside compound words too.
+Synonyms abbreviations_for(std::span<const std::string> names);
+
+// Returns the table by which searches forgive a wrong, missing or surplus letter, and two in a long
+// name. Digits must be right.
+Table search_table_for(std::span<const std::string> names);
+
+// Returns the table by which `likeness` takes "ae" for "ä" and "ss" for "ß".
+Table likeness_table();
+
+// Returns the name as it is written without hyphens, without umlauts or abbreviated, and with each
+// combination of these. A search thus has its allowance of errors left for real ones.
+std::vector<std::string> other_spellings(const std::string& name, const Synonyms& abbreviations);
+
+// Makes a text without blanks and punctuation.
+Value bare(Value text);
+
+// Makes the score, from 0 to 1, of the input against a field, whatever their punctuation.
+Value likeness(const std::string& field_name, const std::string& compare_mode = "");
+
+// Makes the score of the input against a field, whatever the order of their words.
+Value likeness_of_words(const std::string& field_name);
+
+} // namespace Sample_data::Locator
