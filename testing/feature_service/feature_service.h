@@ -2,6 +2,7 @@
 
 #include "testing/qt/scripted_server.h"
 
+#include <QObject>
 #include <QVariantMap>
 
 namespace Testing {
@@ -30,8 +31,13 @@ namespace Testing {
 // it is named. A sync that only uploads has no delta to list refusals in, and so ends
 // "CompletedWithErrors" if there are any.
 //
+// Spatial filters compare envelopes, where clauses are SQLite's, and there are no statistics. An
+// add keeps the global id that it comes with.
+//
 // Rows and files are kept on disk. Any thread may call any function.
 class FeatureService {
+    Q_GADGET
+
 public:
     enum Layer { Observations, Trails, Visits };
 
@@ -57,6 +63,7 @@ public:
         JobStatus,
         Download, // of a replica, a delta or a registration
     };
+    Q_ENUM(Request)
 
     // What goes wrong with a request, before or after it has taken effect.
     struct Trouble {
@@ -106,6 +113,7 @@ public:
     QString editAttachment(const Row& attachment);
     void remove(int layer, const QString& globalId);
     void removeAttachment(const QString& globalId);
+    // Many at once. `rowAt` must not use the service.
     void addRows(int layer, int count, const std::function<Row(int)>& rowAt);
 
     // The most rows in the answer to a query; 1000 at first.
@@ -132,7 +140,7 @@ public:
     std::vector<HttpRequest> requests(Request request) const;
     int requestCount(Request request) const { return int(requests(request).size()); }
 
-    // Routes that are given to it win over the service's.
+    // Routes that are given to it win over the service's, which then logs nothing of them.
     ScriptedServer& server();
 
 private:

@@ -67,6 +67,8 @@ QVariantMap toVariantMap(const QMap<QString, QString>& fields) {
     return map;
 }
 
+} // namespace
+
 QVariantMap toVariantMap(const HttpRequest& request) {
     QVariantMap files;
     for (auto file = request.files.begin(); file != request.files.end(); ++file) {
@@ -85,8 +87,6 @@ QVariantMap toVariantMap(const HttpRequest& request) {
             {"files", files},
             {"connection", request.connection}};
 }
-
-} // namespace
 
 ScriptedServer& QmlScriptedServer::server() {
     if (!m_server)

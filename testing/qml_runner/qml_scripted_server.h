@@ -8,6 +8,9 @@
 
 namespace Testing {
 
+// A request as scripts see it.
+QVariantMap toVariantMap(const HttpRequest& request);
+
 // The QML type ScriptedServer; testing/qt/scripted_server.h explains routes and replies.
 //
 //     ScriptedServer { id: server }

@@ -16,7 +16,7 @@ QByteArray reasonPhrase(int status) {
     return phrases.value(status, "Scripted");
 }
 
-QByteArray headOf(const HttpReply& reply, bool closes) {
+QByteArray headOf(const HttpReply& reply, qint64 bodySize, bool closes) {
     QByteArray head =
         "HTTP/1.1 " + QByteArray::number(reply.status) + ' ' + reasonPhrase(reply.status) + "\r\n";
     for (const auto& [name, value] : reply.headers)
@@ -24,7 +24,7 @@ QByteArray headOf(const HttpReply& reply, bool closes) {
     // Untold, the client might send its next request into the closing connection.
     if (closes && reply.header("Connection").isNull())
         head += "Connection: close\r\n";
-    const qint64 length = reply.claimedLength.value_or(reply.body.size());
+    const qint64 length = reply.claimedLength.value_or(bodySize);
     return head + "Content-Length: " + QByteArray::number(length) + "\r\n\r\n";
 }
 
@@ -33,6 +33,7 @@ QByteArray headOf(const HttpReply& reply, bool closes) {
 HttpConnection::HttpConnection(QTcpSocket* socket, int number, Script& script)
     : QObject(socket), m_socket(socket), m_number(number), m_script(script) {
     connect(socket, &QTcpSocket::readyRead, this, &HttpConnection::readRequest);
+    connect(socket, &QTcpSocket::bytesWritten, this, &HttpConnection::sendMore);
 }
 
 void HttpConnection::readRequest() {
@@ -78,13 +79,39 @@ void HttpConnection::send() {
         return;
     }
 
-    const bool closes = closesAfterReply();
-    const int size = m_reply.cutAfter.value_or(m_reply.stallAfter.value_or(m_reply.body.size()));
-    m_socket->write(headOf(m_reply, closes) +
-                    m_reply.body.left(m_request.method == "HEAD" ? 0 : size));
+    const bool fromFile = !m_reply.bodyFile.isEmpty();
+    m_bodyFile.setFileName(m_reply.bodyFile);
+    if (fromFile && !m_bodyFile.open(QIODevice::ReadOnly))
+        qFatal("ScriptedServer cannot read %s", qPrintable(m_reply.bodyFile));
+    const qint64 whole = fromFile ? m_bodyFile.size() : m_reply.body.size();
+    const std::optional<int> limit = m_reply.cutAfter ? m_reply.cutAfter : m_reply.stallAfter;
+    const qint64 size = m_request.method == "HEAD" ? 0
+                        : limit                    ? qMin<qint64>(*limit, whole)
+                                                   : whole;
+    m_socket->write(headOf(m_reply, whole, closesAfterReply()) +
+                    m_reply.body.left(fromFile ? 0 : int(size)));
+    m_unsent = fromFile ? size : 0;
+    m_state = State::Sending;
+    sendMore();
+}
+
+void HttpConnection::sendMore() {
+    constexpr qint64 pieceSize = 1 << 20;
+    if (m_state != State::Sending)
+        return;
+    while (m_unsent > 0) {
+        if (m_socket->bytesToWrite() >= pieceSize)
+            return;
+        const QByteArray piece = m_bodyFile.read(qMin(m_unsent, pieceSize));
+        if (m_socket->write(piece) <= 0)
+            return m_socket->abort();
+        m_unsent -= piece.size();
+    }
+    m_bodyFile.close();
+    m_state = State::Done;
     if (m_reply.stallAfter)
         return;
-    if (closes || m_reply.cutAfter) {
+    if (closesAfterReply() || m_reply.cutAfter) {
         m_socket->disconnectFromHost(); // after what is written has gone out
         return;
     }

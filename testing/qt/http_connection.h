@@ -3,7 +3,7 @@
 #include "testing/qt/http_reply.h"
 #include "testing/qt/http_request.h"
 
-#include <QObject>
+#include <QFile>
 
 class QTcpSocket;
 
@@ -30,11 +30,12 @@ public:
     void sendIfReleased();
 
 private:
-    enum class State { Reading, Delaying, Holding, Done };
+    enum class State { Reading, Delaying, Holding, Sending, Done };
 
     void readRequest();
     void play(HttpReply reply);
     void send();
+    void sendMore();
     bool closesAfterReply() const;
 
     QTcpSocket* m_socket;
@@ -44,6 +45,8 @@ private:
     QByteArray m_received;
     HttpRequest m_request;
     HttpReply m_reply;
+    QFile m_bodyFile;
+    qint64 m_unsent = 0; // of that file
 };
 
 } // namespace Testing

@@ -18,6 +18,7 @@ struct HttpReply {
     // Content-Length is added, nothing else. "Connection: close" closes after the reply.
     std::vector<std::pair<QByteArray, QByteArray>> headers = {};
     QByteArray body = {};
+    QString bodyFile = {}; // sent in place of `body`, piece by piece
 
     int delayMs = 0;
     QString heldUntil = {}; // after the delay, waits for ScriptedServer::release() of this name

@@ -96,6 +96,15 @@ HttpRequest parseHead(const QByteArray& head) {
 
 } // namespace
 
+HttpRequest withoutBulk(HttpRequest request, int bytes) {
+    if (request.body.size() > bytes) {
+        request.body.clear();
+        for (UploadedFile& file : request.files)
+            file.content.clear();
+    }
+    return request;
+}
+
 std::optional<HttpRequest> takeRequest(QByteArray& received) {
     // Said at once, or a client that begins a TLS handshake here would wait for ever.
     if (!received.isEmpty() && (received.at(0) < 'A' || received.at(0) > 'Z'))

@@ -32,6 +32,9 @@ struct HttpRequest {
     QString parameter(const QString& name) const { return form.value(name, query.value(name)); }
 };
 
+// The request without its body and its files' content, if the body is larger than `bytes`.
+HttpRequest withoutBulk(HttpRequest request, int bytes);
+
 // Removes the first request from the bytes that a connection has received; nothing while it is
 // incomplete. Throws std::runtime_error for bytes that are not HTTP, and for a chunked body.
 std::optional<HttpRequest> takeRequest(QByteArray& received);

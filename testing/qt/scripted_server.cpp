@@ -138,6 +138,7 @@ public:
     const Scheme scheme;
     quint16 port = 0;
     std::atomic<int> openConnections = 0;
+    std::atomic<int> largestKeptBody = std::numeric_limits<int>::max();
 
     mutable std::mutex mutex; // guards the rest
     std::condition_variable requestArrived;
@@ -167,7 +168,7 @@ private:
 
     HttpReply replyTo(const HttpRequest& request) override {
         std::unique_lock lock(mutex);
-        requests.push_back(request);
+        requests.push_back(withoutBulk(request, largestKeptBody));
         requestArrived.notify_all();
         for (const auto& [route, handler] : routes) {
             if (route.matches(request)) {
@@ -243,6 +244,10 @@ bool ScriptedServer::waitForRequests(int count, const QString& route, int timeou
     std::unique_lock lock(d->mutex);
     return d->requestArrived.wait_for(lock, std::chrono::milliseconds(timeoutMs),
                                       [&] { return d->count(wanted) >= count; });
+}
+
+void ScriptedServer::setLargestKeptBody(int bytes) {
+    d->largestKeptBody = bytes;
 }
 
 int ScriptedServer::openConnections() const {

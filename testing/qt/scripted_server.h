@@ -57,6 +57,9 @@ public:
     [[nodiscard]] bool waitForRequests(int count, const QString& route = "*",
                                        int timeoutMs = 10'000) const;
 
+    // From now on, requests with a larger body are remembered without it and their files' content.
+    void setLargestKeptBody(int bytes);
+
     // Connections that neither side has closed: shows that a client gave up a stalled request.
     int openConnections() const;
 
