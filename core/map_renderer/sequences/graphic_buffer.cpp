@@ -5,6 +5,7 @@
 #include "core/map_renderer/sequences/vector_pipeline.h"
 
 #include <algorithm>
+#include <climits>
 #include <iostream>
 #include <utility>
 
@@ -19,6 +20,7 @@ constexpr std::int64_t vbo_max_bytes =
     std::numeric_limits<int>::max() / gpu_vertex_bytes * gpu_vertex_bytes;
 constexpr std::int64_t bytes_of_16_bit_indices = 65536 * gpu_vertex_bytes;
 constexpr std::size_t vertices_per_upload = 32768;
+constexpr std::size_t sequences_per_section = 1024;
 
 int vertex_bytes_of(const Sequence& sequence) {
     return int(
@@ -53,7 +55,9 @@ Graphic_buffer::create(const std::shared_ptr<Vector_pipeline>& pipeline, HAL::Bu
 
 Graphic_buffer::Graphic_buffer(Private_key, const std::shared_ptr<Vector_pipeline>& pipeline,
                                HAL::Buffer_type type, Graphic_buffer_update_mode mode)
-    : pipeline_(pipeline), buffer_type_(type), update_mode_(mode) {}
+    : pipeline_(pipeline), buffer_type_(type), update_mode_(mode) {
+    sections_.try_emplace({{INT_MIN, INT_MIN, SHRT_MIN}, 0});
+}
 
 // The sequences are not told: their owners may be using them, and find the buffer gone.
 Graphic_buffer::~Graphic_buffer() = default;
@@ -74,15 +78,11 @@ void Graphic_buffer::add_to_buffer(const Sequence_ptr& sequence) {
     sequence->remove_from_buffer();
 
     const std::lock_guard lock(mutex_);
-    const auto position = sequences_.emplace_hint(sequences_.end(), sequence);
-    const bool is_appended = runs_only_grow_ && std::next(position) == sequences_.end();
+    sequences_.emplace_hint(sequences_.end(), sequence);
     sequence->buffer_ = weak_from_this();
     sequence->placement_ = {this};
     sequence->in_buffer_ = true;
     queue_placement_(*sequence);
-    runs_only_grow_ = is_appended;
-    if (is_appended)
-        appended_.push_back(sequence.get());
 }
 
 void Graphic_buffer::remove_from_buffer(const Sequence_ptr& sequence) {
@@ -111,7 +111,8 @@ void Graphic_buffer::clear_buffer() {
     free_blocks_.reset({}); // so the next visit lays everything out anew
     vertex_bytes_ = 0;
     force_full_update_ = true;
-    on_sequence_properties_changed_();
+    mark_all_sections_stale_();
+    has_updates_ = true;
 }
 
 std::size_t Graphic_buffer::sequence_count() const {
@@ -129,7 +130,7 @@ void Graphic_buffer::queue_placement_(Sequence& sequence) {
     if (update_mode_ != Graphic_buffer_update_mode::deferred)
         placement.block = free_blocks_.allocate(placement.counted_bytes).value_or(Block{});
     to_place_.insert(&sequence);
-    on_sequence_properties_changed_();
+    on_sequence_properties_changed_(sequence);
 }
 
 void Graphic_buffer::give_up_room_(Sequence& sequence) {
@@ -140,7 +141,7 @@ void Graphic_buffer::give_up_room_(Sequence& sequence) {
         free_blocks_.release(block);
     else
         retired_blocks_.push_back(block);
-    on_sequence_properties_changed_();
+    on_sequence_properties_changed_(sequence);
 }
 
 void Graphic_buffer::on_sequence_content_changed_(Sequence& sequence,
@@ -154,17 +155,28 @@ void Graphic_buffer::on_sequence_content_changed_(Sequence& sequence,
     }
 }
 
-void Graphic_buffer::on_sequence_properties_changed_() {
+void Graphic_buffer::on_sequence_properties_changed_(const Sequence& sequence) {
+    section_of_(sequence).is_stale = true;
     runs_are_stale_ = true;
-    runs_only_grow_ = false;
     has_updates_ = true;
 }
 
+Run_section& Graphic_buffer::section_of_(const Sequence& sequence) {
+    return std::prev(sections_.upper_bound(key_of_(&sequence)))->second;
+}
+
+void Graphic_buffer::mark_all_sections_stale_() {
+    for (auto& [key, section] : sections_)
+        section.is_stale = true;
+    runs_are_stale_ = true;
+}
+
 void Graphic_buffer::change_sequence_z_order_(Sequence& sequence, const Sequence_z_order& z_order) {
+    on_sequence_properties_changed_(sequence);
     auto node = sequences_.extract(sequences_.find(&sequence));
     sequence.z_order_ = z_order;
     sequences_.insert(std::move(node));
-    on_sequence_properties_changed_();
+    on_sequence_properties_changed_(sequence);
 }
 
 Geometry::Point_2D Graphic_buffer::world_origin() const {
@@ -198,24 +210,27 @@ void Graphic_buffer::visit_sequences(const HAL::Device_ptr& device,
     }
     try {
         std::unique_lock lock(mutex_);
-        const bool has_new_runs = update_(device, visitor->world_origin(), throttling);
+        const auto new_runs = update_(device, visitor->world_origin(), throttling);
         lock.unlock();
-        if (has_new_runs)
-            runs_->finalize_run_construction(device);
+        for (Sequence_runs* runs : new_runs)
+            runs->finalize_run_construction(device);
     } catch (...) {
         release_renderer_resources();
         throw;
     }
 
     // Only now, for the runs may show pictures that were made after the frame began.
-    if (!runs_ || runs_->run_count() == 0 || !pipeline->prepare(device))
+    const auto has_runs = [](const Sections::value_type& entry) {
+        return entry.second.runs && entry.second.runs->run_count() > 0;
+    };
+    if (std::ranges::none_of(sections_, has_runs) || !pipeline->prepare(device))
         return;
     const Vertex_buffer_binding binding(device, *vbo_);
-    visitor->visit(*pipeline, {*runs_, uploaded_origin_, uploaded_world_width_});
+    visitor->visit(*pipeline, {sections_, uploaded_origin_, uploaded_world_width_});
 }
 
-// Returns whether the runs have changed.
-bool Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D display_origin,
+// Returns the runs that it has built.
+std::vector<Sequence_runs*> Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D display_origin,
                              Allow_throttling throttling) {
     std::unique_lock origin_lock(origin_mutex_);
     if (!std::isfinite(world_origin_.x + world_origin_.y))
@@ -225,8 +240,8 @@ bool Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D d
     origin_lock.unlock();
 
     if (index_overflow_ || (!vbo_ && sequences_.empty())) {
-        runs_.reset();
-        return false;
+        release_renderer_resources();
+        return {};
     }
     bool rebuild = !vbo_ || has_moved;
     const bool is_due = rebuild || force_full_update_ || throttling == Allow_throttling::no ||
@@ -235,28 +250,61 @@ bool Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D d
         rebuild = !place_queued_() || vbo_compact_required_();
     if (rebuild || !upload_changed_(device)) {
         rebuild_vbo_(device);
-        runs_only_grow_ = false;
+        mark_all_sections_stale_();
     } else if (!runs_are_stale_ || !is_due) {
         if (runs_are_stale_)
             has_updates_ = true;
-        return false;
+        return {};
     }
 
-    if (runs_ && runs_only_grow_) {
-        for (const Sequence* sequence : appended_)
-            runs_->add(*sequence);
-    } else {
-        if (!runs_)
-            runs_ = Sequence_runs::create(buffer_type_);
-        runs_->clear();
-        for (const Sequence_ptr& sequence : sequences_)
-            runs_->add(*sequence);
-    }
-    appended_.clear();
-    runs_only_grow_ = true;
     runs_are_stale_ = force_full_update_ = false;
     last_update_time_ = Clock::now();
-    return true;
+    return build_stale_sections_();
+}
+
+std::vector<Sequence_runs*> Graphic_buffer::build_stale_sections_() {
+    std::vector<Sequence_runs*> built;
+    for (auto entry = sections_.begin(); entry != sections_.end(); ++entry) {
+        Run_section& section = entry->second;
+        if (!section.is_stale)
+            continue;
+        const auto first = sequences_.lower_bound(entry->first);
+        const auto end = fit_section_(entry, first);
+        if (!section.runs)
+            section.runs = Sequence_runs::create(buffer_type_);
+        section.runs->clear();
+        section.places.set_empty();
+        section.reach = 0;
+        section.is_stale = false;
+        for (auto sequence = first; sequence != end; ++sequence) {
+            section.runs->add(**sequence);
+            section.cover(**sequence);
+        }
+        built.push_back(section.runs.get());
+    }
+    return built;
+}
+
+// A section that has become small takes in those after it, and one that has doubled gives what lies
+// beyond its size to a new one. Returns the end of its sequences.
+Graphic_buffer::Ordered_sequences::iterator
+Graphic_buffer::fit_section_(Sections::iterator section, Ordered_sequences::iterator first) {
+    auto next = std::next(section);
+    auto sequence = first;
+    for (std::size_t count = 0; sequence != sequences_.end(); ++sequence, ++count) {
+        while (next != sections_.end() && next->first <= key_of_(*sequence)) {
+            if (count >= sequences_per_section / 4)
+                return sequence;
+            next = sections_.erase(next);
+        }
+        if (count == 2 * sequences_per_section) {
+            const auto middle = std::next(first, sequences_per_section);
+            sections_.try_emplace(key_of_(*middle));
+            return middle;
+        }
+    }
+    sections_.erase(next, sections_.end());
+    return sequence;
 }
 
 // False if there is not room for all.
@@ -283,6 +331,9 @@ bool Graphic_buffer::upload_changed_(const HAL::Device_ptr& device) {
         return true;
     std::vector<Sequence*> changed(to_refresh_.begin(), to_refresh_.end());
     to_refresh_ = Sequence_set(); // `clear` would cost as much as the set ever held
+    for (const Sequence* sequence : changed)
+        if (Run_section& section = section_of_(*sequence); section.runs)
+            section.cover(*sequence);
     std::ranges::sort(changed, {}, [](Sequence* sequence) { return sequence->placement_.block; });
     return upload_(device, changed);
 }
@@ -367,7 +418,8 @@ bool Graphic_buffer::init_graphics_hardware_resources(const HAL::Device_ptr& dev
 }
 
 void Graphic_buffer::release_renderer_resources() {
-    runs_.reset();
+    for (auto& [key, section] : sections_)
+        section.runs.reset();
     vbo_.reset();
     vbo_size_ = 0;
 }

@@ -4,6 +4,7 @@
 #include "core/map_renderer/sequences/sequence_runs.h"
 
 #include <chrono>
+#include <map>
 #include <mutex>
 #include <unordered_set>
 
@@ -37,9 +38,15 @@ public:
     // update interval has passed. Vertices that change in place are never put off.
     enum class Allow_throttling { yes = 0, no = 1 };
 
+    // A place in the drawing order: the z-order, then the age.
+    using Draw_key = std::pair<Sequence_z_order, std::uint64_t>;
+
+    // Each from its key up to the next one's. The first has the lowest key there is.
+    using Sections = std::map<Draw_key, Run_section>;
+
     // What a visitor draws.
     struct Content {
-        Sequence_runs& runs;
+        const Sections& sections;
         Geometry::Point_2D world_origin; // of the vertices on the GPU
         double world_width;              // in which they count their copies; 0 if none wraps
     };
@@ -107,24 +114,31 @@ private:
     using Clock = std::chrono::steady_clock;
     using Sequence_set = std::unordered_set<Sequence*>;
 
+    static Draw_key key_of_(const Draw_key& key) { return key; }
+    static Draw_key key_of_(const auto& sequence) { return {sequence->z_order_, sequence->serial_}; }
+
     struct Draw_order_less {
         using is_transparent = void;
-        bool operator()(const auto& a, const auto& b) const {
-            return std::tie(a->z_order_, a->serial_) < std::tie(b->z_order_, b->serial_);
-        }
+        bool operator()(const auto& a, const auto& b) const { return key_of_(a) < key_of_(b); }
     };
+    using Ordered_sequences = std::set<Sequence_ptr, Draw_order_less>;
 
     bool interval_has_passed_() const;
 
     // With `mutex_` held.
     void on_sequence_content_changed_(Sequence& sequence, Vertex_data_change_flags flags);
-    void on_sequence_properties_changed_();
+    void on_sequence_properties_changed_(const Sequence& sequence);
+    Run_section& section_of_(const Sequence& sequence);
     void change_sequence_z_order_(Sequence& sequence, const Sequence_z_order& z_order);
     void queue_placement_(Sequence& sequence);
     void give_up_room_(Sequence& sequence);
     void on_removed_(Sequence& sequence);
-    bool update_(const HAL::Device_ptr& device, Geometry::Point_2D display_origin,
-                 Allow_throttling throttling);
+    std::vector<Sequence_runs*> update_(const HAL::Device_ptr& device,
+                                        Geometry::Point_2D display_origin,
+                                        Allow_throttling throttling);
+    std::vector<Sequence_runs*> build_stale_sections_();
+    Ordered_sequences::iterator fit_section_(Sections::iterator section, Ordered_sequences::iterator first);
+    void mark_all_sections_stale_();
     bool place_queued_();
     bool upload_changed_(const HAL::Device_ptr& device);
     void rebuild_vbo_(const HAL::Device_ptr& device);
@@ -144,15 +158,14 @@ private:
     Geometry::Point_2D world_origin_{Geometry::quiet_nan, Geometry::quiet_nan};
 
     mutable std::mutex mutex_; // also guards what the sequences draw
-    std::set<Sequence_ptr, Draw_order_less> sequences_;
+    Ordered_sequences sequences_;
     Sequence_set to_place_;   // the runs do not show their vertices yet
     Sequence_set to_refresh_; // rewritten in place
     Block_allocator free_blocks_;
     std::vector<Block> retired_blocks_; // given up, but the runs may still draw them
     std::int64_t vertex_bytes_ = 0;
+    Sections sections_; // others only mark them stale, so the render thread draws without the lock
     bool runs_are_stale_ = false;
-    bool runs_only_grow_ = false;     // all they lack is `appended_`
-    std::vector<Sequence*> appended_; // behind all others, in drawing order
     bool force_full_update_ = false;
     bool index_overflow_ = false;
 
@@ -160,7 +173,6 @@ private:
     std::shared_ptr<HAL::Vertex_buffer> vbo_;
     int vbo_size_ = 0;
     std::int64_t uploaded_bytes_ = 0;
-    std::unique_ptr<Sequence_runs> runs_;
     Geometry::Point_2D uploaded_origin_{};
     double uploaded_world_width_ = 0;
     std::vector<GPU_vertex> upload_scratch_;

@@ -16,7 +16,7 @@ namespace Vorl_runtimecore::Map_renderer {
 class Sequence::Content_lock {
 public:
     explicit Content_lock(const Sequence& sequence)
-        : buffer_(sequence.in_buffer_ ? sequence.buffer_.lock() : nullptr) {
+        : sequence_(sequence), buffer_(sequence.in_buffer_ ? sequence.buffer_.lock() : nullptr) {
         if (buffer_)
             lock_ = std::unique_lock(buffer_->mutex_);
         is_member_ = buffer_ && sequence.placement_.buffer == buffer_.get();
@@ -27,7 +27,7 @@ public:
 
     void properties_changed() const {
         if (is_member_)
-            buffer_->on_sequence_properties_changed_();
+            buffer_->on_sequence_properties_changed_(sequence_);
     }
 
     void content_changed(Sequence& sequence, Vertex_data_change_flags flags) const {
@@ -36,6 +36,7 @@ public:
     }
 
 private:
+    const Sequence& sequence_;
     const std::shared_ptr<Graphic_buffer> buffer_;
     std::unique_lock<std::mutex> lock_;
     bool is_member_;

@@ -44,7 +44,6 @@ public:
     void clear() override {
         Sequence_runs::clear();
         indices_.clear();
-        uploaded_count_ = 0;
     }
 
     void finalize_run_construction(const HAL::Device_ptr& device) override {
@@ -84,8 +83,6 @@ private:
         };
         const int count = Geometry::convert_value<int>(double(indices_.size()));
         const int room = Geometry::convert_value<int>(1.5 * count);
-        if (!buffer_ || buffer_->count() < count)
-            uploaded_count_ = 0;
         if (!buffer_) {
             buffer_ = HAL::Index_buffer::create(device, room, index_type,
                                                 HAL::Buffer_usage::static_write);
@@ -94,16 +91,13 @@ private:
         } else if (buffer_->count() < count && !buffer_->resize(device, room)) {
             fail("Failed to resize Index Buffer");
         }
-        const int first = std::exchange(uploaded_count_, count);
-        if (first < count &&
-            !buffer_->set_data(device, indices_.data() + first, first * int(sizeof(Index)),
-                               (count - first) * int(sizeof(Index)), first == 0))
+        if (count > 0 &&
+            !buffer_->set_data(device, indices_.data(), 0, count * int(sizeof(Index)), true))
             fail("Failed to fill Index Buffer");
         buffer_->unbind(device);
     }
 
     std::vector<Index> indices_;
-    int uploaded_count_ = 0;
     std::shared_ptr<HAL::Index_buffer> buffer_;
 };
 
@@ -127,6 +121,22 @@ void Sequence_runs::add(const Sequence& sequence) {
         runs_.push_back({std::move(state), runs_.back().first + runs_.back().count});
     append_to_run_(runs_.back(), sequence.vertex_list(),
                    block.offset / Sequence_vertex_list::vertex_size_in_bytes);
+}
+
+void Run_section::cover(const Sequence& sequence) {
+    const Sequence_vertex_list& list = sequence.vertex_list();
+    for (const Sequence_vertex& vertex : list.vertices()) {
+        if (const Geometry::Point_2D place = list.origin() + vertex.position;
+            std::isfinite(place.x + place.y))
+            places.merge(place);
+        reach = std::max(reach, std::abs(vertex.offset_x) + std::abs(vertex.offset_y));
+    }
+}
+
+bool Run_section::may_show_in(const Geometry::Envelope_2D& view, double units_per_pixel) const {
+    const double margin = (reach + 1) * units_per_pixel;
+    return runs && runs->run_count() > 0 &&
+           view.get_inflated(margin, margin).is_intersecting(places);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

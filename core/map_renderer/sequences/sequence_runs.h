@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/geometry/model/envelope_2d.h"
 #include "core/hal/graphics_hardware_resource.h"
 #include "core/map_renderer/sequences/sequence.h"
 
@@ -15,8 +16,7 @@ public:
     virtual ~Sequence_runs() = default;
 
     // Building: `clear`, `add` for each sequence in drawing order while its buffer is locked, then
-    // `finalize_run_construction`, which throws Internal_error_exception if the GPU fails. Without
-    // `clear`, the sequences are drawn after those that are there.
+    // `finalize_run_construction`, which throws Internal_error_exception if the GPU fails.
     virtual void clear() { runs_.clear(); }
     void add(const Sequence& sequence);
     virtual void finalize_run_construction(const HAL::Device_ptr&) {}
@@ -40,6 +40,20 @@ protected:
     virtual void append_to_run_(Run& run, const Sequence_vertex_list& list, int first_vertex) = 0;
 
     std::vector<Run> runs_;
+};
+
+// A section is a stretch of a buffer's drawing order, of about a thousand sequences, with runs of
+// its own. So a change builds only its section's runs anew, and a section out of view is not drawn.
+struct Run_section {
+    // Widens `places` and `reach` for the sequence as it is now.
+    void cover(const Sequence& sequence);
+
+    bool may_show_in(const Geometry::Envelope_2D& view, double units_per_pixel) const;
+
+    std::unique_ptr<Sequence_runs> runs; // null until they are built
+    Geometry::Envelope_2D places{};      // on the map, of every vertex
+    float reach = 0;                     // pixels that a vertex lies off its place, at most
+    bool is_stale = true;                // guarded by the buffer's mutex
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

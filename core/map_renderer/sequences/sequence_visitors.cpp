@@ -41,6 +41,14 @@ private:
     const bool had_scissor_test_;
 };
 
+Geometry::Envelope_2D map_box_of(const Display_properties& display) {
+    Geometry::Envelope_2D box{};
+    for (const double x : {0, display.width()})
+        for (const double y : {0, display.height()})
+            box.merge(display.display_to_map({x, y}));
+    return box;
+}
+
 } // namespace
 
 void Sequence_draw_visitor::visit(Vector_pipeline& pipeline,
@@ -54,8 +62,8 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
     device_->set_enable_blending(true);
     device_->set_blend_function(one, one_minus_source_alpha, one, one_minus_source_alpha);
 
-    const auto draw_run = [&](std::size_t run, const Sequence_shaders::Pass& pass) {
-        const Sequence::Draw_state& state = content.runs.state(run);
+    const auto draw_run = [&](const Sequence_runs& runs, std::size_t run, const Sequence_shaders::Pass& pass) {
+        const Sequence::Draw_state& state = runs.state(run);
         const std::shared_ptr<HAL::Texture>& texture = state.atlas->texture();
         if (!texture)
             return;
@@ -68,7 +76,7 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
         const Sequence_shaders& shaders = pipeline.shaders_manager().get_shaders_for(state.format);
         const auto draw_with = [&](HAL::Shader_type program) {
             shaders.activate_program(device_, pass, state, sampling, program);
-            content.runs.draw_run(device_, run);
+            runs.draw_run(device_, run);
             shaders.deactivate_program(device_, program);
         };
         if (state.halo && type == HAL::Shader_type::normal)
@@ -83,17 +91,23 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
     Display_properties moved = display;
     moved.set_world_origin(content.world_origin);
 
-    content.runs.begin_draw(device_);
     for (int pass = 0; pass < count; ++pass, anchor.x -= offset) {
         // The view is brought near the origin by whole worlds, and the content with it.
         const int worlds = -world_index_of(anchor.x - content.world_origin.x, content.world_width);
         moved.update_transform({anchor.x + worlds * content.world_width, anchor.y},
                                display.display_anchor(), display.scale(), display.rotation(),
                                false);
-        for (std::size_t run = 0; run < content.runs.run_count(); ++run)
-            draw_run(run, {moved, worlds, content.world_width});
+        Geometry::Envelope_2D view = map_box_of(moved);
+        view.move(-worlds * content.world_width, 0);
+        for (const auto& [key, section] : content.sections) {
+            if (!section.may_show_in(view, display.units_per_pixel()))
+                continue;
+            section.runs->begin_draw(device_);
+            for (std::size_t run = 0; run < section.runs->run_count(); ++run)
+                draw_run(*section.runs, run, {moved, worlds, content.world_width});
+            section.runs->end_draw(device_);
+        }
     }
-    content.runs.end_draw(device_);
 }
 
 // A symbol may reach far across the antimeridian, and another pass over a few pixels costs little.

@@ -127,6 +127,35 @@ TEST(Graphic_buffer, uploads_only_what_has_moved_and_shrinks_when_emptied) {
     EXPECT_EQ(scene.buffer->vbo_size(), 196608);
 }
 
+// Thousands of squares in a row lie in several sections, which split and merge as they change.
+TEST(Graphic_buffer, shows_any_part_of_a_long_track_that_changes) {
+    Vector_scene scene(400, 20);
+    const Sequence_maker make{scene.buffer};
+    std::mt19937 random(5);
+    std::vector<Sequence_ptr> track(6000);
+    for (int round = 0; round < 60; ++round) {
+        const std::size_t first = random() % track.size();
+        const std::size_t end = std::min(track.size(), first + random() % 3000);
+        for (std::size_t i = first; i < end; ++i)
+            if (!track[i] && round % 3 != 2)
+                track[i] = make.squares({{i * 10.0, 10}}, 6, red);
+            else if (track[i] && round % 3 == 1)
+                track[i]->change_z_order({round % 5 - 2});
+            else if (track[i] && round % 3 == 2)
+                std::exchange(track[i], nullptr)->remove_from_buffer();
+
+        for (const std::size_t middle : {first, end, std::size_t(random() % track.size())}) {
+            scene.show({middle * 10.0 + 1, 10}, 1); // the first square's place is out of view
+            scene.buffer->on_world_origin_changed({}); // or all would be built anew
+            const auto picture = scene.draw();
+            for (std::size_t i = std::max<std::size_t>(middle, 20) - 20; i < middle + 20; ++i)
+                ASSERT_EQ(picture->pixel(int(i + 20 - middle) * 10, 10) == red.premultiplied(),
+                          i < track.size() && track[i])
+                    << "round " << round << ", square " << i;
+        }
+    }
+}
+
 TEST(Graphic_buffer, draws_by_z_order_and_then_by_age) {
     Vector_scene scene(20, 20);
     const Sequence_maker make{scene.buffer};
