@@ -3,18 +3,40 @@
 find_package(Qt5 5.15 REQUIRED COMPONENTS LinguistTools)
 find_program(RSVG_CONVERT rsvg-convert)
 
-# Builds files that other rules make into a target, as :<prefix>/<file name>.
+# Builds files that other rules make into a target, as :<prefix>/<file name>. What goes below
+# :/imports is part of a module written in QML, and is laid out under KARTIX_QML_DIR as well: a host
+# that knows only that path must find the module before any plugin is loaded.
 function(kartix_add_made_resources target name prefix)
     set(base ${CMAKE_CURRENT_BINARY_DIR}/${name})
     foreach(file IN LISTS ARGN)
         cmake_path(GET file FILENAME alias)
         string(APPEND entries "<file alias=\"${alias}\">${file}</file>\n")
+        if(prefix MATCHES "^/imports/(.*)")
+            set(copy ${KARTIX_QML_DIR}/${CMAKE_MATCH_1}/${alias})
+            add_custom_command(OUTPUT ${copy} DEPENDS ${file} VERBATIM
+                COMMAND ${CMAKE_COMMAND} -E copy ${file} ${copy})
+            list(APPEND copies ${copy})
+        endif()
     endforeach()
     file(GENERATE OUTPUT ${base}.list CONTENT "<RCC><qresource prefix=\"${prefix}\">\n${entries}</qresource></RCC>\n")
-    add_custom_command(OUTPUT ${base}.cpp DEPENDS ${base}.list ${ARGN} VERBATIM
+    add_custom_command(OUTPUT ${base}.cpp DEPENDS ${base}.list ${ARGN} ${copies} VERBATIM
         COMMAND Qt5::rcc --name ${name} --output ${base}.cpp ${base}.list)
     set_source_files_properties(${base}.cpp PROPERTIES SKIP_AUTOGEN ON SKIP_PRECOMPILE_HEADERS ON)
     kartix_add_resources(${target} ${base}.cpp)
+endfunction()
+
+# kartix_qml_components(<target> <module>)
+#
+# A module written in QML, from its folder below imports/: the qmldir, the QML and script files, and
+# the drawings in images/ as pictures. The target's plugin holds it as :/imports/<folder>.
+function(kartix_qml_components target uri)
+    string(REPLACE "." "/" folder imports/${uri})
+    string(MAKE_C_IDENTIFIER ${uri} name)
+    file(GLOB files CONFIGURE_DEPENDS ${folder}/qmldir ${folder}/*.qml ${folder}/*.js)
+    kartix_add_made_resources(${target} ${name} /${folder} ${files})
+    if(IS_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/images)
+        kartix_pictures(${target} ${folder}/images PREFIX /${folder}/images)
+    endif()
 endfunction()
 
 # kartix_pictures(<target> <folder> PREFIX <resource folder> [ZOOM <factor>] [SUFFIX <text>])

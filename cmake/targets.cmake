@@ -4,6 +4,7 @@
 find_package(Qt5 5.15 REQUIRED COMPONENTS Core Gui Network Qml Quick)
 
 set(KARTIX_QML_DIR ${CMAKE_BINARY_DIR}/qml) # the import path of the built modules
+set(KARTIX_RESOURCE_DIR ${CMAKE_BINARY_DIR}/resources) # files that the runtime reads, beside them
 
 # The files below the current folder that match one of the patterns and belong to its target.
 function(kartix_find_files result)
@@ -120,7 +121,9 @@ function(kartix_qml_plugin name)
     endif()
     set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${KARTIX_QML_DIR}/${folder})
     set_property(GLOBAL APPEND PROPERTY KARTIX_PLUGINS ${name})
-    file(CONFIGURE OUTPUT ${KARTIX_QML_DIR}/${folder}/qmldir CONTENT "module ${arg_URI}\nplugin ${name}\n")
+    set_property(GLOBAL APPEND PROPERTY KARTIX_MODULES ${arg_URI})
+    file(CONFIGURE OUTPUT ${KARTIX_QML_DIR}/${folder}/qmldir
+        CONTENT "module ${arg_URI}\nplugin ${name}\ntypeinfo plugins.qmltypes\n")
     if(arg_SHARED) # its tests link it, and must not get a second copy of what it holds
         kartix_add_tests(${name} ${arg_TEST_LINKS})
     else()

@@ -5,7 +5,6 @@
 #include "framework/player/app_view.h"
 
 #include <QGuiApplication>
-#include <QLoggingCategory>
 #include <QTimer>
 
 #include <cstdio>
@@ -39,11 +38,6 @@ void endWithSnapshot(QQuickWindow& window, const QString& path) {
 } // namespace
 
 int main(int argc, char** argv) {
-    // The framework's debug messages are on by default; QT_LOGGING_RULES brings them back.
-    if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
-        qputenv("QT_LOGGING_RULES", "Kartix.Velmora.*.debug=false");
-    // Until the runtime, once imported, sets rules of its own.
-    QLoggingCategory::setFilterRules("Kartix.Runtime.*.debug=false");
     QGuiApplication application(argc, argv);
     QCoreApplication::setOrganizationName("Vorl");
     QCoreApplication::setApplicationName("Kartix Player");

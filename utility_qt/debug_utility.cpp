@@ -7,7 +7,7 @@
 #include <QSettings>
 #include <QStandardPaths>
 
-Q_LOGGING_CATEGORY(CATEGORY_UTILITY, "Kartix.Runtime.Utility")
+Q_LOGGING_CATEGORY(CATEGORY_UTILITY, "Kartix.Runtime.Utility", QtInfoMsg)
 
 void DebugUtility::setAllEnabled(const QString& family, bool enabled) {
     QString rules;

@@ -6,53 +6,53 @@
 QT_WARNING_PUSH
 QT_WARNING_DISABLE_DEPRECATED // Qt 5 has no successor to its bearer management
 
-    namespace {
+namespace {
 
-    QVariantMap configurationMap(const QNetworkConfiguration& configuration);
+QVariantMap configurationMap(const QNetworkConfiguration& configuration);
 
-    QVariantList configurationList(const QList<QNetworkConfiguration>& configurations) {
-        QVariantList list;
-        for (const QNetworkConfiguration& configuration : configurations)
-            list += configurationMap(configuration);
-        return list;
-    }
+QVariantList configurationList(const QList<QNetworkConfiguration>& configurations) {
+    QVariantList list;
+    for (const QNetworkConfiguration& configuration : configurations)
+        list += configurationMap(configuration);
+    return list;
+}
 
-    QVariantMap configurationMap(const QNetworkConfiguration& configuration) {
-        return {{"bearerType", int(configuration.bearerType())},
-                {"bearerTypeFamily", int(configuration.bearerTypeFamily())},
-                {"bearerTypeName", configuration.bearerTypeName()},
-                {"children", configurationList(configuration.children())},
-                {"identifier", configuration.identifier()},
-                {"isRoamingAvailable", configuration.isRoamingAvailable()},
-                {"isValid", configuration.isValid()},
-                {"name", configuration.name()},
-                {"purpose", int(configuration.purpose())},
-                {"state", int(configuration.state())},
-                {"type", int(configuration.type())}};
-    }
+QVariantMap configurationMap(const QNetworkConfiguration& configuration) {
+    return {{"bearerType", int(configuration.bearerType())},
+            {"bearerTypeFamily", int(configuration.bearerTypeFamily())},
+            {"bearerTypeName", configuration.bearerTypeName()},
+            {"children", configurationList(configuration.children())},
+            {"identifier", configuration.identifier()},
+            {"isRoamingAvailable", configuration.isRoamingAvailable()},
+            {"isValid", configuration.isValid()},
+            {"name", configuration.name()},
+            {"purpose", int(configuration.purpose())},
+            {"state", int(configuration.state())},
+            {"type", int(configuration.type())}};
+}
 
-    QVariant addressMap(const QHostAddress& address) {
-        if (address.isNull())
-            return {};
-        return QVariantMap{{"address", address.toString()},
-                           {"isLoopback", address.isLoopback()},
-                           {"scopeId", address.scopeId()},
-                           {"protocol", int(address.protocol())}};
-    }
+QVariant addressMap(const QHostAddress& address) {
+    if (address.isNull())
+        return {};
+    return QVariantMap{{"address", address.toString()},
+                       {"isLoopback", address.isLoopback()},
+                       {"scopeId", address.scopeId()},
+                       {"protocol", int(address.protocol())}};
+}
 
-    QVariantMap interfaceMap(const QNetworkInterface& interface) {
-        QVariantList entries;
-        for (const QNetworkAddressEntry& entry : interface.addressEntries())
-            entries += QVariantMap{{"broadcast", addressMap(entry.broadcast())},
-                                   {"ip", addressMap(entry.ip())},
-                                   {"netmask", addressMap(entry.netmask())},
-                                   {"prefixLength", entry.prefixLength()}};
-        return {{"hardwareAddress", interface.hardwareAddress()},
-                {"humanReadableName", interface.humanReadableName()},
-                {"isValid", interface.isValid()},
-                {"name", interface.name()},
-                {"addressEntries", entries}};
-    }
+QVariantMap interfaceMap(const QNetworkInterface& interface) {
+    QVariantList entries;
+    for (const QNetworkAddressEntry& entry : interface.addressEntries())
+        entries += QVariantMap{{"broadcast", addressMap(entry.broadcast())},
+                               {"ip", addressMap(entry.ip())},
+                               {"netmask", addressMap(entry.netmask())},
+                               {"prefixLength", entry.prefixLength()}};
+    return {{"hardwareAddress", interface.hardwareAddress()},
+            {"humanReadableName", interface.humanReadableName()},
+            {"isValid", interface.isValid()},
+            {"name", interface.name()},
+            {"addressEntries", entries}};
+}
 
 } // namespace
 

@@ -99,7 +99,7 @@ void UrlInfo::setDelimiter(QChar& delimiter, const QString& text, QChar usual) {
 QString UrlInfo::topLevelDomain() const {
     QT_WARNING_PUSH
     QT_WARNING_DISABLE_DEPRECATED // Qt 5 has no other way to the public suffix list
-        return m_url.topLevelDomain();
+    return m_url.topLevelDomain();
     QT_WARNING_POP
 }
 

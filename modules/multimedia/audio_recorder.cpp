@@ -4,7 +4,7 @@
 
 namespace {
 
-Q_LOGGING_CATEGORY(FRAMEWORK_MULTIMEDIA, "Kartix.Velmora.Multimedia")
+Q_LOGGING_CATEGORY(FRAMEWORK_MULTIMEDIA, "Kartix.Velmora.Multimedia", QtInfoMsg)
 
 template <class Describe>
 QVariantList choices(const QStringList& names, const QAudioRecorder& recorder, Describe describe) {

@@ -133,6 +133,7 @@ private:
     TextEncoding m_textEncoding = TextEncodingUtf8;
 };
 
+// A stream of bytes to and from a host.
 class TcpSocket : public AbstractSocket {
     Q_OBJECT
 

@@ -6,9 +6,9 @@
 QT_WARNING_PUSH
 QT_WARNING_DISABLE_DEPRECATED // Qt 5 has no successor to its bearer management
 
-    // One of the system's ways onto a network. The enumerations have QNetworkConfiguration's
-    // numbers.
-    class NetworkConfiguration : public QObject {
+// One of the system's ways onto a network. The enumerations have QNetworkConfiguration's
+// numbers.
+class NetworkConfiguration : public QObject {
     Q_OBJECT
     Q_PROPERTY(bool valid READ valid CONSTANT)
     Q_PROPERTY(QString name READ name CONSTANT)

@@ -5,7 +5,8 @@
 
 #include <QUdpSocket>
 
-// Bound, it receives datagrams; connected to a host, it works like a stream.
+// A socket for datagrams. Bound, it receives datagrams; connected to a host, it works like a
+// stream.
 class UdpSocket : public AbstractSocket {
     Q_OBJECT
     Q_PROPERTY(NetworkInterface* multicastInterface READ multicastInterface WRITE

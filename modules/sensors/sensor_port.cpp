@@ -23,7 +23,7 @@ SensorPort::SensorPort(QObject* parent) : QSerialPort(parent) {
     setFlowControl(HardwareControl);
     QT_WARNING_PUSH
     QT_WARNING_DISABLE_DEPRECATED // it has no successor
-        setSettingsRestoredOnClose(false);
+    setSettingsRestoredOnClose(false);
     QT_WARNING_POP
     QObject::connect(this, &QIODevice::readyRead, this, &SensorPort::onReadyRead);
     QObject::connect(this, &QSerialPort::errorOccurred, this, &SensorPort::onError);

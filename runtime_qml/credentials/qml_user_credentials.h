@@ -3,8 +3,9 @@
 #include "runtime_qml/credentials/qml_oauth_client_info.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
-// The QML type UserCredentials: reads and writes one runtime credentials object. It shares that
-// object's state, and so stays usable when the object has been deleted.
+// The account or token with which a service or portal is used. The QML type UserCredentials: reads
+// and writes one runtime credentials object. It shares that object's state, and so stays usable
+// when the object has been deleted.
 class QmlUserCredentials : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString userName READ userName WRITE setUserName NOTIFY userNameChanged)

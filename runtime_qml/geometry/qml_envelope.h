@@ -5,7 +5,8 @@
 
 #include <QRectF>
 
-// The QML type Envelope. Empty, with all measures NaN, until it has all four bounds.
+// A rectangle whose sides follow the axes. Empty, with all measures NaN, until it has all four
+// bounds.
 class QmlEnvelope : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(double xMin READ xMin WRITE setXMin NOTIFY xMinChanged)

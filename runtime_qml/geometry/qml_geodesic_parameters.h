@@ -58,6 +58,7 @@ private:
     virtual Shape& shape() = 0;
 };
 
+// Describes an ellipse on the ellipsoid, for the geometry engine to construct.
 class QmlGeodesicEllipseParameters : public QmlGeodesicShapeParameters {
     Q_OBJECT
 
@@ -77,6 +78,7 @@ private:
     VorlRuntimeQt::GeodesicEllipseParameters m_parameters;
 };
 
+// Describes a sector of an ellipse on the ellipsoid, for the geometry engine to construct.
 class QmlGeodesicSectorParameters : public QmlGeodesicShapeParameters {
     Q_OBJECT
     Q_PROPERTY(double startDirection READ startDirection WRITE setStartDirection NOTIFY

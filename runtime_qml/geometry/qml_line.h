@@ -55,6 +55,7 @@ private:
     VorlRuntimeQt::Point assigned(const QmlPoint* point, const char* propertyName) const;
 };
 
+// A straight segment between two points.
 class QmlLine : public QmlSegment {
     Q_OBJECT
     Q_PROPERTY(bool isCurve READ isCurve)

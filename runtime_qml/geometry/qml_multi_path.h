@@ -68,6 +68,7 @@ protected:
     explicit QmlMultiPath(QObject* parent) : QmlGeometry(parent) {}
 };
 
+// A geometry of one or more paths.
 class QmlPolyline : public QmlMultiPath {
     Q_OBJECT
 
@@ -83,7 +84,7 @@ private:
     VorlRuntimeQt::Polyline m_polyline;
 };
 
-// Clockwise rings are outer rings, the others holes.
+// An area bounded by rings. Clockwise rings are outer rings, the others holes.
 class QmlPolygon : public QmlMultiPath {
     Q_OBJECT
 

@@ -3,7 +3,7 @@
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qt/geometry/multi_point.h"
 
-// The QML type MultiPoint. A bad index reads as an empty point; it or null changes nothing.
+// A geometry of several points. A bad index reads as an empty point; it or null changes nothing.
 class QmlMultiPoint : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(int pointCount READ pointCount)

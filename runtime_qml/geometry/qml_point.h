@@ -9,7 +9,7 @@
 
 class QmlGeodesicDistanceResult;
 
-// The QML type Point. Empty while x or y is NaN.
+// A place in a spatial reference. Empty while x or y is NaN.
 class QmlPoint : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(double x READ x WRITE setX NOTIFY xChanged)

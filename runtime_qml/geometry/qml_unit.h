@@ -7,8 +7,8 @@
 
 #include <memory>
 
-// The QML type Unit. A runtime unit never changes, so every wrapper keeps one of its own and does
-// not depend on the life of whatever showed it the unit.
+// What the units of length, area and angle share. A runtime unit never changes, so every wrapper
+// keeps one of its own and does not depend on the life of whatever showed it the unit.
 class QmlUnit : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(int wkid READ wkid WRITE setWkid NOTIFY wkidChanged)
@@ -54,7 +54,7 @@ private:
     std::unique_ptr<VorlRuntimeQt::Unit> m_unit;
 };
 
-// At first the metre.
+// A unit of lengths. At first the metre.
 class QmlLinearUnit : public QmlUnit {
     Q_OBJECT
 
@@ -86,7 +86,7 @@ private:
     }
 };
 
-// At first the radian.
+// A unit of angles. At first the radian.
 class QmlAngularUnit : public QmlUnit {
     Q_OBJECT
 
@@ -118,7 +118,7 @@ private:
     }
 };
 
-// At first the square metre.
+// A unit of areas. At first the square metre.
 class QmlAreaUnit : public QmlUnit {
     Q_OBJECT
 

@@ -43,7 +43,7 @@ protected:
     void initializeProperties(const QVariantMap& properties) override;
 };
 
-// The QML type KartixImageServiceLayer.
+// Shows the pictures of an image service.
 class QmlKartixImageServiceLayer : public QmlDynamicLayer {
     Q_OBJECT
 
@@ -60,7 +60,7 @@ public:
     }
 };
 
-// The QML type WmsDynamicMapServiceLayer.
+// Shows the pictures of a Web Map Service.
 class QmlWmsDynamicMapServiceLayer : public QmlDynamicLayer {
     Q_OBJECT
 

@@ -52,7 +52,7 @@ protected:
     void setLayerParentToMap(QmlLayer* layer);
 };
 
-// The QML type GroupLayer.
+// A group of layers that the app puts together.
 class QmlGroupLayer : public QmlGroupLayerBase {
     Q_OBJECT
 

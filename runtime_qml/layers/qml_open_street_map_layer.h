@@ -3,9 +3,9 @@
 #include "runtime_qml/layers/qml_tiled_map_service_layer.h"
 #include "runtime_qt/layers/tiled/open_street_map_layer.h"
 
-// The QML type OpenStreetMapLayer. Its servers, zoom range and attribution can be written only
-// until it begins to initialize. OpenStreetMap's own servers, which a new layer uses, require that
-// the application shows the attribution.
+// Shows the tiles of OpenStreetMap, or of servers like its own. Its servers, zoom range and
+// attribution can be written only until it begins to initialize. OpenStreetMap's own servers, which
+// a new layer uses, require that the application shows the attribution.
 class QmlOpenStreetMapLayer : public QmlTiledMapServiceLayer {
     Q_OBJECT
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo)

@@ -24,7 +24,8 @@ protected:
     explicit QmlInputEvent(QObject* parent) : QObject(parent) {}
 };
 
-// The QML type MouseEvent. Its position is rounded to whole pixels.
+// A press, move, release or click on the map, with its place there. Its position is rounded to
+// whole pixels.
 class QmlMouseEvent : public QmlInputEvent {
     Q_OBJECT
     Q_PROPERTY(int x READ x CONSTANT)
@@ -55,7 +56,7 @@ private:
     const VorlRuntimeQt::Point m_mapPoint;
 };
 
-// The QML type WheelEvent. Its position is truncated to whole pixels.
+// A turn of the mouse wheel over the map. Its position is truncated to whole pixels.
 class QmlWheelEvent : public QmlInputEvent {
     Q_OBJECT
     Q_PROPERTY(int x READ x CONSTANT)
@@ -88,7 +89,7 @@ private:
     const VorlRuntimeQt::Point m_mapPoint;
 };
 
-// The QML type KeyEvent.
+// A key that was pressed or released on the map.
 class QmlKeyEvent : public QmlInputEvent {
     Q_OBJECT
     Q_PROPERTY(int key READ key CONSTANT)

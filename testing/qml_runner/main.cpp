@@ -29,9 +29,6 @@ public slots:
         qmlRegisterSingletonType<TestTiles>("Testing", 1, 0, "TestTiles",
                                             [](QQmlEngine*, QJSEngine*) { return new TestTiles; });
     }
-
-    // Modules written in QML lie there, in the resources of their plugins.
-    void qmlEngineAvailable(QQmlEngine* engine) { engine->addImportPath(":/imports"); }
 };
 
 } // namespace Testing

@@ -1,7 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Window 2.15
 import QtTest 1.15
-import Kartix.Velmora 1.0 // its library holds the other modules
+import Kartix.Velmora 1.0
 import "find.js" as Find
 
 // Works a dialog as a user does, by what it shows.
