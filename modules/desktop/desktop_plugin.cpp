@@ -1,3 +1,4 @@
+#include "framework/base/debug.h"
 #include "modules/desktop/file_system_watcher.h"
 #include "utility_qt/plugin_utility.h"
 
@@ -10,12 +11,12 @@ class VelmoraDesktopPlugin : public QQmlExtensionPlugin {
 
 public:
     void registerTypes(const char* uri) override {
-        qDebug() << "Registering QML types:" << uri;
+        qCDebug(FRAMEWORK_PLUGIN) << "Registering QML types:" << uri;
         PluginUtility::registerType<FileSystemWatcher>(uri, "FileSystemWatcher");
     }
 
     void initializeEngine(QQmlEngine*, const char* uri) override {
-        qDebug() << "Initializing QML engine:" << uri;
+        qCDebug(FRAMEWORK_PLUGIN) << "Initializing QML engine:" << uri;
     }
 };
 

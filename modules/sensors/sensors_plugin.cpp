@@ -1,3 +1,4 @@
+#include "framework/base/debug.h"
 #include "modules/sensors/sensor_port.h"
 #include "utility_qt/plugin_utility.h"
 
@@ -10,13 +11,13 @@ class VelmoraSensorsPlugin : public QQmlExtensionPlugin {
 
 public:
     void registerTypes(const char* uri) override {
-        qDebug() << "Registering QML types:" << uri;
+        qCDebug(FRAMEWORK_PLUGIN) << "Registering QML types:" << uri;
         PluginUtility::registerType<SensorPort>(uri, "SensorPort");
     }
 
     // The translations are for apps: names of what weather instruments measure.
     void initializeEngine(QQmlEngine* engine, const char* uri) override {
-        qDebug() << "Initializing QML engine:" << uri;
+        qCDebug(FRAMEWORK_PLUGIN) << "Initializing QML engine:" << uri;
         PluginUtility::installTranslator(engine, "VelmoraSensorsPlugin",
                                          *QLoggingCategory::defaultCategory());
     }

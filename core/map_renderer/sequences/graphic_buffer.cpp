@@ -230,8 +230,9 @@ void Graphic_buffer::visit_sequences(const HAL::Device_ptr& device,
 }
 
 // Returns the runs that it has built.
-std::vector<Sequence_runs*> Graphic_buffer::update_(const HAL::Device_ptr& device, Geometry::Point_2D display_origin,
-                             Allow_throttling throttling) {
+std::vector<Sequence_runs*> Graphic_buffer::update_(const HAL::Device_ptr& device,
+                                                    Geometry::Point_2D display_origin,
+                                                    Allow_throttling throttling) {
     std::unique_lock origin_lock(origin_mutex_);
     if (!std::isfinite(world_origin_.x + world_origin_.y))
         world_origin_ = display_origin;

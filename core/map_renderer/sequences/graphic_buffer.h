@@ -115,7 +115,9 @@ private:
     using Sequence_set = std::unordered_set<Sequence*>;
 
     static Draw_key key_of_(const Draw_key& key) { return key; }
-    static Draw_key key_of_(const auto& sequence) { return {sequence->z_order_, sequence->serial_}; }
+    static Draw_key key_of_(const auto& sequence) {
+        return {sequence->z_order_, sequence->serial_};
+    }
 
     struct Draw_order_less {
         using is_transparent = void;
@@ -137,7 +139,8 @@ private:
                                         Geometry::Point_2D display_origin,
                                         Allow_throttling throttling);
     std::vector<Sequence_runs*> build_stale_sections_();
-    Ordered_sequences::iterator fit_section_(Sections::iterator section, Ordered_sequences::iterator first);
+    Ordered_sequences::iterator fit_section_(Sections::iterator section,
+                                             Ordered_sequences::iterator first);
     void mark_all_sections_stale_();
     bool place_queued_();
     bool upload_changed_(const HAL::Device_ptr& device);

@@ -62,7 +62,8 @@ void Sequence_draw_visitor::draw_(Vector_pipeline& pipeline, const Graphic_buffe
     device_->set_enable_blending(true);
     device_->set_blend_function(one, one_minus_source_alpha, one, one_minus_source_alpha);
 
-    const auto draw_run = [&](const Sequence_runs& runs, std::size_t run, const Sequence_shaders::Pass& pass) {
+    const auto draw_run = [&](const Sequence_runs& runs, std::size_t run,
+                              const Sequence_shaders::Pass& pass) {
         const Sequence::Draw_state& state = runs.state(run);
         const std::shared_ptr<HAL::Texture>& texture = state.atlas->texture();
         if (!texture)

@@ -145,7 +145,7 @@ TEST(Graphic_buffer, shows_any_part_of_a_long_track_that_changes) {
                 std::exchange(track[i], nullptr)->remove_from_buffer();
 
         for (const std::size_t middle : {first, end, std::size_t(random() % track.size())}) {
-            scene.show({middle * 10.0 + 1, 10}, 1); // the first square's place is out of view
+            scene.show({middle * 10.0 + 1, 10}, 1);    // the first square's place is out of view
             scene.buffer->on_world_origin_changed({}); // or all would be built anew
             const auto picture = scene.draw();
             for (std::size_t i = std::max<std::size_t>(middle, 20) - 20; i < middle + 20; ++i)
