@@ -1,4 +1,5 @@
-# Resources that are made while building: pictures from SVG files, translations from .ts files.
+# Resources that are made while building: pictures from SVG files, translations from .ts files,
+# tables from text files.
 
 find_package(Qt5 5.15 REQUIRED COMPONENTS LinguistTools)
 find_program(RSVG_CONVERT rsvg-convert)
@@ -73,4 +74,36 @@ function(kartix_translations target folder)
         list(APPEND translations ${translation})
     endforeach()
     kartix_add_made_resources(${target} ${name} /languages ${translations})
+endfunction()
+
+# kartix_texts(<target> <folder> FUNCTION <qualified name>), for libraries without Qt.
+#
+# Defines a function that returns a span of pairs of string views: for each .txt file below the
+# folder, its path from there without the extension, and its text.
+function(kartix_texts target folder)
+    cmake_parse_arguments(PARSE_ARGV 2 arg "" "FUNCTION" "")
+    cmake_path(ABSOLUTE_PATH folder)
+    file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${folder} ${folder}/*.txt)
+    foreach(file IN LISTS files)
+        set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${folder}/${file})
+        file(READ ${folder}/${file} text)
+        string(REGEX REPLACE "\\.txt$" "" path ${file})
+        string(APPEND rows "{\"${path}\", R\"text(${text})text\"},\n")
+    endforeach()
+    string(REGEX MATCH "^(.*)::(.*)$" qualified ${arg_FUNCTION})
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${CMAKE_MATCH_2}.cpp)
+    file(CONFIGURE OUTPUT ${source} @ONLY CONTENT [[
+#include <span>
+#include <string_view>
+#include <utility>
+
+namespace @CMAKE_MATCH_1@ {
+std::span<const std::pair<std::string_view, std::string_view>> @CMAKE_MATCH_2@() {
+    static constexpr std::pair<std::string_view, std::string_view> files[]{
+@rows@};
+    return files;
+}
+}
+]])
+    target_sources(${target} PRIVATE ${source})
 endfunction()

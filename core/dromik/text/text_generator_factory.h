@@ -6,6 +6,8 @@
 
 namespace Vorl_runtimecore::Dromik {
 
+class Generator_builder;
+
 // A Text_generator_factory turns the rules of a language into generators, and builds each only
 // once. It is for one thread at a time.
 class Text_generator_factory {
@@ -20,8 +22,7 @@ public:
     Shared_generator create(std::string_view id);
 
 private:
-    class Builder;
-    std::unique_ptr<Builder> builder_;
+    std::unique_ptr<Generator_builder> builder_;
 };
 
 } // namespace Vorl_runtimecore::Dromik
