@@ -62,10 +62,6 @@ private:
 class Search_browser_simple final : public Search_browser {
 public:
     void append(std::uint32_t id);
-
-    // Appends all ids of another browser, from its start.
-    void append(Search_browser& ids);
-
     void clear();
     void sort_array();
 

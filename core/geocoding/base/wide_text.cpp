@@ -36,6 +36,39 @@ bool equals_ignoring_case(std::wstring_view a, std::wstring_view b) {
                       [](wchar_t x, wchar_t y) { return to_upper(x) == to_upper(y); });
 }
 
+bool is_digit(wchar_t character) {
+    return is_ascii_character(character) ? Common::Ascii::is_digit(char(character))
+                                         : u_isdigit(character) != 0;
+}
+
+bool is_letter(wchar_t character) {
+    return character == L'_' || u_isalpha(character) != 0;
+}
+
+std::wstring to_upper(std::wstring_view text) {
+    std::wstring upper(text);
+    for (wchar_t& character : upper)
+        character = to_upper(character);
+    return upper;
+}
+
+int digit_value(wchar_t character) {
+    return is_digit(character) ? u_charDigitValue(character) : 0;
+}
+
+std::wstring_view trim(std::wstring_view text) {
+    while (!text.empty() && is_space(text.front()))
+        text.remove_prefix(1);
+    while (!text.empty() && is_space(text.back()))
+        text.remove_suffix(1);
+    return text;
+}
+
+void remove_duplicates(std::wstring& characters) {
+    std::sort(characters.begin(), characters.end());
+    characters.erase(std::unique(characters.begin(), characters.end()), characters.end());
+}
+
 std::wstring to_wide(std::string_view utf8) {
     std::wstring text;
     Common::String_utils::string_to_wstring(utf8, text);

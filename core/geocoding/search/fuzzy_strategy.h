@@ -37,8 +37,6 @@ public:
     }
 
 private:
-    class Substitutions_strategy;
-
     struct Similar {
         std::wstring chars; // sorted
         bool can_drop = false;
@@ -76,7 +74,7 @@ private:
     std::vector<std::vector<std::wstring>> replacements_; // by the id of the source
     std::wstring source_initials_;                        // upper-cased and sorted
     std::size_t longest_source_ = 0;
-    std::unique_ptr<Search_strategy> substitution_strategy_;
+    Exact_search_strategy substitution_strategy_; // a source must be typed without errors
 };
 
 } // namespace Vorl_runtimecore::Geocoding

@@ -55,6 +55,7 @@ public:
 // searching before `start`, throws std::runtime_error.
 class Search_context_impl final : public Search_context {
 public:
+    // Without data, it finds nothing.
     void initialize(std::shared_ptr<Data_manager> data);
 
     void start() override;
@@ -77,9 +78,12 @@ private:
     struct Scored_id {
         std::uint32_t id;
         double score;
+        double best_from_here; // the highest score of this value and those behind it
     };
 
     struct Context_item {
+        void update_best_scores();
+
         std::uint32_t field_id = 0;
         double weight = 0;
         std::vector<Scored_id> results;
@@ -96,12 +100,16 @@ private:
     std::vector<Context_item>::iterator find_item_(std::uint32_t field_id);
     bool has_combination_() const;
     bool filter_cursor_by_score_() const;
+    bool may_reach_limit_(std::size_t last_free_item) const;
+    void collect_links_(Relationship& relationship, std::uint32_t id,
+                        Search_browser_simple& out) const;
     bool move_to_next_cursor_state_();
     void collect_by_one_field_();
     void collect_by_level_two_();
 
     std::shared_ptr<Data_manager> data_;
     std::shared_ptr<Record_cursor_impl> cursor_;
+    std::uint32_t record_count_ = 0;
     double score_limit_ = -1;
     std::shared_ptr<Search_browser_simple> intermediate_result_;
     std::vector<Context_item> items_;

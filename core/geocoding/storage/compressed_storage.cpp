@@ -93,6 +93,12 @@ std::vector<Element> Compressed_storage<Element>::read(std::uint64_t first, std:
 }
 
 template <class Element>
+void Compressed_storage<Element>::read(std::uint64_t first, std::span<Element> out) {
+    require_range_(first, out.size());
+    copy_(first, out);
+}
+
+template <class Element>
 std::uint64_t Compressed_storage<Element>::mc_get_unajustable_mem() const {
     return storage_overhead + (has_wide_index_ ? 8 : 4) * block_offsets_.size();
 }

@@ -43,6 +43,7 @@ public:
 
     // The `count` elements from `first` on, with one lookup for each block.
     std::vector<Element> read(std::uint64_t first, std::uint64_t count);
+    void read(std::uint64_t first, std::span<Element> out);
 
     std::uint64_t mc_get_unajustable_mem() const override;
     std::uint64_t mc_get_adjustable_mem_max() const override;

@@ -46,6 +46,21 @@ public:
     virtual std::uint32_t get_field(std::size_t position) const = 0;
 };
 
+// Calls `take` with each id that `id` is linked to, for as long as it returns true. A link that is
+// not below `target_count` throws Unsupported_file_format_exception.
+template <class Take>
+void for_each_link(Relationship& relationship, std::uint32_t id, std::uint32_t target_count,
+                   Take take) {
+    const auto links = relationship.get_links(id);
+    links->reset();
+    for (Search_result_item link; links->next(&link);) {
+        if (link.id >= target_count)
+            throw_unsupported_format("A link in the locator's data leads nowhere");
+        if (!take(link.id))
+            return;
+    }
+}
+
 // This relationship is read from an item of the locator's data, by one thread at a time.
 class Relationship_impl final : public Relationship, public Memory_consumer_proxy {
 public:
