@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/network/network_request_headers.h"
+#include "utility_qt/gzip_reader.h"
 
 #include <QNetworkReply>
 #include <QPointer>
@@ -192,6 +193,7 @@ private:
     void sendBytes(const QUrl& url, const QByteArray& body);
     bool beginTransfer();
     QNetworkRequest newRequest(const QUrl& url) const;
+    static QNetworkRequest acceptingGzip(QNetworkRequest request);
 
     // From then on: network_request_reply.cpp.
     void watch(QNetworkReply* reply);
@@ -204,6 +206,7 @@ private:
     void followRedirect(const QUrl& target);
     void takeHeaders();
     void appendResponse(const QByteArray& bytes);
+    bool keepResponse(const QByteArray& bytes);
     void chooseManager();
     QNetworkAccessManager& manager() const { return m_ownManager ? *m_ownManager : *m_manager; }
     void openResponseFile();
@@ -226,6 +229,7 @@ private:
         std::optional<Failure> failure; // on this side; it outranks the reply's own
         qint64 bytesReceived = 0;
         std::unique_ptr<QSaveFile> file;
+        std::unique_ptr<GzipReader> gzip;
     };
 
     QPointer<QNetworkAccessManager> m_manager;

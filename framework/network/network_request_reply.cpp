@@ -13,12 +13,22 @@ namespace {
 
 constexpr int mostRedirects = 20;
 constexpr int largestResponseInMemory = 1 << 29; // what still fits a QString
+constexpr auto inflatesAttribute = QNetworkRequest::Attribute(QNetworkRequest::UserMax - 1);
 
 int httpStatusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
 
 } // namespace
+
+// An app that names encodings itself gets the bytes as they come.
+QNetworkRequest NetworkRequest::acceptingGzip(QNetworkRequest request) {
+    if (!request.hasRawHeader("Accept-Encoding")) {
+        request.setRawHeader("Accept-Encoding", "gzip");
+        request.setAttribute(inflatesAttribute, true);
+    }
+    return request;
+}
 
 void NetworkRequest::watch(QNetworkReply* reply) {
     NetworkUtility::watchLength(reply);
@@ -95,18 +105,31 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
     if (m_transfer.bytesReceived == 0 && !m_responsePath.isEmpty() &&
         m_status < StatusCodeMultipleChoices)
         openResponseFile();
-    if (m_transfer.file) {
-        if (m_transfer.file->write(bytes) != bytes.size())
-            stop(-1, "Cannot write " + m_transfer.file->fileName());
-    } else if (bytes.size() <= largestResponseInMemory - m_responseData.size()) {
-        m_responseData += bytes;
-    } else {
-        stop(-1, m_transfer.failure ? m_transfer.failure->text : "The response is too large");
-    }
+    if (m_transfer.bytesReceived == 0 && m_reply->request().attribute(inflatesAttribute).toBool() &&
+        m_reply->rawHeader("Content-Encoding").toLower() == "gzip")
+        m_transfer.gzip = std::make_unique<GzipReader>();
+    if (m_transfer.gzip)
+        m_transfer.gzip->read(bytes,
+                              [this](const QByteArray& piece) { return keepResponse(piece); });
+    else
+        keepResponse(bytes);
     m_transfer.bytesReceived += bytes.size();
     emit responseTextChanged();
     if (total > 0)
         setProgress(std::min(0.5 + 0.5 * m_transfer.bytesReceived / total, 1.0));
+}
+
+// Returns whether more is wanted.
+bool NetworkRequest::keepResponse(const QByteArray& bytes) {
+    if (m_transfer.file) {
+        if (m_transfer.file->write(bytes) != bytes.size())
+            stop(-1, "Cannot write " + m_transfer.file->fileName());
+    } else if (bytes.size() <= largestResponseInMemory - m_responseData.size()) {
+        m_responseData.append(bytes.constData(), bytes.size());
+    } else {
+        stop(-1, m_transfer.failure ? m_transfer.failure->text : "The response is too large");
+    }
+    return !m_transfer.stopping;
 }
 
 void NetworkRequest::openResponseFile() {
@@ -143,7 +166,8 @@ void NetworkRequest::onFinished() {
         return;
     Failure outcome = m_transfer.failure.value_or(
         Failure{reply->error(), SecretUtility::masked(reply->errorString())});
-    if (outcome.code == 0 && NetworkUtility::isCutShort(*reply))
+    if (outcome.code == 0 &&
+        (NetworkUtility::isCutShort(*reply) || (m_transfer.gzip && !m_transfer.gzip->isComplete())))
         outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
         outcome.text = NetworkUtility::outcomeUnknownText;
@@ -162,7 +186,7 @@ void NetworkRequest::onFinished() {
 void NetworkRequest::followRedirect(const QUrl& target) {
     releaseReply();
     m_transfer.challengeAnswered = false;
-    const QNetworkRequest request(target);
+    const QNetworkRequest request = acceptingGzip(QNetworkRequest(target));
     watch(m_transfer.verb == "HEAD" ? manager().head(request) : manager().get(request));
 }
 

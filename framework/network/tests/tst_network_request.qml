@@ -44,6 +44,17 @@ TestCase {
         verify(request.errorCode !== 0 && request.errorText.includes("unknown"), request.errorText)
     }
 
+    function test_inflatesGzipAndNoticesItsCut() {
+        const hex = "1f8b08000000000002034b4c1c05a360140c77000003da389ae8030000" // 1,000 times "a"
+        const packed = new Uint8Array(hex.match(/../g).map(digits => parseInt(digits, 16))).buffer
+        const headers = { "Content-Encoding": "gzip" }
+        server.answer("*", [{ headers, body: packed }, { headers, body: packed.slice(0, 20) }])
+        fetch("GET", server.url("/whole"))
+        compare([request.errorCode, request.responseText], [0, "a".repeat(1000)])
+        fetch("GET", server.url("/cut"))
+        verify(request.errorCode !== 0)
+    }
+
     function test_sendsObjects_data() {
         return [{ tag: "GET", place: "query" }, { tag: "DELETE", place: "query" },
                 { tag: "POST", place: "form" }, { tag: "PATCH", place: "form" }]

@@ -2,11 +2,10 @@
 
 #include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
-
-#include <zlib.h>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -24,34 +23,16 @@ bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
-// Inflates gzip piece by piece while `take` returns true. Returns whether it came to the end.
-bool inflate_gzip(const QByteArray& packed, const std::function<bool(const char*, int)>& take) {
-    z_stream stream{};
-    if (inflateInit2(&stream, MAX_WBITS + 16) != Z_OK)
-        return false;
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.constData()));
-    stream.avail_in = packed.size();
-    char piece[1 << 16];
-    int state = Z_OK;
-    for (bool wanted = true; wanted && state == Z_OK;) {
-        stream.next_out = reinterpret_cast<Bytef*>(piece);
-        stream.avail_out = sizeof piece;
-        state = inflate(&stream, Z_NO_FLUSH);
-        wanted = take(piece, sizeof piece - stream.avail_out);
-    }
-    inflateEnd(&stream);
-    return state == Z_STREAM_END;
-}
-
 // It is measured first, so that a small reply which stands for gigabytes takes no memory.
 void unpack_body(Http_result& result, qint64 most) {
     const QByteArray packed = std::exchange(result.body, {});
     qint64 size = 0;
-    if (inflate_gzip(packed, [&](const char*, int count) { return (size += count) <= most; }) &&
-        size <= most) {
+    GzipReader measuring;
+    measuring.read(packed, [&](const QByteArray& piece) { return (size += piece.size()) <= most; });
+    if (measuring.isComplete() && size <= most) {
         result.body.reserve(static_cast<int>(size));
-        inflate_gzip(packed, [&](const char* piece, int count) {
-            return !result.body.append(piece, count).isNull();
+        GzipReader().read(packed, [&](const QByteArray& piece) {
+            return !result.body.append(piece.constData(), piece.size()).isNull();
         });
         return;
     }
@@ -114,7 +95,7 @@ QNetworkReply* Http_client::send(const Http_request& request) {
         sent.setRawHeader("Referer", request.referer.simplified().toUtf8());
     if (request.range_start >= 0)
         sent.setRawHeader("Range", "bytes=" + QByteArray::number(request.range_start) + '-');
-    // Left to itself Qt asks for gzip too, and then inflates any amount before it tells anybody.
+    // With this header set, Qt leaves the inflating to us.
     sent.setRawHeader("Accept-Encoding", request.uncompressed ? "identity" : "gzip");
     if (!request.if_range.isEmpty() && request.range_start > 0)
         sent.setRawHeader("If-Range", request.if_range);

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QByteArray>
+
+#include <functional>
+#include <memory>
+
+struct z_stream_s;
+
+// A gzip reader inflates one stream piece by piece, so that its user can stop at any size. Left to
+// itself, Qt asks servers for gzip and inflates any amount of it before it tells anybody.
+class GzipReader {
+public:
+    GzipReader();
+    ~GzipReader();
+
+    // Gives `take` what the next bytes of the stream stand for, while that returns true. A piece is
+    // valid only during the call. What follows the stream's end, or damage, is ignored.
+    void read(const QByteArray& packed, const std::function<bool(const QByteArray&)>& take);
+
+    // Whether the stream has come to its end, with the right checksum.
+    bool isComplete() const;
+
+private:
+    const std::unique_ptr<z_stream_s> m_stream;
+    int m_state;
+};
