@@ -12,6 +12,21 @@ namespace Vorl_runtimecore::Geocoding {
 
 namespace {
 
+// The names of the units stand in the order of the enumeration.
+constexpr std::wstring_view unit_names[] = {L"ReferenceDataUnits",
+                                            L"Inches",
+                                            L"Points",
+                                            L"Feet",
+                                            L"Yards",
+                                            L"Miles",
+                                            L"NauticalMiles",
+                                            L"Millimeters",
+                                            L"Centimeters",
+                                            L"Meters",
+                                            L"Kilometers",
+                                            L"DecimalDegrees",
+                                            L"Decimeters"};
+
 // The text from its first character that is no white space, for the number parsers.
 std::string number_text_of(const std::wstring& text) {
     const auto first = std::find_if_not(text.begin(), text.end(), is_space);
@@ -52,6 +67,11 @@ std::wstring with_six_decimals(double value) {
 }
 
 } // namespace
+
+std::wstring_view unit_name(Unit_type unit) {
+    const auto index = static_cast<std::size_t>(unit);
+    return index < std::size(unit_names) ? unit_names[index] : L"Unknown";
+}
 
 template <class T>
 const T& Variant::get_() const {
@@ -133,24 +153,10 @@ std::wstring Variant::to_wstring() const {
 }
 
 Unit_type Variant::to_unit_type() const {
-    // The names stand in the order of the enumeration.
-    static constexpr std::wstring_view names[] = {L"ReferenceDataUnits",
-                                                  L"Inches",
-                                                  L"Points",
-                                                  L"Feet",
-                                                  L"Yards",
-                                                  L"Miles",
-                                                  L"NauticalMiles",
-                                                  L"Millimeters",
-                                                  L"Centimeters",
-                                                  L"Meters",
-                                                  L"Kilometers",
-                                                  L"DecimalDegrees",
-                                                  L"Decimeters"};
     if (type() != Variant_type::text)
         return Unit_type::none;
-    for (std::size_t i = 0; i < std::size(names); ++i) {
-        if (equals_ignoring_case(text(), names[i]))
+    for (std::size_t i = 0; i < std::size(unit_names); ++i) {
+        if (equals_ignoring_case(text(), unit_names[i]))
             return static_cast<Unit_type>(i);
     }
     return Unit_type::none;

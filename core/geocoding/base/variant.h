@@ -33,6 +33,9 @@ enum class Unit_type {
     decimeters
 };
 
+// The name by which a setting selects the unit.
+std::wstring_view unit_name(Unit_type unit);
+
 // A Variant is the value in which properties, field values and plug-in arguments travel.
 //
 // Copies share a geometry, spatial reference or candidate, and `==` compares these by identity.
