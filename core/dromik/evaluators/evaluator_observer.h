@@ -7,6 +7,7 @@
 namespace Vorl_runtimecore::Dromik {
 
 using Evaluator_base = Recognition_data::Evaluator_base;
+using Geodatabase::Value_type;
 
 // Evaluators_settings describe the leg that evaluators are to answer for.
 struct Evaluators_settings {
@@ -19,6 +20,11 @@ struct Evaluators_settings {
     double previous_azimuth; // in which the leg before ended
 
     bool is_continuation() const { return first_stop != stop_sequence.front(); }
+
+    // A start time gives the stops their times only if the impedance is a time.
+    bool has_clock() const {
+        return route_settings.start_time && route_settings.stops.at(first_stop).depart_time;
+    }
 };
 
 // An Evaluator_observer is an evaluator that is told of each new leg.

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "core/dromik/evaluators/adjacencies_evaluator.h"
+#include "core/dromik/evaluators/azimuth_calculator.h"
+
+// The evaluators of directions and of the junctions' forms. Angles are degrees clockwise, from 0 up
+// to 360.
+namespace Vorl_runtimecore::Dromik {
+
+// An Azimuth_evaluator gives the direction in which an edge is entered, or left.
+class Azimuth_evaluator final : public Evaluator_observer {
+public:
+    using End = double Azimuth_calculator::Azimuths::*;
+
+    Azimuth_evaluator(std::string key, Azimuth_calculator& calculator, End end)
+        : Evaluator_observer(std::move(key), Value_type::float64), calculator_(calculator),
+          end_(end) {}
+
+    void get_edge_info(int record, double& azimuth) const override {
+        azimuth = calculator_.get_from_to_azimuth(record).*end_;
+    }
+    void get_adjacent_info(int record, int adjacent, double& azimuth) const override {
+        azimuth = calculator_.get_from_to_azimuth(record, adjacent).*end_;
+    }
+
+private:
+    Azimuth_calculator& calculator_;
+    End end_;
+};
+
+// A Turn_angle_evaluator gives the turn into a record, or from a record into an adjacent edge. The
+// first edge that a leg travels is turned into from the leg before.
+class Turn_angle_evaluator final : public Evaluator_observer {
+public:
+    explicit Turn_angle_evaluator(Azimuth_calculator& calculator)
+        : Evaluator_observer(Recognition_data::s_turn_angle_evaluator, Value_type::float64),
+          calculator_(calculator) {}
+
+    void get_edge_info(int record, double& angle) const override;
+    void get_adjacent_info(int record, int adjacent, double& angle) const override;
+
+private:
+    Azimuth_calculator& calculator_;
+};
+
+// A Curve_angle_evaluator gives the angle by which a record bends between its ends.
+class Curve_angle_evaluator final : public Evaluator_observer {
+public:
+    explicit Curve_angle_evaluator(Azimuth_calculator& calculator)
+        : Evaluator_observer(Recognition_data::s_curve_angle_evaluator, Value_type::float64),
+          calculator_(calculator) {}
+
+    void get_edge_info(int record, double& angle) const override {
+        const auto [from, to] = calculator_.get_from_to_azimuth(record);
+        angle = normalize_angle(to - from);
+    }
+
+private:
+    Azimuth_calculator& calculator_;
+};
+
+// A Valency_evaluator counts the ways on from the junction at a record's start, or at its end.
+class Valency_evaluator final : public Evaluator_observer {
+public:
+    Valency_evaluator(const Evaluator_base& adjacencies, bool at_start)
+        : Evaluator_observer(at_start ? Recognition_data::s_from_valency_evaluator
+                                      : Recognition_data::s_to_valency_evaluator,
+                             Value_type::int32),
+          adjacencies_(adjacencies), at_start_(at_start) {}
+
+    void get_edge_info(int record, std::int32_t& count) const override {
+        const int ending = at_start_ ? record - 1 : record;
+        count = ending < 0 ? 1 : adjacencies_.at_edge<std::int32_t>(ending);
+    }
+
+private:
+    const Evaluator_base& adjacencies_;
+    bool at_start_;
+};
+
+// An Intersection_evaluator says whether there is a choice of ways where a record starts.
+class Intersection_evaluator final : public Evaluator_observer {
+public:
+    explicit Intersection_evaluator(const Evaluator_base& from_valency)
+        : Evaluator_observer(Recognition_data::s_intersection_evaluator, Value_type::null),
+          from_valency_(from_valency) {}
+
+    bool get_fact(int, int record) const override {
+        return from_valency_.at_edge<std::int32_t>(record) > 1;
+    }
+
+private:
+    const Evaluator_base& from_valency_;
+};
+
+// A Fork_side_evaluator gives the Fork_side of a record among the open roads that leave its start
+// within 45 degrees of it. Only a junction with a single way in is a fork.
+class Fork_side_evaluator final : public Evaluator_observer {
+public:
+    Fork_side_evaluator(const Evaluator_base& turn_angle, const Adjacencies_evaluator& adjacencies)
+        : Evaluator_observer(Recognition_data::s_fork_side_evaluator, Value_type::null),
+          turn_angle_(turn_angle), adjacencies_(adjacencies) {}
+
+    void get_edge_info(int record, std::int32_t& side) const override {
+        side = std::int32_t(get_fork_side_(record));
+    }
+
+private:
+    Fork_side get_fork_side_(int record) const;
+
+    const Evaluator_base& turn_angle_;
+    const Adjacencies_evaluator& adjacencies_;
+};
+
+} // namespace Vorl_runtimecore::Dromik

@@ -1,0 +1,107 @@
+#include "core/dromik/evaluators/azimuth_calculator.h"
+
+#include <numbers>
+
+namespace Vorl_runtimecore::Dromik {
+namespace {
+
+using Geometry::Point_2D;
+
+bool has_no_direction(const Geometry::Polyline& line) {
+    const std::span<const Point_2D> points = line.get_points();
+    return points.empty() || (points.size() <= 2 && points.front() == points.back());
+}
+
+// The point at a distance along some vertices, beyond the last if they are too short.
+template <class Iterator>
+std::optional<Point_2D> get_exact_point(Iterator vertex, Iterator end, double distance,
+                                        Local_metric metric) {
+    double walked = 0;
+    double step = 0;
+    for (; vertex + 1 != end && walked < distance; ++vertex)
+        walked += step = metric.get_distance(vertex[0], vertex[1]);
+    if (step == 0)
+        return std::nullopt;
+    return vertex[-1] + (vertex[0] - vertex[-1]) * ((distance - (walked - step)) / step);
+}
+
+} // namespace
+
+Network_metric::Network_metric(const std::shared_ptr<Geometry::Spatial_reference>& reference) {
+    if (!reference)
+        return;
+    is_geographic_ =
+        reference->get_coordinate_system_type() == Geometry::Spatial_reference::geographic;
+    units_per_meter_ =
+        is_geographic_ ? 8.98312e-6 : 1 / reference->get_unit()->get_unit_to_base_factor();
+}
+
+Local_metric Network_metric::get_local_metric(Point_2D place) const {
+    return {is_geographic_ ? std::cos(place.y * std::numbers::pi / 180) : 1};
+}
+
+double Network_metric::calculate_azimuth(Point_2D from, Point_2D to) const {
+    const Point_2D way = get_local_metric(from).scale(to - from);
+    return from == to ? 0 : normalize_angle(std::atan2(way.x, way.y) * 180 / std::numbers::pi);
+}
+
+void Azimuth_calculator::reset(const Traversal_result& path) {
+    path_ = &path;
+    own_.assign(path.records.size(), std::nullopt);
+    adjacent_.clear();
+}
+
+Azimuth_calculator::Azimuths Azimuth_calculator::get_from_to_azimuth(int record) {
+    if (!own_.at(record))
+        own_[record] = calculate_own_(record);
+    return *own_[record];
+}
+
+// A record of no length takes the directions of the next, or at the leg's end the one it came in.
+Azimuth_calculator::Azimuths Azimuth_calculator::calculate_own_(int record) {
+    const auto measure = [&](int at) -> std::optional<Azimuths> {
+        const auto line = shape_.at_edge<Evaluator_base::Shape>(at);
+        if (has_no_direction(*line))
+            return std::nullopt;
+        return measure_(*line, road_class_.at_edge<std::int32_t>(at), path_->records[at].edge_eid);
+    };
+    for (int next = record; next < std::ssize(own_); ++next) {
+        if (const auto found = measure(next))
+            return *found;
+    }
+    for (int before = record - 1; before >= 0; --before) {
+        if (const auto found = measure(before))
+            return {found->second, found->second};
+    }
+    const std::int64_t edge = path_->records[record].edge_eid;
+    return edge < 0 ? Azimuths() : path_->get_view().get_from_to_azimuths(edge);
+}
+
+Azimuth_calculator::Azimuths Azimuth_calculator::get_from_to_azimuth(int record, int adjacent) {
+    if (const auto known = adjacent_.find({record, adjacent}); known != adjacent_.end())
+        return known->second;
+    const std::int64_t edge = path_->get_adjacent_edge_element_info(record, adjacent).eid;
+    const auto line = shape_.at_adjacent<Evaluator_base::Shape>(record, adjacent);
+    return adjacent_[{record, adjacent}] =
+               has_no_direction(*line)
+                   ? path_->get_view().get_from_to_azimuths(edge)
+                   : measure_(*line, road_class_.at_adjacent<std::int32_t>(record, adjacent), edge);
+}
+
+Azimuth_calculator::Azimuths Azimuth_calculator::measure_(const Geometry::Polyline& line,
+                                                          std::int32_t road_class,
+                                                          std::int64_t edge) const {
+    const bool is_short = Road_class(road_class) >= Road_class::turning_arc &&
+                          Road_class(road_class) <= Road_class::pedestrian_ramp;
+    const double distance = metric_.get_units_per_meter() * (is_short ? 1 : 10);
+    const std::span<const Point_2D> points = line.get_points();
+    const Local_metric local = metric_.get_local_metric(points.front());
+    const auto after_start = get_exact_point(points.begin(), points.end(), distance, local);
+    const auto before_end = get_exact_point(points.rbegin(), points.rend(), distance, local);
+    if (!after_start || !before_end)
+        return path_->get_view().get_from_to_azimuths(edge);
+    return {metric_.calculate_azimuth(points.front(), *after_start),
+            metric_.calculate_azimuth(*before_end, points.back())};
+}
+
+} // namespace Vorl_runtimecore::Dromik

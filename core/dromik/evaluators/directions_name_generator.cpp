@@ -1,0 +1,163 @@
+#include "core/dromik/evaluators/directions_name_generator.h"
+
+#include "core/common/string_utils.h"
+
+#include <stdexcept>
+
+namespace Vorl_runtimecore::Dromik {
+namespace {
+
+using Street_name_fields = Transportation_network_definition::Directions::Street_name_fields;
+
+constexpr std::string Street_name_fields::*c_component_field_names[Road_name::component_count] = {
+    &Street_name_fields::prefix_direction_field_name,
+    &Street_name_fields::prefix_type_field_name,
+    &Street_name_fields::street_name_field_name,
+    &Street_name_fields::suffix_direction_field_name,
+    &Street_name_fields::suffix_type_field_name,
+    &Street_name_fields::highway_direction_field_name,
+    &Street_name_fields::language_field_name,
+    &Street_name_fields::full_name_field_name};
+
+const Road_name c_no_road_name;
+
+std::vector<std::string> list_name_keys(const Style_attributes& attributes) {
+    if (!find_style_attribute(attributes, Directions_name_generator::s_name_evaluator))
+        throw std::runtime_error("Primary name is not defined at configuration file.");
+    constexpr std::string_view stem = Directions_name_generator::s_alt_name_evaluator;
+    std::vector<std::string> keys{Directions_name_generator::s_name_evaluator};
+    std::vector<std::int32_t> numbers;
+    for (const auto& attribute : attributes) {
+        if (!attribute.name.starts_with(stem))
+            continue;
+        keys.push_back(attribute.name);
+        std::int32_t& number = numbers.emplace_back(1);
+        if (attribute.name != stem)
+            Common::String_utils::str_to_int32(attribute.name.substr(stem.size()), number);
+    }
+    std::ranges::sort(numbers);
+    const auto is_gap = [](std::int64_t a, std::int64_t b) { return b != a + 1; };
+    if (std::ranges::adjacent_find(numbers, is_gap) != numbers.end())
+        throw std::runtime_error("Invalid index range of attribute names to access road names.");
+    std::sort(keys.begin() + 1, keys.end());
+    return keys;
+}
+
+} // namespace
+
+Directions_name_generator::Directions_name_generator(const Style_attributes& attributes,
+                                                     const std::vector<Source_directions>& sources,
+                                                     std::optional<Fix_unnamed_plugin> plugin)
+    : names_(list_name_keys(attributes)), fields_(names_.size()), plugin_(plugin) {
+    for (std::size_t position = 0; position < names_.size(); ++position) {
+        const std::string& missing =
+            find_style_attribute(attributes, names_[position])->default_value;
+        for (int type = 0; type < Name::component_count; ++type) {
+            Source_fields names;
+            for (const Source_directions& source : sources) {
+                const auto& sets = source.street_name_fields;
+                names.push_back(
+                    position < sets.size() ? sets[position].*c_component_field_names[type] : "");
+            }
+            if (!std::ranges::all_of(names, &std::string::empty)) {
+                fields_[position].emplace_back(Name::Component_type(type),
+                                               make_simple_field(names, missing));
+            }
+        }
+    }
+    while (fields_.size() > 1 && fields_.back().empty())
+        fields_.pop_back();
+}
+
+template <class Read>
+Road_name Directions_name_generator::read_name_(std::size_t position, Read read) const {
+    Name name;
+    for (const auto& [type, field] : fields_[position])
+        name.components[type].emplace(Common::Ascii::trim(read(field).template as<std::string>()));
+
+    // Another source may be the only one that keeps full names.
+    if (name.get_component(Name::full_name).empty()) {
+        std::string& full = name.components[Name::full_name].emplace();
+        for (int type = 0; type < Name::language; ++type) {
+            if (const std::string& part = name.get_component(Name::Component_type(type));
+                !part.empty())
+                full.append(full.empty() ? "" : " ").append(part);
+        }
+    }
+    return name;
+}
+
+// A name that repeats an earlier one is left out.
+Road_names Directions_name_generator::read_record_names_(int record) const {
+    Road_names names(fields_.size());
+    if (path_->records[record].edge_source.source_object.source_index < 0)
+        return names;
+    for (std::size_t position = 0; position < names.size(); ++position) {
+        Name name = read_name_(position, [&](const Directed_field& field) -> auto& {
+            return field.get_edge_info(*path_, record);
+        });
+        if (std::ranges::all_of(names, [&](const Name& other) { return other.compare(name) == 3; }))
+            names[position] = std::move(name);
+    }
+    reorder_local_names_(names);
+    return names;
+}
+
+void Directions_name_generator::reorder_local_names_(Road_names& names) const {
+    const auto is_local = [&](const Name& name) {
+        return name.get_component(Name::language).starts_with(local_language_);
+    };
+    if (!std::ranges::is_partitioned(names, is_local))
+        std::ranges::stable_partition(names, is_local);
+}
+
+void Directions_name_generator::update(const Traversal_result& path, const Evaluator_base& length) {
+    path_ = &path;
+    adjacent_names_.clear();
+    record_names_.clear();
+    std::vector<double> lengths;
+    for (int record = 0; record < std::ssize(path.records); ++record) {
+        record_names_.push_back(read_record_names_(record));
+        lengths.push_back(length.at_edge<double>(record));
+    }
+    if (plugin_)
+        plugin_->update_names(record_names_, lengths);
+    sort_road_names(record_names_);
+}
+
+const Road_name& Directions_name_generator::generate_road_name(std::size_t position,
+                                                               int record) const {
+    return position < fields_.size() ? record_names_.at(record)[position] : c_no_road_name;
+}
+
+const Road_name& Directions_name_generator::generate_adjacent_road_name(std::size_t position,
+                                                                        int record, int adjacent) {
+    if (position >= fields_.size())
+        return c_no_road_name;
+    if (record + 1 < std::ssize(record_names_) &&
+        path_->records[record + 1].edge_eid ==
+            path_->get_adjacent_edge_element_info(record, adjacent).eid)
+        return generate_road_name(position, record + 1);
+
+    Road_names& names = adjacent_names_[{record, adjacent}];
+    if (names.empty()) {
+        for (std::size_t i = 0; i < fields_.size(); ++i) {
+            names.push_back(read_name_(i, [&](const Directed_field& field) -> auto& {
+                return field.get_adjacent_edge_info(*path_, record, adjacent);
+            }));
+        }
+        reorder_local_names_(names);
+    }
+    return names.at(position);
+}
+
+Road_name Directions_name_generator::generate_intersection_name(std::size_t position,
+                                                                int record) const {
+    if (position >= fields_.size() || path_->records.at(record).junction_source.source_index < 0)
+        return {};
+    return read_name_(position, [&](const Directed_field& field) -> auto& {
+        return field.get_junction_info(*path_, record);
+    });
+}
+
+} // namespace Vorl_runtimecore::Dromik

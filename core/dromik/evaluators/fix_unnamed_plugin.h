@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/dromik/evaluators/road_name.h"
+#include "core/dromik/model/network_types.h"
+
+namespace Vorl_runtimecore::Dromik {
+
+// A Fix_unnamed_plugin names the short stretches of a road that lack some of its names, such as
+// bridges, and a nameless driveway at a leg's end, so that directions announce no change there.
+class Fix_unnamed_plugin {
+public:
+    // At a sensitivity of 0.5, short is a tenth of a mile; further from 0.5 it is more.
+    Fix_unnamed_plugin(double sensitivity, Attribute_units length_units);
+
+    // Both lists have an entry for each record. Only full names are written.
+    void update_names(std::vector<Road_names>& names, const std::vector<double>& lengths) const;
+
+private:
+    class Repair;
+
+    double middle_threshold_;
+    double ending_threshold_;
+    double length_ratio_threshold_;
+};
+
+} // namespace Vorl_runtimecore::Dromik

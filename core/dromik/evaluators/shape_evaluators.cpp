@@ -1,0 +1,41 @@
+#include "core/dromik/evaluators/shape_evaluators.h"
+
+namespace Vorl_runtimecore::Dromik {
+
+void Shape_evaluator::reset_() {
+    const Route_settings& settings = get_leg_().route_settings;
+    with_measures_ = settings.output_lines == Route_shape_type::true_shape_with_measures;
+    shapes_.assign(get_record_count_(), nullptr);
+    adjacent_shapes_.clear();
+    measures_ = {0};
+    const int impedance = get_path_().get_attribute_index(settings.impedance_attribute);
+    for (const Traversal_result_record& record : get_path_().records)
+        measures_.push_back(with_measures_ ? measures_.back() + record.edge_values[impedance] : 0);
+}
+
+void Shape_evaluator::get_edge_info(int record, Shape& shape) const {
+    Shape& known = shapes_.at(record);
+    if (!known && get_record_(record).edge_eid < 0) {
+        known = std::make_shared<Geometry::Polyline>();
+    } else if (!known) {
+        get_path_().get_partial_edge_geometry(record, known, with_measures_, measures_[record],
+                                              measures_[record + 1]);
+    }
+    shape = known;
+}
+
+void Shape_evaluator::get_adjacent_info(int record, int adjacent, Shape& shape) const {
+    Shape& known = adjacent_shapes_[{record, adjacent}];
+    if (!known)
+        get_path_().get_partial_edge_geometry(record, adjacent, known, false, 0, 0);
+    shape = known;
+}
+
+void Delta_Z_evaluator::get_edge_info(int record, double& height) const {
+    const Shape line = shape_.at_edge<Shape>(record);
+    height = line->is_empty() || !line->has_attribute(Geometry::Semantics::Z)
+                 ? 0
+                 : line->get_xyz(line->get_point_count() - 1).z - line->get_xyz(0).z;
+}
+
+} // namespace Vorl_runtimecore::Dromik
