@@ -6,8 +6,8 @@
 namespace Vorl_runtimecore::Dromik {
 
 Route_builder::Route_builder(const Solve_setup& setup, Route_settings& settings,
-                             const Stop_sequence& sequence, const Route_cancel& cancel)
-    : setup_(setup), settings_(settings), sequence_(sequence), cancel_(cancel),
+                             const Stop_sequence& sequence, Directions_generator& directions, const Route_cancel& cancel)
+    : setup_(setup), settings_(settings), sequence_(sequence), directions_(directions), cancel_(cancel),
       impedance_(setup.get_impedance().name),
       seconds_per_unit_(setup.get_impedance().seconds_per_unit),
       search_(setup.get_view(), setup.get_open_junctions()), leg_(setup.get_view()) {}
@@ -61,6 +61,9 @@ void Route_builder::add_legs_(bool with_shape_and_directions) {
             shape.create_route_shape_with_measures(leg_, measure,
                                                    get_stop_(position).get_added_cost(impedance_));
         cancel_.throw_if_cancelled();
+        if (search_settings.return_directions)
+            std::ranges::move(directions_.execute(leg_, position),
+                              std::back_inserter(result_.maneuvers));
     }
     if (lines != Route_shape_type::none)
         result_.route_line = shape.create_route_shape();

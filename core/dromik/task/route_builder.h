@@ -3,6 +3,7 @@
 #include "core/dromik/model/route_cancel.h"
 #include "core/dromik/model/route_result.h"
 #include "core/dromik/sequencing/tsp_cost_evaluator.h"
+#include "core/dromik/task/directions_generator.h"
 #include "core/dromik/task/solve_setup.h"
 
 namespace Vorl_runtimecore::Dromik {
@@ -12,7 +13,7 @@ namespace Vorl_runtimecore::Dromik {
 class Route_builder {
 public:
     Route_builder(const Solve_setup& setup, Route_settings& settings, const Stop_sequence& sequence,
-                  const Route_cancel& cancel);
+                  Directions_generator& directions, const Route_cancel& cancel);
 
     Route_result construct_and_output_path();
 
@@ -34,6 +35,7 @@ private:
     const Solve_setup& setup_;
     Route_settings& settings_;
     const Stop_sequence& sequence_;
+    Directions_generator& directions_;
     const Route_cancel& cancel_;
     const std::string& impedance_;
     const double seconds_per_unit_; // of the impedance; negative when it is no time

@@ -1,6 +1,7 @@
 #include "core/dromik/task/route_task.h"
 
 #include "core/dromik/search/route_shape_creator.h"
+#include "core/dromik/task/directions_wording.h"
 #include "core/dromik/task/route_builder.h"
 #include "core/dromik/task/stop_sequencer.h"
 #include "core/geodatabase/network/transportation_network.h"
@@ -52,18 +53,21 @@ Route_settings Route_task::get_default_settings() const {
 }
 
 void Route_task::set_directions_json_content(const std::string& json) {
-    if (json.empty())
-        throw Dromik_exception(Exception_value::invalid_route_settings, "JSON-content is empty.",
-                               {{Solve_code::invalid_directions_language}});
     const std::lock_guard lock(mutex_);
-    directions_json_ = std::make_shared<const std::string>(json);
+    if (!directions_wording_ || directions_wording_->get_json() != json)
+        directions_wording_ = std::make_shared<const Directions_wording>(json);
 }
 
 Route_result Route_task::solve(Route_settings& settings, const Route_cancel& cancel) {
+    std::unique_lock lock(mutex_);
+    const std::shared_ptr<const Directions_wording> wording = directions_wording_;
+    lock.unlock();
+
     const Solve_setup setup(network_, settings);
     const Stop_sequence sequence =
         get_stop_sequence_and_assign_curb_approach(setup, settings, cancel);
-    return Route_builder(setup, settings, sequence, cancel).construct_and_output_path();
+    Directions_generator directions(wording, settings, sequence);
+    return Route_builder(setup, settings, sequence, directions, cancel).construct_and_output_path();
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -7,6 +7,8 @@
 
 namespace Vorl_runtimecore::Dromik {
 
+class Directions_wording;
+
 struct Route_task_attribute_parameter {
     std::string name;
     Attribute_value default_value;
@@ -62,7 +64,7 @@ public:
 private:
     std::shared_ptr<Transportation_network> network_;
     std::mutex mutex_; // guards what follows
-    std::shared_ptr<const std::string> directions_json_;
+    std::shared_ptr<const Directions_wording> directions_wording_;
 };
 
 } // namespace Vorl_runtimecore::Dromik

@@ -1,0 +1,88 @@
+#include "core/dromik/task/directions_generator.h"
+
+#include "core/dromik/evaluators/evaluators_manager.h"
+#include "core/dromik/model/dromik_exception.h"
+#include "core/dromik/recognizers/landmarks_recognizer.h"
+#include "core/dromik/recognizers/recognition_launcher.h"
+#include "core/dromik/search/route_shape_creator.h"
+#include "core/dromik/task/directions_maneuvers_generator.h"
+
+namespace Vorl_runtimecore::Dromik {
+
+// The Stages are what a leg passes through, in this order.
+struct Directions_generator::Stages {
+    Stages(const Directions_wording& wording, const Transportation_network_view& view,
+           const Route_settings& settings)
+        : reference(create_network_spatial_reference(view.get_definition())),
+          evaluators(wording.get_style(), view.get_network(), settings, Network_metric(reference)),
+          data(evaluators.get_references(), evaluators.get_road_names(),
+               settings.restriction_attributes),
+          launcher(wording.get_style(), data, evaluators.get_length_units()),
+          landmarks(wording.get_style(), view.get_network(), reference),
+          geometry(settings.output_lines, reference, settings.output_spatial_reference),
+          maneuvers(wording, geometry) {
+        evaluators.set_language(wording.get_language().id);
+    }
+
+    const std::shared_ptr<Geometry::Spatial_reference> reference;
+    Evaluators_manager evaluators;
+    const Recognition_data data;
+    Recognition_launcher launcher;
+    const Landmarks_recognizer landmarks;
+    const Maneuver_geometry_builder geometry;
+    const Directions_maneuvers_generator maneuvers;
+};
+
+Directions_generator::Directions_generator(std::shared_ptr<const Directions_wording> wording,
+                                           const Route_settings& settings,
+                                           const std::vector<std::int32_t>& stop_sequence)
+    : wording_(std::move(wording)), settings_(settings), sequence_(stop_sequence) {}
+
+Directions_generator::~Directions_generator() = default;
+
+std::vector<Route_result::Direction_maneuver>
+Directions_generator::execute(const Traversal_result& leg, std::size_t position) {
+    try {
+        return describe_(leg, position);
+    } catch (const Dromik_exception&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw Dromik_exception(Exception_value::directions_error, error.what(), {});
+    }
+}
+
+std::vector<Route_result::Direction_maneuver>
+Directions_generator::describe_(const Traversal_result& leg, std::size_t position) {
+    if (!wording_)
+        throw_empty_directions_content();
+    if (!stages_)
+        stages_ = std::make_unique<Stages>(*wording_, leg.get_view(), settings_);
+
+    const Transportation_network_definition& network = leg.get_view().get_definition();
+    const std::int32_t first_stop = sequence_[position - 1];
+    const double length_so_far = settings_.stops[first_stop].get_cumulative_cost(
+        network.get_directions().length_attribute_name);
+    const Evaluators_settings about{leg,       settings_,     first_stop,       sequence_[position],
+                                    sequence_, length_so_far, previous_azimuth_};
+    stages_->evaluators.update(about);
+
+    const Recognition_data& data = stages_->data;
+    Result_groups groups = stages_->launcher.execute(data);
+    stages_->landmarks.recognize(data, groups);
+
+    // A leg that goes nowhere leaves the heading as it was.
+    const int count = data.get_record_count();
+    if (data.sum(Recognition_data::position_difference, 0, count) > 0)
+        previous_azimuth_ = data.find(data.s_to_azimuth_evaluator)->at_edge<double>(count - 1);
+
+    const int time_attribute = network.find_attribute(settings_.directions_time_attribute);
+    return stages_->maneuvers.generate(
+        data,
+        {settings_.directions_length_units,
+         time_attribute < 0 ? Attribute_units::unknown
+                            : network.get_attributes()[time_attribute].units,
+         stages_->evaluators.get_length_units(), about.has_clock() && time_attribute >= 0},
+        groups);
+}
+
+} // namespace Vorl_runtimecore::Dromik

@@ -1,0 +1,44 @@
+#include "core/dromik/task/directions_wording.h"
+
+#include "core/dromik/model/dromik_exception.h"
+
+namespace Vorl_runtimecore::Dromik {
+
+void throw_empty_directions_content() {
+    throw Dromik_exception(Exception_value::invalid_route_settings, "JSON-content is empty.",
+                           {{Solve_code::invalid_directions_language}});
+}
+
+Directions_wording::Directions_wording(std::string json) : json_(std::move(json)) {
+    if (json_.empty())
+        throw_empty_directions_content();
+}
+
+std::unique_lock<std::mutex> Directions_wording::load_() const {
+    std::unique_lock lock(mutex_);
+    if (!factory_) {
+        language_ = Directions_resources::load_from_string(json_);
+        if (!language_)
+            throw_empty_directions_content();
+        style_ = Directions_configuration::create_by_id(language_->style_id);
+        factory_.emplace(*style_, *language_);
+    }
+    return lock;
+}
+
+const Directions_resources::Language& Directions_wording::get_language() const {
+    const auto lock = load_();
+    return *language_;
+}
+
+const Directions_configuration::Style& Directions_wording::get_style() const {
+    const auto lock = load_();
+    return *style_;
+}
+
+Shared_generator Directions_wording::create_generator(std::string_view id) const {
+    const auto lock = load_();
+    return factory_->create(id);
+}
+
+} // namespace Vorl_runtimecore::Dromik
