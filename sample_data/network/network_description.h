@@ -17,6 +17,8 @@ using Vorl_runtimecore::Geometry::Point_2D;
 struct Junction {
     Point_2D place;
     bool has_feature = true; // a row in the junction table; these count from 1 in list order
+    Geodatabase::Row_values fields{};
+    double height = 0; // the streets' lines have it, if the network has heights
 };
 
 // An Edge joins two junctions, or one to itself. It is digitized from `from` to `to`.
@@ -109,7 +111,9 @@ struct Description {
 
     std::vector<std::string> street_sources{"Streets"}; // the names of their tables
     std::vector<Geodatabase::Field_definition> street_fields;
+    std::vector<Geodatabase::Field_definition> junction_fields;
     bool junctions_are_locatable = false;
+    bool has_heights = false;
 
     std::vector<Junction> junctions;
     std::vector<Edge> edges;

@@ -86,26 +86,42 @@ private:
         return make_line(vertices);
     }
 
+    // A bend lies as high as the junction before it.
+    std::shared_ptr<Geometry::Polyline> make_street_line_(const Chain& chain) const {
+        const auto line = make_line(chain.vertices);
+        for (std::size_t k = 0; network_.has_heights && k < chain.junctions.size(); ++k)
+            for (int i = chain.junction_vertices[k]; i < std::ssize(chain.vertices); ++i)
+                line->set_attribute(Geometry::Semantics::Z, i, 0,
+                                    network_.junctions[chain.junctions[k]].height);
+        return line;
+    }
+
     void write_streets_() {
         std::vector<Field_definition> fields = network_.street_fields;
-        fields.push_back(line_shape_());
+        fields.emplace_back(line_shape_()).set_has_z(network_.has_heights);
         for (const std::string& name : network_.street_sources) {
             street_tables_.push_back(create_(name, fields));
             definition_.add_source({name, Geodatabase::Element_type::edge});
         }
         for (std::size_t i = 0; i < network_.streets.size(); ++i) {
             Row_values row = network_.streets[i].fields;
-            row["Shape"] = make_line(layout_.chains[i].vertices);
+            row["Shape"] = make_street_line_(layout_.chains[i]);
             street_tables_[network_.streets[i].source]->insert(row);
         }
     }
 
     void write_junctions_() {
         const std::string name = network_.name + "_Junctions";
-        const auto table = create_(name, {shape_(Geometry::Geometry::GEOMETRY_POINT)});
-        for (const auto& [place, has_feature] : network_.junctions)
-            if (has_feature)
-                table->insert({{"Shape", std::make_shared<Geometry::Point>(place.x, place.y)}});
+        std::vector<Field_definition> fields = network_.junction_fields;
+        fields.push_back(shape_(Geometry::Geometry::GEOMETRY_POINT));
+        const auto table = create_(name, fields);
+        for (const Junction& junction : network_.junctions) {
+            if (!junction.has_feature)
+                continue;
+            Row_values row = junction.fields;
+            row["Shape"] = std::make_shared<Geometry::Point>(junction.place);
+            table->insert(row);
+        }
         definition_.add_source(
             {name, Geodatabase::Element_type::junction, network_.junctions_are_locatable});
     }

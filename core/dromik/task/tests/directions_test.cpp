@@ -1,0 +1,442 @@
+#include "core/dromik/search/route_shape_creator.h"
+#include "core/dromik/styles/enums_converter.h"
+#include "core/dromik/task/tests/sketched_roads.h"
+#include "core/dromik/text/built_in_documents.h"
+#include "sample_data/network/osm_network.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+#include <random>
+
+namespace Vorl_runtimecore::Dromik {
+namespace {
+
+using Geometry::Point_2D;
+using Sample_data::Network::Written_network;
+using String_type = Route_result::Direction_string_type;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using enum Road_class;
+
+// The maneuvers between the route's two ends: each type, its street and a "+" for each event.
+std::string outline(const Route_result& route) {
+    std::string text;
+    for (std::size_t i = 1; i + 1 < route.maneuvers.size(); ++i) {
+        const Route_result::Direction_maneuver& maneuver = route.maneuvers[i];
+        std::string type;
+        Enums_converter::convert(maneuver.type, type);
+        text += (i > 1 ? ", " : "") + type.substr(std::string_view("vorlDMT").size());
+        if (const auto name = find_string(maneuver.strings, String_type::street_name); !name.empty())
+            text += ' ' + name;
+        text += std::string(maneuver.events.size(), '+');
+    }
+    return text;
+}
+
+// The maneuvers follow one another without a gap, and their lengths and times are the route's.
+void expect_whole_route(const Route_result& route) {
+    double meters = 0;
+    double minutes = 0;
+    Point_2D reached = route.route_line->get_xy(0);
+    for (const Route_result::Direction_maneuver& maneuver : route.maneuvers) {
+        meters += maneuver.length;
+        minutes += maneuver.time;
+        const auto line = std::dynamic_pointer_cast<Geometry::Polyline>(maneuver.shape);
+        if (!line || maneuver.length == 0)
+            continue;
+        EXPECT_LT((line->get_xy(0) - reached).length(), 1e-6);
+        reached = line->get_points().back();
+    }
+    EXPECT_NEAR(meters, route.get_total_cost("Meters"), 1e-3);
+    EXPECT_NEAR(minutes, route.get_total_cost("Minutes") - route.total_wait_time, 1e-6);
+}
+
+// A Sketched_trip is a network and a solve on it that is ready to run.
+struct Sketched_trip {
+    Sketched_trip(Sample_data::Network::Description description, const std::vector<Point_2D>& stops)
+        : roads(std::move(description)), settings(make_directions_settings(task, place_(stops))) {}
+    Sketched_trip(const Sketch& sketch, const std::vector<Point_2D>& stops)
+        : Sketched_trip(describe_sketch(sketch), stops) {}
+
+    Route_result solve(std::string_view style = "desktop") {
+        return solve_with_directions(task, settings, style);
+    }
+
+    Written_network roads;
+    Route_task task{roads.network};
+    Route_settings settings;
+
+private:
+    std::vector<Geometry::Point> place_(const std::vector<Point_2D>& stops) const {
+        std::vector<Geometry::Point> places;
+        for (const Point_2D stop : stops)
+            places.push_back(place_in_sketch(stop, roads.description.spatial_reference == 4326));
+        return places;
+    }
+};
+
+const Date_time c_morning = Date_time::from_string("2024-07-01T08:00:00");
+
+const Sketch c_crossroads{{"Main", {{0, -500}, {0, 0}, {0, 500}}},
+                          {"Oak", {{-500, 0}, {0, 0}, {500, 0}}}};
+
+// Driven counter-clockwise. The southern arm has a carriageway for each direction.
+Sketch sketch_roundabout(Road_class main_class) {
+    return {{"Main", {{8, -600}, {8, -300}}, main_class, true},
+            {"Main", {{8, -300}, {8, -20}}, main_class, true},
+            {"", {{8, -20}, {20, -8}, {20, 0}, {14, 14}, {0, 20}}, roundabout, true},
+            {"", {{0, 20}, {-14, 14}, {-20, 0}, {-20, -8}, {-8, -20}, {8, -20}}, roundabout, true},
+            {"Main", {{-8, -20}, {-8, -300}}, main_class, true},
+            {"Main", {{-8, -300}, {-8, -600}}, main_class, true},
+            {"East", {{20, 0}, {500, 0}}},
+            {"Main", {{0, 20}, {0, 500}}, main_class},
+            {"West", {{-20, 0}, {-300, 0}, {-500, 0}}, main_class}};
+}
+
+const Sketch c_motorway{{"A1", {{0, -900}, {0, 0}, {0, 900}}, highway, true},
+                        {.name = "",
+                         .points = {{0, 0}, {20, 100}, {200, 200}},
+                         .road_class = ramp,
+                         .is_oneway = true,
+                         .exit = "12",
+                         .destinations = {"Harbour", "Airport"}},
+                        {"Quay", {{200, -300}, {200, 200}, {200, 900}}}};
+
+const Sketch c_fork{{"Stem", {{0, -500}, {0, 0}}, street, true},
+                    {"Left", {{0, 0}, {-150, 500}}, street, true},
+                    {"Middle", {{0, 0}, {0, 500}}, street, true},
+                    {"Right", {{0, 0}, {150, 500}}, street, true}};
+
+Sketch sketch_divided_road(Road_class link_class, double width) {
+    return {{"Avenue", {{0, -500}, {0, 0}, {0, 500}}, street, true},
+            {"Avenue", {{-width, 500}, {-width, 0}, {-width, -500}}, street, true},
+            {"", {{0, 0}, {-width, 0}}, link_class}};
+}
+
+Sketch sketch_dog_leg(double length) {
+    return {{"First", {{0, -500}, {0, 0}, {0, 100}}},
+            {"Link", {{0, 0}, {length, 0}, {length + 200, 0}}},
+            {"Last", {{length, 0}, {length, 500}}}};
+}
+
+// A straight road to the north, in pieces of 500 metres.
+Sketch in_a_row(Sketch roads) {
+    for (std::size_t i = 0; i < roads.size(); ++i)
+        roads[i].points = {{0, 500.0 * i}, {0, 500.0 * (i + 1)}};
+    return roads;
+}
+
+const Sketch c_campus{
+    {.name = "Lawn", .points = {{0, 0}, {0, 50}}, .road_class = walkway, .door = "Porch"},
+    {.name = "Hall", .points = {{0, 50}, {0, 80}}, .road_class = walkway, .area = "Library"},
+    {.name = "",
+     .points = {{0, 80}, {0, 82}, {2, 84}, {4, 84}},
+     .road_class = turning_arc,
+     .area = "Library"},
+    {.name = "Aisle", .points = {{4, 84}, {30, 84}}, .road_class = walkway, .area = "Library"},
+    {.name = "", .points = {{30, 84}, {40, 84}}, .road_class = stairs, .area = "Library", .rise = 4},
+    {.name = "Gallery",
+     .points = {{40, 84}, {70, 84}},
+     .road_class = walkway,
+     .area = "Library",
+     .level = 1}};
+
+struct Junction_case {
+    const char* name;
+    Sketch sketch;
+    std::vector<Point_2D> stops;
+    const char* maneuvers;
+    const char* wording = ""; // a pattern that the English texts hold
+    const char* style = "desktop";
+};
+
+// clang-format off
+const Junction_case c_junction_cases[] = {
+    {"straight over", c_crossroads, {{5, -400}, {-5, 400}}, "Straight Main", "north.*B.*left"},
+    {"left", c_crossroads, {{0, -400}, {-400, 5}}, "Straight Main, TurnLeft Oak", "left.*B.*right"},
+    {"right", c_crossroads, {{0, 400}, {-400, 0}}, "Straight Main, TurnRight Oak", "south.*right"},
+    {"toward the next crossing", c_crossroads, {{0, -400}, {0, 400}}, "Straight Main", "Oak"},
+    {"on, from a stop", c_crossroads, {{0, -400}, {0, -200}, {400, 0}},
+     "Straight Main, Stop, Depart, Straight Main, TurnRight Oak", "[Cc]ontinue"},
+    {"back, from a stop", c_crossroads, {{0, -400}, {0, 200}, {400, 0}},
+     "Straight Main, Stop, Depart, Straight Main, TurnLeft Oak", "back"},
+    {"no turn into or out of a road that is only touched",
+     {{"West", {{-500, 0}, {0, 0}}}, {"East", {{500, 500}, {0, 500}}}, {"Main", {{0, 0}, {0, 500}}}},
+     {{0, 0}, {0, 500}}, "Straight Main", "north"},
+    {"a name changes", in_a_row({{"One", {}}, {"Two", {}}}), {{0, 9}, {0, 990}},
+     "Straight One, Straight Two"},
+    {"a road bends away from the way straight on",
+     {{"Main", {{0, -500}, {0, 0}, {500, 0}}}, {"Oak", {{0, 0}, {0, 500}}}},
+     {{0, -400}, {400, 0}}, "Straight Main, TurnRight Main", "stay"},
+    {"a bridge without a name",
+     {{"Main", {{0, 0}, {0, 500}}}, {"", {{0, 500}, {5, 600}}}, {"Main", {{5, 600}, {0, 999}}}},
+     {{0, 9}, {0, 990}}, "Straight Main"},
+    {"names that change places",
+     in_a_row({{.name = "Main", .points{}, .number = "B5"}, {.name = "B5", .points{}, .number = "Main"},
+               {"Main", {}}}), {{0, 9}, {0, 1490}}, "Straight Main"},
+    {"two turns at once", sketch_dog_leg(40), {{0, -400}, {40, 400}},
+     "Straight First, TurnRightLeft Last", "right.*Link.*left.*Last"},
+    {"two turns apart", sketch_dog_leg(90), {{0, -400}, {90, 400}},
+     "Straight First, TurnRight Link, TurnLeft Last"},
+    {"first exit", sketch_roundabout(street), {{8, -500}, {400, 0}},
+     "Straight Main, Roundabout East", "first|1st"},
+    {"third exit", sketch_roundabout(major_road), {{8, -500}, {-400, 0}},
+     "Straight Main, Roundabout West", "third|3rd"},
+    {"a major road through a roundabout", sketch_roundabout(major_road), {{8, -500}, {0, 400}},
+     "Straight Main+", "roundabout"},
+    {"back by a roundabout", sketch_roundabout(street), {{8, -500}, {-8, -500}},
+     "Straight Main, UTurn Main", "roundabout"},
+    {"back by a link", sketch_divided_road(street, 20), {{0, -400}, {-20, -400}},
+     "Straight Avenue, UTurn Avenue"},
+    {"back by a ramp", sketch_divided_road(ramp, 20), {{0, -400}, {-20, -400}},
+     "Straight Avenue, UTurn Avenue", "ramp"},
+    {"back by too long a link", sketch_divided_road(street, 200), {{0, -400}, {-200, -400}},
+     "Straight Avenue, TurnLeft, TurnLeft Avenue"},
+    {"a signed exit", c_motorway, {{0, -800}, {200, 800}},
+     "Straight A1, RampRight Quay, TurnLeft Quay", "12.*Harbour.*Airport"},
+    {"past an exit", c_motorway, {{0, -800}, {0, 800}}, "Straight A1"},
+    {"left at a fork", c_fork, {{0, -400}, {-120, 400}}, "Straight Stem, ForkLeft Left"},
+    {"the middle of a fork", c_fork, {{0, -400}, {0, 400}}, "Straight Stem, ForkCenter Middle"},
+    {"right at a fork", c_fork, {{0, -400}, {120, 400}}, "Straight Stem, ForkRight Right"},
+    {"a ferry", in_a_row({{"Pier", {}}, {"Sound", {}, ferry}, {"Beach", {}}}), {{0, 9}, {0, 1490}},
+     "Straight Pier, Ferry Sound, Straight Beach"},
+    {"a border",
+     in_a_row({{.name = "Main", .points{}, .area = "Here"}, {.name = "Main", .points{}, .area = "There"}}),
+     {{0, 9}, {0, 990}}, "Straight Main+", "There"},
+    {"a border, when navigating",
+     in_a_row({{.name = "Main", .points{}, .area = "Here"}, {.name = "Main", .points{}, .area = "There"}}),
+     {{0, 9}, {0, 990}}, "Straight Main, Straight Main", "There", "navigation"},
+    {"one stretch to avoid",
+     in_a_row({{"Main", {}}, {"Main", {}, street, false, true}, {"Main", {}, street, false, true}}),
+     {{0, 9}, {0, 1490}}, "Straight Main+", "Gravel"},
+    {"another time zone", in_a_row({{"Main", {}}, {.name = "Main", .points{}, .time_zone = 2}}),
+     {{0, 9}, {0, 990}}, "Straight Main+", "1 h"},
+    {"in, round a corner and upstairs", c_campus, {{0, 5}, {60, 84}},
+     "Straight Lawn, Straight Hall+, TurnRight Aisle, Stairs, Straight Gallery",
+     "Porch.*Library.* up", "campus"},
+    {"downstairs and out", c_campus, {{60, 84}, {0, 5}},
+     "Straight Gallery, Stairs, Straight Aisle, TurnLeft Hall, Straight Lawn+", "down.*Porch",
+     "campus"},
+};
+// clang-format on
+
+TEST(Directions, SpeakAtEachKindOfJunction) {
+    for (const Junction_case& junction : c_junction_cases) {
+        Sketched_trip trip(junction.sketch, junction.stops);
+        trip.settings.start_time = c_morning;
+        const Route_result route = trip.solve(junction.style);
+        const std::string texts = list_instructions(route);
+        SCOPED_TRACE(junction.name + (":\n" + texts));
+        if (getenv("SHOW")) printf("== %s\n%s", junction.name, texts.c_str());
+        EXPECT_EQ(outline(route), junction.maneuvers);
+        EXPECT_THAT(texts, ContainsRegex(std::string(".*(") + junction.wording + ".*)"));
+        expect_whole_route(route);
+    }
+}
+
+TEST(Directions, TurnRoundWhereAStopMustBeOnTheOtherSide) {
+    Sketched_trip trip(c_crossroads, {{5, -400}, {-5, -300}});
+    for (Stop& stop : trip.settings.stops)
+        stop.curb_approach = Curb_approach::right_side;
+    const Route_result route = trip.solve();
+    EXPECT_EQ(outline(route), "Straight Main, UTurn Main");
+    EXPECT_EQ(route.maneuvers[2].turn_angle, 180);
+    EXPECT_THAT(route.maneuvers[3].strings[0].first, HasSubstr("right"));
+}
+
+TEST(Directions, TellRoadsApartByTheirFullNamesAlone) {
+    auto description = describe_sketch(c_crossroads);
+    description.directions.source_directions[0].street_name_fields = {{.full_name_field_name = "Name"}};
+    EXPECT_EQ(outline(Sketched_trip(description, {{0, -400}, {400, 0}}).solve()),
+              "Straight Main, TurnRight Oak");
+}
+
+// The first leg has fewer records than lie before the second one's roundabout.
+TEST(Directions, JudgeEachLegByItsOwnRecords) {
+    Sketch sketch = sketch_roundabout(major_road);
+    sketch.back().name = "Main";
+    Sketched_trip trip(sketch, {{8, -550}, {8, -500}, {-400, 0}});
+    EXPECT_EQ(outline(trip.solve()), "Straight Main, Stop, Depart, Straight Main, Roundabout Main");
+}
+
+TEST(Directions, MeasureTrueAnglesInDegreesAndProjectAllShapes) {
+    Sketched_trip trip(describe_sketch({{"Up", {{-300, -300}, {0, 0}}},
+                                        {"Over", {{0, 0}, {-300, 300}}, street, false, true}},
+                                       true),
+                       {{-200, -200}, {-200, 200}});
+    trip.settings.output_spatial_reference = Geometry::Spatial_reference::create(3857);
+    const Route_result route = trip.solve();
+    ASSERT_EQ(outline(route), "Straight Up, TurnLeft Over+");
+    EXPECT_NEAR(route.maneuvers[1].azimuth, 45, 0.2);
+    EXPECT_NEAR(route.maneuvers[2].turn_angle, 270, 0.3);
+    expect_whole_route(route);
+
+    // 15° E, 50° N by the spherical formulas.
+    const auto& corner = dynamic_cast<Geometry::Point&>(*route.maneuvers[2].events[0].shape);
+    EXPECT_LT((corner.get_xy() - Point_2D{1669792.36, 6446275.84}).length(), 0.1);
+}
+
+TEST(Directions, HaveTheShapesThatTheRouteHas) {
+    Sketched_trip trip(sketch_roundabout(street), {{8, -500}, {400, 0}});
+    trip.settings.output_lines = Route_shape_type::straight_line;
+    const Route_result straight = trip.solve();
+    const auto& line = dynamic_cast<Geometry::Polyline&>(*straight.maneuvers[2].shape);
+    ASSERT_EQ(line.get_point_count(), 2);
+    EXPECT_LT((line.get_xy(0) - place_in_sketch({8, -20}).get_xy()).length(), 0.01);
+    EXPECT_LT((line.get_xy(1) - place_in_sketch({400, 0}).get_xy()).length(), 0.01);
+
+    trip.settings.output_lines = Route_shape_type::none;
+    const Route_result bare = trip.solve();
+    EXPECT_FALSE(bare.maneuvers[2].shape);
+    EXPECT_EQ(list_instructions(bare), list_instructions(straight));
+}
+
+TEST(Directions, FollowTheClockThroughWaitsAndStays) {
+    using std::chrono::seconds;
+    Sketched_trip trip(c_crossroads, {{0, -400}, {0, -100}, {400, 0}});
+    trip.settings.start_time = c_morning;
+    trip.settings.stops[1].time_window_start = c_morning + seconds(930);
+    trip.settings.stops[1].set_added_cost("Minutes", 5);
+    const Route_result route = trip.solve();
+    std::vector<std::int64_t> times;
+    for (const auto& maneuver : route.maneuvers)
+        times.push_back(std::llround((maneuver.estimated_arrival - c_morning).count() / 1000.0));
+    EXPECT_THAT(times, testing::ElementsAre(0, 0, 30, 1230, 1230, 1240, 1280));
+    EXPECT_THAT(find_string(route.maneuvers[2].strings, String_type::time), HasSubstr("20 min"));
+    EXPECT_THAT(find_string(route.maneuvers[2].strings, String_type::service_time),
+                HasSubstr("5 min"));
+    EXPECT_THAT(find_string(route.maneuvers[5].strings, String_type::cumulative_length),
+                HasSubstr("400"));
+    EXPECT_THAT(find_string(route.maneuvers[5].strings, String_type::estimated_arrival_time),
+                HasSubstr("8:2"));
+    expect_whole_route(route);
+
+    // A solve by distance gives its stops no times to count from.
+    trip.settings.set_impedance_attribute("Meters");
+    for (const auto& maneuver : trip.solve().maneuvers) {
+        EXPECT_EQ(maneuver.estimated_arrival, Date_time());
+        EXPECT_EQ(find_string(maneuver.strings, String_type::estimated_arrival_time), "");
+    }
+}
+
+TEST(Directions, NameTheLandmarksOfTheirOwnLevelOnce) {
+    using Geodatabase::Value_type;
+    auto description = describe_sketch(c_campus, true);
+    auto& source = description.directions.source_directions[0];
+    source.landmark_event_sources = source.landmark_maneuver_sources = {
+        {"Sights", "Group", "Floor", 3, true}};
+    Sketched_trip trip(description, {{0, 5}, {60, 84}});
+    trip.settings.output_spatial_reference = Geometry::Spatial_reference::create(3857);
+
+    Geodatabase::Table_definition table;
+    table.set_name("Sights");
+    table.add_field({"OBJECTID", Value_type::object_id});
+    table.add_field({"Group", Value_type::string, 64});
+    table.add_field({"Floor", Value_type::int32});
+    table.add_field({"Shape", Geometry::Geometry::GEOMETRY_POINT, 4326});
+    const auto sights = trip.roads.database->create(table);
+    const std::tuple<const char*, Point_2D, std::int32_t> rows[] = {
+        {"Elm", {2.9, 30}, 0},  {"Oak", {-2.9, 20}, 0},  {"Pond", {3.1, 10}, 0},
+        {"Bust", {-1, 78.5}, 0}, {"Globe", {50, 85}, 1}, {"Safe", {55, 85}, 0}};
+    for (const auto& [label, place, level] : rows) {
+        sights->insert({{"Group", label},
+                        {"Floor", level},
+                        {"Shape", std::make_shared<Geometry::Point>(place_in_sketch(place, true))}});
+    }
+
+    std::vector<std::string> events;
+    const Route_result route = trip.solve("campus");
+    if (getenv("SHOW")) printf("%s", list_instructions(route).c_str());
+    for (const auto& maneuver : route.maneuvers) {
+        for (const auto& event : maneuver.events)
+            events.push_back(event.strings.at(0).first);
+    }
+    EXPECT_THAT(events, testing::ElementsAre(ContainsRegex("Oak.*left"), ContainsRegex("Elm.*right"),
+                                             HasSubstr("Library"), ContainsRegex("Bust.*left"),
+                                             ContainsRegex("Globe.*left")));
+    EXPECT_TRUE(route.maneuvers.back().events.empty());
+}
+
+TEST(Directions, PassOverSignsWithImpossibleSequences) {
+    for (const char* sequence : {"-1", "2000000000", "NULL"}) {
+        Sketched_trip trip(c_motorway, {{0, -800}, {200, 800}});
+        trip.roads.database->execute(std::string("UPDATE Roads_SignpostStreets SET Sequence = ") +
+                                     sequence + " WHERE Sequence = 2");
+        EXPECT_THAT(list_instructions(trip.solve()), Not(HasSubstr("Harbour")));
+    }
+}
+
+TEST(Directions, FindASignThatGivesOnlyItsFirstAndLastEdge) {
+    Sketched_trip trip(c_motorway, {{0, -800}, {200, 800}});
+    trip.roads.database->execute("UPDATE Roads_SignpostStreets SET Sequence = 0 WHERE Sequence = 2");
+    EXPECT_THAT(list_instructions(trip.solve()), HasSubstr("Harbour"));
+}
+
+TEST(Directions, FailClearlyWithoutALanguageAndRecover) {
+    Sketched_trip trip(c_crossroads, {{0, -400}, {400, 0}});
+    const auto failure = [&]() -> std::optional<Exception_value> {
+        try {
+            trip.task.solve(trip.settings, Route_cancel());
+        } catch (const Dromik_exception& error) {
+            return error.get_kind();
+        }
+        return std::nullopt;
+    };
+    EXPECT_EQ(failure(), Exception_value::invalid_route_settings);
+    trip.task.set_directions_json_content("{\"directions\": [");
+    EXPECT_EQ(failure(), Exception_value::directions_error);
+    EXPECT_EQ(failure(), Exception_value::directions_error);
+    EXPECT_EQ(outline(trip.solve()), "Straight Main, TurnRight Oak");
+    EXPECT_THROW(trip.task.set_directions_json_content(""), Dromik_exception);
+    EXPECT_EQ(failure(), std::nullopt);
+}
+
+TEST(Directions, KeepOneLanguageThroughASolveWhileOthersChangeIt) {
+    Sketched_trip trip(c_crossroads, {{0, -400}, {0, 200}, {400, 0}, {-400, 0}, {0, -100}});
+    const auto run = [&](const char* language) {
+        Route_settings settings = trip.settings;
+        return list_instructions(solve_with_directions(trip.task, settings, "desktop", language));
+    };
+    const std::string english = run("en");
+    const std::string german = run("de");
+    ASSERT_NE(english, german);
+    std::vector<std::future<std::string>> solves;
+    for (int i = 0; i < 12; ++i)
+        solves.push_back(std::async(std::launch::async, run, i % 2 ? "en" : "de"));
+    for (auto& solve : solves)
+        EXPECT_THAT(solve.get(), testing::AnyOf(english, german));
+}
+
+TEST(Directions, CoverAnyRouteThroughTheTown) {
+    namespace Osm = Sample_data::Osm;
+    const Written_network town(
+        Sample_data::Network::describe_roads(Osm::read_extract(Osm::town_extract_path()),
+                                             Sample_data::Network::c_town_time_zone)
+            .description);
+    Route_task task(town.network);
+    std::mt19937 random(5);
+    int solved = 0;
+    for (const char* style : {"desktop", "navigation", "campus"}) {
+        for (int i = 0; i < 30; ++i) {
+            // Every other stop lies exactly on a junction.
+            std::vector<Geometry::Point> stops;
+            for (const auto& all = town.description.junctions; stops.size() < 3;)
+                stops.emplace_back(all[random() % all.size()].place + Point_2D{random() % 2 * 2e-4, 0});
+            Route_settings settings = make_directions_settings(task, stops);
+            settings.start_time = c_morning;
+            try {
+                const Route_result route = solve_with_directions(task, settings, style);
+                SCOPED_TRACE(list_instructions(route));
+                expect_whole_route(route);
+                ++solved;
+            } catch (const Dromik_exception& error) {
+                EXPECT_EQ(error.get_kind(), Exception_value::no_solution) << error.what();
+            }
+        }
+    }
+    EXPECT_GT(solved, 75);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Dromik
