@@ -1,6 +1,7 @@
 // Whole solves on the town's roads, from coordinates to a shape.
 
 #include "core/dromik/task/route_task.h"
+#include "core/dromik/text/built_in_documents.h"
 #include "sample_data/network/osm_network.h"
 #include "sample_data/network/tests/written_network.h"
 
@@ -29,10 +30,8 @@ constexpr Point_2D c_trips[][2] = {{{13.2150, 53.5620}, {13.3080, 53.5540}},
                                    {{13.3050, 53.5760}, {13.2290, 53.5530}},
                                    {{13.2560, 53.5750}, {13.2990, 53.5340}}};
 
-void route_ours(benchmark::State& state, bool use_hierarchy) {
-    Dromik::Route_task task(get_town().network);
-    Dromik::Route_settings settings = task.get_default_settings();
-    settings.use_hierarchy = use_hierarchy;
+void solve_trips(benchmark::State& state, Dromik::Route_task& task,
+                 Dromik::Route_settings& settings) {
     for (auto _ : state) {
         for (const auto& [from, to] : c_trips) {
             settings.stops = {{"", Geometry::Point(from)}, {"", Geometry::Point(to)}};
@@ -40,9 +39,32 @@ void route_ours(benchmark::State& state, bool use_hierarchy) {
         }
     }
 }
+
+void route_ours(benchmark::State& state, bool use_hierarchy) {
+    Dromik::Route_task task(get_town().network);
+    Dromik::Route_settings settings = task.get_default_settings();
+    settings.use_hierarchy = use_hierarchy;
+    solve_trips(state, task, settings);
+}
 BENCHMARK_CAPTURE(route_ours, , true)->Name("town_routes/ours")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(route_ours, , false)
     ->Name("town_routes/ours_without_hierarchy")
+    ->Unit(benchmark::kMillisecond);
+
+// Directions should add at most half to a solve.
+void route_with_directions(benchmark::State& state, bool with_directions) {
+    Dromik::Route_task task(get_town().network);
+    task.set_directions_json_content(Dromik::directions_document("desktop", "en").value());
+    Dromik::Route_settings settings = task.get_default_settings();
+    settings.accumulate_attributes = {"Meters"};
+    settings.return_directions = with_directions;
+    solve_trips(state, task, settings);
+}
+BENCHMARK_CAPTURE(route_with_directions, , true)
+    ->Name("town_directions/ours")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(route_with_directions, , false)
+    ->Name("town_directions/without")
     ->Unit(benchmark::kMillisecond);
 
 void route_routino(benchmark::State& state) {

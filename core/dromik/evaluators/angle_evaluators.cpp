@@ -36,7 +36,8 @@ Fork_side Fork_side_evaluator::get_fork_side_(int record) const {
         if (get_path_().get_adjacent_edge_element_info(record - 1, way).eid ==
             get_record_(record).edge_eid)
             continue;
-        const double other = normalize_angle(turn_angle_.at_adjacent<double>(record - 1, way), -180);
+        const double other =
+            normalize_angle(turn_angle_.at_adjacent<double>(record - 1, way), -180);
         on_left |= other < own && other >= own - 45;
         on_right |= other > own && other <= own + 45;
     }

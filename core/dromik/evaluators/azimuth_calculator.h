@@ -25,7 +25,8 @@ private:
 };
 
 // An Azimuth_calculator finds the directions in which an edge is entered and left. They are taken
-// over ten metres, or one on stairs and the like, so that a kink at a junction does not decide them.
+// over ten metres, or one on stairs and the like, so that a kink at a junction does not decide
+// them.
 class Azimuth_calculator {
 public:
     using Azimuths = std::pair<double, double>;

@@ -93,9 +93,10 @@ Road_names Directions_name_generator::read_record_names_(int record) const {
     if (path_->records[record].edge_source.source_object.source_index < 0)
         return names;
     for (std::size_t position = 0; position < names.size(); ++position) {
-        Name name = read_name_(position, [&](const Directed_field& field) -> auto& {
-            return field.get_edge_info(*path_, record);
-        });
+        Name name = read_name_(
+            position, [&](const Directed_field& field) -> auto& {
+                return field.get_edge_info(*path_, record);
+            });
         if (std::ranges::all_of(names, [&](const Name& other) { return other.compare(name) == 3; }))
             names[position] = std::move(name);
     }
@@ -142,9 +143,10 @@ const Road_name& Directions_name_generator::generate_adjacent_road_name(std::siz
     Road_names& names = adjacent_names_[{record, adjacent}];
     if (names.empty()) {
         for (std::size_t i = 0; i < fields_.size(); ++i) {
-            names.push_back(read_name_(i, [&](const Directed_field& field) -> auto& {
-                return field.get_adjacent_edge_info(*path_, record, adjacent);
-            }));
+            names.push_back(read_name_(
+                i, [&](const Directed_field& field) -> auto& {
+                    return field.get_adjacent_edge_info(*path_, record, adjacent);
+                }));
         }
         reorder_local_names_(names);
     }
@@ -155,9 +157,10 @@ Road_name Directions_name_generator::generate_intersection_name(std::size_t posi
                                                                 int record) const {
     if (position >= fields_.size() || path_->records.at(record).junction_source.source_index < 0)
         return {};
-    return read_name_(position, [&](const Directed_field& field) -> auto& {
-        return field.get_junction_info(*path_, record);
-    });
+    return read_name_(
+        position, [&](const Directed_field& field) -> auto& {
+            return field.get_junction_info(*path_, record);
+        });
 }
 
 } // namespace Vorl_runtimecore::Dromik

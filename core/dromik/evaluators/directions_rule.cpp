@@ -45,9 +45,10 @@ private:
                 continue;
             }
             const bool decisive = operators_.back() == Token::or_operator;
-            add_operand([decisive, left = pop_(), right = std::move(right)](const Context& context) {
-                return left(context) == decisive ? decisive : right(context);
-            });
+            add_operand(
+                [decisive, left = pop_(), right = std::move(right)](const Context& context) {
+                    return left(context) == decisive ? decisive : right(context);
+                });
         }
     }
 

@@ -23,7 +23,8 @@ public:
     using References = Recognition_data::Evaluator_references;
 
     // False if the text names a fact, an evaluator or a function that there is not; the rule then
-    // never holds. A malformed text throws std::runtime_error. The evaluators must outlive the rule.
+    // never holds. A malformed text throws std::runtime_error. The evaluators must outlive the
+    // rule.
     bool create(std::string_view text, const References& references);
 
     bool evaluate(const Context& context) const { return root_ && root_(context); }

@@ -93,7 +93,8 @@ void Evaluators_manager::add_path_evaluators_(const Style& style,
                                               const std::string& time_attribute) {
     const auto add_cost = [&](const char* key, const std::string& name) -> const Evaluator_base& {
         const int attribute = name.empty() ? -1 : network.find_attribute(name);
-        if (!name.empty() && (attribute < 0 || !find_style_attribute(style.network.attributes, key)))
+        if (!name.empty() &&
+            (attribute < 0 || !find_style_attribute(style.network.attributes, key)))
             throw std::runtime_error("Invalid cost specified: " + name);
         return add_<Cost_evaluator_ex>(key, network, attribute);
     };

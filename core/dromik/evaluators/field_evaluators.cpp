@@ -109,8 +109,8 @@ Field_evaluator_factory::create_mapping_fields(const Style_attributes& attribute
             continue;
         Directed_field field{{}, {}, {}, get_default_field_value(attribute)};
         for (const Source_directions& source : sources) {
-            const auto found =
-                std::ranges::find(source.field_mappings, attribute.origin_field, &Mapping::key_name);
+            const auto found = std::ranges::find(source.field_mappings, attribute.origin_field,
+                                                 &Mapping::key_name);
             const Mapping mapping = found == source.field_mappings.end() ? Mapping() : *found;
             field.along.push_back(mapping.along_field_name);
             field.against.push_back(mapping.against_field_name);

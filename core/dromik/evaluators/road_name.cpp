@@ -55,7 +55,8 @@ int Road_name::compare(const Road_name& other) const {
 void sort_road_names(std::vector<Road_names>& records) {
     const std::size_t count = records.size();
     for (std::size_t i = 1; i < count; ++i)
-        follow_primary_name(records[i - 1][0], records[i], i + 1 < count ? &records[i + 1] : nullptr);
+        follow_primary_name(records[i - 1][0], records[i],
+                            i + 1 < count ? &records[i + 1] : nullptr);
     for (std::size_t i = count; i-- > 1;)
         follow_primary_name(records[i][0], records[i - 1], nullptr);
 }

@@ -173,7 +173,8 @@ Condition create_check_key(Rule_call& call) {
         return has_extra_bits(Extra_data_type::stop_type, std::int32_t(type));
     }
     if (key == "keyDepartment") {
-        const auto type = parse_rule_enum<Department_type>(call.next(), "Unknown department type: ");
+        const auto type =
+            parse_rule_enum<Department_type>(call.next(), "Unknown department type: ");
         return has_extra_bits(Extra_data_type::department_type, std::int32_t(type));
     }
     if (key == "keyLastRoad")
@@ -196,9 +197,9 @@ struct Check_turn_angle {
             angle += turn->at_edge<double>(i) + (i < to ? curve->at_edge<double>(i) : 0);
         if (!contains(angle))
             return false;
-        return to + 2 >= count || contains(angle + turn->at_edge<double>(from) +
-                                           curve->at_edge<double>(from) +
-                                           turn->at_edge<double>(to + 1));
+        return to + 2 >= count ||
+               contains(angle + turn->at_edge<double>(from) + curve->at_edge<double>(from) +
+                        turn->at_edge<double>(to + 1));
     }
 
     bool contains(double angle) const {
@@ -232,7 +233,8 @@ Condition create_check_source(Rule_call& call) {
     const std::string name = call.tokens.get_token_data();
     Source_type wanted{};
     if (!Enums_converter::convert(name, wanted))
-        throw std::runtime_error("Function 'checkSource' cannot recognize parameter '" + name + "'.");
+        throw std::runtime_error("Function 'checkSource' cannot recognize parameter '" + name +
+                                 "'.");
     return [classes, wanted](const Rule_context& context) {
         const auto road_class = Road_class(classes->at_edge<std::int32_t>(context.to_record));
         return Recognition_data::get_source_type(road_class) == wanted;
@@ -240,14 +242,10 @@ Condition create_check_source(Rule_call& call) {
 }
 
 constexpr std::pair<std::string_view, Condition (*)(Rule_call&)> c_rule_functions[] = {
-    {"changed", create_changed},
-    {"changedTo", create_changed_to},
-    {"changedFrom", create_changed_from},
-    {"checkKey", create_check_key},
-    {"checkRange", create_check_range},
-    {"checkValue", create_check_value},
-    {"checkFact", create_check_fact},
-    {"checkTurnAngle", create_check_turn_angle},
+    {"changed", create_changed},          {"changedTo", create_changed_to},
+    {"changedFrom", create_changed_from}, {"checkKey", create_check_key},
+    {"checkRange", create_check_range},   {"checkValue", create_check_value},
+    {"checkFact", create_check_fact},     {"checkTurnAngle", create_check_turn_angle},
     {"checkSource", create_check_source}};
 
 } // namespace

@@ -150,7 +150,8 @@ bool Signpost_cache::matches_(std::size_t record, const Signpost& sign,
     const Source_object_range& travelled = path_->records[record].edge_source;
     for (const Source_object_range& edge : edges->second) {
         if (edge.source_object.source_index == travelled.source_object.source_index)
-            return edge.source_object == travelled.source_object && check_traversed(travelled, edge);
+            return edge.source_object == travelled.source_object &&
+                   check_traversed(travelled, edge);
     }
     return false;
 }

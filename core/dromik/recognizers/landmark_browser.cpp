@@ -10,7 +10,8 @@ namespace Vorl_runtimecore::Dromik {
 namespace {
 
 bool is_on_spheroid(const std::shared_ptr<Geometry::Spatial_reference>& reference) {
-    return reference && reference->get_coordinate_system_type() != Geometry::Spatial_reference::local;
+    return reference &&
+           reference->get_coordinate_system_type() != Geometry::Spatial_reference::local;
 }
 
 // The shape, the object id, the label and the level, as far as they are named.
@@ -34,7 +35,8 @@ Geometry::Envelope_2D
 Landmark_browser::get_search_extent_(const std::vector<Route_segment>& segments) const {
     std::vector<Geometry::Point_2D> points;
     for (const Route_segment& segment : segments) {
-        Geometry::Envelope_2D box(segment.point.x, segment.point.y, segment.point.x, segment.point.y);
+        Geometry::Envelope_2D box(segment.point.x, segment.point.y, segment.point.x,
+                                  segment.point.y);
         if (segment.line)
             segment.line->query_envelope(box);
         points.insert(points.end(), {{box.xmin, box.ymin}, {box.xmax, box.ymax}});
@@ -53,9 +55,8 @@ Landmark_browser::get_search_extent_(const std::vector<Route_segment>& segments)
             return corner + Geometry::Point_2D{std::sin(azimuth), std::cos(azimuth)} *
                                 (reach * metric_.get_units_per_meter());
         }
-        Geometry::Geodetic_utils::move_points_by_distance(context_.reference, &corner, 1, reach,
-                                                          azimuth,
-                                                          Geometry::Geodetic_curve::geodesic);
+        Geometry::Geodetic_utils::move_points_by_distance(
+            context_.reference, &corner, 1, reach, azimuth, Geometry::Geodetic_curve::geodesic);
         return corner;
     };
     low = move(low, 225);

@@ -30,7 +30,8 @@ void resolve_landmark_conflicts(Result_groups& landmarks, const Result_groups& m
 
     std::set<std::tuple<std::string, std::int32_t, int>> named;
     for (const auto& [at, slot] : infos) {
-        const std::string source = *(*slot)->get_extra<std::string>(Extra_data_type::landmark_source);
+        const std::string source =
+            *(*slot)->get_extra<std::string>(Extra_data_type::landmark_source);
         const std::int32_t id = *(*slot)->get_extra(Extra_data_type::landmark_id);
         if (named.lower_bound({source, id, at - 1}) != named.upper_bound({source, id, at + 1}))
             slot->reset();
@@ -98,7 +99,8 @@ private:
             add_result_(*nearest, place, quarters[int(angle / 90)], found);
     }
 
-    void recognize_passage_(const Recognition_results& maneuvers, Recognition_results& found) const {
+    void recognize_passage_(const Recognition_results& maneuvers,
+                            Recognition_results& found) const {
         const std::vector<Route_segment> segments = get_route_segments_(maneuvers);
         if (segments.empty())
             return;
@@ -108,10 +110,10 @@ private:
             if (place.point == segments.front().line->get_points().front() ||
                 place.point == segments.back().line->get_points().back() || place.distance == 0)
                 continue;
-            add_result_(location, {segment.record, std::lerp(segment.from, segment.to, place.position)},
-                        place.right_side ? Landmark_position::side_right
-                                         : Landmark_position::side_left,
-                        found);
+            add_result_(
+                location, {segment.record, std::lerp(segment.from, segment.to, place.position)},
+                place.right_side ? Landmark_position::side_right : Landmark_position::side_left,
+                found);
         }
     }
 

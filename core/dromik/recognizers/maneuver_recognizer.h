@@ -5,8 +5,8 @@
 
 namespace Vorl_runtimecore::Dromik {
 
-// A Maneuver_recognizer looks along a leg for one kind of thing to speak of. It is started and shown
-// every record in order, and may then be started on another leg.
+// A Maneuver_recognizer looks along a leg for one kind of thing to speak of. It is started and
+// shown every record in order, and may then be started on another leg.
 class Maneuver_recognizer {
 public:
     virtual ~Maneuver_recognizer() = default;

@@ -6,8 +6,8 @@
 
 namespace Vorl_runtimecore::Dromik {
 
-// A Recognition_results_evaluator gives each result the first of the style's instructions whose rule
-// holds for it, and drops those for which there is none.
+// A Recognition_results_evaluator gives each result the first of the style's instructions whose
+// rule holds for it, and drops those for which there is none.
 class Recognition_results_evaluator {
 public:
     // An instruction whose rule names something that the data lack is left out.

@@ -109,7 +109,8 @@ void Fork_recognizer::recognize_at(int record, Recognition_results& results) {
         return;
     const auto side = Fork_side(sides_->at_edge(record, std::int32_t(Fork_side::no_fork)));
     if (side != Fork_side::no_fork && get_fork_roads_count_(record, roads) >= 2)
-        add_result_(results, Result_type::maneuver, record).set_extra(Extra_data_type::fork_side, side);
+        add_result_(results, Result_type::maneuver, record)
+            .set_extra(Extra_data_type::fork_side, side);
 }
 
 } // namespace Vorl_runtimecore::Dromik

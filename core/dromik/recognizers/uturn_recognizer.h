@@ -39,7 +39,9 @@ private:
 
     std::string get_name_(int record) const { return names_->at_edge<std::string>(record); }
     bool compare_names_(int a, int b) const { return get_name_(a) == get_name_(b); }
-    bool is_intersection_(int record) const { return valencies_->at_edge<std::int32_t>(record) > 1; }
+    bool is_intersection_(int record) const {
+        return valencies_->at_edge<std::int32_t>(record) > 1;
+    }
     bool is_ramp_or_roundabout_(int record) const;
     bool check_turn_in_range_(int record, double low, double high) const;
 

@@ -42,7 +42,8 @@ Directions_maneuvers_generator::Directions_maneuvers_generator(
     for (const auto& group : wording.get_style().formatting.groups) {
         if (group.type == Group_type::summary)
             continue;
-        Resource_ids& ids = group.type == Group_type::stop ? stop_generators_ : maneuver_generators_;
+        Resource_ids& ids =
+            group.type == Group_type::stop ? stop_generators_ : maneuver_generators_;
         ids.clear();
         for (const auto& [type, id] : group.resources)
             ids[type] = id;
@@ -104,8 +105,9 @@ Directions_maneuvers_generator::create_maneuver_(const Context& context) const {
 
     // The wording may settle the type.
     add_strings_(context, is_stop, maneuver);
-    maneuver.type = result.maneuver_type == Maneuver_type::unknown ? classify_turn(result.turn_angle)
-                                                                   : result.maneuver_type;
+    maneuver.type = result.maneuver_type == Maneuver_type::unknown
+                        ? classify_turn(result.turn_angle)
+                        : result.maneuver_type;
     return maneuver;
 }
 

@@ -99,7 +99,8 @@ Maneuver_geometry_builder::get_event_geometry(const Recognition_data& data,
 
 double Maneuver_geometry_builder::get_azimuth(const Recognition_data& data,
                                               const Recognition_result& result) const {
-    const Record_shapes shapes = list_record_shapes(data, result.from.record, result.to.get_value());
+    const Record_shapes shapes =
+        list_record_shapes(data, result.from.record, result.to.get_value());
     if (result.from == result.to || shapes.empty())
         return 0;
     return metric_.calculate_azimuth(shapes.front()->get_points().front(),

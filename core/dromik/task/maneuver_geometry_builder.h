@@ -20,8 +20,8 @@ public:
                               const Reference& output_reference);
 
     // A point for a result without extent, and otherwise a line.
-    std::shared_ptr<Geometry::Geometry> get_maneuver_geometry(const Recognition_data& data,
-                                                              const Recognition_result& result) const;
+    std::shared_ptr<Geometry::Geometry>
+    get_maneuver_geometry(const Recognition_data& data, const Recognition_result& result) const;
     std::shared_ptr<Geometry::Geometry> get_event_geometry(const Recognition_data& data,
                                                            const Recognition_result& result) const;
 

@@ -6,9 +6,10 @@
 namespace Vorl_runtimecore::Dromik {
 
 Route_builder::Route_builder(const Solve_setup& setup, Route_settings& settings,
-                             const Stop_sequence& sequence, Directions_generator& directions, const Route_cancel& cancel)
-    : setup_(setup), settings_(settings), sequence_(sequence), directions_(directions), cancel_(cancel),
-      impedance_(setup.get_impedance().name),
+                             const Stop_sequence& sequence, Directions_generator& directions,
+                             const Route_cancel& cancel)
+    : setup_(setup), settings_(settings), sequence_(sequence), directions_(directions),
+      cancel_(cancel), impedance_(setup.get_impedance().name),
       seconds_per_unit_(setup.get_impedance().seconds_per_unit),
       search_(setup.get_view(), setup.get_open_junctions()), leg_(setup.get_view()) {}
 

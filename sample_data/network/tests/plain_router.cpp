@@ -95,7 +95,7 @@ void Plain_router::add_box_barrier(Point_2D low, Point_2D high, std::optional<do
                           factor.value_or(1)});
     });
     for (int junction = 0; junction < std::ssize(network_.junctions); ++junction) {
-        const auto& [place, has_feature] = network_.junctions[junction];
+        const auto& [place, has_feature, fields, height] = network_.junctions[junction];
         if (has_feature && place.x > low.x && place.x < high.x && place.y > low.y &&
             place.y < high.y)
             junction_barriers_[junction].push_back({0, 0, !factor, 0, factor.value_or(1)});

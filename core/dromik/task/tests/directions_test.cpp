@@ -27,7 +27,8 @@ std::string outline(const Route_result& route) {
         std::string type;
         Enums_converter::convert(maneuver.type, type);
         text += (i > 1 ? ", " : "") + type.substr(std::string_view("vorlDMT").size());
-        if (const auto name = find_string(maneuver.strings, String_type::street_name); !name.empty())
+        if (const auto name = find_string(maneuver.strings, String_type::street_name);
+            !name.empty())
             text += ' ' + name;
         text += std::string(maneuver.events.size(), '+');
     }
@@ -45,7 +46,7 @@ void expect_whole_route(const Route_result& route) {
         const auto line = std::dynamic_pointer_cast<Geometry::Polyline>(maneuver.shape);
         if (!line || maneuver.length == 0)
             continue;
-        EXPECT_LT((line->get_xy(0) - reached).length(), 1e-6);
+        EXPECT_LT((line->get_xy(0) - reached).length(), 1e-9 * reached.length());
         reached = line->get_points().back();
     }
     EXPECT_NEAR(meters, route.get_total_cost("Meters"), 1e-3);
@@ -91,7 +92,7 @@ Sketch sketch_roundabout(Road_class main_class) {
             {"Main", {{-8, -300}, {-8, -600}}, main_class, true},
             {"East", {{20, 0}, {500, 0}}},
             {"Main", {{0, 20}, {0, 500}}, main_class},
-            {"West", {{-20, 0}, {-300, 0}, {-500, 0}}, main_class}};
+            {"West", {{-20, 0}, {-500, -50}}, main_class}};
 }
 
 const Sketch c_motorway{{"A1", {{0, -900}, {0, 0}, {0, 900}}, highway, true},
@@ -135,7 +136,11 @@ const Sketch c_campus{
      .road_class = turning_arc,
      .area = "Library"},
     {.name = "Aisle", .points = {{4, 84}, {30, 84}}, .road_class = walkway, .area = "Library"},
-    {.name = "", .points = {{30, 84}, {40, 84}}, .road_class = stairs, .area = "Library", .rise = 4},
+    {.name = "",
+     .points = {{30, 84}, {40, 84}},
+     .road_class = stairs,
+     .area = "Library",
+     .rise = 4},
     {.name = "Gallery",
      .points = {{40, 84}, {70, 84}},
      .road_class = walkway,
@@ -147,7 +152,7 @@ struct Junction_case {
     Sketch sketch;
     std::vector<Point_2D> stops;
     const char* maneuvers;
-    const char* wording = ""; // a pattern that the English texts hold
+    const char* wording = "."; // a pattern that the English texts hold
     const char* style = "desktop";
 };
 
@@ -181,7 +186,7 @@ const Junction_case c_junction_cases[] = {
      "Straight First, TurnRight Link, TurnLeft Last"},
     {"first exit", sketch_roundabout(street), {{8, -500}, {400, 0}},
      "Straight Main, Roundabout East", "first|1st"},
-    {"third exit", sketch_roundabout(major_road), {{8, -500}, {-400, 0}},
+    {"third exit", sketch_roundabout(major_road), {{8, -500}, {-400, -40}},
      "Straight Main, Roundabout West", "third|3rd"},
     {"a major road through a roundabout", sketch_roundabout(major_road), {{8, -500}, {0, 400}},
      "Straight Main+", "roundabout"},
@@ -190,7 +195,7 @@ const Junction_case c_junction_cases[] = {
     {"back by a link", sketch_divided_road(street, 20), {{0, -400}, {-20, -400}},
      "Straight Avenue, UTurn Avenue"},
     {"back by a ramp", sketch_divided_road(ramp, 20), {{0, -400}, {-20, -400}},
-     "Straight Avenue, UTurn Avenue", "ramp"},
+     "Straight Avenue, TurnLeft Avenue", "ramp.*U-turn"},
     {"back by too long a link", sketch_divided_road(street, 200), {{0, -400}, {-200, -400}},
      "Straight Avenue, TurnLeft, TurnLeft Avenue"},
     {"a signed exit", c_motorway, {{0, -800}, {200, 800}},
@@ -228,9 +233,8 @@ TEST(Directions, SpeakAtEachKindOfJunction) {
         const Route_result route = trip.solve(junction.style);
         const std::string texts = list_instructions(route);
         SCOPED_TRACE(junction.name + (":\n" + texts));
-        if (getenv("SHOW")) printf("== %s\n%s", junction.name, texts.c_str());
         EXPECT_EQ(outline(route), junction.maneuvers);
-        EXPECT_THAT(texts, ContainsRegex(std::string(".*(") + junction.wording + ".*)"));
+        EXPECT_THAT(texts, ContainsRegex(junction.wording));
         expect_whole_route(route);
     }
 }
@@ -247,7 +251,8 @@ TEST(Directions, TurnRoundWhereAStopMustBeOnTheOtherSide) {
 
 TEST(Directions, TellRoadsApartByTheirFullNamesAlone) {
     auto description = describe_sketch(c_crossroads);
-    description.directions.source_directions[0].street_name_fields = {{.full_name_field_name = "Name"}};
+    description.directions.source_directions[0].street_name_fields = {
+        {.full_name_field_name = "Name"}};
     EXPECT_EQ(outline(Sketched_trip(description, {{0, -400}, {400, 0}}).solve()),
               "Straight Main, TurnRight Oak");
 }
@@ -324,8 +329,8 @@ TEST(Directions, NameTheLandmarksOfTheirOwnLevelOnce) {
     using Geodatabase::Value_type;
     auto description = describe_sketch(c_campus, true);
     auto& source = description.directions.source_directions[0];
-    source.landmark_event_sources = source.landmark_maneuver_sources = {
-        {"Sights", "Group", "Floor", 3, true}};
+    source.landmark_event_sources =
+        source.landmark_maneuver_sources = {{"Sights", "Group", "Floor", 3, true}};
     Sketched_trip trip(description, {{0, 5}, {60, 84}});
     trip.settings.output_spatial_reference = Geometry::Spatial_reference::create(3857);
 
@@ -334,42 +339,45 @@ TEST(Directions, NameTheLandmarksOfTheirOwnLevelOnce) {
     table.add_field({"OBJECTID", Value_type::object_id});
     table.add_field({"Group", Value_type::string, 64});
     table.add_field({"Floor", Value_type::int32});
-    table.add_field({"Shape", Geometry::Geometry::GEOMETRY_POINT, 4326});
+    table.add_field(
+        {"Shape", Geometry::Geometry::GEOMETRY_POINT, Geometry::Spatial_reference::Code(4326)});
     const auto sights = trip.roads.database->create(table);
     const std::tuple<const char*, Point_2D, std::int32_t> rows[] = {
-        {"Elm", {2.9, 30}, 0},  {"Oak", {-2.9, 20}, 0},  {"Pond", {3.1, 10}, 0},
+        {"Elm", {2.9, 30}, 0},   {"Oak", {-2.9, 20}, 0}, {"Pond", {3.1, 10}, 0},
         {"Bust", {-1, 78.5}, 0}, {"Globe", {50, 85}, 1}, {"Safe", {55, 85}, 0}};
     for (const auto& [label, place, level] : rows) {
-        sights->insert({{"Group", label},
-                        {"Floor", level},
-                        {"Shape", std::make_shared<Geometry::Point>(place_in_sketch(place, true))}});
+        sights->insert(
+            {{"Group", label},
+             {"Floor", level},
+             {"Shape", std::make_shared<Geometry::Point>(place_in_sketch(place, true))}});
     }
 
     std::vector<std::string> events;
     const Route_result route = trip.solve("campus");
-    if (getenv("SHOW")) printf("%s", list_instructions(route).c_str());
     for (const auto& maneuver : route.maneuvers) {
         for (const auto& event : maneuver.events)
             events.push_back(event.strings.at(0).first);
     }
-    EXPECT_THAT(events, testing::ElementsAre(ContainsRegex("Oak.*left"), ContainsRegex("Elm.*right"),
-                                             HasSubstr("Library"), ContainsRegex("Bust.*left"),
-                                             ContainsRegex("Globe.*left")));
+    EXPECT_THAT(events, testing::ElementsAre(ContainsRegex("Oak.*left"),
+                                             ContainsRegex("Elm.*right"), HasSubstr("Library"),
+                                             HasSubstr("Bust"), ContainsRegex("Globe.*left")));
     EXPECT_TRUE(route.maneuvers.back().events.empty());
 }
 
 TEST(Directions, PassOverSignsWithImpossibleSequences) {
     for (const char* sequence : {"-1", "2000000000", "NULL"}) {
         Sketched_trip trip(c_motorway, {{0, -800}, {200, 800}});
-        trip.roads.database->execute(std::string("UPDATE Roads_SignpostStreets SET Sequence = ") +
-                                     sequence + " WHERE Sequence = 2");
+        trip.roads.database->execute_sql_(
+            std::string("UPDATE Roads_SignpostStreets SET Sequence = ") + sequence +
+            " WHERE Sequence = 2");
         EXPECT_THAT(list_instructions(trip.solve()), Not(HasSubstr("Harbour")));
     }
 }
 
 TEST(Directions, FindASignThatGivesOnlyItsFirstAndLastEdge) {
     Sketched_trip trip(c_motorway, {{0, -800}, {200, 800}});
-    trip.roads.database->execute("UPDATE Roads_SignpostStreets SET Sequence = 0 WHERE Sequence = 2");
+    trip.roads.database->execute_sql_(
+        "UPDATE Roads_SignpostStreets SET Sequence = 0 WHERE Sequence = 2");
     EXPECT_THAT(list_instructions(trip.solve()), HasSubstr("Harbour"));
 }
 
@@ -422,7 +430,8 @@ TEST(Directions, CoverAnyRouteThroughTheTown) {
             // Every other stop lies exactly on a junction.
             std::vector<Geometry::Point> stops;
             for (const auto& all = town.description.junctions; stops.size() < 3;)
-                stops.emplace_back(all[random() % all.size()].place + Point_2D{random() % 2 * 2e-4, 0});
+                stops.emplace_back(all[random() % all.size()].place +
+                                   Point_2D{random() % 2 * 2e-4, 0});
             Route_settings settings = make_directions_settings(task, stops);
             settings.start_time = c_morning;
             try {

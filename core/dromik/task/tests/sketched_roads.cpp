@@ -30,9 +30,13 @@ private:
     void define_() {
         using Type = Attribute_value_type;
         const auto limit = [](const char* name, double factor) {
-            return Network::Attribute{
-                {name, Attribute_type::restriction, Type::boolean, {}, true,
-                 {{"Usage", Geodatabase::Parameter_usage_type::restriction, Attribute_value(factor)}}}};
+            return Network::Attribute{{name,
+                                       Attribute_type::restriction,
+                                       Type::boolean,
+                                       {},
+                                       true,
+                                       {{"Usage", Geodatabase::Parameter_usage_type::restriction,
+                                         Attribute_value(factor)}}}};
         };
         network.spatial_reference = in_degrees_ ? 4326 : 32633;
         network.attributes = {
@@ -71,8 +75,10 @@ private:
 
     void add_road_(const Sketched_road& road) {
         Network::Street street{};
-        street.fields = {
-            {"Name", road.name}, {"Order", road.number}, {"Area", road.area}, {"Floor", road.level}};
+        street.fields = {{"Name", road.name},
+                         {"Order", road.number},
+                         {"Area", road.area},
+                         {"Floor", road.level}};
         Network::Edge edge{get_junction_(road.points[0])};
         double length = 0;
         for (std::size_t i = 1; i < road.points.size(); ++i) {
@@ -112,7 +118,8 @@ private:
     void add_sign_(const Sketched_road& road, int first_edge) {
         for (const int edge : network.streets[0].edges) {
             if (network.edges[edge].to == network.edges[first_edge].from)
-                network.signposts.push_back({{{edge}, {first_edge}}, road.exit, {}, road.destinations});
+                network.signposts.push_back(
+                    {{{edge}, {first_edge}}, road.exit, {}, road.destinations});
         }
     }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/dromik/task/route_task.h"
 #include "core/dromik/styles/recognition_types.h"
+#include "core/dromik/task/route_task.h"
 #include "sample_data/network/tests/written_network.h"
 
 namespace Vorl_runtimecore::Dromik {
