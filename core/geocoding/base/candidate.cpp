@@ -50,6 +50,14 @@ std::shared_ptr<Geometry::Geometry> Candidate::get_geometry() {
     return cached_geometry_().clone();
 }
 
+bool Candidate::has_geometry() {
+    if (!geometry_ && record_) {
+        const Record_access record(*this);
+        record->get_geometry(geometry_);
+    }
+    return geometry_ != nullptr;
+}
+
 void Candidate::clear_values() {
     geometry_.reset();
     properties_.clear();
@@ -117,11 +125,7 @@ void Candidate::set_property(const std::string& name, Variant value) {
 }
 
 const Geometry::Geometry& Candidate::cached_geometry_() {
-    if (!geometry_) {
-        const Record_access record(*this);
-        record->get_geometry(geometry_);
-    }
-    if (!geometry_)
+    if (!has_geometry())
         throw_incomplete_candidate();
     return *geometry_;
 }

@@ -45,6 +45,7 @@ public:
 
     // A new clone on each call. The record is asked once, unless a geometry was set.
     std::shared_ptr<Geometry::Geometry> get_geometry();
+    bool has_geometry();
     void set_geometry(std::shared_ptr<Geometry::Geometry> geometry) {
         geometry_ = std::move(geometry);
     }

@@ -60,9 +60,16 @@ struct Address_candidate {
 //
 // Texts are UTF-8. Both requests replace `results`. `out_fields` names the output fields wanted
 // besides the fixed ones, "*" all of them, and may be null. A null `out_spatial_reference` stands
-// for the locator's own.
+// for the locator's own. Any number of threads may use a locator at once.
 class Geocoder {
 public:
+    // These open the locator that a ".loc" file describes; the second takes the settings from that
+    // file. They throw std::invalid_argument for an empty path, File_not_found_exception, and for a
+    // damaged locator a Geocode_exception or a standard exception.
+    static std::unique_ptr<Geocoder> create(const std::string& path,
+                                            const Geocoder_settings& settings);
+    static std::unique_ptr<Geocoder> create(const std::string& path);
+
     virtual ~Geocoder() = default;
 
     virtual const std::vector<Field>& get_address_fields() const = 0;
@@ -81,7 +88,7 @@ public:
 
     // An `address` whose only key is the single-line field's name or alias is read as one line.
     // Candidates must reach the minimum match score with `matches_only`, and the minimum candidate
-    // score without. `search_extent` may be null.
+    // score without. `search_extent` lies in `out_spatial_reference`, and may be null.
     virtual void
     geocode_address(const std::unordered_map<std::string, std::string>& address, bool matches_only,
                     bool optimistic, const std::vector<std::string>* out_fields,

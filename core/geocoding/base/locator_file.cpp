@@ -1,7 +1,9 @@
 #include "core/geocoding/base/locator_file.h"
 
 #include "core/common/ascii.h"
+#include "core/geocoding/base/geocode_exception.h"
 #include "core/geocoding/base/input_stream.h"
+#include "core/geocoding/base/variant.h"
 
 namespace Vorl_runtimecore::Geocoding {
 
@@ -31,6 +33,19 @@ bool less_case_cmp::operator()(std::string_view a, std::string_view b) const {
 const std::string* find_property(const Locator_property_map& properties, std::string_view key) {
     const auto [first, last] = properties.equal_range(key);
     return first == last ? nullptr : &first->second;
+}
+
+std::string Prop::get_property_string(const Locator_property_map& properties, std::string_view key,
+                                      bool required) {
+    const std::string* value = find_property(properties, key);
+    if (!value && required)
+        throw_unsupported_format();
+    return value ? *value : "";
+}
+
+bool Prop::get_property_bool(const Locator_property_map& properties, std::string_view key,
+                             bool required) {
+    return Variant(get_property_string(properties, key, required)).to_bool();
 }
 
 Locator_property_map parse_locator_file(std::string_view text) {

@@ -56,9 +56,14 @@ int digit_value(wchar_t character) {
     return is_digit(character) ? u_charDigitValue(character) : 0;
 }
 
-std::wstring_view trim(std::wstring_view text) {
+std::wstring_view trim_left(std::wstring_view text) {
     while (!text.empty() && is_space(text.front()))
         text.remove_prefix(1);
+    return text;
+}
+
+std::wstring_view trim(std::wstring_view text) {
+    text = trim_left(text);
     while (!text.empty() && is_space(text.back()))
         text.remove_suffix(1);
     return text;

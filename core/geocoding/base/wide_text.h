@@ -17,8 +17,9 @@ std::wstring to_upper(std::wstring_view text);
 // From 0 to 9 for the digits of any script, and 0 for everything else.
 int digit_value(wchar_t character);
 
-// Leaves out the white space at both ends.
+// These leave out the white space at both ends, and at the start.
 std::wstring_view trim(std::wstring_view text);
+std::wstring_view trim_left(std::wstring_view text);
 
 // Sorts the characters and removes repeats.
 void remove_duplicates(std::wstring& characters);

@@ -1,5 +1,6 @@
 #include "core/geocoding/storage/geometry_storage.h"
 
+#include "core/geocoding/base/spatial_reference_text.h"
 #include "core/geocoding/base/wide_text.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
@@ -26,11 +27,7 @@ constexpr std::uint64_t first_cell_entry = 5;
 std::shared_ptr<Geometry::Spatial_reference> stored_spatial_reference(const std::string& text) {
     if (text.empty() || text == unknown_coordinate_system_text)
         return Geometry::Spatial_reference::create_local();
-    try {
-        return Geometry::Spatial_reference::create(text);
-    } catch (const Common::Invalid_argument_exception&) {
-        return nullptr; // the locator reports this, unless it has a reference from elsewhere
-    }
+    return spatial_reference_from_text(text);
 }
 
 // Truncates, and saturates far outside any grid, where sums still fit.
