@@ -41,6 +41,9 @@ public:
     // at the end, and once the layer is gone.
     virtual bool get_next_feature(Feature_data<D>& feature) = 0;
 
+    // The engine calls this after each query, finished or not, and on the thread that started it.
+    virtual void end_query() {}
+
     // The engine sets it once, when the source is registered.
     int get_data_source_id() const { return data_source_id_; }
     void set_data_source_id(int id) { data_source_id_ = id; }
@@ -62,6 +65,7 @@ public:
                    const std::vector<Feature_id>& ids,
                    const std::shared_ptr<Feature_recognizer>& recognizer) override;
     bool get_next_feature(Feature_data_2D_& feature) override;
+    void end_query() override { source_->end_query(); }
 
 private:
     std::shared_ptr<Label_data_source<three_dimensions>> source_;

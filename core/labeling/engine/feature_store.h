@@ -1,0 +1,77 @@
+#pragma once
+
+#include "core/labeling/layout/connection.h"
+#include "core/labeling/model/label_layer_interface.h"
+
+#include <list>
+#include <utility>
+
+namespace Vorl_runtimecore::Labeling {
+
+// This store holds the features that have labels, in the order in which they came. A change leaves
+// the labels that it concerns marked for the next pass, and takes the graphics of those that go out
+// of the layer. It belongs to the labelling thread.
+//
+// The operations that return a bool say whether they have changed anything.
+class Feature_store {
+public:
+    using Class_test = std::function<bool(const Label_class&)>;
+
+    explicit Feature_store(Label_layer_interface& layer) : layer_(layer) {}
+
+    std::list<Feature_family>& features() { return features_; }
+    Connection& connection() { return connection_; }
+
+    // Null if there is none.
+    Label_family* find_label_family(const Feature_id& id, const Label_class& label_class) const;
+
+    // The view's scale for each map unit of a pixel; lines are simplified by it.
+    void set_scale_per_unit(double ratio) { scale_per_unit_ = ratio; }
+
+    // Adds the feature or replaces its geometry, which it takes out of the record, and gives it the
+    // record's text for that class. The class must outlive its labels.
+    Label_family& add_feature(Feature_data_2D_& record, const Label_class& label_class);
+
+    // The text is not stacked.
+    bool set_feature_text(const Feature_id& id, const std::string& text);
+    bool set_feature_location(const Feature_id& id, Point_2D point);
+
+    // A feature goes with its last label family.
+    bool remove_feature(const Feature_id& id);
+    bool remove_labels(const Feature_id& id, const Label_class& label_class);
+    bool remove_labels_if(const std::function<bool(const Label_family&)>& test);
+
+    // Marks the labels of these classes.
+    bool review_label_positions(const Class_test& test);
+
+    // Marks what may have to change once the view has only moved: all but the shown labels that are
+    // still in view, which from now on hold their places.
+    bool review_for_pan(const Extent& extent);
+
+    // After a change of the class that keeps its texts and their look.
+    bool review_for_label_class_change(const Label_class& label_class, bool has_new_position);
+
+    // Whether something has gone or moved since the last call, so that hidden labels may fit now.
+    bool take_has_new_room() { return std::exchange(has_new_room_, false); }
+
+private:
+    using Position = std::list<Feature_family>::iterator;
+
+    Feature_family* find_feature_family_(const Feature_id& id) const;
+    void remove_graphic_(int id);
+
+    template <class Test>
+    bool remove_labels_of_(Position feature, const Test& test);
+
+    Label_layer_interface& layer_;
+    std::list<Feature_family> features_;
+    std::unordered_map<Feature_id, Position, Feature_id_hash> positions_;
+    Connection connection_;
+    double scale_per_unit_ = 1;
+    bool has_new_room_ = false;
+};
+
+// Whether a label with that footprint counts as lying in the view. With `wholly`, all of it has to.
+bool is_in_view(const Footprint& footprint, const Extent& extent, bool wholly);
+
+} // namespace Vorl_runtimecore::Labeling

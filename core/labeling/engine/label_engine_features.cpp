@@ -1,0 +1,195 @@
+// How features enter a Label_engine and leave it.
+
+#include "core/labeling/engine/label_engine.h"
+
+namespace Vorl_runtimecore::Labeling {
+
+namespace {
+
+// This recognizer serves reloads. It stamps the labels that it is asked about with the number of
+// the query, so that the others can be told afterwards.
+class Feature_recognizer_ final : public Feature_recognizer {
+public:
+    Feature_recognizer_(const Feature_store& store, const Label_class& label_class,
+                        std::uint64_t query_number)
+        : store_(store), label_class_(label_class), query_number_(query_number) {}
+
+    bool is_feature_known(const Feature_id& id) override {
+        Label_family* const family = store_.find_label_family(id, label_class_);
+        if (family)
+            family->last_query = query_number_;
+        return family != nullptr;
+    }
+
+private:
+    const Feature_store& store_;
+    const Label_class& label_class_;
+    const std::uint64_t query_number_;
+};
+
+struct Query_scope {
+    ~Query_scope() { source.end_query(); }
+
+    Label_data_source<two_dimensions>& source;
+};
+
+} // namespace
+
+void Label_engine::schedule_reload_extent(const Extent_ptr& extent) {
+    const Extent_ptr usable = extent && !extent->is_zero() ? extent : nullptr;
+    const std::lock_guard lock(events_mutex_);
+    if (pending_reload_ && !usable)
+        return;
+    if (pending_reload_)
+        pending_events_.erase(*pending_reload_);
+    if (usable)
+        requested_extent_ = usable;
+    pending_reload_ = pending_events_.insert(pending_events_.end(),
+                                             [this, usable] { return reload_extent_(usable); });
+    cancel_requested_ = true;
+}
+
+// Half a turn leaves the box around the view as it was, but not its labels.
+bool Label_engine::does_need_to_reload(const Extent_ptr& extent) const {
+    const std::lock_guard lock(events_mutex_);
+    return !requested_extent_ || (extent && (!requested_extent_->equals(*extent) ||
+                                             requested_extent_->is_change_simple_pan(*extent)));
+}
+
+bool Label_engine::adopt_extent_(const Extent_ptr& extent) {
+    const Extent_ptr former = std::exchange(current_extent_, extent);
+    store_.set_scale_per_unit(extent->get_scale() / extent->get_units_per_pixel());
+    if (former && !former->is_change_simple_pan(*extent))
+        return store_.review_for_pan(*extent);
+    return store_.review_label_positions([](const Label_class&) { return true; });
+}
+
+bool Label_engine::reload_extent_(const Extent_ptr& extent) {
+    bool changed = extent && adopt_extent_(extent);
+    if (!current_extent_)
+        return false;
+    for (auto& [id, source] : data_sources_) {
+        for (const Label_class* label_class : classes_of_(id))
+            if (source.source && !cancel_requested_)
+                changed |= reload_class_(source, *label_class);
+        if (cancel_requested_) {
+            schedule_reload_extent(nullptr);
+            return true;
+        }
+        source.has_changed = false;
+    }
+    changed |= store_.remove_labels_if([&](const Label_family& family) {
+        return family.feature_family.is_outside_extent(*current_extent_) &&
+               !family.feature_family.has_unsourced_labels();
+    });
+    return changed;
+}
+
+// A class that is not shown meets no feature, and so loses them all.
+bool Label_engine::reload_class_(const Data_source_data& source, const Label_class& label_class) {
+    ++query_number_;
+    const bool added =
+        is_shown_(label_class) && query_(*source.source, label_class, {}, !source.has_changed);
+    const bool removed =
+        !cancel_requested_ && store_.remove_labels_if([&](const Label_family& family) {
+            return &family.label_class == &label_class && family.last_query != query_number_;
+        });
+    return added || removed;
+}
+
+bool Label_engine::query_(Label_data_source<two_dimensions>& source, const Label_class& label_class,
+                          const std::vector<Feature_id>& ids, bool skips_known) {
+    std::shared_ptr<Feature_recognizer> recognizer;
+    if (skips_known)
+        recognizer = std::make_shared<Feature_recognizer_>(store_, label_class, query_number_);
+    else
+        recognizer = std::make_shared<Update_feature_recognizer>();
+
+    const Query_scope scope{source};
+    source.set_query(label_class, *current_extent_, ids, recognizer);
+    bool added = false;
+    Feature_data_2D_ record;
+    while (!(ids.empty() && cancel_requested_) && source.get_next_feature(record)) {
+        if (record.get_text().empty())
+            continue;
+        store_.add_feature(record, label_class).last_query = query_number_;
+        added = true;
+    }
+    return added;
+}
+
+// One event serves all ids that are reported until it runs.
+void Label_engine::schedule_update_features(const std::vector<Feature_id>& ids,
+                                            int data_source_id) {
+    if (ids.empty())
+        return;
+    const std::lock_guard lock(events_mutex_);
+    const auto [entry, is_first] = pending_updates_.try_emplace(data_source_id);
+    entry->second.insert(ids.begin(), ids.end());
+    if (is_first)
+        pending_events_.push_back([=, this] { return update_features_(data_source_id); });
+}
+
+// A class that is not shown forgets the features, or a reload would take them for up to date.
+bool Label_engine::update_features_(int data_source_id) {
+    std::unique_lock lock(events_mutex_);
+    const auto taken = pending_updates_.extract(data_source_id);
+    lock.unlock();
+    const std::vector<Feature_id> ids(taken.mapped().begin(), taken.mapped().end());
+
+    bool changed = false;
+    for (const Label_class* label_class : classes_of_(data_source_id)) {
+        ++query_number_;
+        if (const Source_ptr& source = data_sources_[data_source_id].source;
+            source && is_shown_(*label_class))
+            changed |= query_(*source, *label_class, ids, false);
+        for (const Feature_id& id : ids) {
+            const Label_family* const family = store_.find_label_family(id, *label_class);
+            if (family && family->last_query != query_number_)
+                changed |= store_.remove_labels(id, *label_class);
+        }
+    }
+    return changed;
+}
+
+void Label_engine::schedule_update_all_features(int data_source_id) {
+    schedule_([this, data_source_id] {
+        if (const auto found = data_sources_.find(data_source_id); found != data_sources_.end()) {
+            found->second.has_changed = true;
+            schedule_reload_extent(nullptr);
+        }
+        return false;
+    });
+}
+
+void Label_engine::schedule_line_add_feature(const Feature_id& id, const Vertices& points,
+                                             double width, int class_id, const std::string& text) {
+    if (class_id == -1 || text.empty())
+        return;
+    schedule_([=, this] {
+        const Label_class* const label_class = find_class_(class_id);
+        if (!label_class)
+            return false;
+        Feature_data_2D_ record;
+        record.set_id(id);
+        record.set_width_pixel(width);
+        record.set_text(text);
+        record.add_geometry(points);
+        store_.add_feature(record, *label_class);
+        return true;
+    });
+}
+
+void Label_engine::schedule_remove_feature(const Feature_id& id) {
+    schedule_([this, id] { return store_.remove_feature(id); });
+}
+
+void Label_engine::schedule_set_feature_text(const Feature_id& id, const std::string& text) {
+    schedule_([this, id, text] { return store_.set_feature_text(id, text); });
+}
+
+void Label_engine::schedule_set_feature_location(const Feature_id& id, Point_2D point) {
+    schedule_([this, id, point] { return store_.set_feature_location(id, point); });
+}
+
+} // namespace Vorl_runtimecore::Labeling

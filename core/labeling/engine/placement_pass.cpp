@@ -1,0 +1,377 @@
+#include "core/labeling/engine/placement_pass.h"
+
+#include "core/labeling/engine/box_grid.h"
+#include "core/labeling/layout/label_text_layout.h"
+#include "core/labeling/model/position_generators.h"
+
+#include <map>
+
+namespace Vorl_runtimecore::Labeling {
+
+namespace {
+
+using Deconfliction = Label_class::Label_deconfliction_type;
+
+constexpr double pixels_per_cell = 48;
+
+double half_diagonal_of(const Label_2D& label) {
+    const Envelope_2D& box = label.family->text_box();
+    return Point_2D{box.get_width(), box.get_height()}.length() / 2;
+}
+
+// The same place on the line's two other sides, the centre first.
+std::array<Label_position, 2> other_sides_of(Label_position position) {
+    const int above = int(Label_position::line_above_after) +
+                      (int(position) - int(Label_position::line_above_after)) % 5;
+    const auto [over, under, centre] =
+        std::array{Label_position(above), Label_position(above + 5), Label_position(above + 10)};
+    if (is_centered(position))
+        return {over, under};
+    return {centre, is_above_line(position) ? under : over};
+}
+
+// This knows the symbols of point features and the labels that have been placed.
+class Obstacles {
+public:
+    explicit Obstacles(const Extent& extent)
+        : extent_(extent), unit_(extent.get_units_per_pixel()),
+          wrap_width_(extent.get_wrap_around_width()), points_(pixels_per_cell * unit_, wrap_width_),
+          labels_(pixels_per_cell * unit_, wrap_width_) {}
+
+    void add_point_feature(Feature_family& feature) {
+        feature.normalize_geometry(unit_, wrap_width_);
+        const double radius = feature.buffered_radius(unit_);
+        for (std::size_t part = 0; part < feature.geometry().size(); ++part) {
+            const Point_2D point = in_central_world(feature.get_point(part), wrap_width_);
+            points_.insert(Envelope_2D::from_corners(point, point).get_inflated(radius, radius),
+                           {&feature, part});
+        }
+    }
+
+    // A label that gives way later need not be taken out.
+    void add_label(const Label_2D& label) {
+        labels_.insert(label.footprint.envelope, &label);
+        greatest_half_diagonal_ = std::max(greatest_half_diagonal_, half_diagonal_of(label));
+        by_text_.emplace(label.family->text(), &label);
+    }
+
+    // A feature is no obstacle to its own labels.
+    bool overlaps_feature(const Label_2D& label, const Footprint& footprint, bool only_new) const {
+        return points_.any_of(footprint.envelope, [&](Point_feature_ref point) {
+            return point.feature != &label.family->feature_family &&
+                   (point.feature->is_new_obstacle || !only_new) &&
+                   point.feature->overlaps(footprint, extent_, point.part);
+        });
+    }
+
+    bool overlaps_placed_label(const Footprint& footprint) const {
+        return labels_.any_of(footprint.envelope, [&](const Label_2D* other) {
+            return other->is_placed() && footprint.overlaps(other->footprint, wrap_width_);
+        });
+    }
+
+    bool is_duplicate_already_placed(const Label_family& family) const {
+        using enum Label_class::Remove_duplicates;
+        const auto rule = family.label_class.get_remove_duplicates();
+        if (rule == keep_duplicates)
+            return false;
+        const bool any_type = rule != remove_within_label_class && rule != remove_within_feature_type;
+        const auto [first, last] = by_text_.equal_range(family.text());
+        return std::any_of(first, last, [&](const auto& entry) {
+            const Label_2D& other = *entry.second;
+            return other.visible && !other.need_review &&
+                   (any_type || other.family->feature_family.type() == family.feature_family.type());
+        });
+    }
+
+    // The scale at which the circle around the label meets that of another as the map zooms out,
+    // but at least the present one; or else the class's own limit.
+    double calc_label_visibility_minscale(const Label_2D& label) const {
+        const double scale = extent_.get_scale();
+        const double scale_per_unit = scale / unit_;
+        const Point_2D centre = label.footprint.envelope.get_center();
+        const double own = half_diagonal_of(label);
+        double limit = label.family->label_class.get_minscale();
+        const auto is_at_floor = [&](const Label_2D* other) {
+            const double meeting =
+                Point_2D::distance(centre, other->footprint.envelope.get_center()) /
+                (own + half_diagonal_of(*other)) * scale_per_unit;
+            const double its_limit = other->family->label_class.get_minscale();
+            if (other->is_placed() && meeting > 0 && (its_limit == 0 || its_limit >= meeting) &&
+                (limit == 0 || meeting < limit))
+                limit = meeting;
+            return limit != 0 && limit <= scale;
+        };
+
+        // No label beyond the reach can meet this one sooner than `soonest`.
+        const double widest_pair = own + greatest_half_diagonal_;
+        for (double reach = (own + 1) * unit_; std::isfinite(reach); reach *= 2) {
+            const Envelope_2D area =
+                Envelope_2D::from_corners(centre, centre).get_inflated(reach, reach);
+            if (labels_.any_of(area, is_at_floor))
+                return scale;
+            const double soonest = reach / widest_pair * scale_per_unit;
+            if ((limit != 0 && limit <= soonest) || area.contains(labels_.bounds()))
+                break;
+        }
+        return limit;
+    }
+
+private:
+    struct Point_feature_ref {
+        const Feature_family* feature;
+        std::size_t part;
+    };
+
+    const Extent& extent_;
+    const double unit_;
+    const double wrap_width_;
+    Box_grid<Point_feature_ref> points_;
+    Box_grid<const Label_2D*> labels_;
+    std::unordered_multimap<std::string_view, const Label_2D*> by_text_;
+    double greatest_half_diagonal_ = 0;
+};
+
+class Placement_pass {
+public:
+    Placement_pass(Feature_store& store, Label_layer_interface& layer, const Extent& extent,
+                   const Placement_rules& rules)
+        : store_(store), layer_(layer), extent_(extent), rules_(rules), view_(extent),
+          obstacles_(extent) {}
+
+    // Line labels that were never committed have to be placed again.
+    ~Placement_pass() {
+        for (Label_2D* label : placed_lines_)
+            label->pending_commit = false;
+    }
+
+    bool run(const std::atomic<bool>& cancel_requested) {
+        prepare_features_();
+        collect_families_();
+        for (const auto& [priority, families] : by_priority_) {
+            for (const bool visible : {true, false}) {
+                for (Label_family* family : families) {
+                    if (cancel_requested)
+                        return false;
+                    for (Label_2D& label : family->labels)
+                        if (label.need_review && label.visible == visible)
+                            place_label_(label);
+                }
+            }
+        }
+        commit_placed_line_labels_();
+        return true;
+    }
+
+private:
+    void prepare_features_() {
+        for (Feature_family& feature : store_.features()) {
+            if (feature.is_point())
+                obstacles_.add_point_feature(feature);
+            for (const auto& family : feature.label_families)
+                for (Label_2D& label : family->labels)
+                    store_.connection().regroup(label);
+        }
+    }
+
+    void collect_families_() {
+        const bool has_new_room = store_.take_has_new_room();
+        for (const Feature_family& feature : store_.features()) {
+            for (const auto& family : feature.label_families) {
+                for (Label_2D& label : family->labels) {
+                    if (label.is_placed() ? obstacles_.overlaps_feature(label, label.footprint, true)
+                                          : has_new_room)
+                        label.mark_for_review();
+                }
+                collect_family_(*family);
+            }
+        }
+        for (Feature_family& feature : store_.features())
+            feature.is_new_obstacle = false;
+    }
+
+    void collect_family_(Label_family& family) {
+        if (family.any_labels_need_review()) {
+            if (rules_.is_shown(family.label_class))
+                by_priority_[family.label_class.label_priority()].push_back(&family);
+            else
+                for (Label_2D& label : family.labels)
+                    settle_(label, false);
+        }
+        for (const Label_2D& label : family.labels)
+            if (label.is_placed())
+                obstacles_.add_label(label);
+    }
+
+    // A line label is shown only at the end, since it may yet give way to a connected one.
+    void place_label_(Label_2D& label) {
+        if (!Connection::should_attempt_placement(label))
+            return hide_(label);
+        if (obstacles_.is_duplicate_already_placed(*label.family))
+            return settle_(label, false);
+        label.position = find_position_(label);
+        if (!label.position)
+            return settle_(label, false);
+
+        for (Label_2D* other : Connection::labels_to_remove(label))
+            hide_(*other);
+        candidate_.opacity = label.family->label_class.get_opacity();
+        label.set_render_position(candidate_, view_.wrap_width);
+        label.footprint = footprint_;
+        obstacles_.add_label(label);
+        if (!is_line(*label.position))
+            return settle_(label, true);
+        label.pending_commit = true;
+        placed_lines_.push_back(&label);
+    }
+
+    void commit_placed_line_labels_() {
+        for (Label_2D* label : placed_lines_)
+            if (label->pending_commit)
+                settle_(*label, true);
+    }
+
+    Deconfliction deconfliction_of_(const Label_2D& label) const {
+        return std::min(rules_.deconfliction_type,
+                        label.family->label_class.get_deconfliction_type());
+    }
+
+    // Leaves the label as it lies there in `candidate_` and `footprint_`.
+    std::optional<Label_position> find_position_(const Label_2D& label) {
+        const Label_position first =
+            label.position.value_or(label.family->label_class.get_placement_position());
+        if (can_place_at_position_(label, first, std::nullopt))
+            return first;
+        if (deconfliction_of_(label) != Deconfliction::deconfliction_with_alternatives)
+            return std::nullopt;
+
+        if (first <= Label_position::point_below_right)
+            return first_that_fits_(label, Offset_point_positions_generator(first));
+        if (is_along_line(first))
+            return first_that_fits_(label, Positions_along_line_generator(first));
+        if (!is_line(first))
+            return std::nullopt;
+        const auto sides = other_sides_of(first);
+        return first_that_fits_(label, Positions_array_based_generator(sides));
+    }
+
+    std::optional<Label_position> first_that_fits_(const Label_2D& label,
+                                                   Alternative_positions_generator&& generator) {
+        do {
+            if (can_place_at_position_(label, generator.current(), generator.get_offset()))
+                return generator.current();
+        } while (generator.next());
+        return std::nullopt;
+    }
+
+    bool can_place_at_position_(const Label_2D& label, Label_position position,
+                                std::optional<double> fraction) {
+        const Label_family& family = *label.family;
+        const Label_class& label_class = family.label_class;
+        const Points& part = label.get_geometry();
+        const Layout_spec spec = calc_layout_spec(family, position, part, fraction);
+        if (!calc_layout(family, part, spec, view_, candidate_) ||
+            !calc_footprint(family, view_, candidate_, footprint_))
+            return false;
+        if (deconfliction_of_(label) == Deconfliction::deconfliction_none)
+            return is_in_view(footprint_, extent_, false);
+
+        return is_in_view(footprint_, extent_, is_along_line(position)) &&
+               !obstacles_.overlaps_placed_label(buffered_(label_class)) &&
+               (label_class.get_overlap_point_features() == Overlap::allow ||
+                !obstacles_.overlaps_feature(label, footprint_, false));
+    }
+
+    const Footprint& buffered_(const Label_class& label_class) {
+        const int pixels = label_class.get_num_label_buffer_pixels();
+        if (pixels == 0)
+            return footprint_;
+        with_buffer_.rects = footprint_.rects;
+        for (Rect& rect : with_buffer_.rects)
+            rect.expand(pixels * view_.units_per_pixel);
+        with_buffer_.normalize_for_wrap_around(view_.wrap_width);
+        return with_buffer_;
+    }
+
+    void settle_(Label_2D& label, bool visible) {
+        if (visible)
+            show_(label);
+        else
+            hide_(label);
+        label.need_review = label.pending_commit = false;
+    }
+
+    // The scales keep the layer from showing it of its own accord. Placing it resets them.
+    void hide_(Label_2D& label) {
+        label.pending_commit = label.holds_place = false;
+        if (!std::exchange(label.visible, false) || label.graphic_id == -1)
+            return;
+        layer_.set_graphic_label_minscale(label.graphic_id, 1);
+        layer_.set_graphic_label_maxscale(label.graphic_id, 2);
+        layer_.set_graphic_label_visibility(label.graphic_id, false);
+    }
+
+    void show_(Label_2D& label) {
+        const Label_family& family = *label.family;
+        Render_position& position = label.render_position;
+        position.minscale = obstacles_.calc_label_visibility_minscale(label);
+        position.maxscale = family.label_class.get_maxscale();
+        const unsigned dirty = std::exchange(label.dirty_flags, 0);
+        const bool was_visible = std::exchange(label.visible, true);
+
+        // A curved graphic is built on the graphemes of its text, and cannot take others.
+        const bool is_outdated = (dirty & Label_2D::dirty_alignment) ||
+                                 ((dirty & Label_2D::dirty_text) && position.align_to_map);
+        if (is_outdated && label.graphic_id != -1)
+            layer_.remove_graphic_label(std::exchange(label.graphic_id, -1));
+        if (label.graphic_id == -1) {
+            label.graphic_id = layer_.add_graphic_label(family.text(), family.label_class, position);
+            return;
+        }
+        update_graphic_(label, dirty);
+        if (!was_visible)
+            layer_.set_graphic_label_visibility(label.graphic_id, true);
+    }
+
+    void update_graphic_(const Label_2D& label, unsigned dirty) {
+        const int id = label.graphic_id;
+        const Render_position& position = label.render_position;
+        if (dirty & Label_2D::dirty_anchor)
+            layer_.set_graphic_label_position(id, position.feature_anchor);
+        if (dirty & Label_2D::dirty_offset)
+            layer_.set_graphic_label_offset(id, position.offset);
+        if (dirty & Label_2D::dirty_text)
+            layer_.set_graphic_label_text(id, label.family->text());
+        if (dirty & Label_2D::dirty_angle)
+            layer_.set_graphic_label_angle(id, position.get_angle_deg());
+        layer_.set_graphic_label_minscale(id, position.minscale);
+        layer_.set_graphic_label_maxscale(id, position.maxscale);
+        if (dirty & Label_2D::dirty_opacity)
+            layer_.set_graphic_label_opacity(id, position.opacity);
+        if (dirty & Label_2D::dirty_graphemes)
+            layer_.set_graphic_label_graphemes(id, position.grapheme_positions);
+    }
+
+    Feature_store& store_;
+    Label_layer_interface& layer_;
+    const Extent& extent_;
+    const Placement_rules& rules_;
+    const Layout_view view_;
+    Obstacles obstacles_;
+    std::map<int, std::vector<Label_family*>> by_priority_;
+    std::vector<Label_2D*> placed_lines_;
+
+    // Of the position that is being tried; they are members so that they keep their memory.
+    Render_position candidate_;
+    Footprint footprint_;
+    Footprint with_buffer_;
+};
+
+} // namespace
+
+bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,
+                  const Placement_rules& rules, const std::atomic<bool>& cancel_requested) {
+    return !cancel_requested && Placement_pass(store, layer, extent, rules).run(cancel_requested);
+}
+
+} // namespace Vorl_runtimecore::Labeling

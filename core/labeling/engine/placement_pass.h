@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/labeling/engine/feature_store.h"
+
+#include <atomic>
+
+namespace Vorl_runtimecore::Labeling {
+
+struct Placement_rules {
+    // It limits that of each class.
+    Label_class::Label_deconfliction_type deconfliction_type;
+
+    // The labels of other classes are hidden.
+    Feature_store::Class_test is_shown;
+};
+
+// Places the labels that are marked for review, and tells the layer what has changed. Labels that
+// are not marked stay, and are obstacles. Of the others, those of a smaller priority number come
+// first, and within a priority those that are shown already.
+//
+// Returns false if it was cancelled; the labels that it has not settled are then still marked.
+bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,
+                  const Placement_rules& rules, const std::atomic<bool>& cancel_requested);
+
+} // namespace Vorl_runtimecore::Labeling

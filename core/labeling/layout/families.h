@@ -1,0 +1,169 @@
+#pragma once
+
+#include "core/labeling/layout/paths.h"
+#include "core/labeling/model/extent.h"
+#include "core/labeling/model/feature_data.h"
+#include "core/labeling/model/label_class.h"
+#include "core/labeling/model/render_position.h"
+
+// What the engine keeps about a feature. All of it belongs to the labelling thread.
+namespace Vorl_runtimecore::Labeling {
+
+struct Connection_set;
+class Feature_family;
+class Label_family;
+
+// This is the label of one part of a feature under one label class, shown or not.
+struct Label_2D {
+    // What the label's graphic has not been told yet. The scales are sent with every placement.
+    enum Graphic_dirty_flag : unsigned {
+        dirty_anchor = 1,
+        dirty_text = 2,
+        dirty_offset = 4,
+        dirty_angle = 8,
+        dirty_graphemes = 16,
+        dirty_opacity = 32,
+        dirty_alignment = 64,
+    };
+
+    explicit Label_2D(Label_family& owner) : family(&owner) {}
+
+    const Points& get_geometry() const;
+
+    // Takes it over and flags what differs. An anchor that moves by whole worlds does not.
+    void set_render_position(const Render_position& position, double wrap_width);
+
+    void mark_for_review() {
+        need_review = true;
+        holds_place = false;
+    }
+
+    // Whether others have to keep clear of its footprint.
+    bool is_placed() const { return pending_commit || (visible && !need_review); }
+
+    Label_family* family;
+    int graphic_id = -1;
+    unsigned dirty_flags = 0;
+    bool visible = false;
+    bool need_review = true;     // the next pass is to place it
+    bool pending_commit = false; // a line label that the running pass has placed but not yet shown
+    bool holds_place = false;    // it has stayed in view through a pan, and yields to no other piece
+    bool has_render_position = false;
+    std::optional<Label_position> position; // where it was last placed
+    Render_position render_position;
+    Footprint footprint;
+
+    // These are the Connection's.
+    std::optional<std::array<Point_2D, 2>> end_points;
+    std::shared_ptr<Connection_set> connection_set;
+};
+
+// A label family is the text of one feature under one label class, with a label for each part of
+// the feature's geometry.
+class Label_family {
+public:
+    // Both must outlive it. It has no labels yet.
+    Label_family(const Label_class& its_class, const Feature_family& feature)
+        : label_class(its_class), feature_family(feature) {}
+    Label_family(const Label_family&) = delete;
+    Label_family& operator=(const Label_family&) = delete;
+
+    const std::string& text() const { return text_; }
+
+    // Measures it too. False if it is the same as before.
+    bool set_text(std::string text);
+
+    // In pixels, around the point that the symbol aligns the text to.
+    const Envelope_2D& text_box() const { return text_box_; }
+
+    // Null if the symbol cannot lay the text out.
+    const std::shared_ptr<const Grapheme_metrics>& get_grapheme_metrics() const;
+
+    bool any_labels_need_review() const;
+    void mark_for_review();
+
+    // `on_removed` gets the graphic id of each label that goes, the last first. Labels may move.
+    void resize_labels(std::size_t count, const std::function<void(int)>& on_removed);
+
+    const Label_class& label_class;
+    const Feature_family& feature_family;
+    std::vector<Label_2D> labels;
+    double offset_angle = 0;      // radians, for `point_attribute_angle`
+    std::uint64_t last_query = 0; // the number of the last query that met the feature
+
+private:
+    std::string text_;
+    Envelope_2D text_box_{0, 0, 0, 0};
+    mutable std::shared_ptr<const Grapheme_metrics> grapheme_metrics_;
+};
+
+// A feature family is a feature with its geometry made ready for labelling, and a label family for
+// each class that labels it.
+class Feature_family {
+public:
+    explicit Feature_family(const Feature_id& its_id) : id(its_id) {}
+    Feature_family(const Feature_family&) = delete;
+    Feature_family& operator=(const Feature_family&) = delete;
+
+    // Classes are told apart by their addresses. Null if there is none.
+    Label_family* find_label_family(const Label_class& label_class) const;
+    Label_family& get_or_create_label_family(const Label_class& label_class);
+
+    // Whether a class without a data source labels it, so that no query would bring it back.
+    bool has_unsourced_labels() const;
+
+    // Takes the record's parts and symbol width. For a polygon position the rings are closed, and
+    // the counter-clockwise ones become holes; for a line position, parts that meet are joined.
+    // The first class decides the feature's type.
+    void take_geometry(Feature_data_2D_& record, const Label_class& label_class);
+
+    // No part is empty.
+    const std::vector<Points>& geometry() const { return geometry_; }
+    const std::vector<Vertices>& holes() const { return holes_; }
+    Label_feature_type type() const { return type_; }
+    bool is_point() const { return type_ == Label_feature_type::feature_point; }
+
+    // A part's first vertex. Setting one makes the feature a point feature.
+    Point_2D get_point(std::size_t part) const { return geometry_[part].points().front(); }
+    void set_point(std::size_t part, Point_2D point);
+
+    // In pixels.
+    double symbol_width() const { return symbol_width_; }
+
+    // Half the symbol and a pixel, in map units.
+    double buffered_radius(double units_per_pixel) const {
+        return (symbol_width_ / 2 + 1) * units_per_pixel;
+    }
+
+    // Simplifies a line by the height of its text at the closest scale at which that shows.
+    void simplify_coords(double scale_per_unit);
+
+    // Moves a point feature by whole worlds, like a footprint, and finds what its symbol covers.
+    // It has to precede `overlaps`, and does nothing the second time for one resolution.
+    void normalize_geometry(double units_per_pixel, double wrap_width);
+
+    // Whether the footprint covers the symbol at that part.
+    bool overlaps(const Footprint& footprint, const Extent& extent, std::size_t part) const;
+
+    // False for all but point features.
+    bool is_outside_extent(const Extent& extent) const;
+
+    const Feature_id id;
+    std::vector<std::unique_ptr<Label_family>> label_families;
+
+    // Whether its symbol may cover labels that were placed without regard to it.
+    bool is_new_obstacle = false;
+
+private:
+    void close_rings_and_move_holes_();
+
+    std::vector<Points> geometry_;
+    std::vector<Points> unsimplified_; // empty until it is first simplified
+    std::vector<Vertices> holes_;
+    double symbol_width_ = 0;
+    Envelope_2D envelope_;
+    double normalized_for_ = 0; // map units per pixel
+    Label_feature_type type_ = Label_feature_type::feature_none;
+};
+
+} // namespace Vorl_runtimecore::Labeling

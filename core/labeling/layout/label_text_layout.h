@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/labeling/layout/families.h"
+
+// A label is tried at a position in three steps: its spec says where the text is attached, its
+// layout how that is drawn, and its footprint what it then covers.
+namespace Vorl_runtimecore::Labeling {
+
+// This is what layout has to know of the view.
+struct Layout_view {
+    Layout_view() = default;
+    explicit Layout_view(const Extent& extent);
+
+    double units_per_pixel = 1;
+    double wrap_width = 0;
+    Point_2D map_orientation{1, 0}; // the cosine and sine of the map's counter-clockwise turn
+};
+
+// A layout spec says where a text is attached to its feature.
+struct Layout_spec {
+    Label_position position{};
+    Point_2D anchor{}; // map units
+
+    // For a straight text: the lower left corner of its box, in pixels from the anchor.
+    Point_2D corner{};
+
+    // For a text on a line: how far along it, from 0 to 1, and how many pixels the baseline of the
+    // first row lies above it.
+    double along_fraction = 0;
+    double line_offset = 0;
+};
+
+// The fraction counts for the three positions along a line. Without one, they take the middle of
+// the longest segment.
+Layout_spec calc_layout_spec(const Label_family& family, Label_position position,
+                             const Points& part, std::optional<double> along_fraction = {});
+
+// Sets all of `result` but scales and opacity. False if the graphemes cannot be set along the line
+// without running into each other.
+bool calc_layout(const Label_family& family, const Points& part, const Layout_spec& spec,
+                 const Layout_view& view, Render_position& result);
+
+// False if the text bends by more than a sixteenth of a turn within a word.
+bool calc_footprint(const Label_family& family, const Layout_view& view,
+                    const Render_position& position, Footprint& result);
+
+} // namespace Vorl_runtimecore::Labeling

@@ -1,0 +1,159 @@
+#include "core/labeling/layout/paths.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+namespace Vorl_runtimecore::Labeling {
+
+namespace {
+
+// The stretches wait on a stack of their own, as a spiral would overflow the thread's.
+Vertices douglas_peucker(const Vertices& path, double tolerance) {
+    Vertices kept{path.front()};
+    std::vector<std::size_t> ends{path.size() - 1};
+    for (std::size_t first = 0; !ends.empty();) {
+        const std::size_t last = ends.back();
+        std::size_t farthest = first;
+        double greatest = path[first] == path[last] ? 0 : tolerance * tolerance;
+        for (std::size_t i = first + 1; i < last; ++i) {
+            const double distance = line_closest_pnt_dist_sqr(path[first], path[last], path[i]);
+            if (distance > greatest) {
+                greatest = distance;
+                farthest = i;
+            }
+        }
+        if (farthest != first) {
+            ends.push_back(farthest);
+            continue;
+        }
+        if (kept.size() > 1 || path[last] != path.front())
+            kept.push_back(path[last]);
+        first = last;
+        ends.pop_back();
+    }
+    return kept;
+}
+
+// This knows which paths end at each point.
+class Path_ends {
+public:
+    // Repeats of earlier paths are left out.
+    explicit Path_ends(const std::vector<Points>& paths) : is_free_(paths.size()) {
+        for (std::size_t i = 0; i < paths.size(); ++i) {
+            const Vertices& path = paths[i].points();
+            std::vector<std::size_t>& at_start = at_[path.front()];
+            const auto is_same = [&](std::size_t other) { return paths[other].points() == path; };
+            if (std::ranges::any_of(at_start, is_same))
+                continue;
+            is_free_[i] = true;
+            at_start.push_back(i);
+            if (path.back() != path.front())
+                at_[path.back()].push_back(i);
+        }
+    }
+
+    // False if the path has been taken before.
+    bool take(std::size_t path) { return std::exchange(is_free_[path], false); }
+
+    // Takes the path that goes on from a point, unless that is a junction.
+    std::optional<std::size_t> take_at(Point_2D point) {
+        const auto found = at_.find(point);
+        if (found == at_.end() || found->second.size() != 2)
+            return std::nullopt;
+        for (const std::size_t path : found->second)
+            if (take(path))
+                return path;
+        return std::nullopt;
+    }
+
+private:
+    std::unordered_map<Point_2D, std::vector<std::size_t>, Point_hash> at_;
+    std::vector<char> is_free_;
+};
+
+void extend_path(Vertices& path, const std::vector<Points>& pieces, Path_ends& ends) {
+    while (const auto next = ends.take_at(path.back())) {
+        const Vertices& piece = pieces[*next].points();
+        if (piece.front() == path.back())
+            path.insert(path.end(), piece.begin() + 1, piece.end());
+        else
+            path.insert(path.end(), piece.rbegin() + 1, piece.rend());
+    }
+}
+
+} // namespace
+
+double clockwise_area_2(std::span<const Point_2D> ring) {
+    double sum = 0;
+    for (std::size_t i = 2; i < ring.size(); ++i)
+        sum += (ring[i] - ring[0]).cross_product(ring[i - 1] - ring[0]);
+    return sum;
+}
+
+Vertices simplify(const Vertices& path, double tolerance) {
+    if (path.size() < 2 || !std::isfinite(tolerance))
+        return path;
+    const bool needs_area = path.front() == path.back() && clockwise_area_2(path) != 0;
+    for (; tolerance != 0; tolerance /= 2) {
+        Vertices result = douglas_peucker(path, tolerance);
+        if (!needs_area || clockwise_area_2(result) != 0)
+            return result;
+    }
+    return path;
+}
+
+void connect_paths(std::vector<Points>& paths) {
+    if (paths.size() < 2)
+        return;
+    Path_ends ends(paths);
+    std::vector<Points> joined;
+    for (std::size_t i = 0; i < paths.size(); ++i) {
+        if (!ends.take(i))
+            continue;
+        Vertices path = paths[i].points();
+        for (int side = 0; side < 2; ++side) {
+            extend_path(path, paths, ends);
+            std::ranges::reverse(path);
+        }
+        joined.emplace_back(std::move(path));
+    }
+    paths = std::move(joined);
+}
+
+double length_of(const Points& path) {
+    return path.points().empty() ? 0 : path.calc_cum_lengths().back();
+}
+
+double fraction_of_longest_segment(const Points& path) {
+    const std::vector<double>& lengths = path.calc_cum_lengths();
+    std::optional<int>& end = path.cache().longest_segment;
+    if (!end) {
+        end = 0;
+        double longest = 0;
+        for (int i = 1; i < std::ssize(lengths); ++i) {
+            if (lengths[i] - lengths[i - 1] > longest) {
+                longest = lengths[i] - lengths[i - 1];
+                end = i;
+            }
+        }
+    }
+    return *end == 0 ? 0 : (lengths[*end - 1] + lengths[*end]) / 2 / lengths.back();
+}
+
+Place_on_line place_at_distance_along_line(const Points& path, double distance) {
+    const Vertices& points = path.points();
+    const double total = length_of(path);
+    if (!(total > 0))
+        return {points.empty() ? Point_2D{} : points.front(), {}};
+
+    // Both searches pass over segments without length.
+    const std::vector<double>& lengths = path.calc_cum_lengths();
+    const auto end = distance > 0 ? std::ranges::lower_bound(lengths, std::min(distance, total))
+                                  : std::ranges::upper_bound(lengths, 0.0);
+    const std::size_t k = end - lengths.begin();
+    const Point_2D tangent = (points[k] - points[k - 1]).get_unit_vector();
+    return {points[k - 1] + tangent * (distance - lengths[k - 1]), tangent};
+}
+
+} // namespace Vorl_runtimecore::Labeling

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/labeling/layout/footprint.h"
+#include "core/labeling/model/points.h"
+
+#include <functional>
+#include <span>
+
+// What labelling does to paths and rings. All comparisons of vertices are exact.
+namespace Vorl_runtimecore::Labeling {
+
+using Vertices = std::vector<Point_2D>;
+
+struct Point_hash {
+    std::size_t operator()(Point_2D point) const noexcept {
+        return std::hash<double>()(point.x) * 31 + std::hash<double>()(point.y);
+    }
+};
+
+// Twice the area of a ring, open or closed; negative if it runs counter-clockwise.
+double clockwise_area_2(std::span<const Point_2D> ring);
+
+// By Douglas and Peucker's method. A closed ring keeps an area: the tolerance shrinks until it does.
+Vertices simplify(const Vertices& path, double tolerance);
+
+// Drops repeated paths, and joins those that meet end to end where no third one ends. A joined path
+// has the place and the direction of its first piece.
+void connect_paths(std::vector<Points>& paths);
+
+double length_of(const Points& path);
+
+// How far along the path the middle of its longest segment lies, from 0 to 1.
+double fraction_of_longest_segment(const Points& path);
+
+// This is a point of a path, and the path's direction there.
+struct Place_on_line {
+    Point_2D point{};
+    Point_2D tangent{}; // a unit vector; zero if the path has no length
+};
+
+// Beyond its ends, the path goes straight on.
+Place_on_line place_at_distance_along_line(const Points& path, double distance);
+
+} // namespace Vorl_runtimecore::Labeling

@@ -1,0 +1,231 @@
+#include "core/labeling/layout/ring_anchor.h"
+
+#include "core/hal/tessellator.h"
+
+#include <algorithm>
+#include <set>
+
+namespace Vorl_runtimecore::Labeling {
+
+namespace {
+
+using Triangle = std::array<Point_2D, 3>;
+
+int sign_of_turn(Point_2D a, Point_2D b, Point_2D c) {
+    const double turn = (b - a).cross_product(c - a);
+    return (turn > 0) - (turn < 0);
+}
+
+double area_2_of(const Triangle& triangle) {
+    return std::abs(clockwise_area_2(triangle));
+}
+
+double area_2_of_all(const std::vector<Triangle>& triangles) {
+    double sum = 0;
+    for (const Triangle& triangle : triangles)
+        sum += area_2_of(triangle);
+    return sum;
+}
+
+// Nothing for a ring without area.
+std::optional<Point_2D> centroid_of(std::span<const Point_2D> ring) {
+    double weight = 0;
+    Point_2D sum{};
+    for (std::size_t i = 2; i < ring.size(); ++i) {
+        const Point_2D a = ring[i - 1] - ring[0];
+        const Point_2D b = ring[i] - ring[0];
+        weight += a.cross_product(b);
+        sum += (a + b) * a.cross_product(b);
+    }
+    return weight == 0 ? std::nullopt : std::optional(ring[0] + sum / (3 * weight));
+}
+
+// Simplified to a hundredth of its size, which bounds the work on the triangles.
+void add_simplified_contour(HAL::Tessellator& tessellator, const Vertices& ring, Point_2D origin) {
+    Envelope_2D box;
+    box.set_from_points(ring);
+    Vertices outline = simplify(ring, std::min(box.get_width(), box.get_height()) / 100);
+    if (outline.front() == outline.back())
+        outline.pop_back();
+    tessellator.begin_contour();
+    for (const Point_2D point : outline)
+        tessellator.add_point(point - origin);
+    tessellator.end_contour();
+}
+
+// The triangles count from `origin`.
+std::vector<Triangle> tesselate_polygon(const Vertices& ring, const std::vector<Vertices>& holes,
+                                        Point_2D origin) {
+    HAL::Tessellator tessellator;
+    tessellator.begin_polygon();
+    add_simplified_contour(tessellator, ring, origin);
+    for (const Vertices& hole : holes)
+        if (is_pnt_on_polygon(ring, hole.front()))
+            add_simplified_contour(tessellator, hole, origin);
+    tessellator.end_polygon();
+
+    const auto vertices = tessellator.vertices();
+    std::vector<Triangle> triangles;
+    for (const auto [a, b, c] : tessellator.triangles())
+        triangles.push_back({vertices[a], vertices[b], vertices[c]});
+    return triangles;
+}
+
+// The triangles around that corner of `largest` which has the most area around it. Each starts at
+// that corner and runs counter-clockwise.
+std::vector<Triangle> find_largest_triangle_fan(const Triangle& largest,
+                                                const std::vector<Triangle>& triangles) {
+    std::vector<Triangle> best;
+    for (const Point_2D hub : largest) {
+        std::vector<Triangle> fan;
+        for (Triangle triangle : triangles) {
+            const auto corner = std::ranges::find(triangle, hub);
+            if (corner == triangle.end())
+                continue;
+            std::swap(triangle[0], *corner);
+            if (clockwise_area_2(triangle) > 0)
+                std::swap(triangle[1], triangle[2]);
+            fan.push_back(triangle);
+        }
+        if (area_2_of_all(fan) > area_2_of_all(best))
+            best = std::move(fan);
+    }
+    return best;
+}
+
+// Takes the last triangle out of the fan, with all that join it without a gap, in clockwise order.
+std::vector<Triangle> take_chain_from(std::vector<Triangle>& fan) {
+    std::vector<Triangle> chain{fan.back()};
+    fan.pop_back();
+    for (auto next = fan.begin(); next != fan.end();) {
+        const bool follows = (*next)[2] == chain.back()[1];
+        if (follows || (*next)[1] == chain.front()[2]) {
+            chain.insert(follows ? chain.end() : chain.begin(), *next);
+            fan.erase(next);
+            next = fan.begin();
+        } else {
+            ++next;
+        }
+    }
+    return chain;
+}
+
+// The open ring around the largest unbroken part of a fan that has an area.
+Vertices star_polygon_of(std::vector<Triangle> fan) {
+    std::vector<Triangle> best;
+    while (!fan.empty())
+        if (auto chain = take_chain_from(fan); area_2_of_all(chain) > area_2_of_all(best))
+            best = std::move(chain);
+
+    Vertices star;
+    if (best.back()[1] != best.front()[2]) // or else it surrounds its hub
+        star = {best.front()[0], best.front()[2]};
+    for (const Triangle& triangle : best)
+        star.push_back(triangle[1]);
+    return star;
+}
+
+// This grows convex polygons whose corners are those of a ring, and which stay inside it.
+class Internal_convex_hull_generator {
+public:
+    explicit Internal_convex_hull_generator(Vertices ring) : ring_(std::move(ring)) {}
+
+    // Starts at the first corner, and again at each that no hull has taken in so far.
+    std::optional<Point_2D> find_largest_hull_centroid() const {
+        std::set<std::size_t> remaining;
+        for (std::size_t i = 0; i < ring_.size(); ++i)
+            remaining.insert(i);
+        Vertices best;
+        while (!remaining.empty()) {
+            Vertices hull;
+            for (const std::size_t corner : find_hull_(*remaining.begin())) {
+                remaining.erase(corner);
+                hull.push_back(ring_[corner]);
+            }
+            if (std::abs(clockwise_area_2(hull)) > std::abs(clockwise_area_2(best)))
+                best = std::move(hull);
+        }
+        return centroid_of(best);
+    }
+
+private:
+    std::size_t after_(std::size_t corner) const { return (corner + 1) % ring_.size(); }
+
+    std::vector<std::size_t> find_hull_(std::size_t start) const {
+        std::vector<std::size_t> hull{start, after_(start)};
+        int direction = 0;
+        for (std::size_t next = after_(hull[1]); next != start; next = after_(next)) {
+            const int turn = sign_of_turn(ring_[hull.end()[-2]], ring_[hull.back()], ring_[next]);
+            const int closing = sign_of_turn(ring_[next], ring_[hull[0]], ring_[hull[1]]);
+            if (turn * direction < 0 || closing * direction < 0 || !stays_inside_(hull.back(), next) ||
+                !stays_inside_(next, start))
+                continue;
+            hull.push_back(next);
+            direction = direction == 0 ? turn : direction;
+        }
+        return hull;
+    }
+
+    bool stays_inside_(std::size_t from, std::size_t to) const {
+        if (after_(from) == to)
+            return true;
+        const Point_2D a = ring_[from];
+        const Point_2D b = ring_[to];
+        for (std::size_t i = 0; i < ring_.size(); ++i) {
+            const Point_2D c = ring_[i];
+            const Point_2D d = ring_[after_(i)];
+            if (sign_of_turn(a, b, c) * sign_of_turn(a, b, d) < 0 &&
+                sign_of_turn(c, d, a) * sign_of_turn(c, d, b) < 0)
+                return false;
+        }
+        return is_pnt_on_polygon(ring_, (a + b) / 2);
+    }
+
+    const Vertices ring_;
+};
+
+Point_2D calculate_centroid_triangulate_method(const Vertices& ring,
+                                               const std::vector<Vertices>& holes) {
+    Envelope_2D box;
+    box.set_from_points(ring);
+    const Point_2D origin = box.get_center();
+    const std::vector<Triangle> triangles = tesselate_polygon(ring, holes, origin);
+    const auto largest = std::ranges::max_element(triangles, {}, area_2_of);
+    if (largest == triangles.end() || !(area_2_of(*largest) > 0))
+        return ring.front();
+    const Internal_convex_hull_generator hulls(
+        star_polygon_of(find_largest_triangle_fan(*largest, triangles)));
+    return origin + hulls.find_largest_hull_centroid().value_or(*centroid_of(*largest));
+}
+
+} // namespace
+
+Point_2D get_centroid(const Points& ring, const std::vector<Vertices>& holes) {
+    const Vertices& points = ring.points();
+    if (points.size() < 3)
+        return points.empty() ? Point_2D{} : points.front();
+    std::optional<Point_2D>& anchor = ring.cache().centroid;
+    if (!anchor) {
+        const auto centroid = holes.empty() ? centroid_of(points) : std::nullopt;
+        anchor = centroid && is_pnt_on_polygon(points, *centroid)
+                     ? *centroid
+                     : calculate_centroid_triangulate_method(points, holes);
+    }
+    return *anchor;
+}
+
+bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point) {
+    bool inside = false;
+    for (std::size_t i = 0; i < ring.size(); ++i) {
+        const Point_2D a = ring[i == 0 ? ring.size() - 1 : i - 1];
+        const Point_2D b = ring[i];
+        const int side = sign_of_turn(a, b, point);
+        if (side == 0 && Envelope_2D::from_corners(a, b).contains(point))
+            return true;
+        if ((a.x > point.x) != (b.x > point.x) && side == (a.x < b.x ? -1 : 1))
+            inside = !inside;
+    }
+    return inside;
+}
+
+} // namespace Vorl_runtimecore::Labeling
