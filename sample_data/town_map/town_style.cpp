@@ -86,7 +86,7 @@ std::string label(const char* field, const char* placement, int minimum_scale, R
                   const char* style = "normal") {
     return filled(R"({"labelExpression":"[$]","labelPlacement":"vorlServer$","minScale":$,)"
                   R"("maxScale":0,"useCodedValues":true,"where":"$ IS NOT NULL","symbol":)"
-                  R"({"type":"vorlTS","color":$,"haloColor":[255,255,255,200],"haloSize":1,)"
+                  R"({"type":"vorlTS","color":$,"borderLineColor":[255,255,255,220],"borderLineSize":1,)"
                   R"("font":{"family":"DejaVu Sans","size":$,"style":"$"}}})",
                   field, placement, minimum_scale, field, color(rgb), size, style);
 }

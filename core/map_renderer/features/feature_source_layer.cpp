@@ -7,7 +7,9 @@
 #include "core/geometry/formats/operator_json.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
+#include "core/labeling/model/label_class.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/symbols/label_text_symbol.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -101,13 +103,12 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
     if (const Map_binding_locker binding(shared_from_this()); binding.locked())
         listen_to_source_();
     set_initialized_();
+    on_label_source_change_(Source_change_type::rows);
 }
 
 void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
-    if (description_has(info, "labelingInfo") &&
-        info["labelingInfo"]->get_value_type() != Common::JSON_value::value_array)
-        throw Common::Internal_error_exception("LabelingInfo must be a JSON array.",
-                                               Common::Library::map_renderer);
+    if (description_has(info, "labelingInfo"))
+        read_labeling_info_(info);
     if (description_has(info, "transparency"))
         set_opacity(float((100 - info.get_double("transparency")) / 100));
     if (!description_has(info, "renderer"))
@@ -123,6 +124,31 @@ void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
         renderer->set_symbol_layer_drawing_info(levels);
     }
     set_renderer(renderer);
+}
+
+// A class that cannot be used is left out, and the layer shows all the same.
+void Feature_source_layer::read_labeling_info_(const Common::JSON_object& info) {
+    if (info["labelingInfo"]->get_value_type() != Common::JSON_value::value_array)
+        throw Common::Internal_error_exception("LabelingInfo must be a JSON array.",
+                                               Common::Library::map_renderer);
+    const auto classes = info.get_JSON_array("labelingInfo");
+    for (auto entry = classes->get_iterator(); entry.next();) {
+        const auto* json = dynamic_cast<const Common::JSON_object*>(entry.get_current_value().get());
+        if (!json)
+            continue;
+        std::string text;
+        json->to_JSON_string(text);
+        const auto label_class =
+            Labeling::Label_class::create(text, std::make_shared<Label_text_symbol_impl>());
+        if (label_class && verify_label_fields_(*label_class))
+            add_label_class(label_class);
+    }
+}
+
+bool Feature_source_layer::verify_label_fields_(const Labeling::Label_class& label_class) const {
+    const auto fields = content_().fields;
+    return std::ranges::all_of(label_class.get_label_expression().attributes_used(),
+                               [&](const std::string& name) { return fields->has(name); });
 }
 
 void Feature_source_layer::read_layer_json_(const Common::JSON_object& json) {
@@ -192,6 +218,7 @@ void Feature_source_layer::set_renderer(Renderer_ptr renderer) {
         shown_.renderer.swap(renderer);
         shown_.reach = reach;
     }
+    on_label_source_change_(Source_change_type::contents);
     set_dirty();
 }
 
@@ -234,6 +261,9 @@ std::size_t Feature_source_layer::query_display_fields(std::vector<std::string>&
         return names.size();
     names.push_back(content.source->get_oid_field_name());
     content.renderer->query_required_fields(names);
+    for (const std::string& name : labeling_attributes())
+        if (content.fields->has(name))
+            names.push_back(content.source->describe()->get_field(name).get_name());
     names.push_back(content.time_info.start_time_field);
     names.push_back(content.time_info.end_time_field);
     return content.fields->filter_fields_(names);
@@ -271,6 +301,16 @@ void Feature_source_layer::on_unbind_from_map_() {
     on_label_source_change_(Source_change_type::unbound);
     abandon_hit_tests_();
     Canvas_layer::on_unbind_from_map_();
+}
+
+void Feature_source_layer::let_labels_follow_time_(const Time_extent& time) {
+    const Time_extent followed = is_time_aware() ? time : Time_extent();
+    {
+        const std::lock_guard lock(content_mutex_);
+        if (std::exchange(shown_.label_time, followed) == followed)
+            return;
+    }
+    on_label_source_change_(Source_change_type::rows);
 }
 
 void Feature_source_layer::on_visibility_changed_() {

@@ -59,7 +59,7 @@ public:
     create(std::shared_ptr<Spatial_reference_status_callback> callback);
     Feature_source_layer(Private_key, std::shared_ptr<Spatial_reference_status_callback> callback);
 
-    // Takes renderer, name, opacity, extent, time fields, scale range and visibility from the
+    // Takes renderer, label classes, name, opacity, extent, time fields, scale range and visibility from the
     // source's stored description, or from the two given ones, which may be null; the "drawingInfo"
     // of the second wins. Throws Invalid_call_exception the second time, and leaves the layer
     // uninitialized if a description is refused.
@@ -119,6 +119,8 @@ public:
     void on_rows_changed_(const Changes& changes, const Geometry::Envelope& envelope) override;
 
 private:
+    class Feature_source_layer_label_data_source;
+
     using Row_set = std::unordered_set<std::int64_t>;
 
     // The content is all that decides which rows show, and how. Each query works on a copy.
@@ -130,11 +132,17 @@ private:
         Geometry::Envelope_2D reach{0, 0, 0, 0}; // of the renderer's symbols, in points
         Time_info time_info;
         std::string where;
+        Time_extent label_time; // the map's at the last pulse, while the layer is time aware
 
         bool can_draw() const { return source && renderer; }
         std::vector<std::string> get_display_fields_() const;
         std::string get_subfields_() const { return fields->select_list(get_display_fields_()); }
         std::string drawing_order() const;
+
+        // Has the filter search those areas, unless reading every row is cheaper. False if the
+        // table has nothing there.
+        bool narrow_to(Geodatabase::Query_filter& filter,
+                       const std::vector<Geometry::Envelope_2D>& areas) const;
     };
 
     // Rows that exist and have a shape, and the area that their symbols cover.
@@ -147,6 +155,8 @@ private:
     std::shared_ptr<Feature_source_layer> shared_self_();
 
     void read_drawing_info_(const Common::JSON_object& info);
+    void read_labeling_info_(const Common::JSON_object& info);
+    bool verify_label_fields_(const Labeling::Label_class& label_class) const;
     void read_layer_json_(const Common::JSON_object& json);
     void read_time_info_(const Common::JSON_object& json);
     void read_extent_(const Common::JSON_object& json);
@@ -158,6 +168,8 @@ private:
     void on_opacity_changed_() override;
     void on_max_scale_changed_() override;
     void on_min_scale_changed_() override;
+    int register_label_data_source_(const Label_engine_ptr& engine) override;
+    void let_labels_follow_time_(const Time_extent& time);
 
     Found_rows get_bounds_(const Ids& ids) const;
     Ids ids_in_(const Row_set& set) const;

@@ -20,6 +20,20 @@ void search_rows_within(Geodatabase::Query_filter& filter,
 
 } // namespace
 
+bool Feature_source_layer::Content::narrow_to(
+    Geodatabase::Query_filter& filter, const std::vector<Geometry::Envelope_2D>& areas) const {
+    const Geometry::Envelope_2D table_extent = source->get_extent().get_envelope_2D();
+    std::vector<Geometry::Envelope_2D> places;
+    for (Geometry::Envelope_2D box : areas) {
+        if (box.intersect(table_extent))
+            places.push_back(box);
+    }
+    // The areas are not clipped for the index, as it may round its boxes.
+    if (total_area(places) <= total_area({&table_extent, 1}) / 2)
+        search_rows_within(filter, areas);
+    return !places.empty();
+}
+
 bool Feature_source_layer::is_drawable_() const {
     const std::lock_guard lock(content_mutex_);
     return shown_.can_draw() && !shown_.reach.is_empty();
@@ -40,22 +54,11 @@ void Feature_source_layer::load_items_for_display_(
 void Feature_source_layer::post_rows_(const Content& content, Item::Queue& queue,
                                       const Render_properties& pass,
                                       const std::vector<Geometry::Envelope_2D>& envelopes) {
-    const Geometry::Envelope_2D table_extent = content.source->get_extent().get_envelope_2D();
-    std::vector<Geometry::Envelope_2D> places;
-    for (Geometry::Envelope_2D box : envelopes) {
-        if (box.intersect(table_extent))
-            places.push_back(box);
-    }
-    if (places.empty())
-        return;
-
     Geodatabase::Query_filter filter(content.get_subfields_(),
                                      display_where_of_(content, pass.time_extent),
                                      content.drawing_order());
-    // Over most of a table, reading every row is cheaper than the index. The envelopes are not
-    // clipped for it, as the index may round its boxes.
-    if (total_area(places) <= total_area({&table_extent, 1}) / 2)
-        search_rows_within(filter, envelopes);
+    if (!content.narrow_to(filter, envelopes))
+        return;
 
     const Row_set selected = copy_of_(selected_rows_);
     const Row_set hidden = copy_of_(hidden_rows_);
@@ -126,6 +129,7 @@ Feature_source_layer::get_current_extent_(const Display_properties& display) con
 }
 
 void Feature_source_layer::request_data_(const Display_properties_ptr& display) {
+    let_labels_follow_time_(display->time_extent());
     const std::lock_guard lock(request_mutex_);
     const double scale = display->scale();
     if (!request_callback_ || !effective_visible() || !is_in_scale_range(scale))

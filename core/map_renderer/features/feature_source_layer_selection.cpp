@@ -184,6 +184,15 @@ void Feature_source_layer::on_rows_changed_(const Changes& changes,
         }
     }
 
+    if (changes.empty()) {
+        on_label_source_change_(Source_change_type::contents);
+    } else {
+        Ids ids;
+        for (const auto& [id, kind] : changes)
+            ids.push_back(id);
+        on_label_features_changed_(ids);
+    }
+
     const Display_properties_ptr display = get_display_properties_();
     if (!display)
         return;

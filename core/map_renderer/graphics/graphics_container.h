@@ -280,6 +280,9 @@ private:
     using Position = std::map<Draw_order, Graphic_2D_ptr>::iterator;
     using Notification = void (Content_changed_callback::*)(const Ids&);
 
+    int register_label_data_source_(const Label_engine_ptr& engine) final;
+    void un_register_label_data_source_() final;
+
     Position& position_of_(int id);
     void insert_(Graphic_2D_ptr graphic, int id);
     Graphic_2D_ptr erase_(int id, const Graphic_2D_ptr& successor);
@@ -302,6 +305,7 @@ private:
     std::atomic<std::uint64_t> order_revision_ = 0;
     std::set<int> selection_;
     std::set<std::shared_ptr<Content_changed_callback>> listeners_;
+    std::shared_ptr<Content_changed_callback> label_listener_; // guarded by Labelable
     std::atomic<Geometry_type> geometry_type_ = Geometry_type::any;
     std::atomic<double> wrap_width_ = 0; // of the world, while it wraps
 

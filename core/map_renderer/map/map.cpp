@@ -94,6 +94,7 @@ Map::~Map() {
     location_display_.reset();
     GPS_layer_.reset();
     sketch_layer_.reset();
+    label_layer_.reset();
     grid_layer_.reset();
     deferred_unbinds_.clear();
 

@@ -23,6 +23,10 @@ class Offscreen_buffer;
 class Screen_image_renderer;
 } // namespace Vorl_runtimecore::HAL
 
+namespace Vorl_runtimecore::Labeling {
+class Label_engine;
+}
+
 namespace Vorl_runtimecore::Raster {
 class Path;
 }
@@ -30,6 +34,7 @@ class Path;
 namespace Vorl_runtimecore::Map_renderer {
 
 class Graphics_layer;
+class Label_layer;
 class Layer_2D;
 class Location_display;
 class Map_animator;
@@ -166,8 +171,10 @@ public:
     void set_grid(const std::shared_ptr<Layer_2D>& grid);
 
     // Each is made when it is first asked for. The GPS layer lies over the grid, and holds the
-    // location display's graphics; the sketch layer lies over that.
+    // location display's graphics; the label layer lies over that, and the sketch layer on top.
     std::shared_ptr<Graphics_layer> GPS_layer();
+    std::shared_ptr<Label_layer> label_layer();
+    std::shared_ptr<Labeling::Label_engine> label_engine();
     std::shared_ptr<Graphics_layer> sketch_layer();
     std::shared_ptr<Location_display> location_display();
 
@@ -391,6 +398,7 @@ private:
     own_graphics_layer_(std::shared_ptr<Layer_2D>& place,
                         const std::function<std::shared_ptr<Graphics_layer>()>& make);
     void pulse_location_display_();
+    void pulse_label_layer_();
     void for_all_layers_(const Layer_visitor& visit) const;
     void complete_deferred_unbinds_();
     Overlays screen_overlays_() const;
@@ -441,6 +449,7 @@ private:
     std::shared_ptr<Layer_manager> layer_manager_;
     std::shared_ptr<Layer_2D> grid_layer_;
     std::shared_ptr<Layer_2D> GPS_layer_;
+    std::shared_ptr<Layer_2D> label_layer_;
     std::shared_ptr<Layer_2D> sketch_layer_;
     std::shared_ptr<Location_display> location_display_;
     bool redraw_requested_ = false;

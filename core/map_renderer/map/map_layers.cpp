@@ -15,7 +15,7 @@ std::vector<Layer_ptr> Map::layers() const {
 
 // In drawing order.
 std::vector<std::shared_ptr<Layer_2D>> Map::own_layers_() const {
-    std::vector layers{grid_layer_, GPS_layer_, sketch_layer_};
+    std::vector layers{grid_layer_, GPS_layer_, label_layer_, sketch_layer_};
     std::erase(layers, nullptr);
     return layers;
 }

@@ -67,6 +67,7 @@ bool Map::on_pulse_() {
     }
     animator_->pulse();
     pulse_location_display_();
+    pulse_label_layer_();
     if (!find_spatial_reference_())
         return false;
 

@@ -98,7 +98,14 @@ Color_RGBA Label_text_symbol_impl::get_text_color_RGBA() const {
 }
 
 Geometry::Envelope_2D Label_text_symbol_impl::measure_text(std::string_view text) const {
-    return symbol_ ? symbol_->measure_text(text, 1) : Geometry::Envelope_2D{0, 0, 0, 0};
+    if (!symbol_)
+        return {0, 0, 0, 0};
+    Geometry::Envelope_2D box = symbol_->measure_text(text, 1);
+    // The symbol measures a text on its baseline as if it stood on its bottom.
+    if (const auto info = symbol_->text_info();
+        info.vertical_alignment == Text_layout::Vertical_alignment::baseline)
+        box.move(0, get_descender() - Symbol::device_points_to_pixels(halo_size_of(info)));
+    return box;
 }
 
 std::shared_ptr<const Labeling::Grapheme_metrics>

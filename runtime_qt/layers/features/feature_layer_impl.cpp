@@ -254,6 +254,13 @@ void Feature_layer_impl::set_enable_labels(bool enabled) {
         layer->set_labels_enabled(enabled);
 }
 
+void Feature_layer_impl::refresh_labels() {
+    if (const Core_ptr layer = ready_core_(); layer && enable_labels_) {
+        layer->set_labels_enabled(false);
+        layer->set_labels_enabled(true);
+    }
+}
+
 void Feature_layer_impl::set_definition_expression(const QString& expression) {
     definition_expression_ = expression;
     if (const Core_ptr layer = ready_core_())

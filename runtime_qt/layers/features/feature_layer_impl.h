@@ -60,6 +60,7 @@ protected:
     void create_native_layer() override;
     void internal_init() override;
     void initialize_native_layer() override;
+    void refresh_labels() override;
 
 private:
     struct Selection_query {

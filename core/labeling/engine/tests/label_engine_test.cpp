@@ -1,0 +1,320 @@
+#include "core/labeling/engine/label_engine.h"
+
+#include "core/labeling/layout/tests/label_doubles.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace Vorl_runtimecore::Labeling {
+namespace {
+
+using enum Label_position;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// This layer keeps what it is told.
+struct Recording_layer final : Label_layer_interface {
+    struct Graphic {
+        std::string text;
+        Render_position position;
+        bool visible = true;
+    };
+
+    int add_graphic_label(const std::string& text, const Label_class&,
+                          const Render_position& position) override {
+        graphics[++last_id] = {text, position};
+        if (on_add)
+            on_add();
+        return last_id;
+    }
+    void remove_graphic_label(int id) override { EXPECT_EQ(graphics.erase(id), 1u); }
+    void set_graphic_label_position(int id, Point_2D anchor) override {
+        graphics.at(id).position.feature_anchor = anchor;
+    }
+    void set_graphic_label_offset(int id, Point_2D offset) override {
+        graphics.at(id).position.offset = offset;
+    }
+    void set_graphic_label_text(int id, const std::string& text) override {
+        EXPECT_FALSE(graphics.at(id).position.uses_exact_positioning());
+        graphics.at(id).text = text;
+    }
+    void set_graphic_label_angle(int, double) override {}
+    void set_graphic_label_graphemes(int id, const std::vector<Grapheme_position>& at) override {
+        graphics.at(id).position.grapheme_positions = at;
+    }
+    void set_graphic_label_visibility(int id, bool on) override { graphics.at(id).visible = on; }
+    void set_graphic_label_opacity(int, double) override {}
+    void set_graphic_label_minscale(int id, double scale) override {
+        graphics.at(id).position.minscale = scale;
+    }
+
+    std::map<int, Graphic> graphics;
+    int last_id = 0;
+    std::function<void()> on_add;
+};
+
+// This source delivers its rows whose boxes meet the view, with symbols of 4 pixels.
+struct Row_source final : Label_data_source<two_dimensions> {
+    struct Row {
+        std::string text;
+        Vertices points;
+    };
+
+    void set_query(const Label_class&, const Extent& extent, const std::vector<Feature_id>& ids,
+                   const std::shared_ptr<Feature_recognizer>& recognizer) override {
+        EXPECT_FALSE(std::exchange(is_open, true));
+        found.clear();
+        for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+            const Feature_id id{get_data_source_id(), row->first};
+            Envelope_2D box;
+            box.set_from_points(row->second.points);
+            if ((ids.empty() || std::ranges::count(ids, id)) &&
+                box.is_intersecting(static_cast<const Box_view&>(extent).box) &&
+                !recognizer->is_feature_known(id))
+                found.push_back(id);
+        }
+    }
+
+    bool get_next_feature(Feature_data_2D_& record) override {
+        if (on_next)
+            on_next();
+        if (found.empty())
+            return false;
+        const Row& row = rows.at(found.back().object_id);
+        record.clear();
+        record.set_id(found.back());
+        record.set_text(row.text);
+        record.set_width_pixel(4);
+        found.pop_back();
+        return record.add_geometry(row.points);
+    }
+
+    void end_query() override { is_open = false; }
+
+    std::map<std::int64_t, Row> rows;
+    std::vector<Feature_id> found;
+    bool is_open = false;
+    std::function<void()> on_next;
+};
+
+class Label_engine_test : public testing::Test {
+protected:
+    void add_class(const std::shared_ptr<Label_class>& label_class) {
+        engine.schedule_add_label_class(label_class, source_id);
+    }
+
+    void show(Envelope_2D box, double unit = 1, double degrees = 0) {
+        const auto view = std::make_shared<Box_view>(box, unit, degrees);
+        if (engine.does_need_to_reload(view))
+            engine.schedule_reload_extent(view);
+        engine.update_labels();
+    }
+
+    // An empty text deletes the row.
+    void edit(std::int64_t id, const std::string& text, const Vertices& points = {}) {
+        if (text.empty())
+            source->rows.erase(id);
+        else
+            source->rows[id] = {text, points};
+        engine.schedule_update_features({{source_id, id}}, source_id);
+    }
+
+    // The text and the x of the anchor of each label that shows.
+    std::set<std::string> shown() {
+        engine.update_labels();
+        std::set<std::string> labels;
+        for (const auto& [id, graphic] : layer.graphics)
+            if (graphic.visible)
+                labels.insert(graphic.text + '@' +
+                              std::to_string(int(graphic.position.feature_anchor.x)));
+        return labels;
+    }
+
+    static constexpr Envelope_2D whole_view{-500, -500, 500, 500};
+
+    Recording_layer layer;
+    Label_engine engine{layer};
+    const std::shared_ptr<Row_source> source = std::make_shared<Row_source>();
+    const int source_id = engine.schedule_add_data_source(Label_engine::Source_ptr(source));
+};
+
+TEST_F(Label_engine_test, a_place_goes_by_priority_then_to_who_has_it_and_is_given_on) {
+    const auto plain = block_class(point_above_center);
+    add_class(plain);
+    source->rows = {{2, {"first", {{0, 0}}}}};
+    show(whole_view);
+    edit(1, "second", {{40, 0}});
+    show(whole_view, 1.1);
+    EXPECT_THAT(shown(), ElementsAre("first@0"));
+
+    const auto urgent = block_class(point_above_center);
+    urgent->set_label_priority(1);
+    engine.schedule_add_feature({-1, 1}, {-40, 0}, 0, engine.schedule_add_label_class(urgent), "help");
+    show(whole_view, 1.2);
+    EXPECT_THAT(shown(), ElementsAre("help@-40", "second@40"));
+
+    engine.schedule_set_feature_location({-1, 1}, {-300, 0});
+    EXPECT_THAT(shown(), ElementsAre("help@-300", "second@40"));
+    edit(1, "");
+    EXPECT_THAT(shown(), ElementsAre("first@0", "help@-300"));
+
+    edit(3, "third", {{1, 8}}); // its symbol lies under the first label
+    EXPECT_THAT(shown(), ElementsAre("help@-300", "third@1"));
+    engine.schedule_remove_data_source(source_id);
+    engine.schedule_remove_feature({-1, 1});
+    engine.update_labels();
+    EXPECT_THAT(layer.graphics, IsEmpty());
+}
+
+TEST_F(Label_engine_test, the_class_and_the_engine_decide_how_hard_a_label_tries) {
+    using enum Label_class::Label_deconfliction_type;
+    const auto label_class = block_class(point_above_right);
+    label_class->set_deconfliction_type(deconfliction_with_alternatives);
+    add_class(label_class);
+    source->rows = {{1, {"same", {{0, 0}}}}, {2, {"same", {{-12, -3}}}}};
+    show(whole_view);
+    EXPECT_EQ(shown().size(), 2u);
+    EXPECT_LT(layer.graphics.at(2).position.offset.x, 0);
+
+    label_class->set_placement_position(point_center_center);
+    label_class->set_overlap_point_features(Overlap::allow);
+    engine.schedule_update_label_class(label_class->get_id(), label_class);
+    EXPECT_EQ(shown().size(), 1u);
+    engine.schedule_set_deconfliction_type(deconfliction_none);
+    EXPECT_EQ(shown().size(), 2u);
+    label_class->set_remove_duplicates(Label_class::Remove_duplicates::remove_all_duplicates);
+    engine.schedule_update_label_class(label_class->get_id(), label_class);
+    EXPECT_EQ(shown().size(), 1u);
+}
+
+TEST_F(Label_engine_test, a_street_of_pieces_is_named_once_and_its_name_stays_put_in_a_pan) {
+    add_class(block_class(line_center_along));
+    source->rows = {{1, {"Main", {{0, 0}, {100, 0}}}},
+                    {2, {"Main", {{200, 0}, {100, 0}}}},
+                    {3, {"Main", {{200, 0}, {600, 0}}}},
+                    {4, {"Side", {{0, 0}, {0, 100}}}}};
+    show({-50, -200, 90, 200});
+    EXPECT_THAT(shown(), ElementsAre("Main@50", "Side@0"));
+    show({-50, -200, 900, 200});
+    EXPECT_THAT(shown(), ElementsAre("Main@50", "Side@0"));
+    show({-50, -200, 900, 200}, 1.1);
+    EXPECT_THAT(shown(), ElementsAre("Main@400", "Side@0"));
+
+    edit(2, "Gap", {{200, 0}, {100, 0}});
+    EXPECT_THAT(shown(), ElementsAre("Gap@150", "Main@400", "Main@50", "Side@0"));
+    edit(2, "Main", {{200, 0}, {100, 0}});
+    edit(4, "Lane", {{0, 0}, {0, 100}});
+    EXPECT_THAT(shown(), ElementsAre("Lane@0", "Main@400"));
+
+    show({-50, -200, 900, 200}, 1.1, 180);
+    for (const auto& [id, graphic] : layer.graphics)
+        EXPECT_TRUE(!graphic.visible || graphic.position.grapheme_positions[0].direction.x <= 0);
+}
+
+TEST_F(Label_engine_test, what_changes_while_labels_are_hidden_shows_afterwards) {
+    const auto label_class = block_class(point_center_right);
+    const int id = label_class->get_id();
+    const std::function<void(bool)> switches[] = {
+        [&](bool on) { engine.schedule_set_all_label_visibility(on); },
+        [&](bool on) { engine.schedule_set_data_source_visibility(source_id, on); },
+        [&](bool on) { engine.schedule_set_label_class_scale_range(id, 0, on ? 0 : 500); },
+        [&](bool on) { engine.schedule_set_data_source_scale_range(source_id, on ? 0 : 5000, 0); },
+        [&](bool on) {
+            label_class->set_visibility(on);
+            engine.schedule_update_label_class(id, label_class);
+        }};
+    add_class(label_class);
+    show(whole_view);
+    std::string text = "a";
+    edit(1, text, {{7, 0}});
+    for (const auto& turn : switches) {
+        turn(false);
+        EXPECT_THAT(shown(), IsEmpty());
+        edit(1, text += 'a', {{7, 0}});
+        EXPECT_THAT(shown(), IsEmpty());
+        turn(true);
+        EXPECT_THAT(shown(), ElementsAre(text + "@7"));
+    }
+    source->rows[1].text = "unreported";
+    engine.schedule_update_all_features(source_id);
+    EXPECT_THAT(shown(), ElementsAre("unreported@7"));
+}
+
+TEST_F(Label_engine_test, work_that_is_cancelled_or_fails_is_not_lost) {
+    add_class(block_class(line_center_along));
+    for (int i = 0; i < 3; ++i)
+        source->rows[i] = {"Way" + std::to_string(i), {{0, 50.0 * i}, {100, 50.0 * i}}};
+    source->on_next = [&] { engine.cancel_update_labels(); };
+    show(whole_view);
+    EXPECT_THAT(layer.graphics, IsEmpty());
+    EXPECT_TRUE(engine.has_pending_events() && !source->is_open);
+
+    source->on_next = nullptr;
+    const int dots = engine.schedule_add_label_class(block_class(point_center_right));
+    engine.schedule_add_feature({-1, 1}, {-200, 0}, 0, dots, "dot");
+    layer.on_add = [&] { engine.cancel_update_labels(); };
+    engine.update_labels();
+    EXPECT_EQ(layer.graphics.size(), 1u);
+    layer.on_add = nullptr;
+    EXPECT_EQ(shown().size(), 4u);
+
+    source->on_next = [] { throw std::runtime_error("expected by the test"); };
+    edit(0, "");
+    engine.schedule_set_feature_text({-1, 1}, "spot");
+    EXPECT_TRUE(shown().contains("spot@-200"));
+}
+
+TEST_F(Label_engine_test, a_label_goes_at_the_scale_at_which_it_would_meet_another) {
+    add_class(block_class(point_center_center));
+    source->rows = {{1, {"four", {{-400, 0}}}}, {2, {"four", {{400, 0}}}}, {3, {"four", {{400, 20}}}}};
+    show(whole_view);
+    EXPECT_EQ(layer.graphics.at(1).position.minscale, 0);
+    EXPECT_NEAR(layer.graphics.at(2).position.minscale, 1000 * 800 / std::hypot(40, 10), 1e-6);
+    EXPECT_EQ(layer.graphics.at(3).position.minscale, 1000);
+}
+
+// The boxes are worked out here from what the layer was told, and compared pair by pair.
+TEST_F(Label_engine_test, no_labels_overlap_and_none_is_missing_through_random_pans_and_edits) {
+    const auto label_class = block_class(point_center_center);
+    label_class->set_overlap_point_features(Overlap::allow);
+    add_class(label_class);
+    std::mt19937 random(5);
+    const auto anywhere = [&] {
+        std::uniform_real_distribution place(-700.0, 700.0);
+        return Point_2D{place(random), place(random)};
+    };
+    const auto box_at = [](Point_2D centre, const std::string& text, double unit) {
+        return Envelope_2D::from_corners(centre, centre).get_inflated(5 * unit * text.size(), 5 * unit);
+    };
+    for (int id = 0; id < 1500; ++id)
+        source->rows[id] = {std::to_string(id), {anywhere()}};
+
+    for (int round = 0; round < 40; ++round) {
+        const double unit = 1 + round / 10;
+        Envelope_2D view;
+        view.set_coords(anywhere() / 4, 900, 700);
+        show(view, unit);
+        edit(random() % 1500, "", {});
+        edit(random() % 1500, "moved", {anywhere()});
+        engine.update_labels();
+
+        std::vector<Envelope_2D> boxes;
+        const auto is_covered = [&](const Envelope_2D& box) {
+            return std::ranges::any_of(boxes, [&](auto other) { return box.is_intersecting(other); });
+        };
+        for (const auto& [id, graphic] : layer.graphics) {
+            const Envelope_2D box = box_at(graphic.position.feature_anchor, graphic.text, unit);
+            ASSERT_FALSE(graphic.visible && is_covered(box)) << round;
+            if (graphic.visible)
+                boxes.push_back(box);
+        }
+        for (const auto& [id, row] : source->rows)
+            ASSERT_TRUE(!view.contains(row.points[0]) ||
+                        is_covered(box_at(row.points[0], row.text, unit)))
+                << round;
+    }
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Labeling

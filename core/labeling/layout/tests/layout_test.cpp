@@ -1,0 +1,165 @@
+#include "core/labeling/layout/label_text_layout.h"
+#include "core/labeling/layout/ring_anchor.h"
+#include "core/labeling/layout/tests/label_doubles.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace Vorl_runtimecore::Labeling {
+namespace {
+
+using enum Label_position;
+
+Footprint footprint_of(Envelope_2D box, Point_2D direction = {1, 0}, double wrap_width = 0) {
+    Footprint result{{Rect::of_box(box, {0, 0}, direction, 1)}, {}};
+    result.normalize_for_wrap_around(wrap_width);
+    return result;
+}
+
+TEST(Footprint, overlaps_by_its_rectangles_and_across_the_antimeridian) {
+    const Footprint diamond = footprint_of({-1, -1, 1, 1}, Point_2D{1, 1}.get_unit_vector());
+    EXPECT_FALSE(diamond.overlaps(footprint_of({0.8, 0.8, 3, 3}), 0));
+    EXPECT_TRUE(diamond.overlaps(footprint_of({0.6, 0.6, 3, 3}), 0));
+
+    Footprint corner = footprint_of({0, 0, 10, 1});
+    corner.rects.push_back(footprint_of({9, 0, 10, 10}).rects[0]);
+    corner.normalize_for_wrap_around(0);
+    EXPECT_FALSE(corner.overlaps(footprint_of({2, 4, 6, 8}), 0));
+
+    const Footprint across = footprint_of({175, 0, 185, 1}, {1, 0}, 360);
+    const Footprint east = footprint_of({178, 0, 179, 1}, {1, 0}, 360);
+    EXPECT_EQ(across.envelope.xmin, -185);
+    EXPECT_TRUE(across.overlaps(east, 360) && east.overlaps(across, 360));
+    EXPECT_TRUE(across.overlaps_circle({174, 0.5}, 2, 360));
+    EXPECT_FALSE(across.overlaps(east, 0));
+    EXPECT_LT(normalize_angle(1e20), 2 * std::numbers::pi);
+}
+
+TEST(Label_paths, join_at_plain_meetings_but_not_at_junctions) {
+    const Point_2D a{0, 0}, b{1, 0}, c{2, 0}, d{3, 0}, e{2, 1};
+    std::vector paths{Points({a, b}), Points({c, b}), Points({a, b}), Points({c, d}), Points({c, e})};
+    connect_paths(paths);
+    ASSERT_EQ(paths.size(), 3u);
+    EXPECT_EQ(paths[0].points(), (Vertices{a, b, c}));
+}
+
+TEST(Label_paths, simplify_within_the_tolerance_and_keep_rings_open_wide) {
+    EXPECT_EQ(simplify({{0, 0}, {5, 0.4}, {10, 0}, {10, 5}}, 0.5), (Vertices{{0, 0}, {10, 0}, {10, 5}}));
+    EXPECT_NE(clockwise_area_2(simplify({{0, 0}, {0, 1}, {9, 1}, {9, 0}, {0, 0}}, 100)), 0);
+}
+
+// Far from the origin, where single precision has steps of a metre.
+TEST(Ring_anchor, lies_well_inside_hollow_shapes) {
+    const auto moved = [](Vertices ring) {
+        for (Point_2D& point : ring)
+            point += {1.3e7, 7e6};
+        return ring;
+    };
+    const Vertices square = moved({{0, 0}, {0, 6}, {6, 6}, {6, 0}, {0, 0}});
+    const Vertices hole = moved({{1, 1}, {4, 1}, {4, 5}, {1, 5}, {1, 1}});
+    const Vertices horseshoe =
+        moved({{0, 0}, {0, 6}, {2, 6}, {2, 0.5}, {5.5, 0.5}, {5.5, 6}, {6, 6}, {6, 0}, {0, 0}});
+    EXPECT_EQ(get_centroid(Points(square), {}), (Point_2D{1.3e7 + 3, 7e6 + 3}));
+    EXPECT_NEAR(get_centroid(Points(square), {hole}).x, 1.3e7 + 5, 0.5);
+    EXPECT_NEAR(get_centroid(Points(horseshoe), {}).x, 1.3e7 + 1, 0.5);
+    const Vertices flat = moved({{0, 0}, {1, 1}, {2, 2}, {0, 0}});
+    EXPECT_EQ(get_centroid(Points(flat), {}), flat[0]);
+
+    std::mt19937 random(1);
+    std::uniform_real_distribution radius(1.0, 30.0);
+    for (int round = 0; round < 200; ++round) {
+        Vertices star;
+        for (int i = 0; i < 24; ++i)
+            star.push_back(Point_2D{std::sin(i * 0.26), std::cos(i * 0.26)} * radius(random));
+        star.push_back(star.front());
+        const Vertices core{{-0.6, -0.6}, {0.6, -0.6}, {0.6, 0.6}, {-0.6, 0.6}, {-0.6, -0.6}};
+        const Point_2D anchor = get_centroid(Points(star), {core});
+        EXPECT_TRUE(is_pnt_on_polygon(star, anchor) && !is_pnt_on_polygon(core, anchor)) << round;
+    }
+}
+
+// It lays a text out on a feature whose symbol is 10 pixels wide.
+struct Trial_layout {
+    Trial_layout(Label_position position, Vertices points, const char* text = "Main",
+                 double degrees = 0, Block_symbol::Alignment rows = Block_symbol::Alignment::center) {
+        const auto label_class = block_class(position);
+        label_class->set_label_symbol(std::make_shared<Block_symbol>(rows));
+        label_class->set_offset_angle(-std::numbers::pi / 2);
+        Feature_data_2D_ record;
+        record.add_geometry(std::move(points));
+        record.set_width_pixel(10);
+        Feature_family feature({});
+        feature.take_geometry(record, *label_class);
+        Label_family& family = feature.get_or_create_label_family(*label_class);
+        family.set_text(text);
+        const Layout_view view(Box_view({}, 1, degrees));
+        const Points& part = feature.geometry().front();
+        fits = calc_layout(family, part, calc_layout_spec(family, position, part), view, drawn) &&
+               calc_footprint(family, view, drawn, footprint);
+    }
+
+    bool fits;
+    Render_position drawn;
+    Footprint footprint;
+};
+
+TEST(Label_text_layout, covers_the_side_that_the_position_names) {
+    const Vertices dot{{0, 0}};
+    const Vertices east{{0, 0}, {10, 0}, {110, 0}};
+    const Vertices west{{110, 0}, {10, 0}, {0, 0}};
+    const double c = 5 / std::numbers::sqrt2;
+    const struct {
+        Label_position position;
+        Vertices points;
+        double degrees;
+        Envelope_2D covered;
+    } cases[] = {
+        {point_above_right, dot, 0, {c, c, c + 40, c + 10}},
+        {point_center_left, dot, 0, {-45, -5, -5, 5}},
+        {point_offset_angle, dot, 0, {-20, -15, 20, -5}},
+        {point_center_right, dot, 90, {-5, -45, 5, -5}},
+        {polygon_always_horizontal, {{0, 0}, {0, 2}, {2, 2}, {2, 0}}, 0, {-19, -4, 21, 6}},
+        {line_center_along, east, 0, {40, -5, 80, 5}},
+        {line_above_along, west, 0, {40, 5, 80, 15}},
+        {line_above_along, east, 180, {40, -15, 80, -5}},
+        {line_below_start, east, 0, {0, -15, 40, -5}},
+        {line_center_before, east, 0, {-40, -5, 0, 5}},
+        {line_center_after, west, 0, {-40, -5, 0, 5}},
+        {line_above_end, west, 0, {0, 5, 40, 15}},
+    };
+    for (const auto& [position, points, degrees, covered] : cases) {
+        for (const auto rows : {Block_symbol::Alignment::center, Block_symbol::Alignment::right}) {
+            const Trial_layout trial(position, points, "Main", degrees, rows);
+            EXPECT_TRUE(trial.fits && trial.footprint.envelope.equals(covered, 1e-9))
+                << int(position) << ' ' << degrees << ' ' << trial.footprint.envelope;
+        }
+    }
+}
+
+TEST(Label_text_layout, reads_from_left_to_right_however_the_line_and_the_map_turn) {
+    for (int line = 0; line < 360; line += 20) {
+        for (int map = 0; map < 360; map += 45) {
+            const auto unit_at = [](double degrees) {
+                const double angle = degrees * std::numbers::pi / 180;
+                return Point_2D{std::cos(angle), std::sin(angle)};
+            };
+            const Trial_layout trial(line_center_along, {{0, 0}, unit_at(line) * 99}, "Main", map);
+            const auto& letters = trial.drawn.grapheme_positions;
+            EXPECT_GT(letters[0].direction.dot_product(unit_at(-map)), -0.09);
+            EXPECT_NEAR((letters[3].point - letters[0].point).dot_product(letters[0].direction), 30,
+                        1e-9);
+        }
+    }
+}
+
+TEST(Label_text_layout, follows_gentle_bends_and_refuses_sharp_ones) {
+    const Trial_layout gentle(line_center_start, {{0, 0}, {15, 0}, {115, 30}});
+    ASSERT_TRUE(gentle.fits);
+    EXPECT_EQ(gentle.drawn.grapheme_positions[3].direction, (Point_2D{100, 30}.get_unit_vector()));
+    EXPECT_FALSE(Trial_layout(line_center_start, {{0, 0}, {15, 0}, {115, -60}}).fits);
+    EXPECT_FALSE(Trial_layout(line_center_along, {{3, 3}, {3, 3}}).fits);
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Labeling

@@ -1,0 +1,71 @@
+#include "core/map_renderer/labels/label_features.h"
+
+#include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/multi_point.h"
+#include "core/geometry/model/point.h"
+#include "core/labeling/layout/footprint.h"
+#include "core/map_renderer/view/support.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+void add_label_parts(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry) {
+    if (const auto* point = dynamic_cast<const Geometry::Point*>(&geometry)) {
+        record.add_point(point->get_xy());
+    } else if (const auto* points = dynamic_cast<const Geometry::Multi_point*>(&geometry)) {
+        for (std::int64_t i = 0; i < points->get_point_count(); ++i)
+            record.add_point(points->get_xy(i));
+    } else if (const auto* paths = dynamic_cast<const Geometry::Multi_path*>(&geometry)) {
+        for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
+            const std::int64_t start = paths->get_path_start(path);
+            const std::int64_t count = paths->get_path_end(path) - start;
+            if (count >= 2 && !paths->has_non_linear_segments(path))
+                paths->query_coordinates(record.get_new_begin(count), count, start, start + count);
+        }
+    }
+}
+
+// Returns the box of the part as it then lies.
+Geometry::Envelope_2D move_to_central_world(Labeling::Points& part, double wrap_width) {
+    Geometry::Envelope_2D box;
+    box.set_from_points(part.points());
+    if (const double shift = Labeling::shift_to_central_world(box.get_center().x, wrap_width);
+        shift != 0) {
+        box.move(shift, 0);
+        for (Geometry::Point_2D& point : part.edit_points())
+            point.x += shift;
+    }
+    return box;
+}
+
+bool reaches_into(const Geometry::Envelope_2D& box, const Label_extent_2D& view) {
+    const double world = std::max(view.get_wrap_around_width(), 0.0);
+    const Normalized_extent_2D& areas = view.normalized_extent();
+    for (const Geometry::Envelope_2D& area : std::span(areas.envelopes, areas.count))
+        for (const double shift : {0.0, world, -world})
+            if (area.is_intersecting({box.xmin + shift, box.ymin, box.xmax + shift, box.ymax}))
+                return true;
+    return false;
+}
+
+} // namespace
+
+bool set_label_geometry(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry,
+                        const Label_extent_2D& view) {
+    record.clear();
+    if (!geometry.is_empty())
+        add_label_parts(record, geometry);
+    bool is_in_view = false;
+    for (Labeling::Points& part : record.parts())
+        is_in_view |= reaches_into(move_to_central_world(part, view.get_wrap_around_width()), view);
+    return is_in_view;
+}
+
+double label_clearance_of(const Symbol& symbol) {
+    const Geometry::Envelope_2D reach = symbol.get_inflate_envelope();
+    return reach.is_empty() ? 0
+                            : std::max(reach.get_width(), reach.get_height()) * pixels_per_point();
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/labeling/model/feature_data.h"
+#include "core/map_renderer/symbols/label_text_symbol.h"
+
+// What the label data sources of the layers have in common.
+namespace Vorl_runtimecore::Map_renderer {
+
+// Replaces the record's parts by the points, paths or rings of the geometry, each in the central
+// copy of a world that wraps. Paths with curves are left out. Returns whether any part reaches into
+// the view; the others are added all the same, for the engine does not ask for a feature twice.
+bool set_label_geometry(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry,
+                        const Label_extent_2D& view);
+
+// The greater of its width and its height, in pixels.
+double label_clearance_of(const Symbol& symbol);
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,142 @@
+// How a Label_layer follows the view and runs its engine.
+
+#include "core/map_renderer/labels/label_layer.h"
+
+#include "core/common/background_task.h"
+#include "core/labeling/engine/label_engine.h"
+#include "core/map_renderer/map/map.h"
+#include "core/map_renderer/symbols/label_text_symbol.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// The flag is set from now until the work has ended.
+void run_flagged(std::atomic<bool>& flag, Common::Task_priority priority,
+                 std::function<void()> work) {
+    struct Lowering {
+        ~Lowering() { flag = false; }
+        std::atomic<bool>& flag;
+    };
+    flag = true;
+    try {
+        Common::run_in_background(
+            "Label_layer",
+            [&flag, work = std::move(work)] {
+                const Lowering at_the_end{flag};
+                work();
+            },
+            priority);
+    } catch (...) {
+        flag = false;
+        throw;
+    }
+}
+
+} // namespace
+
+std::shared_ptr<Label_layer> Map::label_layer() {
+    return std::static_pointer_cast<Label_layer>(
+        own_graphics_layer_(label_layer_, [] { return Label_layer::create(nullptr); }));
+}
+
+std::shared_ptr<Labeling::Label_engine> Map::label_engine() {
+    return label_layer()->label_engine();
+}
+
+void Map::pulse_label_layer_() {
+    std::unique_lock lock(mutex_);
+    const auto layer = std::static_pointer_cast<Label_layer>(label_layer_);
+    lock.unlock();
+    if (layer)
+        layer->pulse();
+}
+
+std::shared_ptr<Label_layer>
+Label_layer::create(std::shared_ptr<Spatial_reference_status_callback> callback) {
+    return std::make_shared<Label_layer>(Private_key{}, std::move(callback));
+}
+
+Label_layer::Label_layer(Private_key key,
+                         std::shared_ptr<Spatial_reference_status_callback> callback)
+    : Graphics_layer(key, std::move(callback), Graphic_buffer_update_mode::immediate),
+      placing_engine_(Labeling::create_label_engine_2d(*this)) {
+    set_min_label_scale(0); // each label has limits of its own
+}
+
+std::shared_ptr<Label_layer> Label_layer::shared_self_() {
+    return std::static_pointer_cast<Label_layer>(shared_from_this());
+}
+
+void Label_layer::on_map_pause_() {
+    placing_engine_->cancel_update_labels();
+    Graphics_layer::on_map_pause_();
+}
+
+void Label_layer::on_unbind_from_map_() {
+    placing_engine_->cancel_update_labels();
+    Graphics_layer::on_unbind_from_map_();
+}
+
+void Label_layer::pulse() {
+    const Clock::time_point now = Clock::now();
+    if (!has_animations_)
+        last_step_ = now;
+    const double time = std::chrono::duration<double, std::milli>(now - last_step_).count();
+    if (time < 15 || is_stepping_)
+        return;
+    last_step_ = now;
+    run_flagged(is_stepping_, Common::Task_priority::normal,
+                [self = shared_self_(), time] { self->step_animation_(time); });
+}
+
+bool Label_layer::prepare(Render_properties_ptr& render_properties,
+                          const Display_properties_ptr& display) {
+    const View view{display->visible_bounds(), display->rotation(), display->is_wrap_around()};
+    if (view != view_ && !std::exchange(view_changed_, true))
+        view_changed_at_ = Clock::now();
+    const bool is_zooming = std::abs(display->scale() - scale_.exchange(display->scale())) > 0.001;
+
+    if (is_zooming) {
+        view_changed_ = true;
+        placing_engine_->cancel_update_labels();
+        follow_scale_(display->scale());
+    } else {
+        if (view_changed_ && is_hand_over_due_(*display)) {
+            hand_over_(*display);
+            view_ = view;
+        }
+        start_labeling_task_();
+    }
+
+    // In this order, as each of them sets off the next before it ends.
+    was_busy_ = view_changed_ || is_labeling_ || placing_engine_->has_pending_events() ||
+                has_animations_ || is_stepping_;
+    return Graphics_layer::prepare(render_properties, display);
+}
+
+bool Label_layer::is_hand_over_due_(const Display_properties& display) const {
+    using namespace std::chrono_literals;
+    const Clock::duration waited = Clock::now() - view_changed_at_;
+    if (display.is_animating() || display.is_interacting())
+        return waited > 200ms;
+    return !is_labeling_ || waited > 150ms;
+}
+
+void Label_layer::hand_over_(const Display_properties& display) {
+    view_changed_ = false;
+    orientation_ = display.rotation();
+    const auto extent = std::make_shared<Label_extent_2D>(
+        display.normalized_view_extent(), display.scale(), display.units_per_pixel(),
+        display.rotation(), display.is_wrap_around() ? display.world_width() : -1);
+    if (placing_engine_->does_need_to_reload(extent))
+        placing_engine_->schedule_reload_extent(extent);
+}
+
+void Label_layer::start_labeling_task_() {
+    if (!is_labeling_ && placing_engine_->has_pending_events())
+        run_flagged(is_labeling_, Common::Task_priority::low,
+                    [self = shared_self_()] { self->placing_engine_->update_labels(); });
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,242 @@
+#include "core/common/json_object.h"
+#include "core/labeling/engine/label_engine.h"
+#include "core/map_renderer/features/feature_source_layer.h"
+#include "core/map_renderer/graphics/tests/graphics_scene.h"
+#include "core/map_renderer/labels/tests/label_ink.h"
+#include "core/map_renderer/symbols/label_text_symbol.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace Vorl_runtimecore::Map_renderer {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+std::string label_class_json(const std::string& placement, const std::string& expression,
+                             const std::string& more = "") {
+    return R"({"labelPlacement":"vorlServer)" + placement + R"(","labelExpression":")" + expression +
+           R"(","symbol":{"type":"vorlTS","color":[255,255,255,255],"borderLineSize":1,)"
+           R"("borderLineColor":[0,0,255,255],"verticalAlignment":"baseline",)"
+           R"("font":{"family":"DejaVu Sans","size":9}})" +
+           more + '}';
+}
+
+std::shared_ptr<Labeling::Label_class> name_class(const std::string& placement,
+                                                  const std::string& more = "") {
+    return Labeling::Label_class::create(label_class_json(placement, "[Name]", more),
+                                         std::make_shared<Label_text_symbol_impl>());
+}
+
+// Once the map has come to rest.
+std::multiset<std::string> label_texts_of(Testing::Offscreen_map& map) {
+    map.settle();
+    const std::shared_ptr<Label_layer> layer = map->label_layer();
+    std::multiset<std::string> texts;
+    for (const int id : layer->get_graphics_ids())
+        if (layer->is_graphic_visible(id))
+            texts.insert(dynamic_cast<Text_symbol&>(*layer->query_symbol(id)).text());
+    return texts;
+}
+
+TEST(Label_state, fades_from_where_it_is_however_faint_the_label) {
+    Label_state label(1, 18);
+    label.step(20, 0, 0);
+    EXPECT_EQ(label.alpha(), 14);
+    label.step(160, 0, 0);
+    label.leave(18);
+    label.set_shown(true, 18);
+    label.step(170, 0, 0);
+    EXPECT_FALSE(label.is_gone());
+    label.step(15, 0, 0);
+    EXPECT_TRUE(label.is_gone());
+
+    Label_state faint(0.05, 18);
+    for (int step = 0; step < 25; ++step)
+        faint.step(15, 0, 0);
+    EXPECT_EQ(faint.alpha(), 12);
+    EXPECT_FALSE(faint.is_animating());
+}
+
+TEST(Label_state, moves_smoothly_and_turns_the_shorter_way) {
+    Label_state label(1, 0);
+    label.start_move({0, 0}, {8, -4});
+    label.start_turn(170, -170, 0);
+    EXPECT_EQ(label.step(50, 10, 10).offset, (Geometry::Point_2D{0.5, -0.25}));
+    EXPECT_EQ(label.step(50, 10, 10).angle, 180);
+    label.start_turn(10, 190, 0);
+    const Label_state::Step last = label.step(1, 0, 0);
+    EXPECT_EQ(last.offset, (Geometry::Point_2D{8, -4}));
+    EXPECT_EQ(last.angle, -170);
+    EXPECT_FALSE(label.is_animating());
+}
+
+struct Labelled_graphics : testing::Test, Graphics_scene {
+    Labelled_graphics() : Graphics_scene(true) {
+        layer->set_labels_enabled(true);
+        map->label_engine()->set_is_animation_enabled(false);
+    }
+
+    int add_named(Shape_ptr geometry, const std::string& name, std::int32_t rank = 1) {
+        const Symbol_ptr symbol = geometry->get_dimension() == 0
+                                      ? Symbol_ptr(square_in(red_ink))
+                                      : Simple_line_symbol::create(red_ink, 1);
+        return add(std::move(geometry), symbol, {{"Name", name}, {"Rank", rank}});
+    }
+
+    // Of the white letters, in map units as long as the map is not moved.
+    Geometry::Envelope_2D lettered_area() {
+        map.settle();
+        const auto picture = map.picture();
+        Geometry::Envelope_2D box;
+        for (int y = 0; y < 300; ++y)
+            for (int x = 0; x < 400; ++x)
+                if ((picture->pixel(x, y) >> 8 & 0xff) > 100)
+                    box.merge(x - 200, 150 - y);
+        return box;
+    }
+};
+
+TEST_F(Labelled_graphics, follow_their_graphics_and_their_layer) {
+    layer->add_label_class(name_class("PointLabelPlacementAboveRight", R"(,"where":"Rank < 5")"));
+    const int oak = add_named(point_at(0, 0), "Oak gate");
+    add_named(point_at(-100, 0), "Elm", 9);
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Oak gate"));
+    EXPECT_TRUE((Geometry::Envelope_2D{7, 7, 75, 28}.contains(lettered_area()))) << lettered_area();
+
+    layer->move_graphic(oak, 50, -100);
+    layer->set_attribute(oak, "Name", "Ash", Graphics_container::Symbology_hint::unknown);
+    EXPECT_TRUE((Geometry::Envelope_2D{57, -93, 90, -72}.contains(lettered_area())));
+    for (const bool visible : {false, true}) {
+        layer->set_graphic_visibility(oak, visible);
+        EXPECT_EQ(lettered_area().is_empty(), !visible);
+    }
+    for (const bool visible : {false, true}) {
+        layer->set_visible(visible);
+        map.step_until([&] { return label_texts_of(map).empty() != visible; });
+    }
+    map->remove_layer(0);
+    EXPECT_TRUE(lettered_area().is_empty());
+    EXPECT_EQ(map->label_layer()->graphics_count(), 0u);
+}
+
+TEST_F(Labelled_graphics, come_back_after_zooming_out_and_after_a_pause) {
+    layer->add_label_class(name_class("PointLabelPlacementCenterRight"));
+    add_named(point_at(0, 0), "A rather long name");
+    add_named(point_at(0, 50), "And another long one");
+    EXPECT_EQ(label_texts_of(map).size(), 2u);
+    map->set_units_per_pixel(1.3);
+    map.step();
+    map.step();
+    map->pause(map.device, true);
+    map->un_pause(map.device);
+    EXPECT_EQ(measure_label_ink(map).labels, 2);
+}
+
+TEST_F(Labelled_graphics, lie_on_their_lines_and_are_found_beyond_the_antimeridian) {
+    constexpr double edge = 20037508.342789244;
+    layer->add_label_class(name_class("LinePlacementCenterAlong"));
+    map->enable_wrap_around();
+    add_named(path_through({{-edge + 40, -100}, {-edge + 40, 100}}), "Date Line");
+    map.settle();
+    map->set_map_anchor(edge, 0);
+    const Geometry::Envelope_2D letters = lettered_area();
+    EXPECT_TRUE((Geometry::Envelope_2D{33, -35, 47, 35}.contains(letters))) << letters;
+    EXPECT_GT(letters.get_height(), 45);
+}
+
+TEST_F(Labelled_graphics, share_no_pixel) {
+    for (const auto& [placement, rank] : {std::pair{"PointLabelPlacementAboveRight", "0"},
+                                          std::pair{"LinePlacementAboveAlong", "1"}}) {
+        const auto label_class = name_class(placement, R"(,"where":"Rank = )" + std::string(rank) + '"');
+        label_class->set_deconfliction_type(
+            Labeling::Label_engine::Deconfliction::deconfliction_with_alternatives);
+        layer->add_label_class(label_class);
+    }
+    std::mt19937 random(3);
+    std::uniform_real_distribution place(-170.0, 170.0);
+    for (int i = 0; i < 150; ++i) {
+        const Geometry::Point_2D start{place(random), place(random)};
+        std::vector line{start};
+        for (double heading = place(random); line.size() < 9; heading += place(random) / 600)
+            line.push_back(line.back() + Geometry::Point_2D{cos(heading), sin(heading)} * 14);
+        const std::string name = "Äjg " + std::to_string(i);
+        add_named(i % 8 ? path_through(line) : point_at(start.x, start.y), name, i % 8 != 0);
+    }
+    for (const double degrees : {0, 130}) {
+        map->set_orientation(degrees);
+        const Label_ink ink = measure_label_ink(map);
+        EXPECT_GT(ink.labels, 20);
+        EXPECT_EQ(ink.shared_pixels, 0);
+    }
+}
+
+// The database lies in memory, where a cursor that is left open would keep edits out for good.
+struct Labelled_rows : testing::Test {
+    void show(const std::string& classes) {
+        const auto description = std::make_shared<Common::JSON_object>(R"({
+          "id": 0, "name": "Posts", "type": "Feature Layer", "geometryType": "vorlGeometryPoint",
+          "objectIdField": "FID", "extent": {"spatialReference": {"wkid": 102100}},
+          "timeInfo": {"startTimeField": "Seen"},
+          "fields": [{"name": "FID", "alias": "", "type": "vorlFieldTypeOID"},
+                     {"name": "Seen", "alias": "", "type": "vorlFieldTypeDate", "editable": true},
+                     {"name": "Kind", "alias": "", "type": "vorlFieldTypeSmallInteger",
+                      "editable": true, "domain": {"type": "codedValue", "name": "Kinds",
+                      "codedValues": [{"code": 1, "name": "Oak"}, {"code": 2, "name": "Elm"}]}}],
+          "drawingInfo": {"renderer": {"type": "simple", "symbol": {"type": "vorlSMS", "size": 4}},
+                          "labelingInfo": [)" + classes + "]}}");
+        source = cache->insert_feature_source(description, 0, nullptr);
+        for (std::int16_t kind = 1; kind <= 3; ++kind)
+            source->insert_row_({{"SHAPE", point_at(0, 40 * kind)},
+                                 {"Kind", kind},
+                                 {"Seen", Common::Date_time::from_unix_milliseconds(kind * year)}},
+                                false);
+        layer->initialize(source, description, nullptr);
+        layer->set_labels_enabled(true);
+        map.show(102100, {0, 50}, 1);
+        map->add_layer(layer);
+        map->label_engine()->set_is_animation_enabled(false);
+    }
+
+    static constexpr std::int64_t year = 400 * 86'400'000ll;
+
+    const std::shared_ptr<Feature_cache> cache = Feature_cache::create();
+    Feature_source_layer::Source_ptr source;
+    const std::shared_ptr<Feature_source_layer> layer = Feature_source_layer::create(nullptr);
+    Testing::Offscreen_map map{400, 300};
+};
+
+TEST_F(Labelled_rows, are_those_that_the_layer_shows) {
+    show(label_class_json("PointLabelPlacementCenterRight", "[kind]",
+                          R"(,"useCodedValues":true,"where":"Kind = 1 OR Kind > 1")"));
+    EXPECT_THAT(label_texts_of(map), ElementsAre("3", "Elm", "Oak"));
+    layer->set_display_where("Kind = 2 OR Kind = 3");
+    EXPECT_THAT(label_texts_of(map), ElementsAre("3", "Elm"));
+    layer->set_row_hidden(3, true);
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Elm"));
+    layer->set_display_where("");
+    map->set_time_extent({0, year});
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Oak"));
+
+    source->update_row(1, {{"Kind", std::int16_t{2}}});
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Elm"));
+    source->lock_table()->update(1, {{"Kind", std::int16_t{1}}});
+    source->send_data_changed();
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Oak"));
+    source->delete_rows_({1}, false);
+    EXPECT_THAT(label_texts_of(map), IsEmpty());
+}
+
+TEST_F(Labelled_rows, do_without_classes_that_are_broken_or_harmful) {
+    const std::string left = "PointLabelPlacementCenterLeft";
+    show("7," + label_class_json(left, "[Missing]") + ',' +
+         label_class_json(left, "[Kind]", R"sql(,"where":"DropSpatialIndex(NULL, 'Posts', 'SHAPE') OR 1")sql") +
+         ',' +
+         label_class_json("PointLabelPlacementCenterRight", R"(FORMATDATETIME([Seen], \"yyyy\"))"));
+    EXPECT_THAT(label_texts_of(map), ElementsAre("1971", "1972", "1973"));
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Map_renderer
