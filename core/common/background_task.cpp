@@ -52,7 +52,9 @@ struct Parallel_work {
 
 void run_in_background(const char* name, std::function<void()> work, Task_priority priority) {
     auto task = std::make_unique<Background_task>(Background_task{name, std::move(work)});
-    const auto scheduler = priority == Task_priority::low ? pplx_extensions::low_priority_scheduler() : pplx_extensions::normal_scheduler();
+    const auto scheduler = priority == Task_priority::low
+                               ? pplx_extensions::low_priority_scheduler()
+                               : pplx_extensions::normal_scheduler();
     scheduler->schedule(Background_task::run, task.get());
     task.release();
 }

@@ -11,7 +11,7 @@ enum class Task_priority { normal, low };
 //
 // Throws Null_ptr_exception while there are no task threads; see pplx_extensions.
 void run_in_background(const char* name, std::function<void()> work,
- Task_priority priority = Task_priority::normal);
+                       Task_priority priority = Task_priority::normal);
 
 // Calls `work` with each number from 0 up to `count`, on this thread and on as many task threads as
 // are free, and returns when all are done. It never waits for a thread to become free, so tasks may

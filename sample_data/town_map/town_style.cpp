@@ -84,11 +84,12 @@ std::string symbol_levels(const std::vector<Kind>& kinds) {
 
 std::string label(const char* field, const char* placement, int minimum_scale, Rgb rgb, double size,
                   const char* style = "normal") {
-    return filled(R"({"labelExpression":"[$]","labelPlacement":"vorlServer$","minScale":$,)"
-                  R"("maxScale":0,"useCodedValues":true,"where":"$ IS NOT NULL","symbol":)"
-                  R"({"type":"vorlTS","color":$,"borderLineColor":[255,255,255,220],"borderLineSize":1,)"
-                  R"("font":{"family":"DejaVu Sans","size":$,"style":"$"}}})",
-                  field, placement, minimum_scale, field, color(rgb), size, style);
+    return filled(
+        R"({"labelExpression":"[$]","labelPlacement":"vorlServer$","minScale":$,)"
+        R"("maxScale":0,"useCodedValues":true,"where":"$ IS NOT NULL","symbol":)"
+        R"({"type":"vorlTS","color":$,"borderLineColor":[255,255,255,220],"borderLineSize":1,)"
+        R"("font":{"family":"DejaVu Sans","size":$,"style":"$"}}})",
+        field, placement, minimum_scale, field, color(rgb), size, style);
 }
 
 std::string renderer_by_kind(const std::vector<Kind>& kinds, const auto& value_of) {

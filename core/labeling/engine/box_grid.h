@@ -38,7 +38,8 @@ public:
         const auto in_world = [&](double shift) {
             return any_within_({area.xmin + shift, area.ymin, area.xmax + shift, area.ymax}, test);
         };
-        return in_world(0) || (wrap_width_ > 0 && (in_world(wrap_width_) || in_world(-wrap_width_)));
+        return in_world(0) ||
+               (wrap_width_ > 0 && (in_world(wrap_width_) || in_world(-wrap_width_)));
     }
 
 private:

@@ -142,7 +142,8 @@ bool Feature_store::review_for_pan(const Extent& extent) {
         for (const auto& family : feature.label_families) {
             const bool wholly = is_along_line(family->label_class.get_placement_position());
             for (Label_2D& label : family->labels) {
-                label.holds_place = label.is_placed() && is_in_view(label.footprint, extent, wholly);
+                label.holds_place =
+                    label.is_placed() && is_in_view(label.footprint, extent, wholly);
                 label.need_review = !label.holds_place;
             }
         }

@@ -136,7 +136,8 @@ void Label_engine::schedule_set_data_source_scale_range(int id, double max_scale
     schedule_([this, id, max_scale, min_scale] {
         bool changed = false;
         for (Label_class* label_class : classes_of_(id)) {
-            if (label_class->get_maxscale() == max_scale && label_class->get_minscale() == min_scale)
+            if (label_class->get_maxscale() == max_scale &&
+                label_class->get_minscale() == min_scale)
                 continue;
             label_class->constrain_scale_range(max_scale, min_scale);
             changed |= follow_class_change_(*label_class, false);

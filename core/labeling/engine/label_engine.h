@@ -51,7 +51,8 @@ public:
     // Data sources. Adding one gives it its id, which is returned; removing it removes its classes.
 
     int schedule_add_data_source(const Source_ptr& source);
-    int schedule_add_data_source(const std::shared_ptr<Label_data_source<three_dimensions>>& source);
+    int
+    schedule_add_data_source(const std::shared_ptr<Label_data_source<three_dimensions>>& source);
     void schedule_remove_data_source(int id);
     void schedule_set_data_source_scale_range(int id, double max_scale, double min_scale);
     void schedule_set_data_source_visibility(int id, bool visible);

@@ -35,7 +35,8 @@ class Obstacles {
 public:
     explicit Obstacles(const Extent& extent)
         : extent_(extent), unit_(extent.get_units_per_pixel()),
-          wrap_width_(extent.get_wrap_around_width()), points_(pixels_per_cell * unit_, wrap_width_),
+          wrap_width_(extent.get_wrap_around_width()),
+          points_(pixels_per_cell * unit_, wrap_width_),
           labels_(pixels_per_cell * unit_, wrap_width_) {}
 
     void add_point_feature(Feature_family& feature) {
@@ -75,12 +76,14 @@ public:
         const auto rule = family.label_class.get_remove_duplicates();
         if (rule == keep_duplicates)
             return false;
-        const bool any_type = rule != remove_within_label_class && rule != remove_within_feature_type;
+        const bool any_type =
+            rule != remove_within_label_class && rule != remove_within_feature_type;
         const auto [first, last] = by_text_.equal_range(family.text());
         return std::any_of(first, last, [&](const auto& entry) {
             const Label_2D& other = *entry.second;
             return other.visible && !other.need_review &&
-                   (any_type || other.family->feature_family.type() == family.feature_family.type());
+                   (any_type ||
+                    other.family->feature_family.type() == family.feature_family.type());
         });
     }
 
@@ -179,8 +182,9 @@ private:
         for (const Feature_family& feature : store_.features()) {
             for (const auto& family : feature.label_families) {
                 for (Label_2D& label : family->labels) {
-                    if (label.is_placed() ? obstacles_.overlaps_feature(label, label.footprint, true)
-                                          : has_new_room)
+                    if (label.is_placed()
+                            ? obstacles_.overlaps_feature(label, label.footprint, true)
+                            : has_new_room)
                         label.mark_for_review();
                 }
                 collect_family_(*family);
@@ -325,7 +329,8 @@ private:
         if (is_outdated && label.graphic_id != -1)
             layer_.remove_graphic_label(std::exchange(label.graphic_id, -1));
         if (label.graphic_id == -1) {
-            label.graphic_id = layer_.add_graphic_label(family.text(), family.label_class, position);
+            label.graphic_id =
+                layer_.add_graphic_label(family.text(), family.label_class, position);
             return;
         }
         update_graphic_(label, dirty);

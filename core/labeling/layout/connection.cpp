@@ -49,8 +49,8 @@ void Connection::remove_label(Label_family& family) {
         for_each_neighbour_(label, [](Label_2D& other) { other.connection_set.reset(); });
         for (const Point_2D end : *label.end_points) {
             const auto [first, last] = ends_.equal_range(end);
-            ends_.erase(
-                std::find_if(first, last, [&](const auto& entry) { return entry.second == &label; }));
+            ends_.erase(std::find_if(first, last,
+                                     [&](const auto& entry) { return entry.second == &label; }));
         }
         label.end_points.reset();
         label.connection_set.reset();

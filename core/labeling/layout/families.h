@@ -47,7 +47,7 @@ struct Label_2D {
     bool visible = false;
     bool need_review = true;     // the next pass is to place it
     bool pending_commit = false; // a line label that the running pass has placed but not yet shown
-    bool holds_place = false;    // it has stayed in view through a pan, and yields to no other piece
+    bool holds_place = false; // it has stayed in view through a pan, and yields to no other piece
     bool has_render_position = false;
     std::optional<Label_position> position; // where it was last placed
     Render_position render_position;

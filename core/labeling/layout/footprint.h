@@ -11,7 +11,8 @@ namespace Vorl_runtimecore::Labeling {
 using Geometry::Envelope_2D;
 using Geometry::Point_2D;
 
-// The multiple of the width that brings `x` into the central world, from -width / 2 up to width / 2.
+// The multiple of the width that brings `x` into the central world, from -width / 2 up to width
+// / 2.
 inline double shift_to_central_world(double x, double wrap_width) {
     return wrap_width > 0 ? -wrap_width * std::floor(x / wrap_width + 0.5) : 0;
 }

@@ -38,11 +38,10 @@ Point_2D corner_beside_point(const Label_family& family, Label_position position
     // For each of the eight, the point of the text's box that touches the symbol.
     constexpr Point_2D handles[] = {{0, 0.5}, {0, 0}, {0.5, 0}, {1, 0},
                                     {1, 0.5}, {1, 1}, {0.5, 1}, {0, 1}};
-    const double angle = position == Label_position::point_offset_angle
-                             ? family.label_class.get_offset_angle()
-                         : position == Label_position::point_attribute_angle
-                             ? family.offset_angle
-                             : int(position) * quarter_turn / 2;
+    const double angle =
+        position == Label_position::point_offset_angle      ? family.label_class.get_offset_angle()
+        : position == Label_position::point_attribute_angle ? family.offset_angle
+                                                            : int(position) * quarter_turn / 2;
     const Point_2D handle =
         handles[is_fixed_position(position) ? compass_index_of(angle) : int(position)];
     const Envelope_2D& box = family.text_box();
@@ -257,8 +256,8 @@ bool calc_footprint(const Label_family& family, const Layout_view& view,
         Envelope_2D box = family.text_box();
         box.move(position.offset.x, position.offset.y);
         result.rects.assign(1, Rect::of_box(box, position.feature_anchor,
-                                                {turn.dot_product(own), turn.cross_product(own)},
-                                                view.units_per_pixel));
+                                            {turn.dot_product(own), turn.cross_product(own)},
+                                            view.units_per_pixel));
     }
     result.normalize_for_wrap_around(view.wrap_width);
     return true;

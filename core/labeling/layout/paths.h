@@ -20,7 +20,8 @@ struct Point_hash {
 // Twice the area of a ring, open or closed; negative if it runs counter-clockwise.
 double clockwise_area_2(std::span<const Point_2D> ring);
 
-// By Douglas and Peucker's method. A closed ring keeps an area: the tolerance shrinks until it does.
+// By Douglas and Peucker's method. A closed ring keeps an area: the tolerance shrinks until it
+// does.
 Vertices simplify(const Vertices& path, double tolerance);
 
 // Drops repeated paths, and joins those that meet end to end where no third one ends. A joined path

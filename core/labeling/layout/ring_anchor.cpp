@@ -157,8 +157,8 @@ private:
         for (std::size_t next = after_(hull[1]); next != start; next = after_(next)) {
             const int turn = sign_of_turn(ring_[hull.end()[-2]], ring_[hull.back()], ring_[next]);
             const int closing = sign_of_turn(ring_[next], ring_[hull[0]], ring_[hull[1]]);
-            if (turn * direction < 0 || closing * direction < 0 || !stays_inside_(hull.back(), next) ||
-                !stays_inside_(next, start))
+            if (turn * direction < 0 || closing * direction < 0 ||
+                !stays_inside_(hull.back(), next) || !stays_inside_(next, start))
                 continue;
             hull.push_back(next);
             direction = direction == 0 ? turn : direction;

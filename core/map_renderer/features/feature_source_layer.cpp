@@ -133,7 +133,8 @@ void Feature_source_layer::read_labeling_info_(const Common::JSON_object& info) 
                                                Common::Library::map_renderer);
     const auto classes = info.get_JSON_array("labelingInfo");
     for (auto entry = classes->get_iterator(); entry.next();) {
-        const auto* json = dynamic_cast<const Common::JSON_object*>(entry.get_current_value().get());
+        const auto* json =
+            dynamic_cast<const Common::JSON_object*>(entry.get_current_value().get());
         if (!json)
             continue;
         std::string text;

@@ -59,10 +59,10 @@ public:
     create(std::shared_ptr<Spatial_reference_status_callback> callback);
     Feature_source_layer(Private_key, std::shared_ptr<Spatial_reference_status_callback> callback);
 
-    // Takes renderer, label classes, name, opacity, extent, time fields, scale range and visibility from the
-    // source's stored description, or from the two given ones, which may be null; the "drawingInfo"
-    // of the second wins. Throws Invalid_call_exception the second time, and leaves the layer
-    // uninitialized if a description is refused.
+    // Takes renderer, label classes, name, opacity, extent, time fields, scale range and visibility
+    // from the source's stored description, or from the two given ones, which may be null; the
+    // "drawingInfo" of the second wins. Throws Invalid_call_exception the second time, and leaves
+    // the layer uninitialized if a description is refused.
     void initialize(const Source_ptr& source);
     void initialize(const Source_ptr& source, const JSON_ptr& layer_json,
                     const JSON_ptr& drawing_json);

@@ -39,8 +39,8 @@ public:
         const Geodatabase::Field_definition& field = table->get_field(name);
         const std::optional<std::int32_t> subtype = subtype_of_(*table, row);
         if (value.is_null())
-            value = subtype ? field.get_default_value_for_subtype(*subtype)
-                            : field.get_default_value();
+            value =
+                subtype ? field.get_default_value_for_subtype(*subtype) : field.get_default_value();
         const std::string domain =
             subtype ? field.get_domain_for_subtype(*subtype) : field.get_domain();
         if (use_coded_values && !domain.empty())
@@ -67,7 +67,8 @@ private:
         const auto [entry, is_new] = domains_.try_emplace(name);
         try {
             const auto domain =
-                is_new ? source.read_table().access()->describe<Geodatabase::Domain>(name) : nullptr;
+                is_new ? source.read_table().access()->describe<Geodatabase::Domain>(name)
+                       : nullptr;
             if (const auto* coded = dynamic_cast<Geodatabase::Coded_value_domain*>(domain.get()))
                 entry->second = coded->get_codes_and_values();
         } catch (const Common::Exception&) {
@@ -145,9 +146,7 @@ private:
     }
 
     // A cursor that has failed is not asked again.
-    bool advance_() try {
-        return rows_ && rows_->next();
-    } catch (const std::exception&) {
+    bool advance_() try { return rows_ && rows_->next(); } catch (const std::exception&) {
         report_failure_();
         rows_.reset();
         return false;

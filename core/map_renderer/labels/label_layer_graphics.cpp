@@ -95,9 +95,9 @@ int Label_layer::add_graphic_label(const std::string& text,
     const auto symbol = build_text_symbol(text, label_class, position);
     if (!symbol)
         return -1;
-    const auto graphic = Graphic_2D::create(
-        symbol,
-        std::make_shared<Geometry::Point>(position.feature_anchor.x, position.feature_anchor.y));
+    const auto graphic =
+        Graphic_2D::create(symbol, std::make_shared<Geometry::Point>(position.feature_anchor.x,
+                                                                     position.feature_anchor.y));
     if (!position.uses_exact_positioning())
         graphic->rotate_(float(position.get_angle_deg()), {0, 0});
     Label_state state(position.opacity, fade_frames_);
@@ -107,7 +107,8 @@ int Label_layer::add_graphic_label(const std::string& text,
 }
 
 void Label_layer::remove_graphic(int id) {
-    change_label_(id, [&](const Graphic_2D_ptr&, Label_state& state) { state.leave(fade_frames_); });
+    change_label_(id,
+                  [&](const Graphic_2D_ptr&, Label_state& state) { state.leave(fade_frames_); });
 }
 
 bool Label_layer::is_graphic_visible(int id) const {

@@ -150,7 +150,8 @@ TEST_F(Label_engine_test, a_place_goes_by_priority_then_to_who_has_it_and_is_giv
 
     const auto urgent = block_class(point_above_center);
     urgent->set_label_priority(1);
-    engine.schedule_add_feature({-1, 1}, {-40, 0}, 0, engine.schedule_add_label_class(urgent), "help");
+    engine.schedule_add_feature({-1, 1}, {-40, 0}, 0, engine.schedule_add_label_class(urgent),
+                                "help");
     show(whole_view, 1.2);
     EXPECT_THAT(shown(), ElementsAre("help@-40", "second@40"));
 
@@ -267,7 +268,8 @@ TEST_F(Label_engine_test, work_that_is_cancelled_or_fails_is_not_lost) {
 
 TEST_F(Label_engine_test, a_label_goes_at_the_scale_at_which_it_would_meet_another) {
     add_class(block_class(point_center_center));
-    source->rows = {{1, {"four", {{-400, 0}}}}, {2, {"four", {{400, 0}}}}, {3, {"four", {{400, 20}}}}};
+    source->rows = {
+        {1, {"four", {{-400, 0}}}}, {2, {"four", {{400, 0}}}}, {3, {"four", {{400, 20}}}}};
     show(whole_view);
     EXPECT_EQ(layer.graphics.at(1).position.minscale, 0);
     EXPECT_NEAR(layer.graphics.at(2).position.minscale, 1000 * 800 / std::hypot(40, 10), 1e-6);
@@ -285,7 +287,8 @@ TEST_F(Label_engine_test, no_labels_overlap_and_none_is_missing_through_random_p
         return Point_2D{place(random), place(random)};
     };
     const auto box_at = [](Point_2D centre, const std::string& text, double unit) {
-        return Envelope_2D::from_corners(centre, centre).get_inflated(5 * unit * text.size(), 5 * unit);
+        return Envelope_2D::from_corners(centre, centre)
+            .get_inflated(5 * unit * text.size(), 5 * unit);
     };
     for (int id = 0; id < 1500; ++id)
         source->rows[id] = {std::to_string(id), {anywhere()}};
@@ -301,7 +304,8 @@ TEST_F(Label_engine_test, no_labels_overlap_and_none_is_missing_through_random_p
 
         std::vector<Envelope_2D> boxes;
         const auto is_covered = [&](const Envelope_2D& box) {
-            return std::ranges::any_of(boxes, [&](auto other) { return box.is_intersecting(other); });
+            return std::ranges::any_of(boxes,
+                                       [&](auto other) { return box.is_intersecting(other); });
         };
         for (const auto& [id, graphic] : layer.graphics) {
             const Envelope_2D box = box_at(graphic.position.feature_anchor, graphic.text, unit);

@@ -38,14 +38,16 @@ TEST(Footprint, overlaps_by_its_rectangles_and_across_the_antimeridian) {
 
 TEST(Label_paths, join_at_plain_meetings_but_not_at_junctions) {
     const Point_2D a{0, 0}, b{1, 0}, c{2, 0}, d{3, 0}, e{2, 1};
-    std::vector paths{Points({a, b}), Points({c, b}), Points({a, b}), Points({c, d}), Points({c, e})};
+    std::vector paths{Points({a, b}), Points({c, b}), Points({a, b}), Points({c, d}),
+                      Points({c, e})};
     connect_paths(paths);
     ASSERT_EQ(paths.size(), 3u);
     EXPECT_EQ(paths[0].points(), (Vertices{a, b, c}));
 }
 
 TEST(Label_paths, simplify_within_the_tolerance_and_keep_rings_open_wide) {
-    EXPECT_EQ(simplify({{0, 0}, {5, 0.4}, {10, 0}, {10, 5}}, 0.5), (Vertices{{0, 0}, {10, 0}, {10, 5}}));
+    EXPECT_EQ(simplify({{0, 0}, {5, 0.4}, {10, 0}, {10, 5}}, 0.5),
+              (Vertices{{0, 0}, {10, 0}, {10, 5}}));
     EXPECT_NE(clockwise_area_2(simplify({{0, 0}, {0, 1}, {9, 1}, {9, 0}, {0, 0}}, 100)), 0);
 }
 
@@ -82,7 +84,8 @@ TEST(Ring_anchor, lies_well_inside_hollow_shapes) {
 // It lays a text out on a feature whose symbol is 10 pixels wide.
 struct Trial_layout {
     Trial_layout(Label_position position, Vertices points, const char* text = "Main",
-                 double degrees = 0, Block_symbol::Alignment rows = Block_symbol::Alignment::center) {
+                 double degrees = 0,
+                 Block_symbol::Alignment rows = Block_symbol::Alignment::center) {
         const auto label_class = block_class(position);
         label_class->set_label_symbol(std::make_shared<Block_symbol>(rows));
         label_class->set_offset_angle(-std::numbers::pi / 2);

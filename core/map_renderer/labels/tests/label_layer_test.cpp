@@ -17,7 +17,8 @@ using testing::IsEmpty;
 
 std::string label_class_json(const std::string& placement, const std::string& expression,
                              const std::string& more = "") {
-    return R"({"labelPlacement":"vorlServer)" + placement + R"(","labelExpression":")" + expression +
+    return R"({"labelPlacement":"vorlServer)" + placement + R"(","labelExpression":")" +
+           expression +
            R"(","symbol":{"type":"vorlTS","color":[255,255,255,255],"borderLineSize":1,)"
            R"("borderLineColor":[0,0,255,255],"verticalAlignment":"baseline",)"
            R"("font":{"family":"DejaVu Sans","size":9}})" +
@@ -150,7 +151,8 @@ TEST_F(Labelled_graphics, lie_on_their_lines_and_are_found_beyond_the_antimeridi
 TEST_F(Labelled_graphics, share_no_pixel) {
     for (const auto& [placement, rank] : {std::pair{"PointLabelPlacementAboveRight", "0"},
                                           std::pair{"LinePlacementAboveAlong", "1"}}) {
-        const auto label_class = name_class(placement, R"(,"where":"Rank = )" + std::string(rank) + '"');
+        const auto label_class =
+            name_class(placement, R"(,"where":"Rank = )" + std::string(rank) + '"');
         label_class->set_deconfliction_type(
             Labeling::Label_engine::Deconfliction::deconfliction_with_alternatives);
         layer->add_label_class(label_class);
@@ -232,7 +234,8 @@ TEST_F(Labelled_rows, are_those_that_the_layer_shows) {
 TEST_F(Labelled_rows, do_without_classes_that_are_broken_or_harmful) {
     const std::string left = "PointLabelPlacementCenterLeft";
     show("7," + label_class_json(left, "[Missing]") + ',' +
-         label_class_json(left, "[Kind]", R"sql(,"where":"DropSpatialIndex(NULL, 'Posts', 'SHAPE') OR 1")sql") +
+         label_class_json(left, "[Kind]",
+                          R"sql(,"where":"DropSpatialIndex(NULL, 'Posts', 'SHAPE') OR 1")sql") +
          ',' +
          label_class_json("PointLabelPlacementCenterRight", R"(FORMATDATETIME([Seen], \"yyyy\"))"));
     EXPECT_THAT(label_texts_of(map), ElementsAre("1971", "1972", "1973"));
