@@ -152,13 +152,13 @@ private:
 
     // The rule for what stands between angle brackets.
     std::string refer_to_(std::string_view reference, Scope scope) const {
-        std::string_view key = take_until(reference, ':');
+        std::string key(take_until(reference, ':'));
         if (const std::string_view argument = trim(reference); !argument.empty()) {
             const bool is_rule = argument.front() == '#' || argument.front() == '@';
             scope.argument = is_rule ? std::string(argument) : refer_to_(argument, scope);
         }
-        if (key == "*")
-            key = scope.ending;
+        if (key.ends_with('*'))
+            key.replace(key.size() - 1, 1, scope.ending);
         if (const auto value = values_.find(key); value != values_.end())
             return fill_rule_(value->second, scope);
         std::string_view phrase = get_phrase(key);
