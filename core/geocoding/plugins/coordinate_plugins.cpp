@@ -8,6 +8,7 @@
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/references/spatial_reference.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -61,14 +62,16 @@ double parse_component(const Variant& value, double limit) {
     return is_west_or_south != std::signbit(degrees) ? -angle : angle;
 }
 
-// Gives easting and northing five digits each, cutting them or filling them up with zeros.
-std::wstring ten_grid_digits(std::wstring_view digits) {
+// Gives easting and northing the same number of digits, five at most and `least` at least, by
+// cutting them or filling them up with zeros.
+std::wstring even_grid_digits(std::wstring_view digits, std::size_t least) {
     const std::size_t space = digits.find(L' ');
     const std::size_t middle = space != digits.npos ? space : (digits.size() + 1) / 2;
     std::wstring easting(digits.substr(0, middle));
     std::wstring northing(trim(digits.substr(middle)));
-    easting.resize(5, L'0');
-    northing.resize(5, L'0');
+    const auto count = std::clamp<std::size_t>(std::max(easting.size(), northing.size()), least, 5);
+    easting.resize(count, L'0');
+    northing.resize(count, L'0');
     return easting + northing;
 }
 
@@ -170,8 +173,10 @@ void Plugin_MGRS::calculate(Value_buffer* parameters, Property_set*, Variant& re
     if (digits.size() < 2)
         return;
 
-    const std::wstring reference = square.zone + square.band + square.id + ten_grid_digits(digits);
-    const auto place = place_of_grid_reference(reference);
+    // The corner of a coarse cell may lie outside its band, so the cell is read as it was typed.
+    const std::wstring letters = square.zone + square.band + square.id;
+    const auto place = place_of_grid_reference(letters + even_grid_digits(digits, 1));
+    const std::wstring reference = letters + even_grid_digits(digits, 5);
     if (auto candidate = place ? candidate_at_(*place, reference) : nullptr) {
         last_square_ = std::move(square);
         result = Variant(std::move(candidate));
