@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_service_error.h"
 #include "runtime_qml/gdb/gdb_types.h"
+#include "runtime_qml/geocode/geocode_types.h"
 #include "runtime_qml/geometry/geometry_types.h"
 #include "runtime_qml/images/qml_image_provider.h"
 #include "runtime_qml/layers/layer_types.h"
@@ -49,6 +50,7 @@ void QmlUtils::registerTypes(const char* uri) {
     registerPositionTypes(uri);
     registerServiceTypes(uri);
     registerTaskTypes(uri);
+    registerGeocodeTypes(uri);
     registerGeodatabaseTypes(uri);
     registerPortalTypes(uri);
     QmlEnums::registerMetaTypes();

@@ -41,6 +41,11 @@ QString TestFiles::townGeodatabase() {
     });
 }
 
+QString TestFiles::townLocator(const QString& name) const {
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() +
+                           "/../sample_data/town_locators/" + name + ".loc");
+}
+
 QString TestFiles::readText(const QString& path) const {
     const QByteArray bytes = readBytes(path);
     return QString::fromUtf8(bytes.data(), bytes.size());

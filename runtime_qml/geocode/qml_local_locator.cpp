@@ -1,0 +1,34 @@
+#include "runtime_qml/geocode/qml_local_locator.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "utility_qt/file_utility.h"
+
+using VorlRuntimeQt::LocalLocator;
+
+QmlLocalLocator::QmlLocalLocator(QObject* parent) : QmlLocator(parent) {
+    useLocator(new LocalLocator(this));
+}
+
+QmlLocalLocator::QmlLocalLocator(LocalLocator* locator, QObject* parent)
+    : QmlLocator(parent), m_settings(locator->settings()) {
+    useLocator(locator);
+}
+
+QString QmlLocalLocator::path() const {
+    return static_cast<LocalLocator*>(rtLocator())->path();
+}
+
+void QmlLocalLocator::setPath(const QString& path) {
+    const QString resolved = FileUtility::resolvedPath(path);
+    useLocator(new LocalLocator(resolved, m_settings, this));
+    qCDebug(QML_GEOCODE) << Q_FUNC_INFO << resolved << this->path();
+    emit pathChanged();
+}
+
+void QmlLocalLocator::setSettings(QmlLocatorSettings* settings) {
+    if (!acceptObject("settings", &QmlLocalLocator::setSettings, settings))
+        return;
+    m_settings = settings->rtValue();
+    useLocator(new LocalLocator(path(), m_settings, this));
+    emit settingsChanged();
+}

@@ -1,0 +1,91 @@
+#include "runtime_qml/geocode/qml_locator.h"
+
+#include "runtime_qml/base/qml_debug.h"
+
+using VorlRuntimeQt::Locator;
+
+namespace {
+
+VorlRuntimeQt::SpatialReference outReferenceOf(const QmlSpatialReference* wrapper) {
+    return wrapper ? wrapper->rtSpatialReference() : VorlRuntimeQt::SpatialReference();
+}
+
+} // namespace
+
+QVariantList QmlLocator::Candidates::wrapped() const {
+    QVariantList wrappers;
+    for (const auto& result : m_results)
+        wrappers.append(QVariant::fromValue(newScriptObject<QmlLocatorGeocodeResult>(result)));
+    return wrappers;
+}
+
+OperationRules QmlLocator::oneAtATime(const char* refusal) {
+    return OperationRules::refusing(QML_GEOCODE, refusal);
+}
+
+void QmlLocator::notifyOfFind() {
+    if (!m_find.isInProgress())
+        emit findStatusChanged();
+}
+
+void QmlLocator::notifyOfGeocode() {
+    if (!m_geocode.isInProgress())
+        emit geocodeStatusChanged();
+}
+
+void QmlLocator::useLocator(Locator* locator) {
+    // A handler of one abandoned operation may start another, which the new locator must then answer.
+    QSignalBlocker quiet(this);
+    const bool wasFinding = m_find.isInProgress(), wasGeocoding = m_geocode.isInProgress();
+    replaceRtObject(m_locator, locator);
+    m_find.follow(locator, &Locator::findComplete, &Locator::findError);
+    m_geocode.follow(locator, &Locator::geocodeComplete,
+                     qOverload<const VorlRuntimeQt::ServiceError&>(&Locator::geocodeError));
+    m_reverse.follow(locator, &Locator::reverseGeocodeComplete, &Locator::reverseGeocodeError);
+    m_batch.follow(locator, &Locator::batchGeocodeComplete, &Locator::batchGeocodeError);
+    connect(locator,
+            qOverload<const QString&, const VorlRuntimeQt::ServiceError&>(&Locator::geocodeError),
+            this, [](const QString& message) { qCDebug(QML_GEOCODE) << message; });
+    quiet.unblock();
+    if (wasFinding)
+        notifyOfFind();
+    if (wasGeocoding)
+        notifyOfGeocode();
+}
+
+void QmlLocator::find(QmlLocatorFindParameters* findParams) {
+    const auto parameters =
+        findParams ? findParams->rtValue() : VorlRuntimeQt::LocatorFindParameters();
+    m_find.start([&] {
+        qCDebug(QML_GEOCODE) << Q_FUNC_INFO << parameters.toString();
+        m_locator->find(parameters);
+    });
+}
+
+void QmlLocator::geocode(const QVariantMap& addressFields, const QStringList& outFields,
+                         QmlSpatialReference* outSR) {
+    m_geocode.start([&] {
+        qCDebug(QML_GEOCODE) << Q_FUNC_INFO << addressFields << outFields;
+        m_locator->geocode(Utility::toStringMap(addressFields), outFields, outReferenceOf(outSR));
+    });
+}
+
+void QmlLocator::batchGeocode(const QVariantList& addresses, QmlSpatialReference* outSR) {
+    QList<VorlRuntimeQt::Text_map> texts;
+    for (const QVariant& address : addresses)
+        texts.append(Utility::toStringMap(address.toMap()));
+    qCDebug(QML_GEOCODE) << Q_FUNC_INFO << texts;
+    m_batch.start([&] { m_locator->batchGeocode(texts, outReferenceOf(outSR)); });
+}
+
+void QmlLocator::reverseGeocode(QmlPoint* point, double distance, QmlSpatialReference* outSR) {
+    qCDebug(QML_GEOCODE) << Q_FUNC_INFO;
+    m_reverse.start([&] {
+        m_locator->reverseGeocode(point ? point->rtPoint() : VorlRuntimeQt::Point(), distance,
+                                  outReferenceOf(outSR));
+    });
+}
+
+QmlLocatorServiceInfo* QmlLocator::locatorServiceInfo() const {
+    return newScriptObject<QmlLocatorServiceInfo>(m_locator->locatorServiceInfo());
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "runtime_qml/base/qml_operation.h"
+#include "runtime_qml/geocode/qml_locator_parameters.h"
+#include "runtime_qml/geocode/qml_locator_results.h"
+
+// The QML type Locator turns addresses into places and places into addresses; LocalLocator and
+// ServiceLocator are its kinds. A status signal tells of an operation's end, not of its start. One
+// find and one geocode run at a time; the other two may overlap, and never show InProgress.
+class QmlLocator : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QmlEnums::FindStatus findStatus READ findStatus NOTIFY findStatusChanged)
+    Q_PROPERTY(QVariantList findResults READ findResults NOTIFY findStatusChanged)
+    Q_PROPERTY(QmlServiceError* findError READ findError NOTIFY findStatusChanged)
+    Q_PROPERTY(QmlEnums::GeocodeStatus geocodeStatus READ geocodeStatus NOTIFY geocodeStatusChanged)
+    Q_PROPERTY(QVariantList geocodeResults READ geocodeResults NOTIFY geocodeStatusChanged)
+    Q_PROPERTY(QmlServiceError* geocodeError READ geocodeError NOTIFY geocodeStatusChanged)
+    Q_PROPERTY(QmlEnums::ReverseGeocodeStatus reverseGeocodeStatus READ reverseGeocodeStatus NOTIFY
+                   reverseGeocodeStatusChanged)
+    Q_PROPERTY(QmlLocatorReverseGeocodeResult* reverseGeocodeResult READ reverseGeocodeResult NOTIFY
+                   reverseGeocodeStatusChanged)
+    Q_PROPERTY(QmlServiceError* reverseGeocodeError READ reverseGeocodeError NOTIFY
+                   reverseGeocodeStatusChanged)
+    Q_PROPERTY(QmlEnums::BatchGeocodeStatus batchGeocodeStatus READ batchGeocodeStatus NOTIFY
+                   batchGeocodeStatusChanged)
+    Q_PROPERTY(QmlBatchGeocodeResult* batchGeocodeResult READ batchGeocodeResult NOTIFY
+                   batchGeocodeStatusChanged)
+    Q_PROPERTY(
+        QmlServiceError* batchGeocodeError READ batchGeocodeError NOTIFY batchGeocodeStatusChanged)
+    Q_PROPERTY(QmlLocatorServiceInfo* locatorServiceInfo READ locatorServiceInfo CONSTANT)
+
+public:
+    VorlRuntimeQt::Locator* rtLocator() const { return m_locator; }
+    QObject* rtObject() const override { return m_locator; }
+
+    // A null `outSR` stands for the locator's own spatial reference.
+    Q_INVOKABLE void find(QmlLocatorFindParameters* findParams);
+    Q_INVOKABLE void geocode(const QVariantMap& addressFields, const QStringList& outFields,
+                             QmlSpatialReference* outSR);
+    Q_INVOKABLE void batchGeocode(const QVariantList& addresses, QmlSpatialReference* outSR);
+    Q_INVOKABLE void reverseGeocode(QmlPoint* point, double distance, QmlSpatialReference* outSR);
+
+    QmlEnums::FindStatus findStatus() const { return m_find.status<QmlEnums::FindStatus>(); }
+    QVariantList findResults() const { return m_find.result().wrapped(); }
+    QmlServiceError* findError() const { return m_find.error(); }
+
+    QmlEnums::GeocodeStatus geocodeStatus() const {
+        return m_geocode.status<QmlEnums::GeocodeStatus>();
+    }
+    QVariantList geocodeResults() const { return m_geocode.result().wrapped(); }
+    QmlServiceError* geocodeError() const { return m_geocode.error(); }
+
+    QmlEnums::ReverseGeocodeStatus reverseGeocodeStatus() const {
+        return m_reverse.status<QmlEnums::ReverseGeocodeStatus>();
+    }
+    QmlLocatorReverseGeocodeResult* reverseGeocodeResult() const {
+        return m_reverse.wrappedResult<QmlLocatorReverseGeocodeResult>();
+    }
+    QmlServiceError* reverseGeocodeError() const { return m_reverse.error(); }
+
+    QmlEnums::BatchGeocodeStatus batchGeocodeStatus() const {
+        return m_batch.status<QmlEnums::BatchGeocodeStatus>();
+    }
+    QmlBatchGeocodeResult* batchGeocodeResult() const {
+        return m_batch.wrappedResult<QmlBatchGeocodeResult>();
+    }
+    QmlServiceError* batchGeocodeError() const { return m_batch.error(); }
+
+    // The first read waits for a service's answer.
+    QmlLocatorServiceInfo* locatorServiceInfo() const;
+
+signals:
+    void findStatusChanged();
+    void geocodeStatusChanged();
+    void reverseGeocodeStatusChanged();
+    void batchGeocodeStatusChanged();
+
+protected:
+    using QmlObject::QmlObject;
+
+    // Gives up the operations in progress. Each kind calls this first in its constructor.
+    void useLocator(VorlRuntimeQt::Locator* locator);
+
+private:
+    // Candidates take over the results that a signal carries.
+    class Candidates {
+    public:
+        Candidates() = default;
+        explicit Candidates(const VorlRuntimeQt::Locator::Results& results)
+            : m_results(results.begin(), results.end()) {}
+
+        QVariantList wrapped() const;
+
+    private:
+        std::vector<std::shared_ptr<VorlRuntimeQt::LocatorGeocodeResult>> m_results;
+    };
+
+    static OperationRules oneAtATime(const char* refusal);
+    void notifyOfFind();
+    void notifyOfGeocode();
+
+    VorlRuntimeQt::Locator* m_locator = nullptr;
+    QmlOperation<Candidates> m_find{this, &QmlLocator::notifyOfFind,
+                                    oneAtATime("There is a find operation currently in progress. "
+                                               "Please try again after the current operation "
+                                               "completes.")};
+    QmlOperation<Candidates> m_geocode{
+        this, &QmlLocator::notifyOfGeocode,
+        oneAtATime("There is a geocode operation currently in progress. "
+                   "Please try again after the current operation completes.")};
+    QmlOperation<std::shared_ptr<VorlRuntimeQt::LocatorReverseGeocodeResult>> m_reverse{
+        this, &QmlLocator::reverseGeocodeStatusChanged, OperationRules::silent()};
+    QmlOperation<std::shared_ptr<VorlRuntimeQt::BatchGeocodeResult>> m_batch{
+        this, &QmlLocator::batchGeocodeStatusChanged, OperationRules::silent()};
+};

@@ -1,0 +1,166 @@
+#pragma once
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/geometry/qml_envelope.h"
+#include "runtime_qml/geometry/qml_point.h"
+#include "runtime_qml/geometry/qml_spatial_reference.h"
+#include "runtime_qt/geocode/locator_service_info.h"
+
+// This is the base of the wrappers that share a locator's result. Their JSON can only be written.
+template <class Result>
+class QmlLocatorResult : public QmlObject {
+public:
+    explicit QmlLocatorResult(QObject* parent = nullptr) : QmlObject(parent) {}
+    explicit QmlLocatorResult(std::shared_ptr<Result> result, QObject* parent = nullptr)
+        : QmlObject(parent), m_result(std::move(result)) {}
+
+    Result* rtObject() const override { return m_result.get(); }
+
+    QmlSpatialReference* spatialReference() const {
+        return newScriptObject<QmlSpatialReference>(m_result->spatialReference());
+    }
+
+    void setJson(const QVariantMap& json) override {
+        succeeds([&] { m_result->fromVariantMap(json); }, QmlEnums::CategoryProperty);
+    }
+
+protected:
+    const std::shared_ptr<Result> m_result = std::make_shared<Result>();
+};
+
+// The QML type LocatorGeocodeResult is one candidate for an address, with its place and its score
+// from 0 to 100.
+class QmlLocatorGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::LocatorGeocodeResult> {
+    Q_OBJECT
+    Q_PROPERTY(QString address READ address CONSTANT)
+    Q_PROPERTY(QVariantMap attributes READ attributes CONSTANT)
+    Q_PROPERTY(QmlEnvelope* extent READ extent CONSTANT)
+    Q_PROPERTY(QmlPoint* location READ location CONSTANT)
+    Q_PROPERTY(int score READ score CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlLocatorResult::QmlLocatorResult;
+
+    QString address() const { return m_result->address(); }
+    QVariantMap attributes() const { return Utility::toVariantMap(m_result->attributes()); }
+    QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(m_result->extent()); }
+    QmlPoint* location() const { return newScriptObject<QmlPoint>(m_result->location()); }
+    int score() const { return m_result->score(); }
+    QString toText() const override { return m_result->toString(); }
+};
+
+// The QML type LocatorReverseGeocodeResult is the address that a locator has found at a point.
+class QmlLocatorReverseGeocodeResult
+    : public QmlLocatorResult<VorlRuntimeQt::LocatorReverseGeocodeResult> {
+    Q_OBJECT
+    Q_PROPERTY(QVariantMap addressFields READ addressFields CONSTANT)
+    Q_PROPERTY(QmlPoint* location READ location CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlLocatorResult::QmlLocatorResult;
+
+    QVariantMap addressFields() const { return Utility::toVariantMap(m_result->addressFields()); }
+    QmlPoint* location() const { return newScriptObject<QmlPoint>(m_result->location()); }
+    QString toText() const override { return m_result->toString(); }
+};
+
+// The QML type BatchGeocodeResult holds the candidates for several addresses in one list.
+class QmlBatchGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::BatchGeocodeResult> {
+    Q_OBJECT
+    Q_PROPERTY(QQmlListProperty<QmlLocatorGeocodeResult> locations READ locations CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlLocatorResult::QmlLocatorResult;
+
+    QQmlListProperty<QmlLocatorGeocodeResult> locations() {
+        return objectList<&QmlBatchGeocodeResult::count, &QmlBatchGeocodeResult::at>(this);
+    }
+
+private:
+    int count() const { return m_result->locations().size(); }
+
+    // A candidate keeps the whole batch, which owns it.
+    QmlLocatorGeocodeResult* at(int index) const {
+        const std::shared_ptr<VorlRuntimeQt::LocatorGeocodeResult> location(
+            m_result, m_result->locations().at(index));
+        return location ? newScriptObject<QmlLocatorGeocodeResult>(location) : nullptr;
+    }
+};
+
+// The QML type LocatorFieldInfo describes one input or output of a locator.
+class QmlLocatorFieldInfo : public QmlValue<VorlRuntimeQt::LocatorFieldInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QString alias READ alias CONSTANT)
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString type READ type CONSTANT)
+    Q_PROPERTY(bool isRequired READ isRequired CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString alias() const { return m_value.alias(); }
+    QString name() const { return m_value.name(); }
+    QString type() const { return m_value.type(); }
+    bool isRequired() const { return m_value.isRequired(); }
+
+private:
+    bool hasJsonForm() const override { return false; }
+};
+
+// The QML type LocatorServiceInfo says which address fields a locator takes and which fields its
+// candidates have.
+class QmlLocatorServiceInfo : public QmlValue<VorlRuntimeQt::LocatorServiceInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> addressFields READ addressFields CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> candidateFields READ candidateFields CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> intersectionCandidateFields READ
+                   intersectionCandidateFields CONSTANT)
+    Q_PROPERTY(QVariantMap locatorProperties READ locatorProperties CONSTANT)
+    Q_PROPERTY(QString serviceDescription READ serviceDescription CONSTANT)
+    Q_PROPERTY(QmlLocatorFieldInfo* singleLineAddressField READ singleLineAddressField CONSTANT)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Value = VorlRuntimeQt::LocatorServiceInfo;
+    using QmlValue::QmlValue;
+
+    QQmlListProperty<QmlLocatorFieldInfo> addressFields() { return list<&Value::addressFields>(); }
+    QQmlListProperty<QmlLocatorFieldInfo> candidateFields() {
+        return list<&Value::candidateFields>();
+    }
+    QQmlListProperty<QmlLocatorFieldInfo> intersectionCandidateFields() {
+        return list<&Value::intersectionCandidateFields>();
+    }
+    QVariantMap locatorProperties() const {
+        return Utility::toVariantMap(m_value.locatorProperties());
+    }
+    QString serviceDescription() const { return m_value.serviceDescription(); }
+    QmlLocatorFieldInfo* singleLineAddressField() const {
+        return newScriptObject<QmlLocatorFieldInfo>(m_value.singleLineAddressField());
+    }
+    QmlSpatialReference* spatialReference() const {
+        return newScriptObject<QmlSpatialReference>(m_value.spatialReference());
+    }
+
+private:
+    bool hasJsonForm() const override { return false; }
+
+    template <auto Getter>
+    Value::Fields fields() const {
+        return (m_value.*Getter)();
+    }
+    template <auto Getter>
+    QQmlListProperty<QmlLocatorFieldInfo> list() {
+        return valueList<QmlLocatorFieldInfo, &QmlLocatorServiceInfo::fields<Getter>>(this);
+    }
+};

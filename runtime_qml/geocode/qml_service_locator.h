@@ -1,0 +1,49 @@
+#pragma once
+
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/geocode/qml_locator.h"
+#include "runtime_qt/geocode/service_locator.h"
+
+// The QML type ServiceLocator finds addresses with the geocode service at `url`. Writing `url` or
+// `credentials` gives up what is in progress.
+class QmlServiceLocator : public QmlLocator {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
+
+public:
+    using Runtime = VorlRuntimeQt::ServiceLocator;
+
+    explicit QmlServiceLocator(QObject* parent = nullptr) : QmlLocator(parent) {
+        useLocator(new Runtime(this));
+    }
+    // `locator` is not null, and stays its owner's.
+    QmlServiceLocator(Runtime* locator, QObject* parent) : QmlLocator(parent) {
+        useLocator(locator);
+    }
+
+    QString url() const { return service()->url(); }
+    void setUrl(const QString& url) {
+        useLocator(new Runtime(url, service()->credentials(), this));
+        emit urlChanged();
+    }
+
+    QmlUserCredentials* credentials() const {
+        return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
+            service()->credentials());
+    }
+    void setCredentials(QmlUserCredentials* credentials) {
+        if (!credentials)
+            return;
+        useLocator(new Runtime(url(), credentials->rtObject(), this));
+        emit credentialsChanged();
+    }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+
+private:
+    Runtime* service() const { return static_cast<Runtime*>(rtLocator()); }
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/geocoding/base/geocoder.h"
+#include "core/geometry/model/point.h"
+#include "sample_data/locator/osm/gazetteer.h"
+
+// Short ways for tests and benchmarks to ask a locator.
+namespace Sample_data::Locator {
+
+using Vorl_runtimecore::Geocoding::Address_candidate;
+using Vorl_runtimecore::Geocoding::Geocoder;
+using Candidates = std::vector<Address_candidate>;
+
+inline Candidates geocode(Geocoder& locator,
+                          const std::unordered_map<std::string, std::string>& address) {
+    const std::vector<std::string> all{"*"};
+    Candidates candidates;
+    locator.geocode_address(address, true, false, &all, nullptr, nullptr, candidates);
+    return candidates;
+}
+
+inline Candidates find(Geocoder& locator, const std::string& line) {
+    return geocode(locator, {{"SingleLine", line}});
+}
+
+inline Candidates reverse_geocode(Geocoder& locator, Osm::Position position, double meters,
+                                  bool intersection = false) {
+    const std::vector<std::string> all{"*"};
+    Candidates candidates;
+    locator.reverse_geocode(Vorl_runtimecore::Geometry::Point(position.lon, position.lat), meters,
+                            intersection, &all, nullptr, candidates);
+    return candidates;
+}
+
+inline Osm::Position position_of(const Address_candidate& candidate) {
+    const auto& point = dynamic_cast<const Vorl_runtimecore::Geometry::Point&>(*candidate.location);
+    return {point.get_x(), point.get_y()};
+}
+
+inline std::string line_of(const Address& address) {
+    return address.street + ' ' + address.house + ", " + address.zone.postcode + ' ' +
+           address.zone.city;
+}
+
+// Puts another letter in the place of one of the ASCII letters, both chosen by `seed`.
+inline std::string with_wrong_letter(std::string text, std::size_t seed) {
+    const auto is_letter = [](char byte) { return (byte | 32) >= 'a' && (byte | 32) <= 'z'; };
+    std::size_t place = seed * 7 % text.size();
+    while (!is_letter(text[place]))
+        place = (place + 1) % text.size();
+    text[place] = char('a' + (std::size_t((text[place] | 32) - 'a') + 1 + seed % 25) % 26);
+    return text;
+}
+
+} // namespace Sample_data::Locator

@@ -1,0 +1,213 @@
+#include "core/geocoding/base/wide_text.h"
+#include "sample_data/locator/locator_writer.h"
+#include "sample_data/locator/osm/ground.h"
+#include "sample_data/locator/osm/osm_locators.h"
+#include "sample_data/locator/tests/asking.h"
+#include "testing/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+namespace Sample_data::Locator {
+namespace {
+
+// The tests take every so-manieth address. With 1 they go through the whole town.
+constexpr std::size_t c_stride = 37;
+
+struct Town {
+    std::unique_ptr<Geocoder> open(const std::string& name) const {
+        return Geocoder::create(folder.file(name + ".loc"));
+    }
+
+    Testing::Temporary_folder folder;
+    Gazetteer gazetteer = gather(Osm::read_extract(Osm::town_extract_path()));
+    std::unique_ptr<Geocoder> all = Geocoder::create(write_locators(folder.path(), gazetteer));
+};
+
+const Town& town() {
+    static const Town town;
+    return town;
+}
+
+// Returns the share of the addresses whose first candidate lies at their place.
+template <class Ask>
+double hit_rate(const char* manner, Ask ask) {
+    const std::vector<Address>& addresses = town().gazetteer.addresses;
+    double hits = 0, count = 0;
+    for (std::size_t index = 0; index < addresses.size(); index += c_stride, ++count) {
+        const Candidates found = ask(addresses[index], index);
+        if (!found.empty() && meters_between(position_of(found[0]), addresses[index].position) < 0.1)
+            ++hits;
+        else
+            std::cout << manner << ": " << line_of(addresses[index]) << " gives "
+                      << (found.empty() ? "nothing" : found[0].address) << '\n';
+    }
+    std::cout << manner << ": " << hits << " of " << count << '\n';
+    return hits / count;
+}
+
+template <class Type_in>
+double line_hit_rate(const char* manner, Type_in type_in) {
+    return hit_rate(manner, [&](Address address, std::size_t seed) {
+        return find(*town().all, type_in(address, seed));
+    });
+}
+
+std::string lowered(const std::string& text) {
+    namespace Geocoding = Vorl_runtimecore::Geocoding;
+    std::wstring wide = Geocoding::to_wide(text);
+    std::ranges::transform(wide, wide.begin(), Geocoding::to_lower);
+    return Geocoding::to_utf8(wide);
+}
+
+std::string shortened(std::string street, std::size_t seed) {
+    const char* const endings[] = {"tr.", "tr", "trasse"};
+    if (const std::size_t place = street.find("traße"); place != street.npos)
+        street.replace(place, std::string_view("traße").size(), endings[seed % 3]);
+    return street;
+}
+
+TEST(Town, addresses_come_first_at_their_own_place) {
+    EXPECT_GE(line_hit_rate("number last", [](auto& address, auto) { return line_of(address); }),
+              0.99);
+    EXPECT_GE(line_hit_rate("number first",
+                            [](const Address& address, auto) {
+                                return address.house + ' ' + address.street + ' ' +
+                                       address.zone.city + ' ' + address.zone.postcode;
+                            }),
+              0.99);
+    EXPECT_GE(hit_rate("in fields",
+                       [](const Address& address, auto) {
+                           return geocode(*town().all,
+                                          {{"Address", address.street + ' ' + address.house},
+                                           {"Postcode", address.zone.postcode},
+                                           {"City", address.zone.city}});
+                       }),
+              0.99);
+    EXPECT_GE(hit_rate("in reverse",
+                       [](const Address& address, auto) {
+                           return reverse_geocode(*town().all, address.position, 50);
+                       }),
+              1);
+}
+
+TEST(Town, careless_typing_is_forgiven) {
+    using Change = void (*)(Address&, std::size_t);
+    const std::pair<const char*, Change> manners[] = {
+        {"lower case", [](Address&, std::size_t) {}},
+        {"abbreviated", [](Address& a, std::size_t seed) { a.street = shortened(a.street, seed); }},
+        {"without postcode", [](Address& a, std::size_t) { a.zone.postcode.clear(); }},
+        {"wrong letter",
+         [](Address& a, std::size_t seed) { a.street = with_wrong_letter(a.street, seed); }},
+    };
+    for (const auto& manner : manners) {
+        const auto type_in = [&](Address& address, std::size_t seed) {
+            manner.second(address, seed);
+            return &manner == manners ? lowered(line_of(address)) : line_of(address);
+        };
+        EXPECT_GE(line_hit_rate(manner.first, type_in), 0.95) << manner.first;
+    }
+}
+
+TEST(Town, each_kind_of_text_is_found) {
+    // The positions are the extract's, as GDAL reads it; those of references are GeoConvert's.
+    const Osm::Position house{13.2611288, 53.5544838};
+    const std::string address = "Stargarder Straße 18, 17033 Neubrandenburg";
+    const struct {
+        const char* typed;
+        std::string text;
+        std::optional<Osm::Position> position = {};
+    } cases[] = {
+        {"STARGARDER STRASSE 18 NEUBRANDENBURG", address, house},
+        {"Neubrandenburg, Stargarderstr.18", address, house},
+        {"Stargader Str. 18, 17034 Neubrandenburg", address, house},
+        {"Stargarder Straße 10 a, Bargensdorf", "Stargarder Straße 10a, 17094 Bargensdorf",
+         {{13.2897165, 53.509546}}},
+        {"Poststr. & Stargarder Straße", "Poststraße & Stargarder Straße, Neubrandenburg"},
+        {"Turmstraße Ecke Stargarder Str, 17033", "Turmstraße & Stargarder Straße, Neubrandenburg"},
+        {"wilhelm kuelz strasse", "Wilhelm-Külz-Straße, Neubrandenburg"},
+        {"Neubrandenburg", "Neubrandenburg"},
+        {"53.5544838, 13.2611288", "53.554484, 13.261129", house},
+        {"-33.5 -70.25", "-33.500000, -70.250000", {{-70.25, -33.5}}},
+        {"53°33'18\"N 13°15'36\"E", "53.555000, 13.260000", {{13.26, 53.555}}},
+        {"W 0 30, s 12.5°", "-12.500000, -0.500000", {{-0.5, -12.5}}},
+        {"33U UV 84793 35300", "33UUV8479335300", {{13.2609110, 53.5539327}}},
+        {"zgh1234512345", "ZGH1234512345", {{91.7149061, 86.2855572}}},
+    };
+    for (const auto& [typed, text, position] : cases) {
+        const Candidates found = find(*town().all, typed);
+        ASSERT_FALSE(found.empty()) << typed;
+        EXPECT_EQ(found[0].address, text) << typed;
+        if (position) {
+            EXPECT_LT(meters_between(position_of(found[0]), *position), 1) << typed;
+        }
+    }
+    EXPECT_EQ(reverse_geocode(*town().open("grid"), {13.26091, 53.55393}, 1).at(0).address.substr(0, 11),
+              "33U UV 8479");
+}
+
+TEST(Town, what_is_not_there_gets_no_high_score) {
+    for (const char* typed :
+         {"Stargarder Straße 918, Neubrandenburg", "Stargarder Straße 18, Hamburg",
+          "Kurfürstendamm 1, 17033 Neubrandenburg", "Goethestraße 1, 17094 Burg Stargard",
+          "Poststraße & Rostocker Straße", "Straße", "Weg 1", "12", "100 200", "95.5, 13.2",
+          "99U UV 84793 35300", ",", "Main Street 5"}) {
+        for (const Address_candidate& candidate : find(*town().all, typed))
+            EXPECT_LT(candidate.score, 80) << typed << " gives " << candidate.address;
+    }
+}
+
+TEST(Town, an_intersection_is_found_both_ways) {
+    const auto streets = town().open("streets");
+    const Address_candidate crossing = find(*streets, "Poststraße/Stargarder Straße").at(0);
+    EXPECT_EQ(crossing.attributes.at("Street2"), "Stargarder Straße");
+    const Osm::Position place = position_of(crossing);
+    const Address_candidate found =
+        reverse_geocode(*streets, {place.lon + 5e-5, place.lat}, 30, true).at(0);
+    EXPECT_EQ(position_of(found), place);
+    EXPECT_NE(found.address.find("Stargarder Straße"), std::string::npos) << found.address;
+}
+
+// Of three houses in a row the middle one is taken off the map, and must be found between the others.
+TEST(Town, a_missing_number_lies_between_its_neighbours_on_their_side) {
+    Osm::Extract extract = Osm::read_extract(Osm::town_extract_path());
+    std::erase_if(extract.nodes, [](const Osm::Node& node) {
+        return node.tags.get("addr:street") == "Stargarder Straße" &&
+               (node.tags.get("addr:housenumber") == "18" ||
+                node.tags.get("addr:housenumber") == "39");
+    });
+    const Testing::Temporary_folder folder;
+    const auto streets = Geocoder::create(
+        write_locator(folder.path(), "streets", describe_streets(gather(extract).sections)));
+
+    // The street runs north at about 13.2613° E.
+    const Osm::Position even = position_of(find(*streets, "Stargarder Straße 18, 17033").at(0));
+    EXPECT_TRUE(even.lat < 53.5546458 && even.lat > 53.5543335 && even.lon < 13.26125);
+    const Osm::Position odd = position_of(find(*streets, "Stargarder Straße 39, 17033").at(0));
+    EXPECT_TRUE(odd.lat < 53.5548117 && odd.lat > 53.5544001 && odd.lon > 13.26135);
+    EXPECT_EQ(reverse_geocode(*streets, odd, 20).at(0).address,
+              "Stargarder Straße 39, 17033 Neubrandenburg");
+}
+
+// So little memory makes each member take blocks away from the others.
+TEST(Town, requests_to_one_composite_run_side_by_side) {
+    const auto all = Geocoder::create(town().folder.file("all.loc"), {.memory_limit = 300'000});
+    const std::vector<Address>& addresses = town().gazetteer.addresses;
+    const auto ask = [&](Geocoder* locator, std::size_t first) {
+        std::vector<std::string> answers;
+        for (std::size_t index = first; index < addresses.size(); index += 400) {
+            answers.push_back(find(*locator, line_of(addresses[index])).at(0).address);
+            answers.push_back(reverse_geocode(*locator, addresses[index].position, 9).at(0).address);
+        }
+        return answers;
+    };
+    std::vector<std::future<std::vector<std::string>>> runs;
+    for (std::size_t run = 0; run < 4; ++run)
+        runs.push_back(std::async(std::launch::async, ask, all.get(), 100 * run));
+    for (std::size_t run = 0; run < runs.size(); ++run)
+        EXPECT_EQ(runs[run].get(), ask(town().all.get(), 100 * run));
+}
+
+} // namespace
+} // namespace Sample_data::Locator
