@@ -1,5 +1,6 @@
 #include "sample_data/locator/osm/gazetteer.h"
 
+#include "core/geocoding/base/wide_text.h"
 #include "sample_data/locator/osm/ground.h"
 #include "sample_data/locator/osm/house_ranges.h"
 
@@ -11,6 +12,8 @@
 namespace Sample_data::Locator {
 
 namespace {
+
+namespace Geocoding = Vorl_runtimecore::Geocoding;
 
 // Lengths are in metres. Within the first two, what is named alike is one thing.
 constexpr double c_same_house_reach = 100;
@@ -152,6 +155,13 @@ void drop_repeats(std::vector<Item>& items, Key_of key_of, double reach) {
     items = std::move(kept);
 }
 
+// "12a" and "12 A" are one house.
+auto address_key(const Address& address) {
+    std::wstring house = Geocoding::to_upper(Geocoding::to_wide(address.house));
+    std::erase(house, L' ');
+    return std::tuple<const std::string&, const Zone&, std::wstring>(address.street, address.zone, house);
+}
+
 // Makes a place of a street in each of its zones, on the section nearest to its centre there.
 void add_street_places(std::vector<Place>& places, std::span<const Street_section> sections) {
     std::map<Zone, std::vector<Osm::Position>> middles;
@@ -176,12 +186,7 @@ Gazetteer gather(const Osm::Extract& extract) {
         zones.complete(address.zone, address.position);
     for (Place& place : gazetteer.places)
         zones.complete(place.zone, place.position);
-    drop_repeats(
-        gazetteer.addresses,
-        [](const Address& address) {
-            return std::tie(address.street, address.zone, address.house);
-        },
-        c_same_house_reach);
+    drop_repeats(gazetteer.addresses, address_key, c_same_house_reach);
     drop_repeats(
         gazetteer.places, [](const Place& place) { return std::tie(place.name); },
         c_same_place_reach);
