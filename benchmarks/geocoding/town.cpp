@@ -1,11 +1,11 @@
 // Finding the town's addresses with one wrong letter in the street, in the town alone and among a
 // hundred towns.
 
+#include "core/geocoding/base/wide_text.h"
 #include "sample_data/locator/locator_writer.h"
 #include "sample_data/locator/osm/ground.h"
 #include "sample_data/locator/osm/osm_locators.h"
 #include "sample_data/locator/tests/asking.h"
-#include "core/geocoding/base/wide_text.h"
 #include "testing/temporary_folder.h"
 
 #include <benchmark/benchmark.h>
@@ -88,7 +88,7 @@ void find_ours(benchmark::State& state, Geocoder& (*get_locator)()) {
     Geocoder& locator = get_locator();
     ask_with_wrong_letters(state, [&](const std::string& typed, const Address& address) {
         const Candidates found = find(locator, typed);
-        return !found.empty() && found[0].address == line_of(address);
+        return !found.empty() && meters_between(position_of(found[0]), address.position) < 0.1;
     });
 }
 
@@ -115,8 +115,8 @@ void find_sqlite(benchmark::State& state) {
     }
     sqlite3_exec(database, "COMMIT; INSERT INTO a(a) VALUES ('optimize')", nullptr, nullptr,
                  nullptr);
-    if (sqlite3_prepare_v2(database, "SELECT line FROM a WHERE a MATCH ? ORDER BY rank LIMIT 10", -1,
-                           &select, nullptr) != SQLITE_OK)
+    if (sqlite3_prepare_v2(database, "SELECT line FROM a WHERE a MATCH ? ORDER BY rank LIMIT 10",
+                           -1, &select, nullptr) != SQLITE_OK)
         state.SkipWithError(sqlite3_errmsg(database));
 
     ask_with_wrong_letters(state, [&](const std::string& typed, const Address& address) {
@@ -139,11 +139,11 @@ void reverse_ours(benchmark::State& state) {
             reverse_geocode(locator, addresses[++count * 4099 % addresses.size()].position, 100));
 }
 
-// A page of text, in which every word could begin an address.
+// Nearly the longest text that is read at all, in which every word could begin an address.
 void paste_ours(benchmark::State& state) {
     Geocoder& locator = get_composite();
     std::string page;
-    while (page.size() < 5000)
+    while (page.size() < 950)
         page += "Stargarder Str. 18 Lange Str 1 ";
     for (auto _ : state)
         benchmark::DoNotOptimize(find(locator, page));

@@ -34,7 +34,8 @@ void QmlLocator::notifyOfGeocode() {
 }
 
 void QmlLocator::useLocator(Locator* locator) {
-    // A handler of one abandoned operation may start another, which the new locator must then answer.
+    // A handler of one abandoned operation may start another, which the new locator must then
+    // answer.
     QSignalBlocker quiet(this);
     const bool wasFinding = m_find.isInProgress(), wasGeocoding = m_geocode.isInProgress();
     replaceRtObject(m_locator, locator);

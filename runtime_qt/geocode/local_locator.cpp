@@ -162,9 +162,10 @@ Job<Geocode_matches> find_locally(Shared_geocoder geocoder, LocatorFindParameter
     co_return co_await on_pool(look_up, geocoder, request);
 }
 
-Job<std::unique_ptr<LocatorReverseGeocodeResult>>
-reverse_geocode_locally(Shared_geocoder geocoder, Point point, double distance,
-                        SpatialReference out) {
+Job<std::unique_ptr<LocatorReverseGeocodeResult>> reverse_geocode_locally(Shared_geocoder geocoder,
+                                                                          Point point,
+                                                                          double distance,
+                                                                          SpatialReference out) {
     require_geocoder(geocoder);
     co_return co_await on_pool(look_around, geocoder, point, distance, out);
 }
@@ -230,10 +231,9 @@ LocalLocator::LocalLocator(const QString& path, const LocatorSettings& settings,
     settings_ = settings;
     try {
         geocoder_of(impl()) = Geocoding::Geocoder::create(
-            path.toStdString(),
-            {std::uint64_t(std::max(settings.memoryLimit(), 0)) << 20,
-             settings.preloadDictionaries(), settings.cacheRelations(),
-             settings.excludeRedundantRelations()});
+            path.toStdString(), {std::uint64_t(std::max(settings.memoryLimit(), 0)) << 20,
+                                 settings.preloadDictionaries(), settings.cacheRelations(),
+                                 settings.excludeRedundantRelations()});
     } catch (const Geocoding::Geocode_exception& error) {
         qWarning() << "Geocode exception" << error.what() << path;
     } catch (const std::exception& error) {

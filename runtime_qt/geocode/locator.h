@@ -31,11 +31,11 @@ public:
     virtual ServiceError beside_message(const ServiceError& failure) const = 0;
 };
 
-// This is the base of the geocoders, which turn addresses into locations and back. By itself it only
-// warns of each call.
+// This is the base of the geocoders, which turn addresses into locations and back. By itself it
+// only warns of each call.
 //
-// Operations may run side by side, and each ends in its own complete or error signal. A blocking form
-// emits the same, and returns what the signal carries. Results have no parent: they are the
+// Operations may run side by side, and each ends in its own complete or error signal. A blocking
+// form emits the same, and returns what the signal carries. Results have no parent: they are the
 // receiver's. An empty `outSR` stands for the locator's own spatial reference.
 class Locator : public Object {
     Q_OBJECT
@@ -94,8 +94,8 @@ private:
 
     template <class T, class Complete>
     void run_(Form form, Job<T> job, Complete complete, Error_signal failed);
-    Results run_list_(Form form, Job<Geocode_matches> job, void (Locator::*complete)(const Results&),
-                      Error_signal failed);
+    Results run_list_(Form form, Job<Geocode_matches> job,
+                      void (Locator::*complete)(const Results&), Error_signal failed);
 
     Results geocode_(Form form, const Text_map& address, const QStringList& out_fields,
                      const SpatialReference& out);

@@ -24,7 +24,8 @@ public:
 
     // The path of a new copy of the sample town, which the target `town_geodatabase` makes.
     Q_INVOKABLE QString townGeodatabase();
-    // The path of one of the town's locators, such as "all", which the target `town_locators` makes.
+    // The path of one of the town's locators, such as "all", which the target `town_locators`
+    // makes.
     Q_INVOKABLE QString townLocator(const QString& name) const;
 
     // Text is UTF-8, bytes are an ArrayBuffer. Writing makes the folders on the way.

@@ -14,7 +14,9 @@ class TestLocator : public QObject {
     QString writeVillages() {
         std::vector<Sample_data::Locator::Address> addresses;
         for (int village = 0; village < 12; ++village)
-            addresses.push_back({"Dorfstraße", "1", {std::to_string(17000 + village), "Dorf"},
+            addresses.push_back({"Dorfstraße",
+                                 "1",
+                                 {std::to_string(17000 + village), "Dorf"},
                                  {13 + 0.1 * village, 53}});
         return QString::fromStdString(Sample_data::Locator::write_locator(
             m_folder.path(), "villages", Sample_data::Locator::describe_addresses(addresses)));
@@ -27,7 +29,8 @@ class TestLocator : public QObject {
         };
         connect(&locator, qOverload<const QString&, const ServiceError&>(&Locator::geocodeError),
                 [&](const QString& message) { notes << "any: " + message; });
-        connect(&locator, qOverload<const ServiceError&>(&Locator::geocodeError), note("geocode: "));
+        connect(&locator, qOverload<const ServiceError&>(&Locator::geocodeError),
+                note("geocode: "));
         connect(&locator, &Locator::findError, note("find: "));
         connect(&locator, &Locator::batchGeocodeError, note("batch: "));
         connect(&locator, &Locator::reverseGeocodeError, note("reverse: "));

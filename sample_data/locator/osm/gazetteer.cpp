@@ -159,7 +159,8 @@ void drop_repeats(std::vector<Item>& items, Key_of key_of, double reach) {
 auto address_key(const Address& address) {
     std::wstring house = Geocoding::to_upper(Geocoding::to_wide(address.house));
     std::erase(house, L' ');
-    return std::tuple<const std::string&, const Zone&, std::wstring>(address.street, address.zone, house);
+    return std::tuple<const std::string&, const Zone&, std::wstring>(address.street, address.zone,
+                                                                     house);
 }
 
 // Makes a place of a street in each of its zones, on the section nearest to its centre there.

@@ -37,7 +37,8 @@ double hit_rate(const char* manner, Ask ask) {
     double hits = 0, count = 0;
     for (std::size_t index = 0; index < addresses.size(); index += c_stride, ++count) {
         const Candidates found = ask(addresses[index], index);
-        if (!found.empty() && meters_between(position_of(found[0]), addresses[index].position) < 0.1)
+        if (!found.empty() &&
+            meters_between(position_of(found[0]), addresses[index].position) < 0.1)
             ++hits;
         else
             std::cout << manner << ": " << line_of(addresses[index]) << " gives "
@@ -122,7 +123,8 @@ TEST(Town, each_kind_of_text_is_found) {
         {"STARGARDER STRASSE 18 NEUBRANDENBURG", address, house},
         {"Neubrandenburg, Stargarderstr.18", address, house},
         {"Stargader Str. 18, 17034 Neubrandenburg", address, house},
-        {"Stargarder Straße 10 a, Bargensdorf", "Stargarder Straße 10a, 17094 Bargensdorf",
+        {"Stargarder Straße 10 a, Bargensdorf",
+         "Stargarder Straße 10a, 17094 Bargensdorf",
          {{13.2897165, 53.509546}}},
         {"Poststr. & Stargarder Straße", "Poststraße & Stargarder Straße, Neubrandenburg"},
         {"Turmstraße Ecke Stargarder Str, 17033", "Turmstraße & Stargarder Straße, Neubrandenburg"},
@@ -143,8 +145,9 @@ TEST(Town, each_kind_of_text_is_found) {
             EXPECT_LT(meters_between(position_of(found[0]), *position), 1) << typed;
         }
     }
-    EXPECT_EQ(reverse_geocode(*town().open("grid"), {13.26091, 53.55393}, 1).at(0).address.substr(0, 11),
-              "33U UV 8479");
+    EXPECT_EQ(
+        reverse_geocode(*town().open("grid"), {13.26091, 53.55393}, 1).at(0).address.substr(0, 11),
+        "33U UV 8479");
 }
 
 TEST(Town, what_is_not_there_gets_no_high_score) {
@@ -169,7 +172,8 @@ TEST(Town, an_intersection_is_found_both_ways) {
     EXPECT_NE(found.address.find("Stargarder Straße"), std::string::npos) << found.address;
 }
 
-// Of three houses in a row the middle one is taken off the map, and must be found between the others.
+// Of three houses in a row the middle one is taken off the map, and must be found between the
+// others.
 TEST(Town, a_missing_number_lies_between_its_neighbours_on_their_side) {
     Osm::Extract extract = Osm::read_extract(Osm::town_extract_path());
     std::erase_if(extract.nodes, [](const Osm::Node& node) {
@@ -198,7 +202,8 @@ TEST(Town, requests_to_one_composite_run_side_by_side) {
         std::vector<std::string> answers;
         for (std::size_t index = first; index < addresses.size(); index += 400) {
             answers.push_back(find(*locator, line_of(addresses[index])).at(0).address);
-            answers.push_back(reverse_geocode(*locator, addresses[index].position, 9).at(0).address);
+            answers.push_back(
+                reverse_geocode(*locator, addresses[index].position, 9).at(0).address);
         }
         return answers;
     };

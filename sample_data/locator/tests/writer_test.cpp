@@ -141,7 +141,8 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     const auto all = Geocoder::create(write_locators(folder.path(), gather(extract)));
     EXPECT_EQ(find(*all, "110 west main st").at(0).score, 100);
     EXPECT_TRUE(find(*all, "115 West Main St.").empty()); // the odd side has no houses
-    const Osm::Position between = position_of(geocode(*all, {{"Address", "114 West Main St."}}).at(0));
+    const Osm::Position between =
+        position_of(geocode(*all, {{"Address", "114 West Main St."}}).at(0));
     EXPECT_NEAR(between.lon, -71.09852, 1e-6);
     EXPECT_GT(between.lat, 42.3);
     EXPECT_NEAR(position_of(find(*all, "First Ave and West Main St").at(0)).lon, -71.098, 1e-7);
