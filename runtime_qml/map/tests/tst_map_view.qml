@@ -149,4 +149,14 @@ MapTestCase {
         map.timeInterval = null
         compare(map.timeInterval, null)
     }
+
+    function test_showsBesideAnItemThatClips() {
+        const scene = createTemporaryQmlObject(`import QtQuick 2.15; import Kartix.Velmora.Runtime 1.0
+            Item {
+                anchors.fill: parent
+                Map { anchors.fill: parent; KartixLocalTiledLayer { path: world } }
+                Item { width: 10; height: 10; clip: true; Rectangle { width: 20; height: 20 } }
+            }`, this)
+        shows(scene, quarters)
+    }
 }

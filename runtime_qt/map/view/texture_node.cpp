@@ -90,7 +90,7 @@ void Texture_node::render(const RenderState* state) {
 
 std::optional<QRect> Texture_node::place_in_target_(const RenderState& state,
                                                     const QRect& viewport) const {
-    if (inheritedOpacity() < 1 || state.stencilEnabled())
+    if (inheritedOpacity() < 1 || (is_clipped_() && state.stencilEnabled()))
         return std::nullopt;
     const QMatrix4x4 to_clip_space = *state.projectionMatrix() * *matrix();
     const auto to_pixels = [&](const QPointF& point) {
@@ -106,7 +106,7 @@ std::optional<QRect> Texture_node::place_in_target_(const RenderState& state,
     if (!falls_on(rect_.bottomLeft(), 0, 0) || !falls_on(rect_.bottomRight(), size_.width(), 0) ||
         !falls_on(rect_.topLeft(), 0, size_.height()) ||
         !falls_on(rect_.topRight(), size_.width(), size_.height()) ||
-        (state.scissorEnabled() && !state.scissorRect().contains(place)))
+        (is_clipped_() && state.scissorEnabled() && !state.scissorRect().contains(place)))
         return std::nullopt;
     return place;
 }
@@ -131,12 +131,12 @@ void Texture_node::draw_into_texture_() {
 
 void Texture_node::show_texture_(const RenderState& state) {
     QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
-    if (state.scissorEnabled()) {
+    if (is_clipped_() && state.scissorEnabled()) {
         const QRect scissor = state.scissorRect();
         gl.glEnable(GL_SCISSOR_TEST);
         gl.glScissor(scissor.x(), scissor.y(), scissor.width(), scissor.height());
     }
-    if (state.stencilEnabled()) {
+    if (is_clipped_() && state.stencilEnabled()) {
         gl.glEnable(GL_STENCIL_TEST);
         gl.glStencilFunc(GL_EQUAL, state.stencilValue(), 0xFF);
         gl.glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);

@@ -70,6 +70,10 @@ private:
 
     // In pixels from the target's lower left corner; nothing if the map needs a texture.
     std::optional<QRect> place_in_target_(const RenderState& state, const QRect& viewport) const;
+
+    // Where no clip applies, Qt's render state still holds the one that the last frame ended with.
+    bool is_clipped_() const { return clipList() != nullptr; }
+
     void draw_into_texture_();
     void show_texture_(const RenderState& state);
 
