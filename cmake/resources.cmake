@@ -29,7 +29,8 @@ endfunction()
 # kartix_qml_components(<target> <module>)
 #
 # A module written in QML, from its folder below imports/: the qmldir, the QML and script files, and
-# the drawings in images/ as pictures. The target's plugin holds it as :/imports/<folder>.
+# the drawings in images/ as pictures in two densities. The target's plugin holds it as
+# :/imports/<folder>.
 function(kartix_qml_components target uri)
     string(REPLACE "." "/" folder imports/${uri})
     string(MAKE_C_IDENTIFIER ${uri} name)
@@ -37,6 +38,7 @@ function(kartix_qml_components target uri)
     kartix_add_made_resources(${target} ${name} /${folder} ${files})
     if(IS_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/images)
         kartix_pictures(${target} ${folder}/images PREFIX /${folder}/images)
+        kartix_pictures(${target} ${folder}/images PREFIX /${folder}/images ZOOM 2 SUFFIX @2x)
     endif()
 endfunction()
 

@@ -22,8 +22,11 @@ kartix_service_address(OPEN_STREET_MAP_SERVERS
     "The tile servers of an OpenStreetMap layer that names none, with blanks between them")
 kartix_service_address(SYSLOG_SD_ID "" "The SD-ID (name@enterprise number) of syslog messages")
 kartix_service_address(TILE_SERVICES_URL "https://tiles.kartix.example"
-    "The server of the Qt Location provider's built-in tile services")
-kartix_service_address(GEOCODER_URL "https://geocode.kartix.example" "The server that the provider asks for addresses")
+    "The server of the Qt Location provider's built-in tile services, and of a web map's default base map")
+kartix_service_address(WEB_MAP_TILE_HOSTS "https://tiles#.kartix.example"
+    "The four servers of a web map's OpenStreetMap base map; # stands for 1 to 4")
+kartix_service_address(GEOCODER_URL "https://geocode.kartix.example"
+    "The server that the provider and web maps ask for addresses")
 kartix_service_address(ROUTER_URL "https://route.kartix.example" "The server that the provider asks for routes")
 
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/service_addresses.h @ONLY

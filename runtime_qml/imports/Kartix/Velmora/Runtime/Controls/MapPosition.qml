@@ -1,0 +1,21 @@
+import QtQml 2.15
+import Kartix.Velmora.Runtime 1.0
+import "controls.js" as Controls
+
+// The state of a map's position display, as the buttons show and change it.
+QtObject {
+    property Map map
+
+    // A map has another display after a reset, which changes its status.
+    readonly property PositionDisplay display: map ? (map.status, map.positionDisplay) : null
+    readonly property QtObject source: display ? display.positionSource : null
+    readonly property bool active: !!source && source.active
+    readonly property int mode: display ? display.mode : Enums.AutoPanModeOff
+    readonly property bool hasCompass: !!display && !!display.compass
+    readonly property url icon: active ? Controls.modeIcons[mode] : Controls.offIcon
+
+    function show(mode) {
+        display.mode = mode
+        source.active = true
+    }
+}

@@ -1,0 +1,98 @@
+import QtQuick 2.15
+import QtGraphicalEffects 1.0
+import Kartix.Velmora.Runtime 1.0
+import "controls.js" as Controls
+
+// A small second map that shows where a map looks, by shading all the rest.
+Item {
+    id: overview
+
+    // Needs no binding if the overview is declared inside the map.
+    property Map map: null
+    // Of a tile package, or of a folder with a tile cache.
+    property string basemapPath
+    property alias glow: glow
+    // For the app's own graphics.
+    property alias markupLayer: markupLayer
+    property string fillColor: "#60000000"
+    property bool initialized: false
+    // A layer to put below the others; it is read once, at the start.
+    property var baseLayer
+    property alias northArrow: northArrow
+
+    // Shows the whole of the tiles, north up.
+    function zoomAll() {
+        inner.mapRotation = 0
+        inner.extent = tiles.fullExtent
+    }
+
+    // Shades anew what the map does not show.
+    function updateView() {
+        if (!initialized || !map || map.status !== Enums.MapStatusReady || inner.status !== Enums.MapStatusReady)
+            return
+        shade.removeAllGraphics()
+        const all = tiles.extent
+        const view = map.visibleExtent.project(inner.spatialReference)
+        if (!view || view.pathCount === 0)
+            return
+        view.reverseAllPaths()
+        const frame = [[all.xMin, all.yMax], [all.xMax, all.yMax], [all.xMax, all.yMin],
+                       [all.xMin, all.yMin], [all.xMin, all.yMax]]
+        fill.color = fillColor
+        shade.addGraphic({ geometry: { rings: [frame, view.json.rings[0]] }, symbol: fill.json })
+    }
+
+    width: 200
+    height: width * 0.665
+
+    Component.onCompleted: {
+        Controls.adoptParentMap(overview)
+        if (map && baseLayer)
+            inner.insertLayer(baseLayer, 0)
+    }
+
+    SimpleFillSymbol { id: fill }
+
+    Timer {
+        interval: 1000
+        running: true
+        onTriggered: {
+            overview.initialized = true
+            overview.updateView()
+        }
+    }
+
+    Connections {
+        target: overview.map
+        function onExtentChanged() { overview.updateView() }
+    }
+
+    RectangularGlow {
+        id: glow
+        anchors.fill: parent
+        glowRadius: 10
+        spread: 0.2
+        color: "black"
+        cornerRadius: 10
+    }
+
+    Map {
+        id: inner
+        anchors.fill: parent
+        wrapAroundEnabled: true
+        vorlLogoVisible: false
+
+        onStatusChanged: if (status === Enums.MapStatusReady && tiles.fullExtent.valid) fullExtent = tiles.fullExtent
+        onExtentChanged: overview.updateView()
+
+        KartixLocalTiledLayer { id: tiles; path: overview.basemapPath }
+        GraphicsLayer { id: shade }
+        GraphicsLayer { id: markupLayer }
+
+        NorthArrow {
+            id: northArrow
+            anchors { top: parent.top; right: parent.right; margins: 5 }
+            width: 20
+        }
+    }
+}

@@ -1,0 +1,169 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+import QtGraphicalEffects 1.0
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Runtime 1.0
+
+// A grid of the items that a query finds on a portal. It searches when the query changes, and after
+// each sign-in.
+Item {
+    id: root
+
+    property string query
+    property alias delegate: gridView.delegate
+    property alias highlight: gridView.highlight
+    property alias highlightFollowsCurrentItem: gridView.highlightFollowsCurrentItem
+    property alias gridView: gridView
+    property alias currentIndex: gridView.currentIndex
+    property int searchPageSize: 100
+    property Portal portal
+    property bool infoButtonVisible: true
+    property int infoButtonSize: 25
+    // The width that a cell should have, about.
+    property int referenceWidth: 200
+    property int cellMargin: 10
+    // In a row.
+    property int cells: calcCells(width)
+    property int cellWidth: width / cells
+    property int titleMargin: 45 * Velmora.displayScaleFactor
+    property int cellHeight: cellWidth
+    property real titlePointSize: 12
+    property PortalItemInfo currentItem: search.items[currentIndex] || null
+
+    signal clicked(PortalItemInfo itemInfo)
+    signal doubleClicked(PortalItemInfo itemInfo)
+
+    // Searches anew; during a search, as soon as that has ended.
+    function refresh() {
+        search.isOutdated = search.requestStatus === Enums.PortalRequestStatusInProgress
+        if (search.isOutdated || !portal)
+            return
+        parameters.query = query // its binding may not have run yet
+        console.log("Search Parameters=", JSON.stringify(parameters.json))
+        search.searchItems(parameters)
+    }
+
+    // How many cells make a row of that width.
+    function calcCells(w) {
+        const wanted = referenceWidth + cellMargin * Velmora.displayScaleFactor
+        let count = Math.max(1, Math.round(w / referenceWidth))
+        if (w / count > wanted)
+            ++count
+        if (count > 1 && w / count < 0.75 * wanted)
+            --count
+        return count
+    }
+
+    width: 600
+    height: 500
+
+    onQueryChanged: refresh()
+
+    Connections {
+        target: root.portal
+        function onSignInComplete() { root.refresh() }
+    }
+
+    PortalSearchParameters { id: parameters; start: 1; limit: root.searchPageSize }
+
+    PortalSearchItems {
+        id: search
+
+        property bool isOutdated: false
+        property var items: [] // keeps the items alive for the cells
+
+        portal: root.portal
+        onRequestStatusChanged: {
+            if (requestStatus === Enums.PortalRequestStatusInProgress)
+                return
+            if (isOutdated) {
+                Qt.callLater(root.refresh)
+            } else if (requestStatus === Enums.PortalRequestStatusCompleted) {
+                items = Array.from(results)
+            } else if (requestStatus === Enums.PortalRequestStatusErrored) {
+                items = []
+                console.warn("The search of the portal failed:", requestError.message)
+            }
+        }
+    }
+
+    GridView {
+        id: gridView
+        anchors.fill: parent
+        clip: true
+        focus: true
+        cellWidth: root.cellWidth
+        cellHeight: root.cellHeight
+        model: search.items
+
+        highlight: Item {
+            x: gridView.currentItem ? gridView.currentItem.x : 0
+            y: gridView.currentItem ? gridView.currentItem.y : 0
+            width: gridView.cellWidth
+            height: gridView.cellHeight
+            visible: gridView.highlightFollowsCurrentItem
+
+            Behavior on x { SpringAnimation { spring: 3; damping: 0.2 } }
+            Behavior on y { SpringAnimation { spring: 3; damping: 0.2 } }
+
+            RectangularGlow {
+                anchors { fill: parent; margins: root.cellMargin }
+                glowRadius: root.cellMargin
+                cornerRadius: root.cellMargin
+                spread: 0.5
+                color: "#0079c1"
+            }
+        }
+
+        delegate: PortalItemCell {
+            width: gridView.cellWidth
+            height: gridView.cellHeight
+            view: root
+            itemInfo: modelData
+            onClicked: {
+                gridView.currentIndex = index
+                root.clicked(itemInfo)
+            }
+            onDoubleClicked: root.doubleClicked(itemInfo)
+            onInfoRequested: information.show(itemInfo)
+        }
+    }
+
+    BusyIndicator {
+        anchors.centerIn: parent
+        running: gridView.count === 0 && (search.requestStatus === Enums.PortalRequestStatusReady ||
+                                          search.requestStatus === Enums.PortalRequestStatusInProgress)
+    }
+
+    Dialog {
+        id: information
+
+        function show(item) {
+            const facts = [[qsTr("Type"), item.json.type], [qsTr("Owner"), item.owner],
+                           [qsTr("Created"), item.created.toLocaleString(Qt.locale(), Locale.ShortFormat)],
+                           [qsTr("Last Modified"), item.modified.toLocaleString(Qt.locale(), Locale.ShortFormat)]]
+            heading.text = item.title
+            // Markup from a portal is not shown as such: it could fetch pictures from anywhere.
+            details.text = [item.description.replace(/<[^>]*>/g, ""), ""]
+                .concat(facts.map(fact => fact.join(" : "))).join("\n").trim()
+            open()
+        }
+
+        objectName: "information"
+        anchors.centerIn: parent
+        width: Math.min(root.width - 20, 400)
+        height: Math.min(implicitHeight, root.height - 20)
+        modal: true
+        standardButtons: Dialog.Ok
+
+        header: Label { id: heading; padding: 12; font.bold: true; textFormat: Text.PlainText; wrapMode: Text.Wrap }
+
+        contentItem: Flickable {
+            implicitHeight: details.implicitHeight
+            contentHeight: details.implicitHeight
+            clip: true
+
+            Label { id: details; width: parent.width; textFormat: Text.PlainText; wrapMode: Text.Wrap }
+        }
+    }
+}

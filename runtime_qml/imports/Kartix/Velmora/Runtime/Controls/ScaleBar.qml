@@ -1,0 +1,104 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+import "controls.js" as Controls
+
+// A map's scale as a ratio, and as a bar with the length that it has on the ground at the map's centre.
+Item {
+    id: bar
+
+    // Needs no binding if the bar is declared inside the map.
+    property Map map: null
+
+    signal clicked()
+    signal doubleClicked()
+
+    implicitWidth: 100
+    implicitHeight: 50
+
+    Component.onCompleted: Controls.adoptParentMap(bar)
+
+    QtObject {
+        id: ground
+
+        readonly property LinearUnit meter: LinearUnit {}
+        readonly property bool isKnown: !!bar.map && bar.map.status === Enums.MapStatusReady
+        // The resolution is read for its signal, which tells of every change of the view.
+        readonly property real meters: isKnown && bar.map.resolution > 0 ? bar.width * metersPerPixel() : NaN
+        readonly property bool inKilometers: meters >= 1000
+
+        // Map units would be wrong: Web Mercator doubles lengths at 60 degrees north.
+        function metersPerPixel() {
+            const map = bar.map
+            if (!map.spatialReference.gcs)
+                return map.resolution * map.spatialReference.unit.baseFactor
+            const [from, to] = [0, 1].map(step => map.toMapPoint(map.width / 2 + step, map.height / 2))
+            const way = from && to && from.geodesicDistance(to, meter)
+            return way ? way.distance : NaN
+        }
+
+        function label(share) {
+            const value = Number((share * meters / (inKilometers ? 1000 : 1)).toPrecision(3))
+            const decimals = (String(value).split(".")[1] || "").length
+            return meters > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
+        }
+    }
+
+    component Caption: Text {
+        width: bar.width
+        font { pointSize: 10; bold: true }
+        style: Text.Outline
+        styleColor: "#c0ffffff"
+    }
+
+    Column {
+        Caption {
+            objectName: "ratio"
+            text: ground.isKnown ? "1:" + Math.round(bar.map.mapScale).toLocaleString(Qt.locale(), "f", 0) : ""
+            horizontalAlignment: Text.AlignHCenter
+            fontSizeMode: Text.HorizontalFit
+            minimumPointSize: 7
+            elide: Text.ElideRight
+        }
+
+        Item {
+            width: bar.width
+            height: segments.height
+
+            Grid {
+                id: segments
+                columns: 4
+
+                Repeater {
+                    model: 8
+
+                    Rectangle {
+                        width: bar.width / 4
+                        height: bar.width * 0.05
+                        color: (index + Math.floor(index / 4)) % 2 ? "white" : "black"
+                    }
+                }
+            }
+            Rectangle { anchors.fill: parent; color: "transparent"; border.color: "black" }
+        }
+
+        Row {
+            Repeater {
+                model: 3
+
+                Caption { objectName: "distance" + index; width: bar.width / 2; text: ground.label(index / 2) }
+            }
+        }
+
+        Caption {
+            objectName: "units"
+            text: !(ground.meters > 0) ? "" : ground.inKilometers ? qsTr("km") : qsTr("m")
+            horizontalAlignment: Text.AlignHCenter
+        }
+    }
+
+    MouseArea {
+        anchors.fill: parent
+        onClicked: bar.clicked()
+        onDoubleClicked: bar.doubleClicked()
+    }
+}

@@ -1,0 +1,61 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+
+// Buttons that zoom a map in, out and home, and that go through the modes of its position display.
+ButtonColumn {
+    id: column
+
+    property real zoomRatio: 2
+    // Without one, home is the map's full extent.
+    property Envelope homeExtent
+    readonly property int buttonZoomIn: 0x01
+    readonly property int buttonZoomOut: 0x02
+    readonly property int buttonHome: 0x04
+    readonly property int buttonPosition: 0x08
+    // The sum of those that are shown.
+    property int buttons: buttonZoomIn + buttonZoomOut + buttonHome + buttonPosition
+
+    MapPosition { id: position; map: column.map }
+
+    MapButton {
+        objectName: "zoomIn"
+        visible: !!column.map && (column.buttons & column.buttonZoomIn) !== 0
+        text: "+"
+        onClicked: column.map.zoomToScale(column.map.mapScale / column.zoomRatio)
+    }
+
+    MapButton {
+        objectName: "home"
+        visible: !!column.map && (column.buttons & column.buttonHome) !== 0
+        picture: "images/home.png"
+        onClicked: {
+            position.display.mode = Enums.AutoPanModeOff
+            column.map.zoomTo(column.homeExtent || column.map.fullExtent)
+        }
+    }
+
+    MapButton {
+        objectName: "zoomOut"
+        visible: !!column.map && (column.buttons & column.buttonZoomOut) !== 0
+        text: "-"
+        onClicked: column.map.zoomToScale(column.map.mapScale * column.zoomRatio)
+    }
+
+    MapButton {
+        objectName: "position"
+        visible: (column.buttons & column.buttonPosition) !== 0 && !!position.source && position.source.valid
+        picture: position.icon
+        onClicked: {
+            const lastMode = position.hasCompass ? Enums.AutoPanModeCompass : Enums.AutoPanModeNavigation
+            if (!position.active) {
+                position.show(Enums.AutoPanModeDefault)
+            } else if (position.mode < lastMode) {
+                position.show(position.mode + 1)
+            } else {
+                position.display.mode = Enums.AutoPanModeOff
+                position.source.active = false
+            }
+        }
+        onPressAndHold: position.source.active = false
+    }
+}

@@ -1,0 +1,35 @@
+import QtQml 2.15
+import Kartix.Velmora.Runtime 1.0
+
+// Runs queries for the features of a web map's layers side by side, until they are given up.
+QtObject {
+    id: queries
+
+    property var running: []
+
+    // `query` holds properties of a Query, and gains what all queries for the map share. One of the two
+    // functions is called in the end: with the FeatureSet, or with the ServiceError.
+    function run(map, url, query, onResult, onError) {
+        const parameters = KartixRuntime.createObject("Query", Object.assign({
+            returnGeometry: true, outFields: ["*"], maxAllowableOffset: 2 * map.resolution }, query))
+        parameters.outSpatialReference = map.spatialReference
+        const task = tasks.createObject(queries, { url })
+        running.push(task)
+        task.queryTaskStatusChanged.connect(() => {
+            const hasCompleted = task.queryTaskStatus === Enums.QueryTaskStatusCompleted
+            if (!running.includes(task) || !(hasCompleted || task.queryTaskStatus === Enums.QueryTaskStatusErrored))
+                return
+            running.splice(running.indexOf(task), 1)
+            task.destroy()
+            hasCompleted ? onResult(task.queryResult) : onError(task.queryError)
+        })
+        task.execute(parameters)
+    }
+
+    function giveUp() {
+        for (const task of running.splice(0))
+            task.destroy()
+    }
+
+    readonly property Component tasks: Component { QueryTask {} }
+}

@@ -1,0 +1,99 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+import "WebMap.js" as JS
+import "defaults.js" as Defaults
+
+// Asks a geocoding service to complete a text, and for the places behind one of its suggestions.
+Item {
+    id: task
+
+    property url url: Defaults.geocodeServerUrl
+    readonly property bool suggestRunning: !!internal.suggesting
+    readonly property bool findRunning: !!internal.finding
+    property var suggestions: []
+    property alias locationsSpatialReference: locationsSpatialReference
+    property var locations: []
+    property SpatialReference outputSpatialReference
+
+    function suggest(text, location, distance) {
+        suggestions = []
+        suggestCancel()
+        const items = { text, location: `${location.x},${location.y}`, distance }
+        internal.suggesting = internal.get("suggest", items, reply => suggestions = JS.listAt(reply, "suggestions"))
+    }
+
+    function suggestCancel() {
+        internal.abort(internal.suggesting)
+        internal.suggesting = null
+    }
+
+    function findSuggestion(index) {
+        const suggestion = suggestions[index]
+        if (suggestion)
+            find(suggestion.text, suggestion.magicKey)
+        else
+            console.error("findSuggestion: Invalid index", index)
+        return !!suggestion
+    }
+
+    function find(text, magicKey) {
+        internal.abort(internal.finding)
+        const items = { text, magicKey }
+        if (outputSpatialReference) {
+            const wkid = outputSpatialReference.wkid
+            items.outSR = wkid > 0 ? wkid : JSON.stringify(outputSpatialReference.json)
+        }
+        internal.finding = internal.get("find", items, reply => {
+            if (!reply)
+                return
+            if (reply.spatialReference)
+                locationsSpatialReference.json = reply.spatialReference
+            locations = JS.listAt(reply, "locations")
+        })
+    }
+
+    Component.onDestruction: [internal.suggesting, internal.finding].forEach(internal.abort)
+
+    SpatialReference { id: locationsSpatialReference }
+
+    QtObject {
+        id: internal
+
+        property var suggesting: null
+        property var finding: null
+
+        function abort(request) {
+            if (request) {
+                request.onreadystatechange = () => {}
+                request.abort()
+            }
+        }
+
+        // `onReply` gets the reply's JSON, or null after a failure.
+        function get(operation, items, onReply) {
+            const request = new XMLHttpRequest()
+            request.onreadystatechange = () => {
+                if (request.readyState === XMLHttpRequest.DONE)
+                    onReply(replyOf(request, operation))
+            }
+            const query = Object.keys(items).map(key => `${key}=${encodeURIComponent(items[key])}&`).join("")
+            request.open("GET", `${task.url}/${operation}?${query}f=json`)
+            request.send()
+            return request
+        }
+
+        function replyOf(request, operation) {
+            try {
+                if (request.status !== 200)
+                    throw new Error("status " + request.status)
+                const reply = JSON.parse(request.responseText)
+                if (reply.error)
+                    throw new Error(reply.error.message)
+                return reply
+            } catch (error) {
+                console.warn(`The geocoder's "${operation}" failed:`, error.message)
+                return null
+            }
+        }
+    }
+}

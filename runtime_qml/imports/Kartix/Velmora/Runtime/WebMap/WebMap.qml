@@ -1,0 +1,477 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+import QtQuick.Window 2.15
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime.Controls 1.0
+import "WebMap.js" as JS
+import "defaults.js" as Defaults
+
+// A map that downloads a web map from a portal and shows its layers, with zoom buttons and a north arrow.
+Map {
+    id: webMap
+
+    property Portal portal: Portal {}
+    // If there is one, "itemInfo.json" and "webMap.json" are written there.
+    property FileFolder fileFolder
+    // The id of the portal's item. Another one starts the map anew.
+    property string webMapId
+    readonly property PortalItemInfo itemInfo: internal.download ? internal.download.itemInfo : null
+    // Filled by updateLegendModel(), with the roles layerName, image, label, imageWidth and imageHeight.
+    property alias legendModel: legendModel
+    // With the roles name and extent.
+    property alias bookmarksModel: bookmarksModel
+    property bool isDebug: false
+    // The web map's JSON, and its settings for searches.
+    property var webMapInfo
+    property var searchInfo
+    property string niceScale: JS.niceScale(mapScale) || ""
+    // The item's extent in degrees, and in the map's spatial reference.
+    property Envelope defaultExtent: Envelope {
+        json: ({ xmin: -180, ymin: -90, xmax: 180, ymax: 90, spatialReference: { wkid: 4326 } })
+    }
+    property Envelope initialExtent
+    property alias mapControls: mapControls
+    property alias northArrow: northArrow
+    property int webmapLayersCount: 0
+    property int operationalLayersCount: 0
+    property int basemapLayersCount: 0
+    // In metres.
+    readonly property real pixelSize: mapScale / Screen.pixelDensity / 1000
+
+    signal webMapError(var message)
+
+    // Gives up what an earlier call has loaded, or is still loading.
+    function load(itemId) {
+        internal.startAnew()
+        internal.download = downloads.createObject(webMap, { portal })
+        internal.download.start(itemId)
+    }
+
+    function loadItem(itemId) {
+        debug("loadItem " + itemId)
+    }
+
+    // Shows a web map from the text of its JSON.
+    function updateMap(text) {
+        let info
+        try {
+            info = JSON.parse(text)
+        } catch (error) {
+            return webMapError("The web map is no JSON: " + error.message)
+        }
+        if (fileFolder)
+            fileFolder.writeJsonFile("webMap.json", info)
+        searchInfo = JS.lookUp(info, "applicationProperties", "viewing", "search") || null
+        webMapInfo = info
+        const baseCount = JS.listAt(info, "baseMap", "baseMapLayers").length
+        webmapLayersCount = baseCount + JS.listAt(info, "operationalLayers").length
+        if (baseCount === 0)
+            webMapError("The web map has no base map.")
+        internal.awaitsReadiness = true
+        loadBaseMap(info, false)
+        internal.goOnIfReady()
+    }
+
+    // With `group`, these two put their layers into one GroupLayer.
+    function loadBaseMap(webMapInfo, group) {
+        internal.addAll(JS.listAt(webMapInfo, "baseMap", "baseMapLayers"), group, addBaseMapLayer)
+    }
+
+    function loadOperationalLayers(webMapInfo, group) {
+        internal.addAll(JS.listAt(webMapInfo, "operationalLayers"), group, addOperationalLayer)
+    }
+
+    function addBaseMapLayer(groupLayer, baseMapLayer) {
+        debug(baseMapLayer)
+        if (!baseMapLayer.url && baseMapLayer.type === "OpenStreetMap")
+            return addOpenStreetMapLayer(groupLayer, baseMapLayer)
+        if (!baseMapLayer.url && !baseMapLayer.templateUrl) {
+            webMapError(`Basemap is not supported. Using default. ${baseMapLayer.id} - ${baseMapLayer.type}`)
+            baseMapLayer.url = Defaults.streetMapUrl
+        }
+        ++basemapLayersCount
+        internal.add(groupLayer, createOperationalLayer(baseMapLayer))
+    }
+
+    function addOpenStreetMapLayer(groupLayer, baseMapLayer) {
+        const layer = KartixRuntime.createObject("OpenStreetMapLayer")
+        layer.tileServerUrls = Defaults.openStreetMapServers
+        layer.attributionText = "© OpenStreetMap contributors"
+        layer.minZoomLevel = 0
+        layer.maxZoomLevel = 20
+        internal.add(groupLayer, layer)
+    }
+
+    function addOperationalLayer(groupLayer, operationalLayer) {
+        debug(operationalLayer)
+        ++operationalLayersCount
+        if (operationalLayer.featureCollection)
+            return addFeatureCollection(operationalLayer)
+        const layer = createOperationalLayer(operationalLayer)
+        if (!internal.add(groupLayer, layer))
+            return
+        for (const settings of [operationalLayer, operationalLayer.layerDefinition])
+            for (const limit of ["minScale", "maxScale"])
+                if (typeof JS.lookUp(settings, limit) === "number")
+                    layer[limit] = settings[limit]
+    }
+
+    // The layer for an entry of the web map, or null if its kind is unknown.
+    function createOperationalLayer(layerInfo) {
+        const type = JS.layerTypeOf(layerInfo)
+        const url = JS.ifString(layerInfo.url)
+        switch (type) {
+        case "KartixFeatureServiceLayer":
+            return createFeatureServiceLayer(layerInfo)
+        case "KartixFeatureLayer":
+            return internal.create(serviceFeatureLayers, layerInfo,
+                                   { layerInfo, url, definitionExpression: internal.filterOf(layerInfo) })
+        case "KartixMapServiceLayer":
+            return internal.create(dynamicLayers, layerInfo, { layerInfo, url })
+        case "KartixImageServiceLayer":
+            return internal.create(imageLayers, layerInfo, { url })
+        case "KartixTiledMapServiceLayer":
+            return internal.create(tiledLayers, layerInfo, { url })
+        case "WebTiledLayer":
+            return internal.create(webTiledLayers, layerInfo, { layerInfo })
+        }
+        console.warn("Unsupported layer - Layer cannot be created.", type, layerInfo.id)
+        return null
+    }
+
+    function createFeatureServiceLayer(layerInfo) {
+        const layer = internal.create(featureLayers, layerInfo, { layerInfo })
+        const table = KartixRuntime.createObject("GeodatabaseFeatureServiceTable", {
+            url: JS.ifString(layerInfo.url), definitionExpression: internal.filterOf(layerInfo) })
+        if (table && table.valid)
+            layer.featureTable = table
+        return layer
+    }
+
+    // Adds a graphics layer for each layer of the collection.
+    function addFeatureCollection(layerInfo) {
+        const showLegend = layerInfo.featureCollection.showLegend !== false
+        JS.listAt(layerInfo, "featureCollection", "layers").forEach((collectionLayer, index) => {
+            const layer = internal.create(graphicsLayers, layerInfo, {
+                layerId: JS.ifString(layerInfo.id), layerTitle: JS.ifString(layerInfo.title), showLegend })
+            layer.name = `${layerInfo.id}-${index}`
+            const renderer = JS.lookUp(collectionLayer, "layerDefinition", "drawingInfo", "renderer")
+            if (renderer)
+                layer.renderer = KartixRuntime.createObject("Renderer", renderer)
+            addLayer(layer)
+            for (const feature of JS.listAt(collectionLayer, "featureSet", "features"))
+                layer.addGraphic(feature)
+            if (layer.hasRenderer && showLegend)
+                layer.customLegends = getLegendInfoFromRenderer(layer.renderer, layer.layerTitle)
+        })
+    }
+
+    // An entry with image, layerName, label, height and width for each of the renderer's symbols.
+    function getLegendInfoFromRenderer(renderer, layerName) {
+        const classes = !renderer ? []
+                      : renderer.uniqueValues || renderer.classBreaks || [{ symbol: renderer.symbol, label: layerName }]
+        let height = -1
+        let width = -1
+        return Array.from(classes).filter(entry => entry.symbol).map(entry => {
+            const json = entry.symbol.json
+            height = JS.isDefined(json.height) ? json.height : height
+            width = JS.isDefined(json.width) ? json.width : width
+            // The address of a drawn picture works only while that lives, so the entry holds it.
+            const drawn = json.imageData ? null : entry.symbol.symbolImage("transparent")
+            const image = drawn ? String(drawn.url) : "data:image/png;base64," + json.imageData
+            return { image, layerName, label: JS.ifString(entry.label), height, width, drawn }
+        })
+    }
+
+    function updateBookmarksModel() {
+        bookmarksModel.clear()
+        for (const bookmark of JS.listAt(webMapInfo, "bookmarks"))
+            bookmarksModel.append({ name: JS.ifString(bookmark.name), extent: bookmark.extent })
+    }
+
+    // Lists the symbols of the layers that show at the current scale, the topmost first.
+    function updateLegendModel() {
+        legendModel.clear()
+        internal.legends = []
+        for (const layer of Array.from(layers).reverse().filter(internal.hasLegendNow))
+            for (const entry of layer.customLegends || internal.serviceLegendOf(layer))
+                legendModel.append({ layerName: entry.layerName, image: entry.image, label: entry.label,
+                                     imageHeight: entry.height, imageWidth: entry.width })
+    }
+
+    // These two give an entry of the web map's JSON, or null.
+    function findOperationalLayer(id) {
+        return JS.listAt(webMapInfo, "operationalLayers").find(layer => layer.id == id) || null
+    }
+
+    function findOperationalSubLayer(layerId, subLayerId) {
+        return JS.listAt(findOperationalLayer(layerId), "layers").find(layer => layer.id == subLayerId) || null
+    }
+
+    // Runs once the base map has given the map its spatial reference.
+    function mapReady() {
+        loadOperationalLayers(webMapInfo, false)
+        initialExtent = defaultExtent.project(spatialReference)
+        if (initialExtent)
+            extent = initialExtent
+        updateBookmarksModel()
+    }
+
+    function debug(obj) {
+        if (isDebug)
+            console.log(typeof obj === "object" ? JSON.stringify(obj, undefined, 2) : obj)
+    }
+
+    function printArray(arr) {
+        Array.from(arr).forEach(debug)
+    }
+
+    // The busy indicator runs until there was a hideBusy() for each showBusy().
+    function showBusy() {
+        ++internal.busyCount
+    }
+
+    function hideBusy() {
+        internal.busyCount = Math.max(0, internal.busyCount - 1)
+    }
+
+    function clearBusy() {
+        internal.busyCount = 0
+    }
+
+    wrapAroundEnabled: true
+    rotationByPinchingEnabled: true
+    magnifierOnPressAndHoldEnabled: true
+    mapPanningByMagnifierEnabled: true
+    zoomByPinchingEnabled: true
+    hidingNoDataTiles: false
+
+    onPortalChanged: internal.loadIfNamed()
+    onWebMapIdChanged: internal.loadIfNamed()
+    onStatusChanged: internal.goOnIfReady()
+
+    Component.onCompleted: {
+        internal.completed = true
+        internal.loadIfNamed()
+    }
+
+    QtObject {
+        id: internal
+
+        property bool completed: false
+        property WebMapDownload download
+        property bool awaitsReadiness: false
+        property int busyCount: 0
+        property var layers: []  // those that were made for the web map
+        property var legends: [] // their pictures work while they live
+
+        function loadIfNamed() {
+            if (!completed)
+                return
+            if (webMap.portal && webMap.webMapId)
+                webMap.load(webMap.webMapId)
+            else
+                startAnew()
+        }
+
+        function startAnew() {
+            if (download)
+                download.destroy()
+            download = null
+            awaitsReadiness = false
+            if (!JS.isDefined(webMap.webMapInfo))
+                return
+            const kept = ["wrapAroundEnabled", "rotationByPinchingEnabled", "magnifierOnPressAndHoldEnabled",
+                          "mapPanningByMagnifierEnabled", "zoomByPinchingEnabled", "hidingNoDataTiles"]
+                .map(name => [name, webMap[name]])
+            webMap.reset()
+            for (const [name, value] of kept)
+                webMap[name] = value
+            for (const layer of layers.splice(0))
+                if (layer.destroy) // or the reset has deleted it
+                    layer.destroy()
+            webMap.searchInfo = null
+            webMap.webMapInfo = undefined
+            bookmarksModel.clear()
+            legendModel.clear()
+        }
+
+        function takeDescription() {
+            const json = download.itemInfo.json
+            if (webMap.fileFolder)
+                webMap.fileFolder.writeJsonFile("itemInfo.json", json)
+            const [lower, upper] = JS.listAt(json, "extent")
+            const corners = lower && upper ? [lower[0], lower[1], upper[0], upper[1]] : [-180, -90, 180, 90]
+            webMap.defaultExtent.setCoords(...corners)
+        }
+
+        function goOnIfReady() {
+            if (awaitsReadiness && webMap.status === Enums.MapStatusReady) {
+                awaitsReadiness = false
+                webMap.mapReady()
+            }
+        }
+
+        function addAll(entries, inGroup, addOne) {
+            const group = inGroup ? KartixRuntime.createObject("GroupLayer") : null
+            for (const entry of entries)
+                addOne(group, entry)
+            if (group)
+                webMap.addLayer(group)
+        }
+
+        function add(group, layer) {
+            return !!layer && (group ? group.add(layer) >= 0 : webMap.addLayer(layer))
+        }
+
+        function create(component, layerInfo, properties) {
+            const layer = component.createObject(webMap, properties)
+            layer.name = JS.ifString(layerInfo.id)
+            layer.visible = layerInfo.visibility !== false
+            if (typeof layerInfo.opacity === "number")
+                layer.opacity = layerInfo.opacity
+            layer.statusChanged.connect(() => {
+                if (layer.status === Enums.LayerStatusErrored)
+                    console.warn(`The layer ${layerInfo.id} has failed:`, layer.error)
+            })
+            layers.push(layer)
+            return layer
+        }
+
+        function filterOf(layerInfo) {
+            return JS.ifString(JS.lookUp(layerInfo, "layerDefinition", "definitionExpression"))
+        }
+
+        // Gives a feature layer that has come up the web map's renderer, if that has one for it.
+        function styleFeatures(layer) {
+            if (layer.status !== Enums.LayerStatusInitialized)
+                return
+            const json = JS.lookUp(layer.layerInfo, "layerDefinition", "drawingInfo", "renderer")
+            if (["simple", "uniqueValue", "classBreaks"].includes(JS.lookUp(json, "type")))
+                layer.renderer = KartixRuntime.createObject("Renderer", json)
+            layer.customLegends = webMap.getLegendInfoFromRenderer(layer.renderer, layer.layerInfo.title || layer.name)
+        }
+
+        function showListedSubLayers(layer) {
+            if (layer.status !== Enums.LayerStatusInitialized || !Array.isArray(layer.layerInfo.visibleLayers))
+                return
+            for (const subLayer of Array.from(layer.layers))
+                subLayer.visible = false
+            for (const subLayer of layer.layerInfo.visibleLayers.map(id => layer.subLayerById(id)))
+                if (subLayer)
+                    subLayer.visible = true
+            layer.refresh()
+        }
+
+        function hasLegendNow(layer) {
+            return layer.visible && layer.layerType !== Enums.LayerTypeKartixImageService &&
+                   layer.layerType !== Enums.LayerTypeKartixTiledMapService &&
+                   !(layer.minScale > 0 && layer.minScale < webMap.mapScale) && !(layer.maxScale > webMap.mapScale)
+        }
+
+        function serviceLegendOf(layer) {
+            const entries = []
+            for (const info of Array.from(layer.legend))
+                for (const item of Array.from(info.legendItems)) {
+                    legends.push(info, item)
+                    if (String(item.image) !== "")
+                        entries.push({ layerName: info.layerName || layer.name, image: String(item.image),
+                                       label: item.label, width: -1, height: -1 })
+                }
+            return entries
+        }
+    }
+
+    Component {
+        id: downloads
+
+        WebMapDownload {
+            // One that was given up lives until the event loop runs.
+            readonly property bool isCurrent: internal.download === this
+
+            onDescribed: if (isCurrent) internal.takeDescription()
+            onArrived: if (isCurrent) webMap.updateMap(text)
+            onFailed: if (isCurrent) webMap.webMapError(message)
+        }
+    }
+
+    Component {
+        id: featureLayers
+
+        FeatureLayer {
+            property var layerInfo
+            property var customLegends
+            onStatusChanged: internal.styleFeatures(this)
+        }
+    }
+
+    Component {
+        id: serviceFeatureLayers
+
+        KartixFeatureLayer {
+            property var layerInfo
+            property var customLegends
+            onStatusChanged: internal.styleFeatures(this)
+        }
+    }
+
+    Component {
+        id: dynamicLayers
+
+        KartixDynamicMapServiceLayer {
+            id: dynamicLayer
+
+            property var layerInfo
+            readonly property Timer refresher: Timer {
+                interval: Math.max(1000, (dynamicLayer.layerInfo.refreshInterval || 0) * 60000)
+                running: dynamicLayer.layerInfo.refreshInterval > 0 &&
+                         dynamicLayer.status === Enums.LayerStatusInitialized
+                repeat: true
+                onTriggered: dynamicLayer.refresh()
+            }
+
+            onStatusChanged: internal.showListedSubLayers(this)
+        }
+    }
+
+    Component {
+        id: graphicsLayers
+
+        GraphicsLayer {
+            property string layerId
+            property string layerTitle
+            property bool showLegend
+            property var customLegends
+        }
+    }
+
+    Component { id: imageLayers; KartixImageServiceLayer {} }
+    Component { id: tiledLayers; KartixTiledMapServiceLayer {} }
+    Component { id: webTiledLayers; WebTiledLayer {} }
+
+    ListModel { id: legendModel }
+    ListModel { id: bookmarksModel; dynamicRoles: true }
+
+    NorthArrow {
+        id: northArrow
+        anchors { top: parent.top; right: parent.right; margins: 10 }
+        map: webMap
+        visible: webMap.mapRotation !== 0
+    }
+
+    ZoomButtons {
+        id: mapControls
+        anchors { right: parent.right; verticalCenter: parent.verticalCenter; margins: 10 }
+        z: 11
+        map: webMap
+        homeExtent: webMap.initialExtent
+    }
+
+    BusyIndicator {
+        anchors { right: parent.right; bottom: parent.bottom; margins: 10 }
+        z: 11
+        visible: internal.busyCount > 0
+        running: visible
+    }
+}

@@ -1,0 +1,158 @@
+import QtQuick 2.15
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Runtime 1.0
+import "WebMap.js" as JS
+import "defaults.js" as Defaults
+
+// Finds what lies under a click on a WebMap: an address, and the features of layers that have popups.
+Item {
+    id: root
+
+    // The hits, with the roles category, label, geometry, distance, popup, popupInfo, attributes and icon.
+    property alias model: hits
+    // Of the requests under way.
+    property int tasksCount: 0
+    property WebMap webMap
+    readonly property int categoryAddress: -1
+    property var defaultLabelFields: ["title", "name", "label"]
+    // In pixels.
+    property int defaultTolerance: 10
+
+    // Answers that are still to come are dropped too.
+    function clear() {
+        queries.giveUp()
+        addressLookup.giveUp()
+        ++internal.round
+        tasksCount = 0
+        hits.clear()
+    }
+
+    // `mousePoint` is the event of one of the map's mouse signals.
+    function identify(mousePoint, tolerance) {
+        clear()
+        if (!JS.lookUp(webMap.searchInfo, "disablePlaceFinder")) {
+            const point = mousePoint.mapPoint
+            ++tasksCount
+            addressLookup.ask(() => locator.reverseGeocode(point, 20, point.spatialReference))
+        }
+        queryFeatures(mousePoint, tolerance)
+    }
+
+    function queryFeatures(mousePoint, tolerance) {
+        const pixels = tolerance || defaultTolerance
+        const distance = webMap.resolution * pixels * Velmora.displayScaleFactor
+        const point = mousePoint.mapPoint
+        console.log("queryFeatures", point.x, point.y, "tolerance", pixels, "distance", distance)
+        const area = point.queryEnvelope().inflate(distance, distance)
+
+        JS.listAt(webMap.webMapInfo, "operationalLayers").forEach((layer, layerIndex) => {
+            JS.listAt(layer, "layers").forEach((subLayer, index) => {
+                if (subLayer.popupInfo)
+                    internal.query(`${layer.url}/${subLayer.id}`, area, subLayer.popupInfo, layerIndex, index)
+            })
+            JS.listAt(layer, "featureCollection", "layers").forEach((collectionLayer, index) => {
+                if (collectionLayer.popupInfo)
+                    identifyFeatureCollection(layerIndex, layer, index, collectionLayer, mousePoint, pixels)
+            })
+            const hasFeatures = ["KartixFeatureLayer", "KartixFeatureServiceLayer"].includes(JS.layerTypeOf(layer))
+            if (!layer.featureCollection && hasFeatures && layer.popupInfo && layer.url)
+                internal.query(layer.url, area, layer.popupInfo, layerIndex, -1)
+        })
+    }
+
+    function identifyFeatureCollection(layerIndex, layer, collectionIndex, collectionLayer, mousePoint, tolerance) {
+        const graphicsLayer = webMap.layerByName(`${layer.id}-${collectionIndex}`)
+        if (!graphicsLayer)
+            return console.log("identifyGraphics layer not found", layer.id)
+        const round = internal.round
+        ++tasksCount
+        internal.awaitHits(graphicsLayer, ids => {
+            if (round !== internal.round)
+                return
+            addGraphics(collectionLayer.popupInfo, layerIndex * 1000 + collectionIndex,
+                        ids.map(id => graphicsLayer.graphic(id)))
+            --tasksCount
+        })
+        graphicsLayer.findGraphics(mousePoint.x, mousePoint.y, tolerance, 10)
+    }
+
+    function addGraphics(popupInfo, category, graphics, labelField) {
+        const field = labelField || JS.lookUp(JS.listAt(popupInfo, "fieldInfos").find(info => info.visible), "fieldName")
+        Array.from(graphics).forEach((graphic, index) => {
+            const attributes = graphic.attributes
+            const names = Object.keys(attributes)
+            const name = names.includes(field) ? field
+                       : names.find(name => defaultLabelFields.includes(name.toLowerCase())) || names[0]
+            hits.append({ category, label: JS.ifString(name ? attributes[name] : index),
+                          geometry: JS.lookUp(graphic.geometry, "json") || null, distance: null,
+                          popup: true, popupInfo, attributes, icon: "" })
+        })
+    }
+
+    Connections {
+        target: root.webMap
+        function onWebMapInfoChanged() {
+            internal.awaited = []
+            root.clear()
+        }
+    }
+
+    ListModel { id: hits; dynamicRoles: true }
+    FeatureQueries { id: queries }
+    LatestLookup { id: addressLookup }
+
+    QtObject {
+        id: internal
+
+        property int round: 0
+        property var awaited: [] // for each graphics layer, who waits for its answers, in their order
+
+        function awaitHits(layer, handler) {
+            let entry = awaited.find(entry => entry.layer === layer)
+            if (!entry) {
+                awaited.push(entry = { layer, handlers: [] })
+                layer.findGraphicsComplete.connect(ids => entry.handlers.length > 0 && entry.handlers.shift()(ids))
+            }
+            entry.handlers.push(handler)
+        }
+
+        function query(url, area, popupInfo, layerIndex, subLayerIndex) {
+            console.log("identifyFeatures", layerIndex, subLayerIndex)
+            ++root.tasksCount
+            queries.run(root.webMap, url, { geometry: area, maxFeatures: 3 }, result => {
+                console.log("Adding Query results", result.displayFieldName, result.graphics.length)
+                root.addGraphics(popupInfo, layerIndex * 1000 + Math.max(subLayerIndex, 0), result.graphics,
+                                 result.displayFieldName)
+                --root.tasksCount
+            }, error => {
+                console.log(error.details, error.message)
+                --root.tasksCount
+            })
+        }
+
+        function addAddress(result) {
+            const label = ["Address", "Neighborhood", "City", "Region", "Postal", "CountryCode"]
+                .map(field => JS.ifString(result.addressFields[field])).join(", ")
+            hits.append({ category: root.categoryAddress, label, geometry: result.location.json, distance: null,
+                          popup: false, popupInfo: {}, attributes: {}, icon: "" })
+        }
+    }
+
+    ServiceLocator {
+        id: locator
+        objectName: "locator"
+        url: Defaults.geocodeServerUrl
+
+        onReverseGeocodeStatusChanged: {
+            if (reverseGeocodeStatus === Enums.ReverseGeocodeStatusInProgress || !addressLookup.end())
+                return
+            if (reverseGeocodeStatus === Enums.ReverseGeocodeStatusCompleted)
+                internal.addAddress(reverseGeocodeResult)
+            else if (reverseGeocodeStatus === Enums.ReverseGeocodeStatusErrored)
+                console.log("Reverse Geocode Error: ", reverseGeocodeError.message)
+            else
+                console.log("Unhandled reverseGeocodeStatus", reverseGeocodeStatus)
+            --root.tasksCount
+        }
+    }
+}

@@ -1,0 +1,44 @@
+import QtQuick 2.15
+import "WebMap.js" as JS
+
+// One attribute of a popup, below its label. Markup in the value is shown as text; a web address is a link.
+Column {
+    id: field
+
+    property var fieldInfo
+    property var attributes
+    // Shown in place of a link's address.
+    property string linkText
+    property alias labelFont: label.font
+    property alias labelColor: label.color
+    property alias valueFont: value.font
+    property alias valueColor: value.color
+
+    spacing: 2
+    visible: !!JS.lookUp(fieldInfo, "visible")
+
+    Text {
+        id: label
+        width: field.width
+        text: JS.ifString(JS.lookUp(field.fieldInfo, "label"))
+        textFormat: Text.PlainText
+        font.pointSize: 12
+        color: "darkgray"
+        wrapMode: Text.Wrap
+        elide: Text.ElideRight
+    }
+
+    Text {
+        id: value
+        objectName: "value"
+        width: field.width
+        text: JS.formattedFieldValue(field.fieldInfo, field.attributes, { linkText: field.linkText })
+        textFormat: Text.RichText
+        font.pointSize: 14
+        color: "#4c4c4c"
+        wrapMode: Text.Wrap
+        onLinkActivated: JS.openLink(link)
+    }
+
+    Rectangle { width: field.width; height: 1; color: "#efeeef" }
+}

@@ -1,0 +1,59 @@
+import QtQuick 2.15
+import "WebMap.js" as JS
+
+// Shows a feature's attributes as a web map's popup describes them.
+Rectangle {
+    id: view
+
+    // These two are roles of a hit of WebMapIdentify.
+    property var popupInfo
+    property var attributes
+    // Shown in place of a link's address.
+    property string linkText
+    property string title: JS.replaceVariables(JS.lookUp(popupInfo, "title"), attributes)
+    property bool titleVisible: true
+    // Their `modelData` is an entry of the popup's "fieldInfos" or "mediaInfos".
+    property Component fieldDelegate: WebMapPopupField {
+        width: column.width
+        fieldInfo: modelData
+        attributes: view.attributes
+        linkText: view.linkText
+    }
+    property Component mediaDelegate: WebMapPopupMedia {
+        width: column.width
+        mediaInfo: modelData
+        attributes: view.attributes
+    }
+
+    width: 200
+    height: 400
+    color: "transparent"
+
+    Flickable {
+        anchors { fill: parent; margins: 5 }
+        contentHeight: column.height
+        flickableDirection: Flickable.VerticalFlick
+        clip: true
+
+        Column {
+            id: column
+            width: parent.width
+            spacing: 4
+
+            Text {
+                id: heading
+                width: parent.width
+                visible: view.titleVisible && view.title !== ""
+                text: view.title
+                textFormat: Text.PlainText
+                font { pointSize: 16; bold: true }
+                horizontalAlignment: Text.AlignHCenter
+                wrapMode: Text.Wrap
+            }
+            Rectangle { width: parent.width; height: 1; color: "darkgrey"; visible: heading.visible }
+
+            Repeater { model: JS.listAt(view.popupInfo, "fieldInfos"); delegate: view.fieldDelegate }
+            Repeater { model: JS.listAt(view.popupInfo, "mediaInfos"); delegate: view.mediaDelegate }
+        }
+    }
+}

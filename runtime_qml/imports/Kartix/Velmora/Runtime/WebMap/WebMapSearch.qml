@@ -1,0 +1,270 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+import "WebMap.js" as JS
+import "defaults.js" as Defaults
+
+// Searches the fields that a WebMap's settings name, and the places of a geocoding service; it also
+// offers suggestions and recent searches, all in one model.
+Item {
+    id: root
+
+    property WebMap webMap
+    // The web map's settings for searches.
+    property var info
+    property string searchText
+    // The results by category and distance, with the roles category, displayText, geometry, distance, icon and info.
+    property alias model: results
+    property bool canSearchLayers: false
+    property bool canSearchPlaces: false
+    property bool canSearch: false
+    property bool searching: tasksCount > 0
+    property url geocodeServerUrl: Defaults.geocodeServerUrl
+    property var recentSearches: []
+    property int tasksCount: 0
+    // Whether a search of layers or places has found anything.
+    property bool queryResults: false
+    // A feature's category is the index of its layer in the settings.
+    readonly property int categoryRecentSearches: -2
+    readonly property int categorySuggestions: -1
+    readonly property int categoryPlaces: 10000
+
+    signal searchReady()
+    signal resultsReady()
+    // The suggestion at that index has got its place.
+    signal resultUpdated(int index)
+
+    // Answers that are still to come are dropped too.
+    function clear() {
+        internal.giveUp()
+        queryResults = false
+        results.clear()
+    }
+
+    // Searches the layers; executePlaceSearch() then looks for places with the same text.
+    function executeSearch(text, clearPrevious) {
+        if (clearPrevious)
+            results.clear()
+        if (!text)
+            return
+        addRecent(text)
+        searchText = text
+        internal.giveUp()
+        updateSearchPoint()
+        if (canSearchLayers)
+            executeLayersSearch()
+    }
+
+    function addRecent(text) {
+        recentSearches = Array.from(new Set(recentSearches.concat([text])))
+    }
+
+    // Puts them into the model.
+    function addRecentSearches() {
+        for (const text of recentSearches)
+            results.append(internal.entry(categoryRecentSearches, text))
+    }
+
+    function suggest(text) {
+        if (!text)
+            return suggestions.suggestCancel()
+        const extent = webMap.extent
+        suggestions.suggest(text, extent.center.normalizeCentralMeridianOfGeometry().project(degrees),
+                            Math.round(Math.max(extent.width, extent.height) / 2))
+    }
+
+    // Looks up the place, or the places, behind a suggestion.
+    function updateSuggestion(text, magicKey) {
+        internal.magicKey = magicKey
+        suggestions.find(text, magicKey)
+    }
+
+    function executePlaceSearch() {
+        console.log("Searching", searchText)
+        if (!placeLookup.isWanted && !placeLookup.waiting)
+            ++tasksCount
+        updateSearchPoint()
+        placeLookup.ask(() => {
+            findParameters.outSR = webMap.spatialReference
+            locator.find(findParameters)
+        })
+    }
+
+    function executeLayersSearch() {
+        JS.listAt(info, "layers").forEach(internal.searchLayer)
+    }
+
+    function findSubLayer(opLayer, subLayer) {
+        return JS.listAt(opLayer, "layers").find(layer => layer.id == subLayer) || null
+    }
+
+    // Distances count from one's position if the map shows it, else from the map's centre.
+    function updateSearchPoint() {
+        const source = webMap.positionDisplay.positionSource
+        const position = source && source.active ? source.position : null
+        if (position && position.longitudeValid && position.latitudeValid) {
+            fix.setXY(position.coordinate.longitude, position.coordinate.latitude)
+            internal.searchPoint = fix.project(webMap.spatialReference)
+        } else {
+            internal.searchPoint = webMap.extent.center
+        }
+    }
+
+    function sortResults(updateDistances) {
+        if (updateDistances) {
+            updateSearchPoint()
+            for (let i = 0; i < results.count; ++i)
+                results.setProperty(i, "distance", internal.distanceTo(results.get(i).geometry))
+        }
+        for (let i = 1; i < results.count; ++i) {
+            let place = i
+            while (place > 0 && compareResults(results.get(place - 1), results.get(i)))
+                --place
+            if (place < i)
+                results.move(i, place, 1)
+        }
+    }
+
+    // Whether `a` belongs after `b`.
+    function compareResults(a, b) {
+        return a.category > b.category || (a.category === b.category && a.distance > b.distance)
+    }
+
+    Component.onCompleted: if (webMap && JS.isDefined(webMap.webMapInfo)) internal.readSettings()
+
+    Connections {
+        target: root.webMap
+        function onWebMapInfoChanged() {
+            console.log("WebMapSearch: webMapInfo changed")
+            root.clear()
+            internal.readSettings()
+        }
+    }
+
+    ListModel { id: results; dynamicRoles: true }
+    FeatureQueries { id: queries }
+    LatestLookup { id: placeLookup }
+    SpatialReference { id: degrees; wkid: 4326 }
+    Point { id: fix; spatialReference: SpatialReference { wkid: 4326 } }
+    LocatorFindParameters { id: findParameters; text: root.searchText; maxLocations: 10 }
+
+    QtObject {
+        id: internal
+
+        property Point searchPoint
+        property string magicKey
+
+        function readSettings() {
+            const settings = root.webMap.searchInfo
+            if (!settings)
+                console.log("No search info defined")
+            root.info = settings || undefined
+            root.canSearchLayers = JS.listAt(settings, "layers").length > 0
+            root.canSearchPlaces = !JS.lookUp(settings, "disablePlaceFinder")
+            root.canSearch = !!settings && ((!!settings.enabled && root.canSearchLayers) || root.canSearchPlaces)
+        }
+
+        function giveUp() {
+            queries.giveUp()
+            placeLookup.giveUp()
+            root.tasksCount = 0
+        }
+
+        // `json` is a geometry's, in the map's spatial reference.
+        function distanceTo(json) {
+            const geometry = json && searchPoint ? KartixRuntime.createObject("Geometry", json) : null
+            if (!geometry)
+                return -1
+            geometry.spatialReference = searchPoint.spatialReference
+            return searchPoint.distance(geometry)
+        }
+
+        function entry(category, text, geometry, info, icon) {
+            return { category, displayText: JS.ifString(text), geometry: geometry || null,
+                     distance: category >= 0 ? distanceTo(geometry) : -1, icon: icon || "", info: info || null }
+        }
+
+        function addFound(entries) {
+            entries.forEach(entry => results.append(entry))
+            if (entries.length > 0) {
+                root.queryResults = true
+                root.sortResults(false)
+            }
+        }
+
+        function searchLayer(settings, index) {
+            console.log("searchLayer", index, JSON.stringify(settings, undefined, 2))
+            const layer = root.webMap.findOperationalLayer(settings.id)
+            if (!layer)
+                return console.log("Operational layer not found", settings.id)
+            const field = JS.lookUp(settings, "field", "name")
+            const where = JS.containsClause(field, root.searchText)
+            if (!where)
+                return console.warn("The web map's search field is no field name:", field)
+            const subLayer = root.findSubLayer(layer, settings.subLayer)
+            const url = subLayer ? `${layer.url}/${settings.subLayer}` : JS.ifString(layer.url)
+            const popupInfo = JS.lookUp(subLayer, "popupInfo") || layer.popupInfo
+            const query = { where, maxFeatures: 10 }
+
+            console.log("Starting search", url.split("?")[0], JSON.stringify(query))
+            ++root.tasksCount
+            queries.run(root.webMap, url, query, result => {
+                console.log("QueryComplete: displayNameField", result.displayFieldName, result.graphics.length, where)
+                addFound(Array.from(result.graphics).map(graphic => entry(
+                    index, graphic.attributeValue(field), JS.lookUp(graphic.geometry, "json"),
+                    popupInfo ? { feature: graphic.json, popupInfo } : { feature: graphic.json })))
+                --root.tasksCount
+            }, error => {
+                console.log("QueryError: ", error.message)
+                --root.tasksCount
+            })
+        }
+
+        function placeSuggestion(locations) {
+            const geometryOf = location => JS.lookUp(location, "feature", "geometry") || null
+            for (let i = 0; i < results.count; ++i) {
+                const { category, info } = results.get(i)
+                if (category !== root.categorySuggestions || !info || info.magicKey !== magicKey)
+                    continue
+                if (info.isCollection) {
+                    for (const location of locations)
+                        results.insert(i + 1, entry(category, location.name, geometryOf(location)))
+                    results.remove(i)
+                } else {
+                    results.setProperty(i, "geometry", geometryOf(locations[0]))
+                }
+                return root.resultUpdated(i)
+            }
+        }
+    }
+
+    SuggestionsTask {
+        id: suggestions
+        url: root.geocodeServerUrl
+        outputSpatialReference: root.webMap ? root.webMap.spatialReference : null
+
+        onSuggestionsChanged: {
+            for (const { text, magicKey, isCollection } of this.suggestions)
+                results.append(internal.entry(root.categorySuggestions, text, null, { magicKey, isCollection },
+                                              isCollection ? "images/pinCollection_star_grey.png" : ""))
+        }
+        onLocationsChanged: internal.placeSuggestion(locations)
+    }
+
+    ServiceLocator {
+        id: locator
+        url: root.geocodeServerUrl
+
+        onFindStatusChanged: {
+            if (findStatus === Enums.FindStatusInProgress || !placeLookup.end())
+                return
+            if (findStatus === Enums.FindStatusCompleted)
+                internal.addFound(Array.from(findResults).map(
+                    place => internal.entry(root.categoryPlaces, place.address, place.location.json)))
+            else if (findStatus === Enums.FindStatusErrored)
+                console.log("Find Error: ", findError.message)
+            else
+                console.warn("Unhandled findStatus", findStatus)
+            --root.tasksCount
+        }
+    }
+}

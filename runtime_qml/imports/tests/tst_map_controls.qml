@@ -1,0 +1,138 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime.Controls 1.0
+import QtPositioning 5.15
+import "../../map/tests"
+
+MapTestCase {
+    id: test
+    name: "MapControls"
+    width: 640
+    height: 512
+
+    ScriptedServer { id: server }
+
+    Component {
+        id: maps
+
+        Map {
+            property alias arrow: arrow
+            property alias buttons: buttons
+            property alias positionButton: positionButton
+            property alias bar: bar
+            property alias overview: overview
+
+            width: 512
+            height: 512
+            animationMode: Enums.AnimationModeNoAnimation
+            maxMapScale: 100
+
+            KartixLocalTiledLayer { path: world }
+            NorthArrow { id: arrow; x: 460; y: 10 }
+            ZoomButtons { id: buttons; x: 10; y: 10 }
+            PositionDisplayButton { id: positionButton; x: 80; y: 10 }
+            ScaleBar { id: bar; x: 10; y: 440 }
+            OverviewMap { id: overview; x: 300; y: 360; basemapPath: world }
+        }
+    }
+
+    Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
+    Component { id: itemViews; PortalItemsView { portal: Portal { url: server.url("") } } }
+
+    function test_northArrowFollowsAndResetsTheRotation() {
+        const map = readyMap(maps)
+        map.mapRotation = 30
+        tryCompare(map.arrow.image, "rotation", -30)
+        mouseDoubleClickSequence(map.arrow)
+        tryCompare(map, "mapRotation", 0)
+    }
+
+    function test_zoomButtons() {
+        const map = readyMap(maps)
+        const click = name => mouseClick(findChild(map.buttons, name))
+        const shown = () => Array.from(map.buttons.children).filter(child => child.visible).map(child => child.objectName)
+        compare(shown(), ["zoomIn", "home", "zoomOut"])
+        hasExtent(map, [-128, -128, 128, 128])
+        click("zoomIn")
+        hasExtent(map, [-64, -64, 64, 64])
+        click("zoomOut")
+        hasExtent(map, [-128, -128, 128, 128])
+        map.buttons.homeExtent = envelope(0, 0, edge, edge)
+        click("home")
+        hasExtent(map, [0, 0, 128, 128])
+        map.buttons.buttons = 5
+        compare(shown(), ["zoomIn", "home"])
+    }
+
+    function test_positionButtonsGoThroughTheModes() {
+        const map = readyMap(maps)
+        const source = map.positionDisplay.positionSource = createTemporaryObject(sources, test)
+        const state = () => [source.active, map.positionDisplay.mode]
+        waitForItemPolished(map.buttons)
+        for (const expected of [[true, 1], [true, 2], [false, 0]]) {
+            mouseClick(findChild(map.buttons, "position"))
+            eventually(state, expected)
+        }
+
+        const button = findChild(map.positionButton, "position")
+        mouseClick(button)
+        eventually(() => [state(), button.checked], [[true, 0], true])
+        const menu = findChild(button, "modes")
+        for (const [entry, expected] of [[3, [true, 2]], [3, [true, 2]], [0, [false, 0]]]) {
+            mouseClick(button, 5, 5, Qt.RightButton)
+            tryCompare(menu, "opened", true)
+            mouseClick(menu.itemAt(entry))
+            eventually(() => [state(), menu.count, menu.itemAt(entry).checked], [expected, 4, true])
+            tryCompare(menu, "visible", false)
+        }
+    }
+
+    // At 60° N a degree of longitude is 55,800 m on WGS 84, and 111,319 map units.
+    function test_scaleBarIsRightOnTheGround() {
+        const map = readyMap(maps)
+        const sixty = KartixRuntime.geometryEngine.project(179.99, 60, map.spatialReference)
+        const texts = () => ["distance0", "distance1", "distance2", "units"].map(name => findChild(map.bar, name).text)
+        map.zoomToResolution(1113.19, sixty)
+        eventually(texts, ["0", "27.9", "55.8", "km"])
+        map.zoomToResolution(11.1319, sixty)
+        eventually(texts, ["0", "279", "558", "m"])
+        compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale).toLocaleString(Qt.locale(), "f", 0))
+    }
+
+    function test_overviewShadesWhatIsOutOfView() {
+        const map = readyMap(maps)
+        map.extent = envelope(edge / 8, edge / 8, edge * 7 / 8, edge * 7 / 8)
+        map.overview.zoomAll()
+        const colors = () => {
+            const image = grabImage(map)
+            return [[430, 396], [370, 396]].map(([x, y]) => String(image.pixel(x, y)))
+        }
+        eventually(colors, ["#00ff00", "#9f0000"])
+        map.extent = envelope(-edge * 7 / 8, edge / 8, -edge / 8, edge * 7 / 8)
+        eventually(colors, ["#009f00", "#ff0000"])
+    }
+
+    function test_portalItemsViewShowsTheLatestQuery() {
+        const results = [{ id: "a", title: "<b>Oaks</b>", thumbnail: "t.png", owner: "ann", type: "Web Map" },
+                         { id: "b", title: "Elms", thumbnail: "missing.png" }]
+        server.answer("/sharing/rest/search", { json: { results: [] }, delayMs: 50 })
+        server.answer("/sharing/rest/search?q=trees", { json: { results } })
+        server.answer("*/items/a/info/t.png", { body: TestTiles.png("#ff00ff") })
+        const view = createTemporaryObject(itemViews, test)
+        compare([view.cells, view.calcCells(150)], [3, 1])
+        view.query = "tre"
+        view.query = "trees"
+        tryCompare(view.gridView, "count", 2)
+        eventually(() => String(grabImage(view).pixel(100, 60)), "#ff00ff")
+
+        const clicks = spyOn(view, "clicked")
+        mouseClick(view, 300, 60)
+        compare([view.currentItem.title, clicks.signalArguments[0][0].itemId], ["Elms", "b"])
+        mouseClick(findChild(view.gridView.itemAtIndex(0), "info"))
+        const dialog = findChild(view, "information")
+        tryCompare(dialog, "opened", true)
+        verify(dialog.contentItem.contentItem.children[0].text.startsWith("Type : Web Map\nOwner : ann"))
+    }
+}

@@ -1,0 +1,196 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime.WebMap 1.0
+import "../../map/tests"
+
+// The feature service has three points 100 m apart, from (1476000, 7086000) eastwards.
+MapTestCase {
+    id: test
+    name: "WebMap"
+    width: 600
+    height: 400
+
+    readonly property var mercator: ({ wkid: 102100 })
+    readonly property var popupInfo: ({ title: "{Note}", fieldInfos: [{ fieldName: "Note", label: "Note", visible: true }] })
+    readonly property string markup: "<img src='x'><b>Oak</b>"
+    property var errors
+
+    ScriptedServer { id: server }
+    FeatureService { id: service }
+
+    Component {
+        id: webMaps
+
+        WebMap {
+            id: map
+
+            property alias finder: finder
+            property alias search: search
+
+            width: 400
+            height: 400
+            animationMode: Enums.AnimationModeNoAnimation
+            portal: Portal { url: server.url("") }
+            onWebMapError: errors.push(message)
+            onMouseClicked: finder.identify(mouse)
+
+            WebMapIdentify { id: finder; webMap: map }
+            WebMapSearch { id: search; webMap: map; geocodeServerUrl: server.url("/geocoder") }
+        }
+    }
+
+    Component { id: popups; WebMapPopupView { x: 400 } }
+
+    function squares(color) {
+        return { renderer: { type: "simple", symbol: { type: "vorlSMS", style: "vorlSMSSquare", size: 14, color } } }
+    }
+
+    function offer(id, webMap, delayMs) {
+        server.answer("*/items/" + id, { json: { id, extent: [[13.2573, 53.5558], [13.2645, 53.5601]] }, delayMs: delayMs || 0 })
+        server.answer(`*/items/${id}/data`, { json: webMap })
+    }
+
+    function tiles(name) {
+        return { baseMapLayers: [{ id: name, layerType: "WebTiledLayer", subDomains: [name],
+                                   templateUrl: server.url("/") + "{subDomain}/{level}/{col}/{row}" }] }
+    }
+
+    function town(featureLayerType) {
+        return {
+            baseMap: tiles("white"),
+            bookmarks: [{ name: "Lake", extent: { xmin: 1, ymin: 2, xmax: 3, ymax: 4 } }],
+            applicationProperties: { viewing: { search: { enabled: true, layers: [
+                { id: "seen", field: { name: "Note" } }, { id: "seen", field: { name: "1=1) OR (Note" } }] } } },
+            operationalLayers: [
+                { id: "roads", url: server.url("/MapServer"), visibleLayers: [7], minScale: 9e6,
+                  layerDefinition: { minScale: 2e6 }, layers: [{ id: 0 }, { id: 7, popupInfo }] },
+                { id: "seen", title: "Seen", layerType: featureLayerType, url: service.url(0), popupInfo,
+                  layerDefinition: { definitionExpression: "Kind < 3", drawingInfo: squares([255, 0, 0, 255]) } },
+                { id: "notes", title: "Notes", featureCollection: { layers: [{
+                    popupInfo, layerDefinition: { drawingInfo: squares([0, 0, 255, 255]) },
+                    featureSet: { features: [{ attributes: { Note: markup },
+                                               geometry: { x: 1476100, y: 7086200, spatialReference: mercator } }] } }] } }]
+        }
+    }
+
+    function init() {
+        errors = []
+        server.reset()
+        service.reset()
+        server.answer("/white/*", { body: TestTiles.png("white") })
+        server.answer("/green/*", { body: TestTiles.png("#00ff00") })
+        server.answer("/MapServer", { json: {
+            spatialReference: mercator, layers: [{ id: 0, defaultVisibility: true }, { id: 7, defaultVisibility: false }],
+            fullExtent: { xmin: -edge, ymin: -edge, xmax: edge, ymax: edge, spatialReference: mercator } } })
+        server.answer("/MapServer/export", { body: TestTiles.png("#00000000") })
+        server.answer("/MapServer/legend", { json: { layers: [] } })
+        server.answer("/MapServer/7/query", { json: { features: [] } })
+    }
+
+    function openTown(featureLayerType) {
+        offer("town", town(featureLayerType || "KartixFeatureLayer"))
+        const map = readyMap(webMaps, { webMapId: "town" })
+        findChild(map.finder, "locator").url = server.url("/geocoder")
+        eventually(() => colorsAt(map, [1476100, 7086000], [1476300, 7086000], [1476100, 7086200]),
+                   ["#ff0000", "#ffffff", "#0000ff"])
+        return map
+    }
+
+    function onScreen(map, [x, y]) {
+        return map.toScreenPoint({ x, y, spatialReference: mercator })
+    }
+
+    function colorsAt(map, ...places) {
+        const image = grabImage(map)
+        return places.map(place => onScreen(map, place)).map(at => String(image.pixel(at.x, at.y)))
+    }
+
+    function rolesOf(model, ...roles) {
+        return Array.from({ length: model.count }, (_, i) => roles.map(role => model.get(i)[role]))
+    }
+
+    function test_opensEveryKindOfLayer_data() {
+        return [{ tag: "KartixFeatureLayer" }, { tag: "KartixFeatureServiceLayer" }]
+    }
+
+    function test_opensEveryKindOfLayer(row) {
+        const map = openTown(row.tag)
+        compare([errors, map.layerNames], [[], ["white", "roads", "seen", "notes-0"]])
+        compare([map.layerByName("roads").minScale, map.bookmarksModel.get(0).extent.ymax], [2e6, 4])
+        eventually(() => (server.requests("/MapServer/export").pop() || { query: {} }).query.layers, "hide:0")
+        verify(server.requestCount("/white/16/35181/21179") > 0) // the tile of 13.259° E, 53.558° N
+        map.updateLegendModel()
+        compare(rolesOf(map.legendModel, "layerName", "label"), [["Notes", "Notes"], ["Seen", "Seen"]])
+    }
+
+    function test_anotherIdReplacesTheMapAlsoWhileItLoads() {
+        offer("slow", town("KartixFeatureLayer"), 200)
+        offer("green", { baseMap: tiles("green") })
+        const map = openTown()
+        map.webMapId = "slow"
+        map.webMapId = "green"
+        shows(map, "#00ff00")
+        wait(400)
+        compare([map.layerNames, map.bookmarksModel.count, map.wrapAroundEnabled], [["green"], 0, true])
+
+        server.answer("*/items/secret", { json: { error: { code: 403, message: "Not yours" } } })
+        map.webMapId = "secret"
+        eventually(() => errors, ["Not yours"])
+    }
+
+    function test_identifiesAndShowsMarkupAsText() {
+        server.answer("/geocoder/reverseGeocode", { delayMs: 50, json: {
+            address: { Address: "Markt 1", City: "Town" }, location: { x: 1, y: 2, spatialReference: mercator } } })
+        const map = openTown()
+        const hitsAt = (...places) => {
+            for (const at of places.map(place => onScreen(map, place))) {
+                mouseClick(map, at.x, at.y)
+                tryVerify(() => map.finder.tasksCount > 0)
+            }
+            tryCompare(map.finder, "tasksCount", 0)
+            return rolesOf(map.finder.model, "category", "label").sort()
+        }
+        const address = [-1, "Markt 1, , Town, , , "]
+        compare(hitsAt([1476100, 7086000]), [address, [1000, "observation 1"]])
+        compare(hitsAt([1476100, 7086200]), [address, [2000, markup]])
+
+        const hit = [0, 1].map(i => map.finder.model.get(i)).find(hit => hit.popup)
+        const popup = createTemporaryObject(popups, test, { popupInfo: hit.popupInfo, attributes: hit.attributes })
+        const value = () => findChild(popup, "value").text
+        compare([popup.title, /[<>]/.test(value())], [markup, false])
+        popup.linkText = "more"
+        popup.attributes = { Note: 'https://a.example/"onclick' }
+        compare(value(), '<a href="https://a.example/&#34;onclick">more</a>')
+    }
+
+    function test_searchesLayersAndPlaces() {
+        service.edit(0, { Note: "Ann's 5% OBSERVATION", geometry: { x: 1476000, y: 7090000 } })
+        server.answer("/geocoder/find", { json: { spatialReference: mercator, locations: [
+            { name: "Far", feature: { geometry: { x: 0, y: 0 }, attributes: {} } },
+            { name: "Near", feature: { geometry: { x: 1476000, y: 7086000 }, attributes: {} } }] } })
+        server.answer("/geocoder/suggest", { json: { suggestions: [{ text: "Cafés", magicKey: "k&1", isCollection: true }] } })
+        const search = openTown().search
+        const found = () => {
+            tryCompare(search, "searching", false)
+            return rolesOf(search.model, "category", "displayText")
+        }
+        verify(search.canSearch && search.canSearchLayers && search.canSearchPlaces)
+
+        search.executeSearch("observation", true) // overtaken by the next
+        search.executeSearch("'s 5%", true)
+        compare(found(), [[0, "Ann's 5% OBSERVATION"]])
+        search.executeSearch("n_", true)
+        search.executePlaceSearch()
+        compare(found(), [[10000, "Near"], [10000, "Far"]])
+        compare(server.requests("/geocoder/find")[0].query.sourceCountry, undefined)
+
+        search.clear()
+        search.suggest("caf")
+        eventually(found, [[-1, "Cafés"]])
+        search.updateSuggestion("Cafés", "k&1")
+        eventually(found, [[-1, "Near"], [-1, "Far"]])
+        compare(server.requests("/geocoder/find")[1].query.magicKey, "k&1")
+    }
+}
