@@ -25,11 +25,16 @@ struct Parser_setup {
 // work and not time, so that a request always has the same answer.
 class Work_budget {
 public:
-    // The unit is about what it takes to score one character.
+    // The whole budget lasts for some tens of thousands of records, or about half a second.
     static constexpr std::size_t parse_step = 1;
     static constexpr std::size_t dictionary_search = 1000;
     static constexpr std::size_t record_search = 500;
     static constexpr std::size_t record = 50;
+
+    // Scoring may compare each word with each, and try substitutions in each.
+    static constexpr std::size_t scoring(std::size_t length) {
+        return (10 + length) * (24 + length) / 12;
+    }
 
     void spend(std::size_t work) { left_ -= std::min(left_, work); }
     bool is_spent() const { return left_ == 0; }

@@ -104,6 +104,8 @@ Candidate::Component_score_info Result_matcher::score_field_(Result_node& node) 
     std::size_t best = 0;
     double best_score = 0;
     for (std::size_t i = 0; i < variants.size(); ++i) {
+        // A text with dozens of variants has many short words, which are the slowest to compare.
+        budget_.spend(i / 32 * Work_budget::scoring(variants[i].text.size()));
         const double score = match_with_virtual_field_(variants[i].text, variants[i].flags, field);
         if (score == 1) {
             // The next record is likely to have the same value.
@@ -120,7 +122,7 @@ Candidate::Component_score_info Result_matcher::score_field_(Result_node& node) 
 
 double Result_matcher::match_with_virtual_field_(std::wstring_view text, Variant flags,
                                                  Data_field& field) {
-    budget_.spend(10 + text.size());
+    budget_.spend(Work_budget::scoring(text.size()));
     if (double score = 0; field.score(text, std::move(flags), score))
         return score;
     std::wstring stored;

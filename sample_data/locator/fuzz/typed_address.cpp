@@ -10,7 +10,8 @@ using namespace Sample_data::Locator;
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     static const Testing::Temporary_folder folder;
-    static const auto locator = Geocoding::Geocoder::create(write_locators(folder.path(), hamlet()));
+    static const auto locator =
+        Geocoding::Geocoder::create(write_locators(folder.path(), hamlet()));
 
     const std::string text(data, data + size);
     std::unordered_map<std::string, std::string> address;
