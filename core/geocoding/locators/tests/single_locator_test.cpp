@@ -2,6 +2,7 @@
 #include "core/geocoding/locators/tests/written_locator.h"
 #include "core/geometry/references/spatial_reference.h"
 
+#include <cmath>
 #include <filesystem>
 
 namespace Locator_tests {
@@ -148,6 +149,32 @@ TEST_F(SingleLocator, OrdersEqualScoresByRankAndThenByText) {
     description.properties = {{"MaxCandidates", "3"}};
     EXPECT_THAT(addresses_of(search_line(*open(description), "Elm")),
                 ElementsAre("Elm, Avon", "Elm, N/A", "Elm, 3"));
+}
+
+// Neighbouring records of one street are stored as a run, or as a pair.
+TEST_F(SingleLocator, FindsAllRecordsOfAValueUntilItHasEnough) {
+    const std::string streets = "EEEEEOEEOEOOEEE";
+    std::vector<Record> records;
+    for (const char initial : streets)
+        records.push_back(
+            {{initial == 'E' ? "Elm" : "Oak", "Avon"}, point(double(records.size()), 1)});
+    Description description = streets_in_cities(records);
+    description.links = {{"Street"}};
+    const auto found_streets = [&] {
+        std::string found(streets.size(), 'O');
+        for (const Geocoding::Address_candidate& result : search_line(*open(description), "Elm"))
+            found.at(std::lround(place_of(result).x)) = 'E';
+        return found;
+    };
+    EXPECT_EQ(found_streets(), streets);
+
+    // Were the search to go on, the ranking would keep the last records.
+    description.fields.push_back({"Number", Field::Storage::text});
+    for (std::size_t i = 0; i < records.size(); ++i)
+        description.records[i].values.push_back(std::to_string(i));
+    description.ranking = Ranking{"Number", false};
+    description.properties = {{"MaxCandidates", "2"}, {"MaxPerfectCandidates", "4"}};
+    EXPECT_EQ(found_streets(), "OOEEOOOOOOOOOOO");
 }
 
 TEST_F(SingleLocator, GivesOnlyTheBestToAnOptimisticRequest) {
