@@ -3,8 +3,10 @@
 
 #include "core/common/json_object.h"
 #include "core/geodatabase/tables/attachment_manager.h"
+#include "core/geometry/model/polyline.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "sample_data/town_map/named_lines.h"
 #include "sample_data/town_map/town_shapes.h"
 #include "sample_data/town_map/town_style.h"
 
@@ -24,6 +26,7 @@ struct Feature {
     Shape shape;
     const Kind* kind = nullptr;
     const Osm::Tags* tags = nullptr;
+    double room = 0; // for a label, in map units
 };
 
 void collect(const Theme& theme, const auto& elements, const auto& shape_of,
@@ -36,6 +39,37 @@ void collect(const Theme& theme, const auto& elements, const auto& shape_of,
         if (const Shape shape = kind != theme.kinds.end() ? shape_of(element) : nullptr)
             features.push_back({shape, &*kind, &element.tags});
     }
+}
+
+// Ways with a name become the stretches of the lines that they make up together.
+std::vector<Feature> in_stretches(const Theme& theme, const std::vector<Feature>& ways) {
+    std::vector<Feature> features;
+    std::map<std::vector<std::string_view>, std::pair<Feature, std::vector<Path>>> lines;
+    for (const Feature& way : ways) {
+        if (!way.tags->has("name")) {
+            features.push_back(way);
+            continue;
+        }
+        std::vector<std::string_view> values{way.kind->name, way.tags->get("name")};
+        for (const Tag_field& field : theme.tag_fields)
+            values.push_back(way.tags->get(field.key));
+        auto& [sample, paths] = lines[values];
+        sample = way;
+        const auto& shape = dynamic_cast<const Geometry::Polyline&>(*way.shape);
+        for (std::int64_t path = 0; path < shape.get_path_count(); ++path) {
+            paths.emplace_back();
+            for (auto i = shape.get_path_start(path); i < shape.get_path_end(path); ++i)
+                paths.back().push_back(shape.get_xy(i));
+        }
+    }
+    for (const auto& [values, line] : lines) {
+        for (const Stretch& stretch : stretches_of(line.second)) {
+            const auto shape = std::make_shared<Geometry::Polyline>();
+            shape->add_path(stretch.path);
+            features.push_back({shape, line.first.kind, line.first.tags, stretch.room});
+        }
+    }
+    return features;
 }
 
 // Rows are drawn in the order of their ids: large areas first, important lines last.
@@ -55,12 +89,16 @@ std::vector<Feature> features_of(const Theme& theme, const Osm::Extract& extract
         std::ranges::stable_sort(features, std::greater(), [](const Feature& feature) {
             return feature.shape->calculate_area_2D();
         });
+        for (Feature& feature : features)
+            feature.room = std::sqrt(feature.shape->calculate_area_2D());
         return features;
     }
     if (theme.shape == Shape_kind::line)
         collect(theme, extract.ways, line, features);
     else
         collect(theme, extract.nodes, point, features);
+    if (theme.shape == Shape_kind::line && theme.has_room())
+        features = in_stretches(theme, features);
     std::ranges::stable_sort(features, std::greater(), &Feature::kind);
     return features;
 }
@@ -92,6 +130,8 @@ void write_theme(Feature_cache& cache, const Theme& theme, const Osm::Extract& e
     Feature_cache::Transaction transaction(source);
     for (const Feature& feature : features_of(theme, extract, shapes)) {
         Geodatabase::Row_values row{{"SHAPE", feature.shape}, {"Kind", feature.kind->name}};
+        if (theme.has_room())
+            row["Room"] = std::int32_t(feature.room);
         for (const Tag_field& field : fields) {
             if (const std::string_view value = feature.tags->get(field.key); !value.empty())
                 row[field.name] = std::string(value);
@@ -145,6 +185,7 @@ void write_town(const std::string& extract_path, const std::string& path) {
         for (const Theme& theme : themes())
             write_theme(*cache, theme, extract, shapes);
         write_observations(*cache, shapes);
+        write_theme(*cache, settlements(), extract, shapes);
     }
     std::filesystem::rename(unfinished, path);
 }

@@ -82,14 +82,50 @@ std::string symbol_levels(const std::vector<Kind>& kinds) {
                   array_of(levels, std::identity()));
 }
 
-std::string label(const char* field, const char* placement, int minimum_scale, Rgb rgb, double size,
-                  const char* style = "normal") {
-    return filled(
-        R"({"labelExpression":"[$]","labelPlacement":"vorlServer$","minScale":$,)"
-        R"("maxScale":0,"useCodedValues":true,"where":"$ IS NOT NULL","symbol":)"
-        R"({"type":"vorlTS","color":$,"borderLineColor":[255,255,255,220],"borderLineSize":1,)"
-        R"("font":{"family":"DejaVu Sans","size":$,"style":"$"}}})",
-        field, placement, minimum_scale, field, color(rgb), size, style);
+struct Lettering {
+    const char* placement;
+    Rgb rgb;
+    double size;
+    const char* style = "normal";
+    const char* weight = "normal";
+};
+
+std::string label(const Lettering& look, const std::string& where, int minimum_scale,
+                  int maximum_scale = 0, const char* field = "Name") {
+    return filled(R"({"labelExpression":"[$]","labelPlacement":"vorlServer$","minScale":$,)"
+                  R"("maxScale":$,"useCodedValues":true,"where":"$","symbol":{"type":"vorlTS",)"
+                  R"("color":$,"borderLineColor":[255,255,255,210],"borderLineSize":0.9,)"
+                  R"("font":{"family":"DejaVu Sans","size":$,"style":"$","weight":"$"}}})",
+                  field, look.placement, minimum_scale, maximum_scale, where, color(look.rgb),
+                  look.size, look.style, look.weight);
+}
+
+// A class for each of a series of scales, with the names that first have room at that scale.
+// `letters` says in SQL how many a name needs in a row.
+std::string labels_with_room(const Lettering& look, int minimum_scale, const char* letters,
+                             const std::string& where = "Name IS NOT NULL") {
+    constexpr double metres_per_point = 0.0254 / 72;
+    std::string classes;
+    std::string not_sooner;
+    for (int scale = minimum_scale; scale > 1500; scale = scale * 2 / 3) {
+        const std::string needed =
+            filled("$ * $", letters, 0.46 * look.size * metres_per_point * scale);
+        classes += (classes.empty() ? "" : ",") +
+                   label(look, where + not_sooner + " AND Room > " + needed, scale);
+        not_sooner = " AND Room <= " + needed;
+    }
+    return classes;
+}
+
+std::string line_labels(int minimum_scale, Rgb rgb, double size, const char* style = "normal") {
+    return labels_with_room({"LinePlacementCenterAlong", rgb, size, style}, minimum_scale,
+                            "length(Name)");
+}
+
+// The names of areas are stacked, and may stick out a little.
+std::string area_labels(int minimum_scale, Rgb rgb, double size, const std::string& where) {
+    return labels_with_room({"PolygonPlacementAlwaysHorizontal", rgb, size, "italic"},
+                            minimum_scale, "3", where);
 }
 
 std::string renderer_by_kind(const std::vector<Kind>& kinds, const auto& value_of) {
@@ -105,8 +141,10 @@ std::string field(const std::string& name, const char* type, const std::string& 
 }
 
 Theme land() {
-    return {.name = "Land",
-            .kinds = {
+    return {
+        .name = "Land",
+        .kinds =
+            {
                 {ground_kind, fill(0xf4f1ea), ""},
                 {"Forest", fill(0xc3dcb2), "landuse=forest natural=wood"},
                 {"Scrub", fill(0xd3e3bf), "natural=scrub natural=heath"},
@@ -126,7 +164,9 @@ Theme land() {
                  "landuse=industrial landuse=commercial landuse=retail landuse=railway "
                  "landuse=garages"},
                 {"Housing", fill(0xeae5dd), "landuse=residential landuse=farmyard"},
-            }};
+            },
+        .label_classes = area_labels(
+            40000, 0x4d7043, 8, "Name IS NOT NULL AND Kind IN ('Forest', 'Park', 'Cemetery')")};
 }
 
 Theme places() {
@@ -135,8 +175,6 @@ Theme places() {
             .minimum_scale = 15000,
             .kinds =
                 {
-                    {"Settlement", marker(0x55504a, 7, "Square"),
-                     "place=city place=town place=suburb place=village place=hamlet"},
                     {"Food", marker(0xd98a3d, 5.5),
                      "amenity=restaurant amenity=cafe amenity=fast_food amenity=pub amenity=bar"},
                     {"Health", marker(0xcf5f62, 5.5),
@@ -147,7 +185,7 @@ Theme places() {
                     {"Sight", marker(0x4f9d86, 5.5), "tourism=* historic=*"},
                     {"Service", marker(0x8d8a85, 5.5), "amenity=* office=*"},
                 },
-            .label_class = label("Name", "PointLabelPlacementAboveRight", 5000, 0x4a4642, 7.5)};
+            .label_classes = label({"PointLabelPlacementAboveCenter", 0x5f4b3a, 7}, "", 2500)};
 }
 
 } // namespace
@@ -167,11 +205,7 @@ bool Kind::matches(const Osm::Tags& element) const {
 std::vector<Theme> themes() {
     constexpr Rgb water = 0xa9cfe3;
     constexpr char sleepers[] = R"({"type":"CIMGeometricEffectDashes","dashTemplate":[6,6]})";
-    const std::string water_label =
-        label("Name", "PolygonPlacementAlwaysHorizontal", 0, 0x3f7396, 9, "italic");
-    const auto street_label = [](int minimum_scale) {
-        return label("Name", "LinePlacementCenterAlong", minimum_scale, 0x3c3a37, 8);
-    };
+    constexpr Rgb water_name = 0x3f7396;
     return {
         land(),
         {.name = "Streams",
@@ -179,11 +213,12 @@ std::vector<Theme> themes() {
          .minimum_scale = 120000,
          .kinds = {{"River", line(water, 2.2), "waterway=river waterway=canal"},
                    {"Brook", line(water, 1.1), "waterway=stream"},
-                   {"Ditch", line(0xbcd9e6, 0.6), "waterway=ditch waterway=drain"}}},
+                   {"Ditch", line(0xbcd9e6, 0.6), "waterway=ditch waterway=drain"}},
+         .label_classes = line_labels(27000, water_name, 8, "italic")},
         {.name = "Water",
          .kinds = {{"Water", fill(water, line(0x97c1d8, 0.4)),
                     "natural=water waterway=riverbank landuse=reservoir landuse=basin"}},
-         .label_class = water_label},
+         .label_classes = area_labels(200000, water_name, 9, "Name IS NOT NULL")},
         {.name = "Buildings",
          .minimum_scale = 40000,
          .kinds = {{"Landmark", fill(0xbfae9f, line(0xa39283, 0.4)),
@@ -204,7 +239,7 @@ std::vector<Theme> themes() {
                         "highway=residential highway=unclassified highway=living_street"),
                    road("Pedestrian", 0xefedf2, 0xcfc9c0, 2, "highway=pedestrian")},
          .tag_fields = {{"Speed", "maxspeed"}},
-         .label_class = street_label(8000)},
+         .label_classes = line_labels(20000, 0x3c3a37, 7.5)},
         {.name = "Railways",
          .shape = Shape_kind::line,
          .kinds = {{"Siding", line(0xb4b2b0, 0.6),
@@ -221,9 +256,27 @@ std::vector<Theme> themes() {
                    road("Tertiary", 0xffffff, 0xbdb6ab, 2.6,
                         "highway=tertiary highway=tertiary_link")},
          .tag_fields = {{"Ref", "ref"}, {"Speed", "maxspeed"}},
-         .label_class = street_label(25000)},
+         .label_classes = line_labels(30000, 0x2e2c29, 8)},
         places(),
     };
+}
+
+Theme settlements() {
+    const std::string unmarked =
+        R"({"type":"vorlSMS","style":"vorlSMSCircle","color":[0,0,0,0],"size":1})";
+    constexpr char on_the_spot[] = "PointLabelPlacementCenterCenter";
+    const Lettering district{on_the_spot, 0x5c5750, 9, "normal", "bold"};
+    return {.name = "Settlements",
+            .shape = Shape_kind::point,
+            .kinds = {{"Hamlet", unmarked, "place=hamlet"},
+                      {"Quarter", unmarked, "place=suburb"},
+                      {"Village", unmarked, "place=village"},
+                      {"Town", unmarked, "place=city place=town"}},
+            .label_classes =
+                label({on_the_spot, 0x2e2c29, 12, "normal", "bold"}, "Kind = 'Town'", 0, 50000) +
+                ',' + label(district, "Kind = 'Village'", 200000, 10000) + ',' +
+                label(district, "Kind = 'Quarter'", 50000, 10000) + ',' +
+                label({on_the_spot, 0x5c5750, 8}, "Kind = 'Hamlet'", 60000)};
 }
 
 std::string Theme::description() const {
@@ -233,14 +286,16 @@ std::string Theme::description() const {
                                     field("Name", "String", length)};
     for (const Tag_field& tag : tag_fields)
         fields.push_back(field(tag.name, "String", length));
+    if (has_room())
+        fields.push_back(field("Room", "Integer"));
     const bool has_levels = std::ranges::any_of(
         kinds, [](const Kind& kind) { return kind.symbol.find("CIM") != std::string::npos; });
     return filled(R"("name":"$","geometryType":"vorlGeometry$","capabilities":"Query",)"
                   R"("displayField":"Name","minScale":$,"fields":$,"drawingInfo":)"
                   R"({"renderer":$,"labelingInfo":[$],"symbolLayerDrawing":$}})",
                   name, shape_names[int(shape)], minimum_scale, array_of(fields, std::identity()),
-                  renderer_by_kind(kinds, [](const Kind& kind) { return kind.name; }), label_class,
-                  has_levels ? symbol_levels(kinds) : "null");
+                  renderer_by_kind(kinds, [](const Kind& kind) { return kind.name; }),
+                  label_classes, has_levels ? symbol_levels(kinds) : "null");
 }
 
 std::string observations_description() {
@@ -277,7 +332,7 @@ std::string observations_description() {
                   R"("drawingInfo":{"renderer":$,"labelingInfo":[$]}})",
                   array_of(fields, std::identity()), array_of(kinds, type_of),
                   renderer_by_kind(kinds, code_of),
-                  label("Note", "PointLabelPlacementCenterRight", 5000, 0x222222, 8));
+                  label({"PointLabelPlacementCenterRight", 0x222222, 8}, "", 5000, 0, "Note"));
 }
 
 } // namespace Sample_data::Town

@@ -32,16 +32,23 @@ struct Theme {
     // the members that all layers share.
     std::string description() const;
 
+    // Whether it also has the field Room, by which its label classes leave out names that would not
+    // fit.
+    bool has_room() const { return shape != Shape_kind::point && !label_classes.empty(); }
+
     std::string name;
     Shape_kind shape = Shape_kind::area;
     int minimum_scale = 0;
     std::vector<Kind> kinds{}; // the first that matches holds; of lines, it is also the topmost
     std::vector<Tag_field> tag_fields{};
-    std::string label_class{}; // JSON, or empty
+    std::string label_classes{}; // JSON objects with commas between them
 };
 
 // In drawing order, from the bottom up.
 std::vector<Theme> themes();
+
+// It lies above the layer that people edit.
+Theme settlements();
 
 // The kind of land that lies under everything else.
 inline constexpr char ground_kind[] = "Open land";

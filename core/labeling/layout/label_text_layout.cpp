@@ -167,14 +167,29 @@ private:
     std::optional<Laid> previous_;
 };
 
-bool bends_too_sharply(const std::vector<Grapheme_position>& positions,
-                       const Grapheme_metrics& graphemes) {
-    const double least_cosine = std::cos(std::numbers::pi / 8);
-    for (std::size_t i = 1; i < positions.size(); ++i)
-        if (!graphemes.metrics[i - 1].bend_exempt && !graphemes.metrics[i].bend_exempt &&
-            positions[i - 1].direction.dot_product(positions[i].direction) < least_cosine)
+// Between words a text may turn a corner, but not fold back over itself.
+bool bends_too_sharply(const Render_position& position) {
+    const double within_words = std::cos(std::numbers::pi / 8);
+    constexpr double between_words = -0.01;
+    const std::vector<Grapheme_position>& places = position.grapheme_positions;
+    std::optional<std::size_t> previous;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (position.grapheme_metrics->metrics[i].bend_exempt)
+            continue;
+        if (previous && places[*previous].direction.dot_product(places[i].direction) <
+                            (*previous + 1 == i ? within_words : between_words))
             return true;
+        previous = i;
+    }
     return false;
+}
+
+// The text was turned by its direction at one place; elsewhere the line may run the other way.
+bool has_grapheme_on_its_head(const Render_position& position, Point_2D map_orientation) {
+    const Point_2D rightwards{map_orientation.x, -map_orientation.y};
+    return std::ranges::any_of(position.grapheme_positions, [&](const Grapheme_position& place) {
+        return place.direction.dot_product(rightwards) < -0.5;
+    });
 }
 
 void create_character_rects(const Render_position& position, double outline_width, double unit,
@@ -245,7 +260,9 @@ bool calc_layout(const Label_family& family, const Points& part, const Layout_sp
 bool calc_footprint(const Label_family& family, const Layout_view& view,
                     const Render_position& position, Footprint& result) {
     if (position.uses_exact_positioning()) {
-        if (bends_too_sharply(position.grapheme_positions, *position.grapheme_metrics))
+        if (bends_too_sharply(position) ||
+            (family.label_class.get_keep_upright() &&
+             has_grapheme_on_its_head(position, view.map_orientation)))
             return false;
         create_character_rects(position,
                                family.label_class.get_label_symbol()->get_text_outline_width(),

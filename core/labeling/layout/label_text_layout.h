@@ -40,7 +40,8 @@ Layout_spec calc_layout_spec(const Label_family& family, Label_position position
 bool calc_layout(const Label_family& family, const Points& part, const Layout_spec& spec,
                  const Layout_view& view, Render_position& result);
 
-// False if the text bends by more than a sixteenth of a turn within a word.
+// False if the text bends by more than a sixteenth of a turn within a word or a quarter between
+// two, or if it is to be upright and a letter leans more than 30 degrees past the vertical.
 bool calc_footprint(const Label_family& family, const Layout_view& view,
                     const Render_position& position, Footprint& result);
 

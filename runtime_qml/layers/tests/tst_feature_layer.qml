@@ -133,6 +133,52 @@ MapTestCase {
         compare(layer.selectionIds, [])
     }
 
+    // Whether there is dark lettering to the right of that place.
+    function isLabelledAt(map, x, y, labelled) {
+        eventually(() => {
+            const picture = grabImage(map)
+            for (let column = x + 12; column < x + 40; ++column)
+                for (let row = y - 12; row < y + 12; row += 2)
+                    if (picture.blue(column, row) < 110)
+                        return true
+            return false
+        }, labelled)
+    }
+
+    function test_labelsFollowEditsFiltersVisibilityAndScales() {
+        const map = openTown()
+        const layer = map.observations
+        const zoomTo = reach => map.extent = envelope(birdX - reach, birdY - reach,
+                                                      birdX + reach, birdY + reach)
+        zoomTo(128)
+        showsAt(map, 128, 128, birdBlue)
+        const setNote = note => {
+            const feature = map.table.feature("2")
+            feature.setAttributeValue("Note", note)
+            verify(map.table.updateFeature("2", feature))
+        }
+        const hiders = [hide => layer.enableLabels = !hide,
+                        hide => setNote(hide ? "" : "Mallards"),
+                        hide => layer.definitionExpression = hide ? "Count < 100" : "",
+                        hide => layer.setFeatureVisible("2", !hide),
+                        hide => layer.visible = !hide,
+                        hide => layer.opacity = hide ? 0.2 : 1,
+                        hide => layer.maxScale = hide ? 20000 : 0,
+                        hide => zoomTo(hide ? 256 : 128)] // the label class ends at 1:5,000
+        for (const hide of hiders) {
+            hide(true)
+            isLabelledAt(map, 128, 128, false)
+            hide(false)
+            isLabelledAt(map, 128, 128, true)
+        }
+
+        const feature = map.table.feature("2")
+        feature.geometry = map.toMapPoint(60, 200)
+        verify(map.table.updateFeature("2", feature))
+        isLabelledAt(map, 60, 200, true)
+        isLabelledAt(map, 128, 128, false)
+    }
+
     function test_editsShowAndLast() {
         const map = openTown()
         const table = map.table

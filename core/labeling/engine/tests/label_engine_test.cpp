@@ -213,6 +213,25 @@ TEST_F(Label_engine_test, a_street_of_pieces_is_named_once_and_its_name_stays_pu
         EXPECT_TRUE(!graphic.visible || graphic.position.grapheme_positions[0].direction.x <= 0);
 }
 
+TEST_F(Label_engine_test, each_run_of_like_pieces_has_one_label_through_random_edits) {
+    add_class(block_class(line_center_along));
+    show({-100, -100, 4000, 100});
+    std::mt19937 random(9);
+    std::string pieces(30, ' '); // each is the name of a piece, or a gap
+    for (int round = 0; round < 500; ++round) {
+        for (int edits = 1 + random() % 3; edits > 0; --edits) {
+            const int at = random() % pieces.size();
+            pieces[at] = " aaaab"[random() % 6];
+            edit(at, pieces[at] == ' ' ? "" : pieces.substr(at, 1),
+                 {{100.0 * at, at % 4 * 5.0}, {100.0 * (at + 1), (at + 1) % 4 * 5.0}});
+        }
+        std::string runs = pieces;
+        runs.erase(std::unique(runs.begin(), runs.end()), runs.end());
+        std::erase(runs, ' ');
+        ASSERT_EQ(shown().size(), runs.size()) << round << ": " << pieces;
+    }
+}
+
 TEST_F(Label_engine_test, what_changes_while_labels_are_hidden_shows_afterwards) {
     const auto label_class = block_class(point_center_right);
     const int id = label_class->get_id();

@@ -161,6 +161,12 @@ TEST(Label_text_layout, follows_gentle_bends_and_refuses_sharp_ones) {
     ASSERT_TRUE(gentle.fits);
     EXPECT_EQ(gentle.drawn.grapheme_positions[3].direction, (Point_2D{100, 30}.get_unit_vector()));
     EXPECT_FALSE(Trial_layout(line_center_start, {{0, 0}, {15, 0}, {115, -60}}).fits);
+    const auto turns_at_blank = [](Point_2D end, double degrees) {
+        return Trial_layout(line_above_start, {{0, 0}, {25, 0}, end}, "Am   Tor", degrees).fits;
+    };
+    EXPECT_TRUE(turns_at_blank({25, -99}, 0));
+    EXPECT_FALSE(turns_at_blank({-5, -99}, 60));  // it would fold back
+    EXPECT_FALSE(turns_at_blank({25, -99}, -60)); // the second word would stand on its head
     EXPECT_FALSE(Trial_layout(line_center_along, {{3, 3}, {3, 3}}).fits);
 }
 
