@@ -45,3 +45,8 @@ void QmlOperationBase::abandon() {
     m_status = Status::Ready;
     m_notify();
 }
+
+void QmlOperationBase::reset() {
+    m_status = Status::InProgress;
+    abandon();
+}

@@ -49,6 +49,8 @@ public:
 
     // Gives up the runs in progress, and returns from InProgress to Ready.
     void abandon();
+    // The same from any status, and it always tells.
+    void reset();
 
 protected:
     enum class Status { Ready, InProgress, Completed, Errored };

@@ -2,6 +2,10 @@
 
 #include "runtime_qml/gdb/qml_geodatabase_attachment_model.h"
 #include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+#include "runtime_qml/gdb/sync/qml_generate_geodatabase_parameters.h"
+#include "runtime_qml/gdb/sync/qml_geodatabase_sync_task.h"
+#include "runtime_qml/gdb/sync/qml_sync_geodatabase_parameters.h"
+#include "runtime_qml/tasks/qml_task_factory.h"
 #include "utility_qt/plugin_utility.h"
 
 void registerGeodatabaseTypes(const char* uri) {
@@ -26,6 +30,14 @@ void registerGeodatabaseTypes(const char* uri) {
     registerUncreatableType<QmlGeodatabaseFeatureTableEditErrors>(
         uri, "GeodatabaseFeatureTableEditErrors");
 
+    registerType<QmlGeodatabaseSyncTask>(uri, "GeodatabaseSyncTask");
+    registerType<QmlGeodatabaseSyncStatusInfo>(uri, "GeodatabaseSyncStatusInfo");
+    registerType<QmlGenerateGeodatabaseParameters>(uri, "GenerateGeodatabaseParameters");
+    registerType<QmlLayerQuery>(uri, "LayerQuery");
+    registerType<QmlSyncGeodatabaseParameters>(uri, "SyncGeodatabaseParameters");
+    registerType<QmlLayerSyncInfo>(uri, "LayerSyncInfo");
+
+    QmlTaskFactory::addTask<QmlGeodatabaseSyncTask>();
     QmlFeatureFactory::addWrapper<VorlRuntimeQt::GeodatabaseFeature, QmlGeodatabaseFeature>();
     QmlFeatureTableFactory::addWrapper<VorlRuntimeQt::GeodatabaseFeatureTable,
                                        QmlGeodatabaseFeatureTable>();

@@ -1,6 +1,8 @@
 #include "runtime_qml/gdb/qml_geodatabase.h"
 
 #include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+#include "runtime_qml/gdb/sync/qml_generate_geodatabase_parameters.h"
+#include "runtime_qml/gdb/sync/qml_sync_geodatabase_parameters.h"
 #include "utility_qt/file_utility.h"
 
 using namespace VorlRuntimeQt;
@@ -33,6 +35,30 @@ void QmlGeodatabase::setUseAdvancedSymbology(bool use) {
         emit validChanged();
     emit pathChanged(); // the tables are new
     emit objectChanged();
+}
+
+template <class Value>
+Value QmlGeodatabase::ofReplica(Value (Geodatabase::*read)() const) {
+    const auto work = [&] { return m_geodatabase ? (m_geodatabase.data()->*read)() : Value(); };
+    return guarded(Value(), work, QmlEnums::CategoryProperty);
+}
+
+QmlEnums::SyncModel QmlGeodatabase::syncModel() {
+    return enumCast<QmlEnums::SyncModel>(ofReplica(&Geodatabase::syncModel));
+}
+
+QString QmlGeodatabase::serviceUrl() {
+    return ofReplica(&Geodatabase::serviceUrl);
+}
+
+QmlSyncGeodatabaseParameters* QmlGeodatabase::syncGeodatabaseParameters() {
+    return newScriptObject<QmlSyncGeodatabaseParameters>(
+        ofReplica(&Geodatabase::syncGeodatabaseParameters));
+}
+
+QmlGenerateGeodatabaseParameters* QmlGeodatabase::registerParameters() {
+    return newScriptObject<QmlGenerateGeodatabaseParameters>(
+        ofReplica(&Geodatabase::registerParameters));
 }
 
 QList<GeodatabaseFeatureTable*> QmlGeodatabase::rtTables() const {

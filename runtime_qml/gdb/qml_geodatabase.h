@@ -5,7 +5,9 @@
 
 #include <QQmlListProperty>
 
+class QmlGenerateGeodatabaseParameters;
 class QmlGeodatabaseFeatureTable;
+class QmlSyncGeodatabaseParameters;
 
 // The QML type Geodatabase is a local geodatabase or GeoPackage. Setting `path` or
 // `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out.
@@ -15,6 +17,14 @@ class QmlGeodatabase : public QmlObject {
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
     Q_PROPERTY(QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables READ
                    geodatabaseFeatureTables NOTIFY pathChanged)
+    Q_PROPERTY(bool hasLocalEdits READ hasLocalEdits NOTIFY pathChanged)
+    Q_PROPERTY(QmlEnums::SyncModel syncModel READ syncModel NOTIFY pathChanged)
+    Q_PROPERTY(bool isSyncEnabled READ isSyncEnabled NOTIFY pathChanged)
+    Q_PROPERTY(QmlSyncGeodatabaseParameters* syncGeodatabaseParameters READ
+                   syncGeodatabaseParameters NOTIFY pathChanged)
+    Q_PROPERTY(QmlGenerateGeodatabaseParameters* registerParameters READ registerParameters NOTIFY
+                   pathChanged)
+    Q_PROPERTY(QString serviceUrl READ serviceUrl NOTIFY pathChanged)
     Q_PROPERTY(bool useAdvancedSymbology READ useAdvancedSymbology WRITE setUseAdvancedSymbology
                    NOTIFY useAdvancedSymbologyChanged)
 
@@ -39,6 +49,14 @@ public:
 
     QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables();
 
+    // Each read asks the file anew; edits and syncs send no signal for these.
+    bool hasLocalEdits() const { return m_geodatabase && m_geodatabase->hasLocalEdits(); }
+    bool isSyncEnabled() const { return m_geodatabase && m_geodatabase->isSyncEnabled(); }
+    QmlEnums::SyncModel syncModel();
+    QString serviceUrl();
+    QmlSyncGeodatabaseParameters* syncGeodatabaseParameters();
+    QmlGenerateGeodatabaseParameters* registerParameters();
+
     // Null for none. The name has to be exact.
     Q_INVOKABLE QmlGeodatabaseFeatureTable* geodatabaseFeatureTableByLayerId(int layerId) const;
     Q_INVOKABLE QmlGeodatabaseFeatureTable* geodatabaseFeatureTable(const QString& tableName) const;
@@ -49,6 +67,9 @@ signals:
     void validChanged();
 
 private:
+    template <class Value>
+    Value ofReplica(Value (VorlRuntimeQt::Geodatabase::*read)() const);
+
     QString rtPath() const { return m_geodatabase ? m_geodatabase->path() : QString(); }
     QList<VorlRuntimeQt::GeodatabaseFeatureTable*> rtTables() const;
     int tableCount() const { return rtTables().size(); }

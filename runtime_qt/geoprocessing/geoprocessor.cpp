@@ -1,5 +1,6 @@
 #include "runtime_qt/geoprocessing/geoprocessor.h"
 
+#include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/services/base/service_json.h"
 
 #include <QCoreApplication>

@@ -92,10 +92,6 @@ private:
     QList<GPMessage> messages_;
 };
 
-// How often the request for a job's status is repeated while no answer comes, a polling interval
-// apart. A job may run for hours, and must outlast a gap in the network.
-inline constexpr int job_status_retries = 60;
-
 } // namespace VorlRuntimeQt
 
 Q_DECLARE_METATYPE(VorlRuntimeQt::GPMessage)

@@ -74,6 +74,9 @@ public:
     // Locked while the result lives. Sources tell nobody of what is changed through it.
     Shared_database::Access get_database() const { return database_->lock(); }
 
+    // For queries, which then wait for no edit.
+    Shared_database::Access read_database() const { return database_->read(); }
+
     // The JSON of the service itself, or empty.
     const std::string& get_service_description() const { return service_description_; }
 

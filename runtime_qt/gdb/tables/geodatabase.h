@@ -5,7 +5,10 @@
 
 namespace VorlRuntimeQt {
 
+class GenerateGeodatabaseParameters;
 class GeodatabaseFeatureTable;
+class SyncGeodatabaseParameters;
+enum SyncModel : int;
 
 // A Geodatabase is an open geodatabase or GeoPackage, and owns a table object for each of its
 // tables. The file stays open while it or a layer uses it. For the thread that owns it.
@@ -39,6 +42,18 @@ public:
     // Null for none. The name's letter case does not count.
     GeodatabaseFeatureTable* geodatabaseFeatureTableByLayerId(int layerId) const;
     GeodatabaseFeatureTable* geodatabaseFeatureTableByLayerName(const QString& layerName) const;
+
+    // Whether it is the replica of a service, and has edits to upload. False where that cannot be
+    // read.
+    bool isSyncEnabled() const;
+    bool hasLocalEdits() const;
+
+    // These throw if the replica cannot be read. The parameters are those of its next sync, and
+    // those that register a copy of it as a replica of its own.
+    SyncModel syncModel() const;
+    QString serviceUrl() const;
+    SyncGeodatabaseParameters syncGeodatabaseParameters() const;
+    GenerateGeodatabaseParameters registerParameters() const;
 
     // Null unless it is valid.
     const std::shared_ptr<Core_cache>& featureCache() const { return cache_; }

@@ -1,10 +1,10 @@
 #include "runtime_qt/tasks/export/export_tile_cache_task.h"
 
 #include "runtime_qt/geoprocessing/gp_values.h"
+#include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/tasks/export/tile_cache_download.h"
 
 #include <QFileInfo>
-#include <QNetworkReply>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -36,13 +36,6 @@ QStringList reasons_of(const GPJobResource& job) {
     if (reasons.isEmpty())
         reasons.append("The export job has ended: " + job.statusToString(job.jobStatus()));
     return reasons;
-}
-
-// Whether the job is still of use once the network is back, or the user has signed in again.
-bool may_pass(const Job_failure& failure) {
-    const int code = failure.error().code();
-    return failure.cause() == Job_failure::Cause::no_answer || code == 401 || code == 498 ||
-           code == 499 || code == QNetworkReply::AuthenticationRequiredError;
 }
 
 // Empty without a record, and for that of another export whose hash is the same.

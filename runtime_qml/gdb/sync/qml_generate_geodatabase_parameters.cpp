@@ -1,0 +1,69 @@
+#include "runtime_qml/gdb/sync/qml_generate_geodatabase_parameters.h"
+
+#include "runtime_qml/base/qml_debug.h"
+
+void QmlGenerateGeodatabaseParameters::initialize(QmlFeatureServiceInfo* featureServiceInfo) {
+    if (!featureServiceInfo || featureServiceInfo->rtValue().isEmpty())
+        return;
+    const Value whole(featureServiceInfo->rtValue());
+    m_value.setLayerIds(whole.layerIds());
+    emit layerIdsChanged();
+    m_value.setExtent(whole.extent());
+    emit extentChanged();
+    if (whole.isSyncModelSet())
+        setSyncModel(enumCast<QmlEnums::SyncModel>(whole.syncModel()));
+    qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << m_value.toJson();
+}
+
+void QmlGenerateGeodatabaseParameters::componentComplete() {
+    QmlValue::componentComplete();
+    const auto declared = std::exchange(m_declaredQueries, {});
+    if (declared.isEmpty())
+        return;
+    m_value.setLayerQueries({});
+    for (QmlLayerQuery* const query : declared)
+        appendQuery(query);
+}
+
+QQmlListProperty<QmlLayerQuery> QmlGenerateGeodatabaseParameters::layerQueries() {
+    return objectList<&Self::queryCount, &Self::queryAt, &Self::appendQuery, &Self::clearQueries>(
+        this);
+}
+
+void QmlGenerateGeodatabaseParameters::appendQuery(QmlLayerQuery* query) {
+    if (!query)
+        return;
+    if (isInitializing())
+        m_declaredQueries.append(query);
+    m_value.setLayerQueries(m_value.layerQueries() << query->rtValue());
+    emit layerQueriesChanged();
+}
+
+void QmlGenerateGeodatabaseParameters::clearQueries() {
+    m_declaredQueries.clear();
+    m_value.setLayerQueries({});
+    emit layerQueriesChanged();
+}
+
+void QmlGenerateGeodatabaseParameters::setExtent(QmlGeometry* extent) {
+    m_declared.note("extent", this, &Self::setExtent, extent);
+    m_value.setExtent(extent ? extent->rtGeometry() : VorlRuntimeQt::Geometry());
+    emit extentChanged();
+}
+
+void QmlGenerateGeodatabaseParameters::setOutSpatialReference(QmlSpatialReference* reference) {
+    const bool given = acceptObject("outSpatialReference", &Self::setOutSpatialReference, reference);
+    m_value.setOutSpatialReference(given ? reference->rtSpatialReference()
+                                         : VorlRuntimeQt::SpatialReference());
+    emit outSpatialReferenceChanged();
+}
+
+// The model that is read while none is set has to be sent too, once it is chosen.
+void QmlGenerateGeodatabaseParameters::setSyncModel(QmlEnums::SyncModel model) {
+    if (!acceptEnum(model))
+        return;
+    const bool isOther = model != syncModel();
+    m_value.setSyncModel(enumCast<VorlRuntimeQt::SyncModel>(model));
+    if (isOther)
+        emit syncModelChanged();
+}

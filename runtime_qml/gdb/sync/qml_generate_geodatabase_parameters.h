@@ -1,0 +1,127 @@
+#pragma once
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/geometry/qml_geometry.h"
+#include "runtime_qml/services/qml_feature_service_info.h"
+#include "runtime_qt/gdb/sync/generate_geodatabase_parameters.h"
+
+// The QML type LayerQuery says which features of one layer go into a new geodatabase.
+class QmlLayerQuery : public QmlValue<VorlRuntimeQt::LayerQuery> {
+    Q_OBJECT
+    Q_PROPERTY(int layerId READ layerId WRITE setLayerId NOTIFY layerIdChanged)
+    Q_PROPERTY(QmlEnums::QueryOption queryOption READ queryOption WRITE setQueryOption NOTIFY
+                   queryOptionChanged)
+    Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
+    Q_PROPERTY(bool useGeometry READ useGeometry WRITE setUseGeometry NOTIFY useGeometryChanged)
+    Q_PROPERTY(bool includeRelatedFeatures READ includeRelatedFeatures WRITE
+                   setIncludeRelatedFeatures NOTIFY includeRelatedFeaturesChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Value = VorlRuntimeQt::LayerQuery;
+    using QmlValue::QmlValue;
+
+    int layerId() const { return m_value.layerId(); }
+    void setLayerId(int id) {
+        change(m_value, &Value::layerId, &Value::setLayerId, id, &QmlLayerQuery::layerIdChanged);
+    }
+    QmlEnums::QueryOption queryOption() const {
+        return enumCast<QmlEnums::QueryOption>(m_value.queryOption());
+    }
+    void setQueryOption(QmlEnums::QueryOption option) {
+        change(m_value, &Value::queryOption, &Value::setQueryOption, option,
+               &QmlLayerQuery::queryOptionChanged);
+    }
+    QString where() const { return m_value.where(); }
+    void setWhere(const QString& where) {
+        change(m_value, &Value::where, &Value::setWhere, where, &QmlLayerQuery::whereChanged);
+    }
+    bool useGeometry() const { return m_value.isUseGeometry(); }
+    void setUseGeometry(bool use) {
+        change(m_value, &Value::isUseGeometry, &Value::setUseGeometry, use,
+               &QmlLayerQuery::useGeometryChanged);
+    }
+    bool includeRelatedFeatures() const { return m_value.isIncludeRelatedFeatures(); }
+    void setIncludeRelatedFeatures(bool include) {
+        change(m_value, &Value::isIncludeRelatedFeatures, &Value::setIncludeRelatedFeatures,
+               include, &QmlLayerQuery::includeRelatedFeaturesChanged);
+    }
+
+signals:
+    void layerIdChanged();
+    void queryOptionChanged();
+    void whereChanged();
+    void useGeometryChanged();
+    void includeRelatedFeaturesChanged();
+};
+
+// The QML type GenerateGeodatabaseParameters says which layers and features of a feature service to
+// take offline. Its layer queries are copies, both ways.
+class QmlGenerateGeodatabaseParameters
+    : public QmlValue<VorlRuntimeQt::GenerateGeodatabaseParameters> {
+    Q_OBJECT
+    Q_PROPERTY(QList<int> layerIds READ layerIds WRITE setLayerIds NOTIFY layerIdsChanged)
+    Q_PROPERTY(
+        QQmlListProperty<QmlLayerQuery> layerQueries READ layerQueries NOTIFY layerQueriesChanged)
+    Q_PROPERTY(QmlGeometry* extent READ extent WRITE setExtent NOTIFY extentChanged)
+    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
+                   setOutSpatialReference NOTIFY outSpatialReferenceChanged)
+    Q_PROPERTY(bool returnAttachments READ returnAttachments WRITE setReturnAttachments NOTIFY
+                   returnAttachmentsChanged)
+    Q_PROPERTY(
+        QmlEnums::SyncModel syncModel READ syncModel WRITE setSyncModel NOTIFY syncModelChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    Q_CLASSINFO("DefaultProperty", "layerQueries")
+
+public:
+    using Value = VorlRuntimeQt::GenerateGeodatabaseParameters;
+    using QmlValue::QmlValue;
+
+    // Takes all layers of the service, its full extent and the sync model that it supports.
+    Q_INVOKABLE void initialize(QmlFeatureServiceInfo* featureServiceInfo);
+
+    void componentComplete() override;
+
+    QList<int> layerIds() const { return m_value.layerIds(); }
+    void setLayerIds(const QList<int>& ids) {
+        change(m_value, &Value::layerIds, &Value::setLayerIds, ids, &Self::layerIdsChanged);
+    }
+    QQmlListProperty<QmlLayerQuery> layerQueries();
+    QmlGeometry* extent() const { return QmlGeometryFactory::create(m_value.extent()); }
+    void setExtent(QmlGeometry* extent);
+    QmlSpatialReference* outSpatialReference() const {
+        return newScriptObject<QmlSpatialReference>(m_value.outSpatialReference());
+    }
+    void setOutSpatialReference(QmlSpatialReference* reference);
+    bool returnAttachments() const { return m_value.isReturnAttachments(); }
+    void setReturnAttachments(bool value) {
+        change(m_value, &Value::isReturnAttachments, &Value::setIsReturnAttachments, value,
+               &Self::returnAttachmentsChanged);
+    }
+    QmlEnums::SyncModel syncModel() const {
+        return enumCast<QmlEnums::SyncModel>(m_value.syncModel());
+    }
+    void setSyncModel(QmlEnums::SyncModel model);
+
+signals:
+    void layerIdsChanged();
+    void layerQueriesChanged();
+    void extentChanged();
+    void outSpatialReferenceChanged();
+    void returnAttachmentsChanged();
+    void syncModelChanged();
+
+private:
+    using Self = QmlGenerateGeodatabaseParameters;
+
+    int queryCount() const { return m_value.layerQueries().size(); }
+    QmlLayerQuery* queryAt(int index) const {
+        return newScriptObject<QmlLayerQuery>(m_value.layerQueries()[index]);
+    }
+    void appendQuery(QmlLayerQuery* query);
+    void clearQueries();
+
+    // Their bindings are evaluated only after they have been appended.
+    QList<QPointer<QmlLayerQuery>> m_declaredQueries;
+};

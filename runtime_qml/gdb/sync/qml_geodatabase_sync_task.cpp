@@ -1,0 +1,117 @@
+#include "runtime_qml/gdb/sync/qml_geodatabase_sync_task.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/gdb/sync/qml_generate_geodatabase_parameters.h"
+#include "runtime_qml/gdb/sync/qml_sync_geodatabase_parameters.h"
+#include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "utility_qt/file_utility.h"
+
+QmlGeodatabaseSyncTask::QmlGeodatabaseSyncTask(QObject* parent)
+    : QmlObject(parent), m_credentials(new QmlUserCredentials(this)),
+      m_generate(this, &QmlGeodatabaseSyncTask::generateStatusChanged,
+                 OperationRules::refusing(
+                     QML_GEODATABASE, "There is a geodatabase generate currently in progress. "
+                                      "Please try again after the current operation completes.")),
+      m_sync(this, &QmlGeodatabaseSyncTask::syncStatusChanged,
+             OperationRules::refusing(QML_GEODATABASE,
+                                      "There is a geodatabase sync currently in progress. "
+                                      "Please try again after the current operation completes.")) {
+    useTask({}, m_credentials->rtObject());
+}
+
+void QmlGeodatabaseSyncTask::useTask(const QString& url,
+                                     VorlRuntimeQt::UserCredentials* credentials) {
+    auto* const task = new Task(url, credentials, this);
+    if (m_task) {
+        task->setRecoveryDir(m_task->recoveryDir());
+        m_task->cancelAllJobs(); // it is deleted later, and nobody would hear of their outcome
+    }
+    replaceRtObject(m_task, task);
+    connect(task, &Task::geodatabaseStatus, this, [this](const auto& status) {
+        qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << status.jobId()
+                                 << status.statusToString(status.status());
+        m_statusInfo = status;
+        emit geodatabaseSyncStatusInfoChanged();
+    });
+    m_generate.follow(task, &Task::generateGeodatabaseComplete, &Task::generateGeodatabaseError);
+    m_sync.follow(task, &Task::syncGeodatabaseComplete, &Task::syncGeodatabaseError);
+}
+
+QObject* QmlGeodatabaseSyncTask::rtObject() const {
+    return m_task;
+}
+
+QString QmlGeodatabaseSyncTask::url() const {
+    return m_task->url();
+}
+
+void QmlGeodatabaseSyncTask::setUrl(const QString& url) {
+    if (url == m_task->url())
+        return;
+    useTask(url, m_task->credentials());
+    emit urlChanged();
+}
+
+void QmlGeodatabaseSyncTask::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials)
+        return;
+    m_credentials->setUserCredentials(credentials);
+    useTask(url(), credentials->rtObject());
+    emit credentialsChanged();
+}
+
+QString QmlGeodatabaseSyncTask::recoveryDir() const {
+    return m_task->recoveryDir();
+}
+
+void QmlGeodatabaseSyncTask::setRecoveryDir(const QString& folder) {
+    change(*m_task, &Task::recoveryDir, &Task::setRecoveryDir, folder,
+           &QmlGeodatabaseSyncTask::recoveryDirChanged);
+}
+
+void QmlGeodatabaseSyncTask::generateGeodatabase(const QVariant& parameters,
+                                                 const QString& filename, bool useCachedJob) {
+    m_generate.start([&] {
+        const QString path = FileUtility::resolvedPath(filename, true);
+        const auto request = QmlGenerateGeodatabaseParameters::rtValueOf(parameters);
+        qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << request.toJson() << path
+                                 << "useCachedJob=" << useCachedJob;
+        m_task->generateGeodatabase(request, path, useCachedJob);
+    });
+}
+
+void QmlGeodatabaseSyncTask::syncGeodatabase(const QVariant& parameters,
+                                             QmlGeodatabase* geodatabase) {
+    m_sync.start([&] {
+        const auto request = QmlSyncGeodatabaseParameters::rtValueOf(parameters);
+        qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << request.toJson();
+        m_task->syncGeodatabase(request, geodatabase ? geodatabase->rtGeodatabase() : nullptr);
+    });
+}
+
+void QmlGeodatabaseSyncTask::registerGeodatabase(QmlGeodatabase* geodatabase) {
+    callAndWait(&Task::registerGeodatabase, geodatabase);
+}
+
+void QmlGeodatabaseSyncTask::unregisterGeodatabase(QmlGeodatabase* geodatabase) {
+    callAndWait(&Task::unregisterGeodatabase, geodatabase);
+}
+
+// It has a task of its own, whose failure cannot be taken for that of a generate or a sync.
+void QmlGeodatabaseSyncTask::callAndWait(void (Task::*operation)(VorlRuntimeQt::Geodatabase*),
+                                         QmlGeodatabase* geodatabase) {
+    Task task(url(), m_task->credentials());
+    connect(&task, &Task::geodatabaseStatus, m_task, &Task::geodatabaseStatus);
+    connect(&task, &Task::geodatabaseError, this, [this](const auto&, const QString& text) {
+        raiseError(QmlEnums::CategoryParameter, text);
+    });
+    (task.*operation)(geodatabase ? geodatabase->rtGeodatabase() : nullptr);
+}
+
+void QmlGeodatabaseSyncTask::cancelJob(QmlGeodatabaseSyncStatusInfo*) {
+    m_task->cancelAllJobs();
+    const QPointer<QObject> alive(this);
+    m_generate.reset();
+    if (alive)
+        m_sync.reset();
+}

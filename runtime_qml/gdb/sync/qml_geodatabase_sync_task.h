@@ -1,0 +1,142 @@
+#pragma once
+
+#include "runtime_qml/base/qml_operation.h"
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/gdb/qml_geodatabase.h"
+#include "runtime_qml/gdb/qml_geodatabase_edit_error.h"
+#include "runtime_qt/gdb/sync/geodatabase_sync_status_info.h"
+
+namespace VorlRuntimeQt {
+class GeodatabaseSyncTask;
+}
+
+// The QML type GeodatabaseSyncStatusInfo is the state of a generate or a sync at one moment. Its
+// large numbers are decimal texts.
+class QmlGeodatabaseSyncStatusInfo : public QmlValue<VorlRuntimeQt::GeodatabaseSyncStatusInfo> {
+    Q_OBJECT
+    Q_PROPERTY(QString geodatabaseName READ geodatabaseName CONSTANT)
+    Q_PROPERTY(QString jobId READ jobId CONSTANT)
+    Q_PROPERTY(QString replicaServerGen READ replicaServerGen CONSTANT)
+    Q_PROPERTY(QDateTime submissionTime READ submissionTime CONSTANT)
+    Q_PROPERTY(QDateTime lastUpdatedTime READ lastUpdatedTime CONSTANT)
+    Q_PROPERTY(QString resultsUrl READ resultsUrl CONSTANT)
+    Q_PROPERTY(QString updateUrl READ updateUrl CONSTANT)
+    Q_PROPERTY(QmlEnums::GeodatabaseStatus status READ status CONSTANT)
+    Q_PROPERTY(QmlEnums::GeodatabaseResponseType responseType READ responseType CONSTANT)
+    Q_PROPERTY(QString deltaSize READ deltaSize CONSTANT)
+    Q_PROPERTY(QString deltaUploadProgress READ deltaUploadProgress CONSTANT)
+    Q_PROPERTY(QString statusString READ statusString CONSTANT)
+    Q_PROPERTY(QString responseTypeString READ responseTypeString CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString geodatabaseName() const { return m_value.geodatabaseName(); }
+    QString jobId() const { return m_value.jobId(); }
+    QString replicaServerGen() const { return QString::number(m_value.replicaServerGen()); }
+    QDateTime submissionTime() const { return m_value.submissionTime(); }
+    QDateTime lastUpdatedTime() const { return m_value.lastUpdatedTime(); }
+    QString resultsUrl() const { return m_value.resultsUrl(); }
+    QString updateUrl() const { return m_value.updateUrl(); }
+    QmlEnums::GeodatabaseStatus status() const {
+        return enumCast<QmlEnums::GeodatabaseStatus>(m_value.status());
+    }
+    QmlEnums::GeodatabaseResponseType responseType() const {
+        return enumCast<QmlEnums::GeodatabaseResponseType>(m_value.responseType());
+    }
+    QString deltaSize() const { return QString::number(m_value.deltaSize()); }
+    QString deltaUploadProgress() const { return QString::number(m_value.deltaUploadProgress()); }
+    QString statusString() const { return m_value.statusToString(m_value.status()); }
+    QString responseTypeString() const {
+        return m_value.responseTypeToString(m_value.responseType());
+    }
+};
+
+// The QML type GeodatabaseSyncTask takes the data of a feature service offline, and later exchanges
+// the edits of both sides. A generate and a sync may run side by side. One that was cancelled, or
+// cut short by the network or the app's end, goes on where it was when it is asked for again.
+class QmlGeodatabaseSyncTask : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
+    Q_PROPERTY(QString recoveryDir READ recoveryDir WRITE setRecoveryDir NOTIFY recoveryDirChanged)
+    Q_PROPERTY(
+        QmlGeodatabaseFeatureTableEditErrors* syncErrors READ syncErrors NOTIFY syncStatusChanged)
+    Q_PROPERTY(QString geodatabasePath READ geodatabasePath NOTIFY generateStatusChanged)
+    Q_PROPERTY(QmlEnums::SyncStatus syncStatus READ syncStatus NOTIFY syncStatusChanged)
+    Q_PROPERTY(
+        QmlEnums::GenerateStatus generateStatus READ generateStatus NOTIFY generateStatusChanged)
+    Q_PROPERTY(QmlGeodatabaseSyncStatusInfo* geodatabaseSyncStatusInfo READ
+                   geodatabaseSyncStatusInfo NOTIFY geodatabaseSyncStatusInfoChanged)
+    Q_PROPERTY(QmlServiceError* generateGeodatabaseError READ generateGeodatabaseError NOTIFY
+                   generateStatusChanged)
+    Q_PROPERTY(
+        QmlServiceError* syncGeodatabaseError READ syncGeodatabaseError NOTIFY syncStatusChanged)
+
+public:
+    explicit QmlGeodatabaseSyncTask(QObject* parent = nullptr);
+
+    QObject* rtObject() const override;
+
+    // Changing either gives up what is in progress. Null credentials are ignored.
+    QString url() const;
+    void setUrl(const QString& url);
+    QmlUserCredentials* credentials() const { return m_credentials; }
+    void setCredentials(QmlUserCredentials* credentials);
+
+    QString recoveryDir() const;
+    void setRecoveryDir(const QString& folder);
+
+    // The parameters are a GenerateGeodatabaseParameters or its JSON. The file name may begin with
+    // a variable; a file that is there stays until the new one is whole.
+    Q_INVOKABLE void generateGeodatabase(const QVariant& parameters, const QString& filename,
+                                         bool useCachedJob = true);
+    QmlEnums::GenerateStatus generateStatus() const {
+        return m_generate.status<QmlEnums::GenerateStatus>();
+    }
+    QString geodatabasePath() const { return m_generate.result(); }
+    QmlServiceError* generateGeodatabaseError() const { return m_generate.error(); }
+
+    // The parameters are a SyncGeodatabaseParameters or its JSON.
+    Q_INVOKABLE void syncGeodatabase(const QVariant& parameters, QmlGeodatabase* geodatabase);
+    QmlEnums::SyncStatus syncStatus() const { return m_sync.status<QmlEnums::SyncStatus>(); }
+    // Those of the last completed sync; null if the service sent no delta.
+    QmlGeodatabaseFeatureTableEditErrors* syncErrors() const {
+        return m_sync.wrappedResult<QmlGeodatabaseFeatureTableEditErrors>();
+    }
+    QmlServiceError* syncGeodatabaseError() const { return m_sync.error(); }
+
+    // These return once the service has answered. A failure is raised as `error`.
+    Q_INVOKABLE void registerGeodatabase(QmlGeodatabase* geodatabase);
+    Q_INVOKABLE void unregisterGeodatabase(QmlGeodatabase* geodatabase);
+
+    // Both operations become ready, and so both are stopped, whichever the status is of.
+    Q_INVOKABLE void cancelJob(QmlGeodatabaseSyncStatusInfo* status);
+
+    QmlGeodatabaseSyncStatusInfo* geodatabaseSyncStatusInfo() const {
+        return newScriptObject<QmlGeodatabaseSyncStatusInfo>(m_statusInfo);
+    }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+    void recoveryDirChanged();
+    void syncStatusChanged();
+    void generateStatusChanged();
+    void geodatabaseSyncStatusInfoChanged();
+
+private:
+    using Task = VorlRuntimeQt::GeodatabaseSyncTask;
+
+    void useTask(const QString& url, VorlRuntimeQt::UserCredentials* credentials);
+    void callAndWait(void (Task::*operation)(VorlRuntimeQt::Geodatabase*),
+                     QmlGeodatabase* geodatabase);
+
+    QmlUserCredentials* const m_credentials;
+    Task* m_task = nullptr;
+    VorlRuntimeQt::GeodatabaseSyncStatusInfo m_statusInfo;
+    QmlOperation<QString> m_generate;
+    QmlOperation<std::shared_ptr<VorlRuntimeQt::GeodatabaseFeatureTableEditErrors>> m_sync;
+};

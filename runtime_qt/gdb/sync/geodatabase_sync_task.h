@@ -1,0 +1,129 @@
+#pragma once
+
+#include "runtime_qt/core/recovery_folder.h"
+#include "runtime_qt/gdb/sync/replica.h"
+#include "runtime_qt/network/jobs/service_task.h"
+
+namespace VorlRuntimeQt {
+
+class Sync_process_recovery_info;
+
+// This task makes local geodatabases from a feature service, and keeps them in step with it.
+//
+// A generate or a sync ends in one completion, one error, or the status "Cancelled". It stays
+// recorded on disk while its job on the service may still be of use: when it is cancelled, when the
+// task or the process ends meanwhile, and after an error that may pass. Asked for again, it takes
+// up that job. Two that concern the same file take turns, whichever process runs them.
+class GeodatabaseSyncTask : public Service_task {
+    Q_OBJECT
+
+public:
+    explicit GeodatabaseSyncTask(QObject* parent = nullptr)
+        : GeodatabaseSyncTask({}, nullptr, parent) {}
+    explicit GeodatabaseSyncTask(const QString& url, QObject* parent = nullptr)
+        : GeodatabaseSyncTask(url, nullptr, parent) {}
+    GeodatabaseSyncTask(const QString& url, UserCredentials* credentials,
+                        QObject* parent = nullptr);
+
+    // Where jobs are recorded. While it is empty, a job sets it to the folder of its geodatabase.
+    QString recoveryDir() const { return recoveryDir_; }
+    void setRecoveryDir(const QString& folder) { recoveryDir_ = folder; }
+
+    // A file at `path` stays until the new one has wholly arrived and opens. Without `useCachedJob`
+    // a recorded job is dropped.
+    void generateGeodatabase(const GenerateGeodatabaseParameters& parameters, const QString& path,
+                             bool useCachedJob = true);
+
+    // Edits stay pending until the service has completed the job that carried them. Those made
+    // since a sync first began, before it was taken up too, go with the next one.
+    void syncGeodatabase(const SyncGeodatabaseParameters& parameters, Geodatabase* geodatabase);
+
+    // The first makes the copy of a replica a replica of its own, the second has the service forget
+    // one. Both wait in a local event loop, and end with the status "Completed" or "Failed".
+    void registerGeodatabase(Geodatabase* geodatabase);
+    void unregisterGeodatabase(Geodatabase* geodatabase);
+
+    // The service is not told, and goes on with the job. The first needs the job's id; the second
+    // also stops what has none yet, such as an upload.
+    void cancelJob(const GeodatabaseSyncStatusInfo& status);
+    void cancelAllJobs();
+
+    // For tests, which cannot wait five seconds for each poll.
+    void setPollingInterval(std::chrono::milliseconds interval) { pollingInterval_ = interval; }
+
+signals:
+    void geodatabaseStatus(const VorlRuntimeQt::GeodatabaseSyncStatusInfo& status);
+    void generateGeodatabaseComplete(const QString& geodatabasePath);
+    // The edits that the service has refused, and the rows of its own that could not be stored.
+    // Null if it sent no delta. The receiver owns them.
+    void syncGeodatabaseComplete(VorlRuntimeQt::GeodatabaseFeatureTableEditErrors* editResults);
+
+    // For every failure, before the operation's own signal. The runtime's reasons are only a text.
+    void geodatabaseError(const VorlRuntimeQt::ServiceError& error, const QString& errorString);
+    void generateGeodatabaseError(const VorlRuntimeQt::ServiceError& error);
+    void syncGeodatabaseError(const VorlRuntimeQt::ServiceError& error);
+
+private:
+    using Status = GeodatabaseSyncStatusInfo;
+    using Error_signal = void (GeodatabaseSyncTask::*)(const ServiceError&);
+
+    // A run is one generate or sync, for as long as it can be cancelled.
+    struct Run {
+        Job_handle job;
+        Status status; // the latest
+        bool isCancelled = false;
+    };
+    using Run_ptr = std::shared_ptr<Run>;
+
+    // The errors of a sync exist only in the service's delta. So its record stays until they have
+    // been handed over, and a sync that is stopped at the last moment finds them again.
+    struct Sync_outcome {
+        std::optional<Replica::Edit_errors> errors;
+        std::function<void()> removeRecord;
+    };
+
+    template <class T, class Complete>
+    void start_(const Run_ptr& run, Job<T> job, Complete complete, Error_signal failed);
+    void fail_(const ServiceError& error, Error_signal failed);
+    void endBlockingCall_(Job<Status> job, Error_signal failed);
+
+    // Gives the first status of the job, with its id and its URL.
+    static Job<Status> submit_(Service_request operation);
+    static Status statusOfJobAt_(const QString& statusUrl);
+    Job<> report_(Run_ptr run, Status status);
+    Job<Status> waitForCompletion_(Run_ptr run, Service_request service, Status job,
+                                   bool isTakenUp);
+
+    Job<QString> generate_(Run_ptr run, Service_request service,
+                           GenerateGeodatabaseParameters parameters, QString path,
+                           Recovery_folder recovery, bool useCachedJob);
+    Job<Sync_outcome> sync_(Run_ptr run, Service_request service, Shared_credentials credentials,
+                            SyncGeodatabaseParameters parameters, Replica replica);
+    Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
+                       Sync_process_recovery_info& record);
+    static Job<Status> register_(Service_request service, Replica replica);
+    static Job<Status> unregister_(Service_request service, Replica replica);
+
+    QString recoveryDir_;
+    std::chrono::milliseconds pollingInterval_{5000};
+    std::vector<Run_ptr> runs_;
+    Job_runner jobs_{this};
+};
+
+template <class T, class Complete>
+void GeodatabaseSyncTask::start_(const Run_ptr& run, Job<T> job, Complete complete,
+                                 Error_signal failed) {
+    const auto end = [this, run](const auto& tell) {
+        std::erase(runs_, run);
+        if (!run->isCancelled)
+            return tell();
+        run->status.setStatus(GeodatabaseStatusCancelled);
+        emit geodatabaseStatus(run->status);
+    };
+    runs_.push_back(run);
+    run->job = jobs_.start(
+        std::move(job), [=](const T& result) { end([&] { complete(result); }); },
+        [=, this](const ServiceError& error) { end([&] { fail_(error, failed); }); });
+}
+
+} // namespace VorlRuntimeQt

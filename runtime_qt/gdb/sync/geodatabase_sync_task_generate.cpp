@@ -1,0 +1,175 @@
+// How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
+
+#include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/network/jobs/server_job.h"
+#include "runtime_qt/services/base/service_json.h"
+#include "utility_qt/file_utility.h"
+
+#include <QFileInfo>
+
+#include <cstdio>
+#include <unistd.h>
+
+namespace VorlRuntimeQt {
+namespace {
+
+constexpr char s_generate_geodatabase_request_recovery_info_dir[] = "GenerateGeodatabaseRequest";
+constexpr char s_geodatabase_status_recovery_filename[] = "GeodatabaseSyncStatusInfo";
+constexpr char s_request_parameters_recovery_filename[] = "RequestParameters";
+constexpr char s_geodatabase_path_recovery_filename[] = "GeodatbasePath";
+
+QString timeless_request(const QString& parameters_json) {
+    QVariantMap items = Service_json::parse(parameters_json);
+    items.remove("clientTime");
+    return JSON_helper::variant_map_to_JSON(items);
+}
+
+// Without a URL if there is no record, or that of another request whose hash is the same.
+GeodatabaseSyncStatusInfo recorded_generate(const Recovery_folder& recovery,
+                                            const GenerateGeodatabaseParameters& parameters) {
+    GeodatabaseSyncStatusInfo job;
+    if (timeless_request(recovery.read(s_request_parameters_recovery_filename)) ==
+        timeless_request(parameters.toJson()))
+        job.fromJson(recovery.read(s_geodatabase_status_recovery_filename));
+    return job;
+}
+
+void record_generate(const Recovery_folder& recovery, const GeodatabaseSyncStatusInfo& job,
+                     const GenerateGeodatabaseParameters& parameters, const QString& path) {
+    if (recovery.write(s_geodatabase_status_recovery_filename, job.toJson()) &&
+        recovery.write(s_request_parameters_recovery_filename, parameters.toJson()))
+        recovery.write(s_geodatabase_path_recovery_filename, QFileInfo(path).absolutePath());
+}
+
+// The folder may hold gigabytes. The record goes first: it would take a part of them for the whole.
+void discard_generate(Recovery_folder recovery, File_claim) {
+    QFile::remove(recovery.path() + '/' + s_geodatabase_status_recovery_filename);
+    recovery.remove();
+}
+
+void check_new_geodatabase(const QString& path) {
+    try {
+        Core_cache::open(path.toStdString(), false);
+    } catch (const std::exception& error) {
+        QFile::remove(path);
+        throw Job_failure({-1, "The service sent no geodatabase that opens.", error.what()});
+    }
+}
+
+// The recovery folder may be on another disk, from where the file is copied.
+void move_beside_target(const QString& downloaded, const QString& beside) {
+    QFile::remove(beside);
+    QFile moved(beside);
+    if (!QFile::rename(downloaded, beside) || !moved.open(QIODevice::ReadOnly) ||
+        ::fsync(moved.handle()) != 0)
+        throw Job_failure({-1, "Download failed", "Unable to write file: " + beside});
+}
+
+bool rename_over(const QString& from, const QString& to) {
+    return std::rename(QFile::encodeName(from), QFile::encodeName(to)) == 0;
+}
+
+// SQLite would replay the journals of the former file into the new one. They hold its latest edits,
+// and so come back if it stays.
+void replace_geodatabase(const QString& replacement, const QString& path) {
+    QStringList set_aside;
+    bool is_clear = true;
+    for (const char* ending : {"-wal", "-shm", "-journal"}) {
+        if (rename_over(path + ending, path + ending + ".old"))
+            set_aside.append(path + ending);
+        is_clear = is_clear && !QFile::exists(path + ending);
+    }
+    const bool is_replaced = is_clear && rename_over(replacement, path);
+    for (const QString& journal : set_aside) {
+        if (is_replaced)
+            QFile::remove(journal + ".old");
+        else
+            rename_over(journal + ".old", journal);
+    }
+    if (is_replaced)
+        return;
+    QFile::remove(replacement);
+    throw Job_failure(QString("Unable to delete geodatabase file: %1").arg(path));
+}
+
+void install_geodatabase(std::stop_token stop, QString downloaded, QString path, File_claim,
+                         File_claim) {
+    check_new_geodatabase(downloaded);
+    const QString beside = path + ".download";
+    move_beside_target(downloaded, beside);
+    if (!stop.stop_requested())
+        return replace_geodatabase(beside, path);
+    if (!QFile::rename(beside, downloaded))
+        QFile::remove(beside);
+    throw Job_cancelled();
+}
+
+} // namespace
+
+void GeodatabaseSyncTask::generateGeodatabase(const GenerateGeodatabaseParameters& parameters,
+                                              const QString& path, bool useCachedJob) {
+    const auto failed = &GeodatabaseSyncTask::generateGeodatabaseError;
+    const QString folder = QFileInfo(path).absolutePath();
+    if (path.isEmpty())
+        return fail_({-1, "A non-empty filename must be specified.", {}}, failed);
+    if (QFileInfo(path).isDir())
+        return fail_({-1, QString("Unable to delete geodatabase file: %1").arg(path), {}}, failed);
+    if (!FileUtility::mkpath(folder))
+        return fail_({-1, QString("Unable to create geodatabase folder: %1").arg(folder), {}},
+                     failed);
+    if (recoveryDir_.isEmpty())
+        recoveryDir_ = folder;
+    const Recovery_folder recovery(recoveryDir_, s_generate_geodatabase_request_recovery_info_dir,
+                                   QString::number(parameters.hashValue() + qHash(url())));
+    const auto run = std::make_shared<Run>();
+    start_(
+        run, generate_(run, request(), parameters, path, recovery, useCachedJob),
+        [this](const QString& made) { emit generateGeodatabaseComplete(made); }, failed);
+}
+
+Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service,
+                                            GenerateGeodatabaseParameters parameters, QString path,
+                                            Recovery_folder recovery, bool useCachedJob) {
+    // The claim lies in the root, so that the folders below can be removed while it is held.
+    const QFileInfo recorded(recovery.path());
+    FileUtility::mkpath(QFileInfo(recorded.path()).path());
+    const File_claim recordClaim = co_await claim(recorded.path() + '-' + recorded.fileName());
+
+    Status job = useCachedJob ? recorded_generate(recovery, parameters) : Status();
+    const bool isTakenUp = !job.updateUrl().isEmpty();
+    if (!isTakenUp) {
+        co_await on_pool(discard_generate, recovery, recordClaim);
+        Service_request submission = service.below("/createReplica");
+        submission.add(parameters.generateRequestParams());
+        job = co_await submit_(submission);
+        record_generate(recovery, job, parameters, path);
+    }
+
+    std::exception_ptr failure;
+    bool isCompleted = false;
+    try {
+        const Status end = co_await waitForCompletion_(run, service, job, isTakenUp);
+        isCompleted = end.status() == GeodatabaseStatusCompleted;
+        if (!isCompleted)
+            throw Job_failure("The job that generates the geodatabase has ended: " +
+                              Status::statusToString(end.status()));
+        const QString downloaded = recovery.path() + "/result.geodatabase";
+        if (!QFile::exists(downloaded))
+            co_await download_file(service.at(end.resultsUrl()), downloaded);
+        const QFileInfo target(path);
+        const File_claim targetClaim =
+            co_await claim(target.exists() ? target.canonicalFilePath() : path);
+        co_await on_pool(install_geodatabase, downloaded, path, recordClaim, targetClaim);
+    } catch (const Job_failure& error) {
+        // A result that was of no use gets a second try, but must not stand in the way for good.
+        if (may_pass(error) || (isCompleted && !isTakenUp))
+            throw;
+        failure = std::current_exception();
+    }
+    co_await on_pool(discard_generate, recovery, recordClaim);
+    if (failure)
+        std::rethrow_exception(failure);
+    co_return path;
+}
+
+} // namespace VorlRuntimeQt

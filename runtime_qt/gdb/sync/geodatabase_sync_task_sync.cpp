@@ -1,0 +1,188 @@
+// How a GeodatabaseSyncTask exchanges edits with the service.
+
+#include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
+#include "runtime_qt/network/jobs/server_job.h"
+
+#include <QFileInfo>
+#include <QMetaMethod>
+#include <QScopeGuard>
+#include <QUuid>
+
+namespace VorlRuntimeQt {
+namespace {
+
+constexpr char s_sync_geodatabase_request_recovery_info_dir[] = "SyncGeodatabaseRequest";
+
+std::unique_ptr<GeodatabaseFeatureTableEditErrors> sorted_by_kind(const Replica::Edit_errors& all) {
+    auto errors = std::make_unique<GeodatabaseFeatureTableEditErrors>();
+    for (const GeodatabaseEditError& error : all) {
+        if (error.isAttachment())
+            errors->appendAttachmentEditError(error);
+        else
+            errors->appendFeatureEditError(error);
+    }
+    return errors;
+}
+
+// Even a sync that only uploads needs the delta, if there is one, to learn of refused edits.
+bool needs_server_delta(const GeodatabaseSyncStatusInfo& end,
+                        const Sync_process_recovery_info& record) {
+    if (end.responseType() != GeodatabaseResponseTypeEdits)
+        return false;
+    return record.parameters().syncDirection() != SyncDirectionUpload ||
+           (!record.upload_id().isEmpty() && !end.resultsUrl().isEmpty());
+}
+
+// The refusals are read before the upload is acknowledged, as from then on they are the only trace
+// of those edits. The delta is applied afterwards, or its rows would be passed over as pending.
+// Every step can be taken twice.
+std::optional<Replica::Edit_errors> apply_sync_job_results(GeodatabaseSyncStatusInfo end,
+                                                           Replica replica,
+                                                           Sync_process_recovery_info record) {
+    const bool only_uploads = record.parameters().syncDirection() == SyncDirectionUpload;
+    std::optional<Replica::Edit_errors> errors;
+    try {
+        if (needs_server_delta(end, record))
+            errors = replica.read_refusals(record.server_delta_path());
+        if (!record.upload_id().isEmpty()) {
+            replica.acknowledge_upload(record.parameters());
+            record.set_acknowledged_upload();
+        }
+        // Generations that stand for edits which were not applied would skip those for good.
+        if (errors && !only_uploads)
+            *errors += replica.sync_server_delta(record.server_delta_path());
+        else if (end.responseType() == GeodatabaseResponseTypeNoEdits ||
+                 (only_uploads && end.responseType() != GeodatabaseResponseTypeEdits))
+            replica.set_sync_geodatabase_parameters(end);
+    } catch (const std::exception& error) {
+        QFile::remove(record.server_delta_path());
+        QString details = error.what();
+        if (errors && !errors->isEmpty())
+            details += ' ' + sorted_by_kind(*errors)->toString();
+        throw Job_failure({-1, "Sync failed. Unable to apply the server's answer.", details});
+    }
+    return errors;
+}
+
+} // namespace
+
+void GeodatabaseSyncTask::syncGeodatabase(const SyncGeodatabaseParameters& parameters,
+                                          Geodatabase* geodatabase) {
+    const auto failed = &GeodatabaseSyncTask::syncGeodatabaseError;
+    if (!geodatabase)
+        return emit syncGeodatabaseError({-1, "The specified Geodatabase is null.", {}});
+    if (!geodatabase->isSyncEnabled())
+        return fail_({-1, "Sync is not enabled on this Geodatabase.", {}}, failed);
+    const Replica replica(*geodatabase);
+    if (recoveryDir_.isEmpty())
+        recoveryDir_ = QFileInfo(replica.path()).absolutePath();
+
+    const auto complete = [this](const Sync_outcome& outcome) {
+        outcome.removeRecord();
+        const bool isTaken = isSignalConnected(
+            QMetaMethod::fromSignal(&GeodatabaseSyncTask::syncGeodatabaseComplete));
+        emit syncGeodatabaseComplete(
+            outcome.errors && isTaken ? sorted_by_kind(*outcome.errors).release() : nullptr);
+    };
+    const auto run = std::make_shared<Run>();
+    start_(run, sync_(run, request(), credentials(), parameters, replica), complete, failed);
+}
+
+auto GeodatabaseSyncTask::sync_(Run_ptr run, Service_request service,
+                                Shared_credentials credentials,
+                                SyncGeodatabaseParameters parameters, Replica replica)
+    -> Job<Sync_outcome> {
+    const QString root = recoveryDir_;
+    const File_claim turn = co_await claim(replica.path());
+    replica.keep(turn);
+
+    // With the id of another replica, the edits would be taken for uploaded all the same.
+    const QString replicaId = replica.sync_geodatabase_parameters().replicaId();
+    if (QUuid(parameters.replicaId()) != QUuid(replicaId))
+        throw Job_failure("The sync parameters are not those of this Geodatabase.");
+
+    const Recovery_folder recovery(root, s_sync_geodatabase_request_recovery_info_dir,
+                                   replicaId + '-' + QString::number(qHash(url())));
+    Sync_process_recovery_info record(recovery, replica.path());
+    const qint64 lastUpload = replica.upload_generation();
+    if (!record.can_be_taken_up(parameters, lastUpload))
+        record.begin(parameters, lastUpload);
+    const bool isTakenUp = record.sync_complete();
+
+    bool isCompleted = false;
+    try {
+        if (!isTakenUp) {
+            const Connect_message uploads(0, service.url(), credentials);
+            if (record.upload_id().isEmpty())
+                co_await uploadEdits_(run, uploads, replica, record);
+            Service_request submission = service.below("/synchronizeReplica");
+            submission.add(parameters.generateRequestParams());
+            if (!record.upload_id().isEmpty())
+                submission.add("editsUploadId", record.upload_id());
+            const Status submitted = co_await submit_(submission);
+            record.set_sync_complete(submitted.updateUrl());
+            co_await report_(run, submitted);
+        }
+        const Status job = statusOfJobAt_(record.sync_status_url());
+        const Status end = co_await waitForCompletion_(run, service, job, isTakenUp);
+        isCompleted = end.status() == GeodatabaseStatusCompleted;
+        if (!isCompleted)
+            throw Job_failure("Sync failed. Unable to import changes to server.");
+
+        if (needs_server_delta(end, record) && !QFile::exists(record.server_delta_path()))
+            co_await download_file(service.at(end.resultsUrl()), record.server_delta_path());
+        Sync_outcome outcome;
+        outcome.errors = co_await on_pool(apply_sync_job_results, end, replica, record);
+        outcome.removeRecord = [record, held = turn]() mutable {
+            record.remove();
+            held.reset();
+        };
+        co_return outcome;
+    } catch (const Job_failure& failure) {
+        // A result that was of no use gets a second try, but must not stand in the way for good.
+        const bool isOfUse = (may_pass(failure) || (isCompleted && !isTakenUp)) &&
+                             record.can_be_taken_up(parameters, replica.upload_generation());
+        if (!isOfUse)
+            record.remove();
+        throw;
+    }
+}
+
+// The delta is made anew for every upload. It is written without a journal, and one that is found
+// after a power cut may be torn.
+Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
+                                        Sync_process_recovery_info& record) {
+    QFile delta(record.client_delta_path());
+    const auto removal = qScopeGuard([&delta] { delta.remove(); });
+    bool hasEdits = false;
+    if (record.parameters().syncDirection() != SyncDirectionDownload)
+        hasEdits = co_await on_pool(&Replica::create_client_delta, replica, delta.fileName());
+    if (!hasEdits) {
+        record.set_upload_client_delta_done({});
+        co_return;
+    }
+    record.set_created_client_delta(replica.upload_generation());
+
+    Service_request upload(Connect_message(0, service.url, service.credentials, &delta, "file",
+                                           "application/octet-stream", true));
+    upload.on_upload([this, run](const Upload_response& progress) {
+        run->status.setDeltaUpload(progress.upload_bytes_progress(), progress.upload_bytes_size());
+        emit geodatabaseStatus(run->status);
+    });
+    Upload_response response;
+    try {
+        response.from_JSON(QString::fromUtf8(co_await request_json_text(upload)));
+    } catch (const Job_failure& failure) {
+        if (failure.cause() != Job_failure::Cause::outcome_unknown)
+            throw;
+        // Whatever became of the file, the service has not been asked to apply it.
+        throw Job_failure({failure.error().code(), "File upload failed", failure.error().details()},
+                          Job_failure::Cause::no_answer);
+    }
+    if (!response.is_success() || response.item_id().isEmpty())
+        throw Job_failure("File upload failed");
+    record.set_upload_client_delta_done(response.item_id());
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,206 @@
+#include "runtime_qt/gdb/sync/replica.h"
+
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/replica_state.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+
+#include <QFileInfo>
+
+namespace VorlRuntimeQt {
+namespace {
+
+Core_gdb::Sync_replica_info replica_info_of(const std::shared_ptr<Core_cache>& cache) {
+    return cache ? cache->read_database()->get_sync_replica_info() : Core_gdb::Sync_replica_info();
+}
+
+SyncDirection public_direction(Core_gdb::Sync_direction direction) {
+    return direction == Core_gdb::Sync_direction::upload     ? SyncDirectionUpload
+           : direction == Core_gdb::Sync_direction::download ? SyncDirectionDownload
+                                                             : SyncDirectionBidirectional;
+}
+
+Replica::Edit_errors edit_errors_of(const std::vector<Core_gdb::Sync_error>& records,
+                                    const Core_gdb::Sync_replica_info& replica) {
+    Replica::Edit_errors errors;
+    for (const Core_gdb::Sync_error& record : records) {
+        errors.append(GeodatabaseEditError(record));
+        const auto dataset = std::ranges::find_if(replica.datasets, [&](const auto& candidate) {
+            return Core_gdb::same_name(candidate.name, record.table_name);
+        });
+        if (dataset != replica.datasets.end())
+            errors.last().setLayerId(int(dataset->layer_id));
+    }
+    return errors;
+}
+
+bool lets_layer_upload(const SyncGeodatabaseParameters& request, std::int64_t layer_id) {
+    bool is_listed = request.layerSyncInfos().isEmpty();
+    for (const LayerSyncInfo& layer : request.layerSyncInfos()) {
+        if (layer.layerId() != layer_id)
+            continue;
+        if (layer.syncDirection() == SyncDirectionDownload)
+            return false;
+        is_listed = true;
+    }
+    return is_listed;
+}
+
+} // namespace
+
+Replica::Replica(const Geodatabase& geodatabase) : cache_(geodatabase.featureCache()) {
+    const QFileInfo file(geodatabase.path());
+    path_ = file.exists() ? file.canonicalFilePath() : geodatabase.path();
+}
+
+bool Replica::is_sync_enabled() const {
+    return !replica_info_of(cache_).replica_id.is_nil();
+}
+
+bool Replica::has_local_edits() const {
+    return is_sync_enabled() && !cache_->read_database()->get_changed_tables().empty();
+}
+
+QString Replica::service_url() const {
+    return QString::fromStdString(replica_info_of(cache_).service_name);
+}
+
+SyncGeodatabaseParameters Replica::sync_geodatabase_parameters() const {
+    SyncGeodatabaseParameters parameters;
+    if (!cache_)
+        return parameters;
+    const Core_gdb::Sync_replica_info info = replica_info_of(cache_);
+    parameters.replicaId_ = Geodatabase_table_util::guid_to_text(info.replica_id);
+    parameters.serverGen_ = info.server_gen;
+    parameters.direction_ = public_direction(info.sync_direction);
+    parameters.model_ =
+        info.sync_model == Core_gdb::Sync_model::per_layer ? SyncModelLayer : SyncModelGeodatabase;
+    for (const Core_gdb::Sync_dataset_info& dataset : info.datasets) {
+        LayerSyncInfo layer;
+        layer.layerId_ = int(dataset.layer_id);
+        layer.serverGen_ = dataset.server_gen;
+        layer.direction_ = public_direction(dataset.sync_direction);
+        parameters.layers_.append(layer);
+    }
+    return parameters;
+}
+
+GenerateGeodatabaseParameters Replica::register_parameters() const {
+    const SyncGeodatabaseParameters state = sync_geodatabase_parameters();
+    QVariantMap reference{{"refReplicaId", Json_codec<QString>::write(state.replicaId_)}};
+    if (!cache_ || state.model_ == SyncModelGeodatabase)
+        reference["refReplicaServerGen"] = cache_ ? state.serverGen_ : 0;
+    else if (!state.layers_.isEmpty())
+        reference["refLayerServerGens"] = Json_codec<QList<LayerSyncInfo>>::write(state.layers_);
+    GenerateGeodatabaseParameters parameters;
+    parameters.set_replica_options(JSON_helper::variant_map_to_JSON(reference));
+    return parameters;
+}
+
+bool Replica::create_client_delta(const QString& path) const {
+    if (!has_local_edits())
+        return false;
+    try {
+        Core_gdb::Database::close(cache_->get_database()->create_delta_database(
+            path.toStdString(), Core_gdb::Create_option::fail_existing, false));
+        return true;
+    } catch (const Core_gdb::Database_does_not_have_changes_exception&) {
+        return false; // the edits are in tables that only download
+    }
+}
+
+qint64 Replica::upload_generation() const {
+    const auto replica = cache_->read_database()->get_sync_replica_definition_();
+    std::int64_t latest = replica.client_upload_gen;
+    for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
+        latest = std::max(latest, dataset.client_upload_gen);
+    return latest;
+}
+
+void Replica::acknowledge_upload(const SyncGeodatabaseParameters& request) const {
+    const auto is_due = [](const Core_gdb::Sync_state& state) {
+        return can_upload(state) && state.client_upload_gen > state.client_acknowledge_upload_gen;
+    };
+    const auto database = cache_->get_database();
+    const auto replica = database->get_sync_replica_definition_();
+    if (!replica.is_per_layer()) {
+        if (is_due(replica))
+            database->acknowledge_upload();
+        return;
+    }
+    std::vector<std::int64_t> layer_ids;
+    for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
+        if (is_due(dataset) && lets_layer_upload(request, dataset.layer_id))
+            layer_ids.push_back(dataset.layer_id);
+    }
+    if (!layer_ids.empty())
+        database->acknowledge_upload_per_layer(layer_ids);
+}
+
+Replica::Edit_errors Replica::read_refusals(const QString& delta_path) const {
+    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    const auto database = cache_->read_database();
+    return edit_errors_of(database->get_data_changes_edit_results(delta, true),
+                          database->get_sync_replica_info());
+}
+
+Replica::Edit_errors Replica::sync_server_delta(const QString& delta_path) const {
+    auto records = cache_->sync_replica_database(delta_path.toStdString());
+    const Core_gdb::Feature_has_pending_edits_exception passed_over("", Core_gdb::this_library);
+    std::erase_if(records,
+                  [&](const auto& record) { return record.error_code == passed_over.code(); });
+    return edit_errors_of(records, replica_info_of(cache_));
+}
+
+// A generation that the status lacks reads as 0 or -1, and would have everything sent again.
+void Replica::set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& status) const {
+    const auto take = [](std::int64_t& stored, qint64 reported) {
+        stored = reported > 0 ? reported : stored;
+    };
+    const auto database = cache_->get_database();
+    const auto transaction = database->start_transaction();
+    Core_gdb::Sync_replica_info info = database->get_sync_replica_info();
+    if (!status.replicaId().isEmpty())
+        info.replica_id = Geodatabase_table_util::string_to_guid(status.replicaId().toStdString());
+    if (info.replica_id.is_nil())
+        throw Job_failure("The service's id for the replica is not valid.");
+    if (info.sync_model == Core_gdb::Sync_model::per_layer) {
+        for (Core_gdb::Sync_dataset_info& dataset : info.datasets)
+            take(dataset.server_gen, status.layerServerGens().value(int(dataset.layer_id)));
+    } else {
+        take(info.server_gen, status.replicaServerGen());
+    }
+    database->update_sync_replica_info(info);
+    transaction->commit();
+}
+
+bool Geodatabase::isSyncEnabled() const {
+    bool isEnabled = false;
+    logging_failure("Cannot read the replica " + path_,
+                    [&] { isEnabled = Replica(*this).is_sync_enabled(); });
+    return isEnabled;
+}
+
+bool Geodatabase::hasLocalEdits() const {
+    bool hasEdits = false;
+    logging_failure("Cannot read the edits of " + path_,
+                    [&] { hasEdits = Replica(*this).has_local_edits(); });
+    return hasEdits;
+}
+
+SyncModel Geodatabase::syncModel() const {
+    return isValid() ? syncGeodatabaseParameters().syncModel() : SyncModelGeodatabase;
+}
+
+QString Geodatabase::serviceUrl() const {
+    return Replica(*this).service_url();
+}
+
+SyncGeodatabaseParameters Geodatabase::syncGeodatabaseParameters() const {
+    return Replica(*this).sync_geodatabase_parameters();
+}
+
+GenerateGeodatabaseParameters Geodatabase::registerParameters() const {
+    return Replica(*this).register_parameters();
+}
+
+} // namespace VorlRuntimeQt

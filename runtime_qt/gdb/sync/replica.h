@@ -1,0 +1,59 @@
+#pragma once
+
+#include "runtime_qt/gdb/sync/file_claim.h"
+#include "runtime_qt/gdb/sync/generate_geodatabase_parameters.h"
+#include "runtime_qt/gdb/sync/geodatabase_sync_status_info.h"
+#include "runtime_qt/gdb/tables/geodatabase.h"
+#include "runtime_qt/gdb/tables/geodatabase_edit_error.h"
+
+namespace VorlRuntimeQt {
+
+// A Replica is the sync state of a geodatabase. It keeps the file open, and any thread may use it,
+// so this is what a job takes along. All that fails throws.
+class Replica {
+public:
+    using Edit_errors = QList<GeodatabaseEditError>;
+
+    explicit Replica(const Geodatabase& geodatabase);
+
+    // Without links, so the same for all who have the file open.
+    QString path() const { return path_; }
+
+    // Holds the claim for as long as a copy lives: work on the pool may outlast its job.
+    void keep(File_claim claim) { claim_ = std::move(claim); }
+
+    // A geodatabase that is not valid answers these like one that is no replica.
+    bool is_sync_enabled() const;
+    bool has_local_edits() const;
+    QString service_url() const;
+    SyncGeodatabaseParameters sync_geodatabase_parameters() const;
+    GenerateGeodatabaseParameters register_parameters() const;
+
+    // Writes all edits that are not acknowledged to a new file, and makes that the latest upload.
+    // False, and no file, if there are none.
+    bool create_client_delta(const QString& path) const;
+
+    // Tells the latest upload from every other.
+    qint64 upload_generation() const;
+
+    // The service has taken the latest upload, for the layers that the request let it take. Doing
+    // this twice changes nothing.
+    void acknowledge_upload(const SyncGeodatabaseParameters& request) const;
+
+    // The uploaded edits that the service has refused, as its delta tells.
+    Edit_errors read_refusals(const QString& delta_path) const;
+
+    // Applies the service's delta, and gives the rows of it that could not be stored. Rows that
+    // are passed over for their local edits are none of those.
+    Edit_errors sync_server_delta(const QString& delta_path) const;
+
+    // Stores the id and the server generations that a finished job reports.
+    void set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& status) const;
+
+private:
+    File_claim claim_;
+    std::shared_ptr<Core_cache> cache_;
+    QString path_;
+};
+
+} // namespace VorlRuntimeQt

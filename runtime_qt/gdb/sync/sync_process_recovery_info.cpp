@@ -1,0 +1,130 @@
+#include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+
+#include <atomic>
+
+namespace VorlRuntimeQt {
+namespace {
+
+constexpr char s_sync_parameters_recovery_filename[] = "SyncParameters";
+constexpr char s_geodatabase_file_recovery_filename[] = "GeodatabaseFile";
+constexpr char s_sync_process_recovery_filename[] = "SyncProcessRecoveryInfo";
+constexpr char s_sync_run_recovery_filename[] = "SyncRun";
+
+// The geodatabases of one folder may begin their syncs within a millisecond.
+qint64 unique_start_time() {
+    static std::atomic<qint64> latest = 0;
+    qint64 seen = latest, time = 0;
+    do
+        time = std::max(seen + 1, QDateTime::currentMSecsSinceEpoch());
+    while (!latest.compare_exchange_weak(seen, time));
+    return time;
+}
+
+} // namespace
+
+auto Sync_process_recovery_info::Steps::record() -> const Record<Steps>& {
+    using Row = Record<Steps>::Row;
+    static const Record<Steps> rows{
+        Row("uploadId", &Steps::upload_id),
+        Row("clientDeltaPath", &Steps::client_delta_path),
+        Row("createdClientDelta", &Steps::created_client_delta),
+        Row("uploadedClientDelta", &Steps::uploaded_client_delta),
+        Row("acknowledgedUpload", &Steps::acknowledged_upload),
+        Row("syncComplete", &Steps::sync_complete),
+        Row("syncStatusUrl", &Steps::sync_status_url),
+    };
+    return rows;
+}
+
+auto Sync_process_recovery_info::Run::record() -> const Record<Run>& {
+    using Row = Record<Run>::Row;
+    static const Record<Run> rows{
+        Row("startTime", &Run::start_time),
+        Row("uploadGeneration", &Run::upload_generation),
+    };
+    return rows;
+}
+
+Sync_process_recovery_info::Sync_process_recovery_info(const Recovery_folder& folder,
+                                                       const QString& geodatabase_path)
+    : folder_(folder), geodatabase_path_(geodatabase_path) {
+    parameters_.fromJson(folder_.read(s_sync_parameters_recovery_filename));
+    steps_.fromJson(folder_.read(s_sync_process_recovery_filename));
+    run_.fromJson(folder_.read(s_sync_run_recovery_filename));
+}
+
+bool Sync_process_recovery_info::can_be_taken_up(const SyncGeodatabaseParameters& parameters,
+                                                 qint64 upload_generation) const {
+    if (run_.start_time <= 0 || run_.upload_generation != upload_generation ||
+        folder_.read(s_geodatabase_file_recovery_filename) != geodatabase_path_)
+        return false;
+    return steps_.sync_complete || (!steps_.upload_id.isEmpty() && parameters == parameters_);
+}
+
+void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& parameters,
+                                       qint64 upload_generation) {
+    remove();
+    parameters_ = parameters;
+    steps_.clear();
+    run_.upload_generation = upload_generation;
+    do
+        run_.start_time = unique_start_time();
+    while (QFile::exists(client_delta_path()) || QFile::exists(server_delta_path()));
+
+    // Old steps that could not be removed must not pass for those of this run.
+    if (folder_.write(s_sync_process_recovery_filename, steps_.toJson()) &&
+        folder_.write(s_sync_parameters_recovery_filename, parameters_.toJson()) &&
+        folder_.write(s_geodatabase_file_recovery_filename, geodatabase_path_))
+        folder_.write(s_sync_run_recovery_filename, run_.toJson());
+}
+
+void Sync_process_recovery_info::remove() const {
+    if (run_.start_time > 0) {
+        for (const char* ending : {"", ".part", "-journal"}) {
+            QFile::remove(client_delta_path() + ending);
+            QFile::remove(server_delta_path() + ending);
+        }
+    }
+    // The steps go first, as the rest means nothing without them.
+    QFile::remove(folder_.path() + '/' + s_sync_process_recovery_filename);
+    folder_.remove();
+}
+
+void Sync_process_recovery_info::set_created_client_delta(qint64 upload_generation) {
+    run_.upload_generation = upload_generation;
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
+    steps_.client_delta_path = client_delta_path();
+    steps_.created_client_delta = true;
+    update_file_();
+}
+
+void Sync_process_recovery_info::set_upload_client_delta_done(const QString& upload_id) {
+    steps_.upload_id = upload_id;
+    steps_.created_client_delta = steps_.uploaded_client_delta = true;
+    update_file_();
+}
+
+void Sync_process_recovery_info::set_sync_complete(const QString& status_url) {
+    steps_.sync_status_url = status_url;
+    steps_.sync_complete = true;
+    update_file_();
+}
+
+void Sync_process_recovery_info::set_acknowledged_upload() {
+    steps_.acknowledged_upload = true;
+    update_file_();
+}
+
+QString Sync_process_recovery_info::delta_path_(const QString& sender) const {
+    return QFileInfo(geodatabase_path_).absolutePath() + '/' + sender + "_delta_" +
+           QString::number(run_.start_time) + ".geodatabase";
+}
+
+void Sync_process_recovery_info::update_file_() const {
+    folder_.write(s_sync_process_recovery_filename, steps_.toJson());
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "runtime_qt/core/recovery_folder.h"
+#include "runtime_qt/gdb/sync/sync_geodatabase_parameters.h"
+
+namespace VorlRuntimeQt {
+
+// This is the record of how far one sync has come. Every step is on the disk when its setter
+// returns, so a later sync of the same geodatabase can go on from there.
+//
+// A step that was taken but not recorded is taken again, which loses nothing: edits stay pending
+// until they are acknowledged, and the service matches them by their global ids.
+class Sync_process_recovery_info {
+public:
+    // Reads what the folder holds for that geodatabase, if anything.
+    Sync_process_recovery_info(const Recovery_folder& folder, const QString& geodatabase_path);
+
+    // Whether a sync with these parameters should go on from the record. Once its job is submitted
+    // that is so for any parameters, but never when the geodatabase has made another upload since:
+    // the job's success would acknowledge that one.
+    bool can_be_taken_up(const SyncGeodatabaseParameters& parameters,
+                         qint64 upload_generation) const;
+
+    // Drops what is recorded, and records a sync that has done nothing yet.
+    void begin(const SyncGeodatabaseParameters& parameters, qint64 upload_generation);
+
+    // With the deltas.
+    void remove() const;
+
+    SyncGeodatabaseParameters parameters() const { return parameters_; }
+
+    // Beside the geodatabase.
+    QString client_delta_path() const { return delta_path_("client"); }
+    QString server_delta_path() const { return delta_path_("server"); }
+
+    void set_created_client_delta(qint64 upload_generation);
+
+    // Empty when there was nothing to upload.
+    QString upload_id() const { return steps_.upload_id; }
+    void set_upload_client_delta_done(const QString& upload_id);
+
+    // Whether the job has been submitted, not whether it has ended.
+    bool sync_complete() const { return steps_.sync_complete; }
+    QString sync_status_url() const { return steps_.sync_status_url; }
+    void set_sync_complete(const QString& status_url);
+
+    void set_acknowledged_upload();
+
+private:
+    struct Steps : Json_record<Steps> {
+        static const Record<Steps>& record();
+
+        QString upload_id;
+        QString client_delta_path;
+        bool created_client_delta = false;
+        bool uploaded_client_delta = false;
+        bool acknowledged_upload = false;
+        bool sync_complete = false;
+        QString sync_status_url;
+    };
+
+    struct Run : Json_record<Run> {
+        static const Record<Run>& record();
+
+        qint64 start_time = 0; // names the deltas
+        qint64 upload_generation = 0;
+    };
+
+    QString delta_path_(const QString& sender) const;
+    void update_file_() const;
+
+    Recovery_folder folder_;
+    QString geodatabase_path_;
+    SyncGeodatabaseParameters parameters_;
+    Steps steps_;
+    Run run_;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "runtime_qt/core/job_run.h"
+
+#include <QNetworkReply>
+
+// What the tasks have in common that submit a job to a server, and then ask for its status.
+namespace VorlRuntimeQt {
+
+// How often the request for a job's status is repeated while no answer comes, a polling interval
+// apart. A job may run for hours, and must outlast a gap in the network.
+inline constexpr int job_status_retries = 60;
+
+// Whether the job is still of use once the network is back, or the user has signed in again.
+inline bool may_pass(const Job_failure& failure) {
+    const int code = failure.error().code();
+    return failure.cause() != Job_failure::Cause::other || code == 401 || code == 498 ||
+           code == 499 || code == QNetworkReply::AuthenticationRequiredError;
+}
+
+} // namespace VorlRuntimeQt
