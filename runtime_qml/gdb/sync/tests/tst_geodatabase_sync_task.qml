@@ -1,0 +1,417 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+
+TestCase {
+    id: test
+    name: "GeodatabaseSyncTask"
+
+    readonly property int ready: 0
+    readonly property int completed: 2
+    readonly property int errored: 3
+    readonly property var models: [{ tag: "per geodatabase", model: "perReplica" },
+                                   { tag: "per layer", model: "perLayer" }]
+    property string folder
+    property string path
+    property var task
+    property var errors
+
+    FeatureService { id: service }
+    ScriptedServer { id: stranger }
+    Component { id: tasks; GeodatabaseSyncTask {} }
+    Component { id: geodatabases; Geodatabase {} }
+    Component { id: attachments; GeodatabaseAttachment {} }
+    Component { id: infoTasks; ServiceInfoTask {} }
+    Component {
+        id: declaredParameters
+
+        GenerateGeodatabaseParameters {
+            id: parameters
+
+            property int least: 2
+
+            layerIds: [0, 2]
+            syncModel: Enums.SyncModelGeodatabase
+
+            LayerQuery {
+                layerId: 0
+                queryOption: Enums.QueryOptionUseFilter
+                where: "Count >= " + parameters.least
+            }
+        }
+    }
+
+    function init() {
+        service.reset()
+        stranger.reset()
+        folder = TestFiles.temporaryFolder()
+        path = folder + "/survey.geodatabase"
+        task = newTask()
+    }
+
+    function newTask() {
+        const made = createTemporaryObject(tasks, test, { url: service.url() })
+        errors = []
+        made.error.connect(error => errors.push(error.description))
+        return made
+    }
+
+    function request(model) {
+        return { layers: "0,1,2", returnAttachments: true, syncModel: model || "perLayer" }
+    }
+
+    function ends(operation, expected) {
+        tryVerify(() => task[operation + "Status"] >= completed, 30000, "the run ends")
+        const error = task[operation + "GeodatabaseError"]
+        compare(task[operation + "Status"], expected, error.message + " " + error.details)
+        return error
+    }
+
+    function open(file) {
+        return createTemporaryObject(geodatabases, test, { path: file })
+    }
+
+    function generate(model) {
+        task.generateGeodatabase(request(model), path)
+        ends("generate", completed)
+        return open(task.geodatabasePath)
+    }
+
+    function sync(geodatabase, expected, direction) {
+        const parameters = geodatabase.syncGeodatabaseParameters
+        if (direction !== undefined)
+            parameters.syncDirection = direction
+        task.syncGeodatabase(parameters, geodatabase)
+        return ends("sync", expected)
+    }
+
+    function note(geodatabase, text, layer) {
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(layer || 0)
+        const feature = { attributes: { Note: text } }
+        if (!layer)
+            feature.geometry = { x: 1476050, y: 7086000, spatialReference: { wkid: 3857 } }
+        const id = table.addFeature(feature)
+        verify(id !== "-1")
+        return id
+    }
+
+    function localNotes(geodatabase) {
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        table.queryIds({ where: "1=1" })
+        tryCompare(table, "queryIdsStatus", completed)
+        return table.queryIdsResults.map(id => table.feature(id).attributes.Note).sort()
+    }
+
+    function serviceNotes(layer) {
+        return service.rows(layer || 0).map(row => row.Note).sort()
+    }
+
+    function leftovers() {
+        return TestFiles.list(folder).filter(name => !/^survey.geodatabase(-wal|-shm)?$/.test(name))
+    }
+
+    function textsBelow(place) {
+        return TestFiles.list(place).map(name => /Request$|^[{\d]/.test(name)
+                                         ? textsBelow(place + "/" + name)
+                                         : TestFiles.readText(place + "/" + name)).join("\n")
+    }
+
+    function test_editsOfBothSidesMeet_data() { return models }
+    function test_editsOfBothSidesMeet(row) {
+        const geodatabase = generate(row.model)
+        verify(geodatabase.isSyncEnabled && !geodatabase.hasLocalEdits)
+        compare(geodatabase.serviceUrl, service.url())
+        compare(geodatabase.syncModel,
+                row.model === "perLayer" ? Enums.SyncModelLayer : Enums.SyncModelGeodatabase)
+
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const photo = createTemporaryObject(attachments, test)
+        TestFiles.writeText(folder + "/photo.txt", "Grüße")
+        photo.loadFromFile(folder + "/photo.txt", "text/plain")
+        TestFiles.remove(folder + "/photo.txt")
+        table.addAttachment(note(geodatabase, "mine"), photo)
+        verify(table.updateFeature("1", { attributes: { Note: "changed" } }))
+        verify(table.deleteFeature("3"))
+        service.edit(0, { Note: "theirs", geometry: { x: 1476010, y: 7086000 } })
+        verify(geodatabase.hasLocalEdits)
+
+        const uploaded = []
+        task.geodatabaseSyncStatusInfoChanged.connect(() => {
+            const info = task.geodatabaseSyncStatusInfo
+            if (info.status === Enums.GeodatabaseStatusUploadingDelta)
+                uploaded.push(info.deltaUploadProgress / info.deltaSize)
+        })
+        sync(geodatabase, completed)
+        compare(serviceNotes(), ["changed", "mine", "observation 2", "theirs"])
+        compare(localNotes(geodatabase), serviceNotes())
+        compare(service.attachments("ATT_NAME = 'photo.txt'").map(file => file.text), ["Grüße"])
+        compare([uploaded[0], uploaded.pop()], [0, 1])
+        verify(!geodatabase.hasLocalEdits)
+        compare(leftovers(), [])
+
+        sync(geodatabase, completed)
+        compare(service.requestCount("RegisterUpload"), 1)
+
+        task.unregisterGeodatabase(geodatabase)
+        compare([errors, service.replicaIds()], [[], []])
+        task.unregisterGeodatabase(geodatabase)
+        compare(task.geodatabaseSyncStatusInfo.status, Enums.GeodatabaseStatusFailed)
+        compare(errors.length, 1)
+    }
+
+    function test_oneDirectionAtATime_data() { return models }
+    function test_oneDirectionAtATime(row) {
+        const geodatabase = generate(row.model)
+        note(geodatabase, "mine")
+        service.edit(0, { Note: "theirs" })
+        sync(geodatabase, completed, Enums.SyncDirectionDownload)
+        verify(localNotes(geodatabase).includes("theirs") && !serviceNotes().includes("mine"))
+
+        service.edit(0, { Note: "later" })
+        sync(geodatabase, completed, Enums.SyncDirectionUpload)
+        verify(serviceNotes().includes("mine") && !geodatabase.hasLocalEdits)
+        verify(!localNotes(geodatabase).includes("later"))
+
+        sync(geodatabase, completed)
+        compare(localNotes(geodatabase), serviceNotes())
+    }
+
+    function test_editsOfALayerThatOnlyDownloadsStayPending() {
+        const geodatabase = generate("perLayer")
+        note(geodatabase, "seen")
+        note(geodatabase, "visited", 2)
+        const parameters = geodatabase.syncGeodatabaseParameters
+        const layers = []
+        for (let i = 0; i < parameters.layerSyncInfos.length; ++i) {
+            layers.push(parameters.layerSyncInfos[i])
+            if (layers[i].layerId === 2)
+                layers[i].syncDirection = Enums.SyncDirectionDownload
+        }
+        parameters.layerSyncInfos = layers
+        task.syncGeodatabase(parameters, geodatabase)
+        ends("sync", completed)
+        verify(serviceNotes().includes("seen") && geodatabase.hasLocalEdits)
+        sync(geodatabase, completed)
+        compare(serviceNotes(2), ["first", "second", "visited"])
+    }
+
+    function test_refusedEditsAreReportedThoughTheFirstDownloadBreaks() {
+        const geodatabase = generate()
+        service.refuseRows({ Note: "rude" })
+        note(geodatabase, "kind")
+        const id = note(geodatabase, "rude")
+        service.troubleNext("Download", "CutBody")
+        sync(geodatabase, errored)
+        sync(geodatabase, completed)
+        const refused = task.syncErrors.featureEditErrors
+        compare(refused.length, 1)
+        compare([refused[0].layerId, refused[0].objectId, refused[0].editOperation, refused[0].error.code],
+                [0, id, Enums.EditOperationAdd, 1000])
+        compare(service.requestCount("Synchronize"), 1)
+
+        sync(geodatabase, completed)
+        verify(!task.syncErrors || task.syncErrors.featureEditErrors.length === 0)
+    }
+
+    function troublesOf(requests) {
+        const rows = []
+        for (const request of requests) {
+            for (const trouble of ["Cut Before", "Cut After", "CutBody After", "Refuse Before",
+                                   "Refuse After", "LoginPage Before"]) {
+                const [kind, moment] = trouble.split(" ")
+                // Without an answer a poll is repeated, after five seconds.
+                if (request !== "JobStatus" || kind === "Refuse")
+                    rows.push({ tag: trouble + " " + request, request: request, kind: kind, moment: moment })
+            }
+        }
+        return rows
+    }
+
+    // Qt asks again by itself when a connection closes without a word, unless that changes something.
+    function trouble(row) {
+        const isRepeated = row.kind === "Cut" && row.request === "Download"
+        service.troubleNext(row.request, row.kind, row.moment)
+        return isRepeated
+    }
+
+    function test_troubledSyncLosesNothing_data() {
+        return troublesOf(["RegisterUpload", "UploadPart", "CommitUpload", "Synchronize", "JobStatus",
+                           "Download"])
+    }
+    function test_troubledSyncLosesNothing(row) {
+        const geodatabase = generate()
+        note(geodatabase, "mine")
+        service.edit(0, { Note: "theirs" })
+        const mayPass = trouble(row)
+        task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+        tryVerify(() => task.syncStatus >= completed, 30000)
+        if (!mayPass) {
+            verify(ends("sync", errored).message !== "")
+            verify(geodatabase.hasLocalEdits)
+        }
+        note(geodatabase, "meanwhile")
+        sync(geodatabase, completed)
+        if (geodatabase.hasLocalEdits)
+            sync(geodatabase, completed)
+        compare(serviceNotes().filter(text => !text.startsWith("observation")),
+                ["meanwhile", "mine", "theirs"])
+        compare(localNotes(geodatabase), serviceNotes())
+        compare(leftovers(), [])
+    }
+
+    function test_troubledGenerateKeepsTheOldFile_data() {
+        return troublesOf(["CreateReplica", "JobStatus", "Download"])
+    }
+    function test_troubledGenerateKeepsTheOldFile(row) {
+        TestFiles.writeText(path, "old")
+        const mayPass = trouble(row)
+        task.generateGeodatabase(request(), path)
+        tryVerify(() => task.generateStatus >= completed, 30000)
+        if (!mayPass) {
+            verify(ends("generate", errored).message !== "")
+            compare(TestFiles.readText(path), "old")
+        }
+        compare(localNotes(generate()), serviceNotes())
+        if (row.request === "Download" && !mayPass && row.kind !== "Refuse")
+            compare(service.requestCount("CreateReplica"), 1)
+        compare(leftovers(), [])
+    }
+
+    function test_theLogOfAnOpenFileStaysOutOfItsReplacement() {
+        note(generate(), "never synced")
+        compare(localNotes(generate()), serviceNotes())
+    }
+
+    function test_cancelledJobsAreTakenUpWithoutSecrets() {
+        service.requireLogin("ann", "right")
+        service.setJobPolls(1)
+        const recovery = TestFiles.temporaryFolder()
+        task.recoveryDir = recovery
+        task.credentials.token = service.issueToken()
+        const cancelWhenPolled = operation => {
+            tryVerify(() => task.geodatabaseSyncStatusInfo.statusString === "InProgress", 30000)
+            task.cancelJob(task.geodatabaseSyncStatusInfo)
+            compare(task[operation + "Status"], ready)
+            tryVerify(() => task.geodatabaseSyncStatusInfo.statusString === "Cancelled")
+            const recorded = textsBelow(recovery)
+            verify(recorded.includes(task.geodatabaseSyncStatusInfo.jobId))
+            verify(!recorded.includes("secret-"))
+        }
+        task.generateGeodatabase(request(), path)
+        cancelWhenPolled("generate")
+        const geodatabase = generate()
+        compare(service.requestCount("CreateReplica"), 1)
+
+        note(geodatabase, "before")
+        task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+        cancelWhenPolled("sync")
+        note(geodatabase, "during")
+        sync(geodatabase, completed)
+        compare(service.requestCount("Synchronize"), 1)
+        verify(serviceNotes().includes("before") && geodatabase.hasLocalEdits)
+        compare(TestFiles.list(recovery), [])
+    }
+
+    // The second attempt has stamped an upload that the recorded job knows nothing of.
+    function test_aRecordedJobAcknowledgesNoLaterUpload() {
+        const geodatabase = generate()
+        note(geodatabase, "first")
+        service.troubleNext("Download", "CutBody")
+        sync(geodatabase, errored)
+
+        note(geodatabase, "second")
+        task.recoveryDir = TestFiles.temporaryFolder()
+        service.troubleNext("Synchronize", "Refuse")
+        sync(geodatabase, errored)
+
+        task.recoveryDir = folder
+        sync(geodatabase, completed)
+        verify(serviceNotes().includes("second"))
+    }
+
+    function test_syncsOfOneFileTakeTurns() {
+        const geodatabase = generate()
+        note(geodatabase, "once")
+        const other = newTask()
+        other.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+        sync(open(path), completed)
+        tryCompare(other, "syncStatus", completed)
+        compare(service.requestCount("RegisterUpload"), 1)
+    }
+
+    function test_anotherAddressGivesUpTheRun() {
+        const geodatabase = generate()
+        note(geodatabase, "mine")
+        service.troubleNext("UploadPart", "Stall")
+        task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+        tryVerify(() => service.requestCount("UploadPart") === 1, 30000)
+        task.url = ""
+        compare([task.syncStatus, task.recoveryDir], [ready, folder])
+        task.url = service.url()
+        sync(geodatabase, completed)
+        verify(serviceNotes().includes("mine"))
+    }
+
+    function test_theTokenStaysWithItsOrigin() {
+        stranger.answer("/service/createReplica", { json: { statusUrl: service.url() + "/jobs/j42" } })
+        task.url = stranger.url("/service")
+        task.credentials.token = "secret-1"
+        task.generateGeodatabase(request(), path)
+        ends("generate", errored)
+        verify(JSON.stringify(stranger.requests()).includes("secret-1"))
+        compare(service.requestCount("JobStatus"), 1)
+        verify(!JSON.stringify(service.requests("JobStatus")).includes("secret-1"))
+    }
+
+    function test_aCopyBecomesAReplicaOfItsOwn_data() { return models }
+    function test_aCopyBecomesAReplicaOfItsOwn(row) {
+        task.generateGeodatabase(request(row.model), path)
+        ends("generate", completed)
+        TestFiles.writeBytes(folder + "/copy.geodatabase", TestFiles.readBytes(path))
+        const original = open(path), copy = open(folder + "/copy.geodatabase")
+        service.edit(0, { Note: "since" })
+        service.troubleNext("Download", "LoginPage")
+        task.registerGeodatabase(copy)
+        compare([task.geodatabaseSyncStatusInfo.statusString, errors.length], ["Failed", 1])
+        task.registerGeodatabase(copy)
+        compare(task.geodatabaseSyncStatusInfo.statusString, "Completed")
+
+        task.syncGeodatabase(original.syncGeodatabaseParameters, copy)
+        compare(ends("sync", errored).message, "The sync parameters are not those of this Geodatabase.")
+        sync(copy, completed)
+        compare(localNotes(copy), serviceNotes())
+    }
+
+    function test_declaredParameters() {
+        const parameters = createTemporaryObject(declaredParameters, test)
+        task.generateGeodatabase(parameters, path)
+        ends("generate", completed)
+        const geodatabase = open(path)
+        compare(localNotes(geodatabase), ["observation 2", "observation 3"])
+        compare(geodatabase.syncModel, Enums.SyncModelGeodatabase)
+
+        const written = parameters.json
+        parameters.json = written
+        compare(parameters.json.layerQueries, written.layerQueries)
+        compare(parameters.layerIds, [0, 2])
+
+        const describer = createTemporaryObject(infoTasks, test, { url: service.url() })
+        describer.fetchFeatureServiceInfo()
+        tryCompare(describer, "featureServiceInfoStatus", completed)
+        for (let i = 0; i < 2; ++i) {
+            parameters.initialize(describer.featureServiceInfo)
+            compare([parameters.json.layers, parameters.json.syncModel], ["0,1", "perLayer"])
+        }
+    }
+
+    function test_wrongArguments() {
+        task.generateGeodatabase(request(), "")
+        compare(ends("generate", errored).message, "A non-empty filename must be specified.")
+        task.syncGeodatabase({}, null)
+        compare(ends("sync", errored).message, "The specified Geodatabase is null.")
+        task.registerGeodatabase(open(folder + "/missing.geodatabase"))
+        compare(errors, ["Sync is not enabled on this Geodatabase."])
+        compare(service.log(), [])
+    }
+}
