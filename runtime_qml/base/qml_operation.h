@@ -14,6 +14,10 @@ struct OperationRules {
     static OperationRules refusing(const QLoggingCategory& (*category)(), const char* text) {
         return {category, text, true};
     }
+    // The same, and a start sends no signal.
+    static OperationRules refusingSilently(const QLoggingCategory& (*category)(), const char* text) {
+        return {category, text, false};
+    }
     // It runs beside the others; each outcome is reported as it comes.
     static OperationRules overlapping() { return {nullptr, nullptr, true}; }
     // The same, and the status stays at the last outcome meanwhile.
@@ -33,6 +37,11 @@ public:
     template <class Status>
     Status status() const {
         return static_cast<Status>(m_status);
+    }
+    // The same, but InProgress also after a start that QML was not told of.
+    template <class Status>
+    Status currentStatus() const {
+        return isInProgress() ? Status(1) : status<Status>();
     }
     bool isInProgress() const { return m_runs > 0; }
 

@@ -2,10 +2,12 @@
 
 #include "runtime_qml/gdb/qml_geodatabase_attachment_model.h"
 #include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+#include "runtime_qml/gdb/service/qml_geodatabase_feature_service_table.h"
 #include "runtime_qml/gdb/sync/qml_generate_geodatabase_parameters.h"
 #include "runtime_qml/gdb/sync/qml_geodatabase_sync_task.h"
 #include "runtime_qml/gdb/sync/qml_sync_geodatabase_parameters.h"
 #include "runtime_qml/tasks/qml_task_factory.h"
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
 #include "utility_qt/plugin_utility.h"
 
 void registerGeodatabaseTypes(const char* uri) {
@@ -20,6 +22,7 @@ void registerGeodatabaseTypes(const char* uri) {
 
     registerType<QmlGeodatabase>(uri, "Geodatabase");
     registerType<QmlGeodatabaseFeatureTable>(uri, "GeodatabaseFeatureTable");
+    registerType<QmlGeodatabaseFeatureServiceTable>(uri, "GeodatabaseFeatureServiceTable");
     registerType<QmlGeodatabaseFeatureTableIterator>(uri, "GeodatabaseFeatureTableIterator");
     registerType<QmlGeodatabaseFeature>(uri, "GeodatabaseFeature");
     registerType<QmlRelationship>(uri, "Relationship");
@@ -41,4 +44,6 @@ void registerGeodatabaseTypes(const char* uri) {
     QmlFeatureFactory::addWrapper<VorlRuntimeQt::GeodatabaseFeature, QmlGeodatabaseFeature>();
     QmlFeatureTableFactory::addWrapper<VorlRuntimeQt::GeodatabaseFeatureTable,
                                        QmlGeodatabaseFeatureTable>();
+    QmlFeatureTableFactory::addWrapper<VorlRuntimeQt::GeodatabaseFeatureServiceTable,
+                                       QmlGeodatabaseFeatureServiceTable>();
 }

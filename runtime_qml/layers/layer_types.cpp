@@ -5,6 +5,7 @@
 #include "runtime_qml/layers/qml_graphics_layer.h"
 #include "runtime_qml/layers/qml_group_layer.h"
 #include "runtime_qml/layers/qml_kartix_dynamic_map_service_layer.h"
+#include "runtime_qml/layers/qml_kartix_feature_layer.h"
 #include "runtime_qml/layers/qml_kartix_local_tiled_layer.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 #include "runtime_qml/layers/qml_open_street_map_layer.h"
@@ -31,6 +32,8 @@ void announceLayers() {
     Factory::addTypeName<QmlKartixDynamicMapServiceLayer>();
     Factory::addWrapper<FeatureLayer, QmlFeatureLayer>(LayerType::Feature);
     Factory::addTypeName<QmlFeatureLayer>();
+    Factory::addWrapper<KartixFeatureLayer, QmlKartixFeatureLayer>(LayerType::KartixFeatureService);
+    Factory::addTypeName<QmlKartixFeatureLayer>();
     Factory::addTypeName<QmlKartixImageServiceLayer>();
     Factory::addTypeName<QmlWmsDynamicMapServiceLayer>();
     Factory::addTypeName<QmlGraphicsLayer>();
@@ -58,5 +61,6 @@ void registerLayerTypes(const char* uri) {
     registerType<QmlKartixImageServiceLayer>(uri, "KartixImageServiceLayer");
     registerType<QmlWmsDynamicMapServiceLayer>(uri, "WmsDynamicMapServiceLayer");
     registerType<QmlFeatureLayer>(uri, "FeatureLayer");
+    registerType<QmlKartixFeatureLayer>(uri, "KartixFeatureLayer");
     announceLayers();
 }

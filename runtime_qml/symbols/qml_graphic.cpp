@@ -19,6 +19,14 @@ QmlGraphic::QmlGraphic(const QVariantMap& json, QObject* parent) : QmlGraphic(pa
     QmlGraphic::setJson(json);
 }
 
+QmlGraphic* QmlGraphic::owning(Graphic* graphic) {
+    if (!graphic)
+        return nullptr;
+    auto* const wrapper = newScriptObject<QmlGraphic>(graphic, nullptr);
+    wrapper->adoptRtGraphic();
+    return wrapper;
+}
+
 void QmlGraphic::adoptRtGraphic() {
     rtGraphic()->setParent(this);
     setQmlObject(rtGraphic(), this);

@@ -32,6 +32,9 @@ public:
         return static_cast<VorlRuntimeQt::Graphic*>(rtFeature());
     }
 
+    // A new wrapper that owns the graphic, and is the script's; null for null.
+    static QmlGraphic* owning(VorlRuntimeQt::Graphic* graphic);
+
     // That of a wrapper, or a new child of `parent` for a JSON object. Null, with the reason
     // logged, for anything else and for a symbol that the core refuses.
     static VorlRuntimeQt::Graphic* rtGraphic(const QVariant& value, QObject* parent);

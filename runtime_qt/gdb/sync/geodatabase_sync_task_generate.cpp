@@ -157,8 +157,8 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         if (!QFile::exists(downloaded))
             co_await download_file(service.at(end.resultsUrl()), downloaded);
         const QFileInfo target(path);
-        const File_claim targetClaim =
-            co_await claim(target.exists() ? target.canonicalFilePath() : path);
+        const QString place = target.exists() ? target.canonicalFilePath() : path;
+        const File_claim targetClaim = co_await claim(place);
         co_await on_pool(install_geodatabase, downloaded, path, recordClaim, targetClaim);
     } catch (const Job_failure& error) {
         // A result that was of no use gets a second try, but must not stand in the way for good.

@@ -45,7 +45,7 @@ public:
     // Whose features are the user's own. They stay the caller's, and can be set only before the
     // table is initialized.
     UserCredentials* credentials() const;
-    void setCredentials(UserCredentials* credentials);
+    virtual void setCredentials(UserCredentials* credentials);
 
     // --- The description
 

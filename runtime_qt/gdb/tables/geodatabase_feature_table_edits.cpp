@@ -3,12 +3,11 @@
 #include "core/common/ascii.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/symbols/graphics/graphic.h"
-
-#include <QDateTime>
 
 namespace VorlRuntimeQt {
 
@@ -222,34 +221,13 @@ void GeodatabaseFeatureTable::clearEdits() {
 EditCapabilities GeodatabaseFeatureTable::editCapabilities(const Feature* feature) const {
     if (!isEditable())
         return {false, false, false};
-    const QString text = capabilities();
-    EditCapabilities allowed{text.contains("Create"), text.contains("Delete"),
-                             text.contains("Update")};
-    if (!allowed.isCreate && !allowed.isDelete && !allowed.isUpdate)
-        allowed = {true, true, true};
     if (!feature || !hasOwnershipRules_)
-        return allowed;
-    const QString user = credentials_ ? credentials_->userName() : QString();
-    const bool own = !user.isEmpty() &&
-                     user == feature->attributeValue(editFieldsInfo().creatorField()).toString();
-    allowed.isUpdate &= own || ownershipBasedAccessControlForFeatures().isAllowOthersToUpdate();
-    allowed.isDelete &= own || ownershipBasedAccessControlForFeatures().isAllowOthersToDelete();
-    return allowed;
+        return edit_capabilities_of(*info_);
+    return edit_capabilities_of(*info_, *feature, credentials_ ? credentials_->userName() : "");
 }
 
 EditInfo GeodatabaseFeatureTable::editInfo(const Feature* feature, ActionType action) const {
-    if (!feature)
-        return {};
-    const EditFieldsInfo names = editFieldsInfo();
-    const bool edit = action == ActionTypeEdit;
-    const QString user =
-        feature->attributeValue(edit ? names.editorField() : names.creatorField()).toString();
-    const QVariant date =
-        feature->attributeValue(edit ? names.editDateField() : names.creationDateField());
-    if (date.isNull())
-        return user.isEmpty() ? EditInfo() : EditInfo(user, -1, action);
-    const bool isTime = date.userType() == QMetaType::QDateTime;
-    return {user, isTime ? date.toDateTime().toMSecsSinceEpoch() : date.toLongLong(), action};
+    return feature ? edit_info_of(*info_, *feature, action, -1) : EditInfo();
 }
 
 } // namespace VorlRuntimeQt

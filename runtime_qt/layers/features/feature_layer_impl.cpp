@@ -2,6 +2,7 @@
 
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "runtime_qt/gdb/service/request_data_callback_handler.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map_impl.h"
@@ -62,10 +63,35 @@ void Feature_layer_impl::internal_init() {
 
     disconnect(table_wait_);
     if (feature_table_->isInitialized())
-        complete_initialization();
-    else
-        table_wait_ = connect(feature_table_, &FeatureTable::initializeComplete, this,
-                              &Feature_layer_impl::on_init_feature_table);
+        return complete_initialization();
+    table_wait_ = connect(feature_table_, &FeatureTable::initializeComplete, this,
+                          &Feature_layer_impl::on_init_feature_table);
+    if (service_table_())
+        init_service_table_();
+}
+
+GeodatabaseFeatureServiceTable* Feature_layer_impl::service_table_() const {
+    return qobject_cast<GeodatabaseFeatureServiceTable*>(feature_table_);
+}
+
+// The layer does not project, so the cache is made in the map's spatial reference. Only a map's
+// first layer need not wait for that.
+void Feature_layer_impl::init_service_table_() {
+    disconnect(map_wait_);
+    GeodatabaseFeatureServiceTable* const table = service_table_();
+    if (!table || table->isInitialized())
+        return;
+    if (map() && table->requestedSpatialReference().isEmpty()) {
+        if (map()->isReady()) {
+            table->setSpatialReference(map()->spatialReference());
+        } else if (map()->layerCount() > 0 && map()->layers().first() != parent()) {
+            map_wait_ =
+                connect(map(), &Map::mapReady, this, &Feature_layer_impl::init_service_table_);
+            return;
+        }
+    }
+    if (!table->isInitializing())
+        table->initialize();
 }
 
 // It goes on waiting after an error: a table may be given another source, and succeed then.
@@ -86,6 +112,11 @@ void Feature_layer_impl::initialize_native_layer() {
         init_core_feature_layer_();
     } catch (const std::exception& error) {
         return fail_initialization(QString::fromUtf8(error.what()));
+    }
+    if (GeodatabaseFeatureServiceTable* const table = service_table_()) {
+        core()->set_request_data_callback(std::make_shared<Request_data_callback_handler>(*table));
+        if (map() && map()->isReady())
+            table->refreshFeatures(true, map()->extent());
     }
     apply_cached_overrides_();
 }
@@ -117,6 +148,7 @@ void Feature_layer_impl::apply_cached_overrides_() {
 void Feature_layer_impl::recycle() {
     const bool had_selection = core() && core()->has_selection();
     disconnect(table_wait_);
+    disconnect(map_wait_);
     Layer_impl::recycle();
     // Not at once: the map is in the middle of removing the layer.
     if (had_selection)

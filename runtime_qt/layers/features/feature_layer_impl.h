@@ -14,6 +14,8 @@ class Feature_source_layer;
 
 namespace VorlRuntimeQt {
 
+class GeodatabaseFeatureServiceTable;
+
 // This is the state behind FeatureLayer, which describes the operations. It keeps what the
 // application has set, since each map that takes the layer gets a new core layer.
 class Feature_layer_impl : public Layer_impl {
@@ -71,6 +73,10 @@ private:
     // Null unless the layer is Initialized.
     Core_ptr ready_core_() const { return is_ready() ? core() : nullptr; }
 
+    // Null for any other kind of table.
+    GeodatabaseFeatureServiceTable* service_table_() const;
+    void init_service_table_();
+
     void on_init_feature_table(const QString& error);
     void init_core_feature_layer_();
     void apply_cached_overrides_();
@@ -83,6 +89,7 @@ private:
 
     QPointer<FeatureTable> feature_table_;
     QMetaObject::Connection table_wait_;
+    QMetaObject::Connection map_wait_;
 
     // The core of what the application has set or changed, which outlasts the public object.
     Renderer::Core chosen_renderer_;

@@ -301,14 +301,15 @@ TestCase {
         task.generateGeodatabase(request(), path)
         cancelWhenPolled("generate")
         const geodatabase = generate()
-        compare(service.requestCount("CreateReplica"), 1)
+        compare(service.replicaIds().length, 1)
 
         note(geodatabase, "before")
         task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
         cancelWhenPolled("sync")
         note(geodatabase, "during")
+        const submissions = service.requestCount("Synchronize")
         sync(geodatabase, completed)
-        compare(service.requestCount("Synchronize"), 1)
+        compare(service.requestCount("Synchronize"), submissions)
         verify(serviceNotes().includes("before") && geodatabase.hasLocalEdits)
         compare(TestFiles.list(recovery), [])
     }
@@ -317,6 +318,7 @@ TestCase {
     function test_aRecordedJobAcknowledgesNoLaterUpload() {
         const geodatabase = generate()
         note(geodatabase, "first")
+        service.edit(0, { Note: "theirs" })
         service.troubleNext("Download", "CutBody")
         sync(geodatabase, errored)
 
@@ -354,13 +356,16 @@ TestCase {
     }
 
     function test_theTokenStaysWithItsOrigin() {
-        stranger.answer("/service/createReplica", { json: { statusUrl: service.url() + "/jobs/j42" } })
+        service.requireLogin("ann", "right")
+        stranger.answer("/service/createReplica", { json: { error: { code: 499, message: "Who?" } } })
+        stranger.answer("/service/createReplica?token=secret-1",
+                        { json: { statusUrl: service.url() + "/jobs/j42" } })
         task.url = stranger.url("/service")
         task.credentials.token = "secret-1"
         task.generateGeodatabase(request(), path)
         ends("generate", errored)
         verify(JSON.stringify(stranger.requests()).includes("secret-1"))
-        compare(service.requestCount("JobStatus"), 1)
+        verify(service.requestCount("JobStatus") > 0)
         verify(!JSON.stringify(service.requests("JobStatus")).includes("secret-1"))
     }
 

@@ -1,0 +1,191 @@
+#include "runtime_qml/gdb/service/qml_geodatabase_feature_service_table.h"
+
+#include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/tasks/query/qml_query.h"
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
+
+using OnlineTable = QmlGeodatabaseFeatureServiceTable;
+
+OnlineTable::QmlGeodatabaseFeatureServiceTable(ServiceTable* table, QObject* parent)
+    : QmlGeodatabaseFeatureTable(table, parent) {
+    if (table)
+        connectService(table);
+}
+
+OnlineTable::QmlGeodatabaseFeatureServiceTable(QObject* parent)
+    : OnlineTable(new ServiceTable, parent) {
+    rtFeatureTable()->setParent(this);
+    setupNewRtPtr(rtFeatureTable());
+}
+
+OnlineTable::QmlGeodatabaseFeatureServiceTable(const QVariantMap& json, QObject* parent)
+    : OnlineTable(parent) {
+    OnlineTable::setJson(json);
+}
+
+OnlineTable::ServiceTable& OnlineTable::serviceTable() const {
+    if (auto* const own = qobject_cast<ServiceTable*>(rtFeatureTable()))
+        return *own;
+    if (!m_serviceStandIn) {
+        auto* const self = const_cast<OnlineTable*>(this);
+        m_serviceStandIn = new ServiceTable(self);
+        self->connectService(m_serviceStandIn);
+    }
+    return *m_serviceStandIn;
+}
+
+void OnlineTable::connectService(ServiceTable* sender) {
+    m_query.follow(sender, &ServiceTable::queryServiceFeaturesComplete,
+                   &ServiceTable::queryServiceFeaturesError);
+    connect(sender, &ServiceTable::initializeComplete, this, [this](const QString& error) {
+        if (error.isEmpty())
+            emit spatialReferenceChanged();
+    });
+    connect(sender, &ServiceTable::applyFeatureEditsComplete, this,
+            [this](const EditErrors& errors, const QString& text) {
+                m_featureErrors = errors;
+                endUpload(m_featureEdits, errors, text);
+            });
+    connect(sender, &ServiceTable::applyAttachmentEditsComplete, this,
+            [this](const EditErrors& errors, const QString& text) {
+                const bool wasAsked = !m_attachmentUploads.empty() && m_attachmentUploads.front();
+                if (!m_attachmentUploads.empty())
+                    m_attachmentUploads.pop_front();
+                if (wasAsked) {
+                    m_attachmentErrors = errors;
+                    endUpload(m_attachmentEdits, errors, text);
+                } else if (!errors.isEmpty()) {
+                    qCWarning(QML_GEODATABASE) << "Edits of attachments stay pending:"
+                                               << errors.first().error().description();
+                }
+            });
+}
+
+void OnlineTable::endUpload(QmlOperation<>& operation, const EditErrors& errors,
+                            const QString& text) {
+    if (!text.isEmpty())
+        qCWarning(QML_GEODATABASE) << "The edits were not applied:" << text;
+    if (errors.isEmpty() && text.isEmpty())
+        operation.complete();
+    else
+        operation.fail({-1, text, {}});
+}
+
+bool OnlineTable::accepts(const char* refusal) const {
+    if (serviceTable().isInitialized())
+        qCDebug(QML_GEODATABASE, "%s", refusal);
+    return !serviceTable().isInitialized();
+}
+
+QUrl OnlineTable::url() const {
+    return serviceTable().url();
+}
+
+void OnlineTable::setUrl(const QUrl& url) {
+    if (!accepts("Cannot set the URL on an already initialized GeodatabaseFeatureServiceTable"))
+        return;
+    serviceTable().setUrl(url.toString());
+    emit urlChanged();
+    emit validChanged();
+}
+
+QmlUserCredentials* OnlineTable::credentials() const {
+    return getWrapper<VorlRuntimeQt::UserCredentials, QmlUserCredentials>(
+        serviceTable().credentials());
+}
+
+void OnlineTable::setCredentials(QmlUserCredentials* credentials) {
+    if (!accepts("Cannot set credentials on an already initialized "
+                 "GeodatabaseFeatureServiceTable") ||
+        !credentials)
+        return;
+    if (QJSEngine* engine = qjsEngine(credentials))
+        m_credentials = engine->toScriptValue<QObject*>(credentials);
+    serviceTable().setCredentials(credentials->rtObject());
+    emit credentialsChanged();
+}
+
+QmlSpatialReference* OnlineTable::spatialReference() {
+    if (serviceTable().isInitialized())
+        return QmlGeodatabaseFeatureTable::spatialReference();
+    return newScriptObject<QmlSpatialReference>(serviceTable().requestedSpatialReference());
+}
+
+void OnlineTable::setSpatialReference(QmlSpatialReference* reference) {
+    if (!accepts("Cannot set the SpatialReference on an already initialized "
+                 "GeodatabaseFeatureServiceTable") ||
+        !reference)
+        return;
+    m_declared.note("spatialReference", this, &OnlineTable::setSpatialReference, reference);
+    serviceTable().setSpatialReference(reference->rtSpatialReference());
+    emit spatialReferenceChanged();
+}
+
+bool OnlineTable::useAdvancedSymbology() const {
+    return serviceTable().isUseAdvancedSymbology();
+}
+
+void OnlineTable::setUseAdvancedSymbology(bool use) {
+    if (!accepts("Cannot set advanced symbology on an already initialized "
+                 "GeodatabaseFeatureServiceTable"))
+        return;
+    serviceTable().setUseAdvancedSymbology(use);
+    emit useAdvancedSymbologyChanged();
+}
+
+QString OnlineTable::definitionExpression() const {
+    return serviceTable().definitionExpression();
+}
+
+void OnlineTable::setDefinitionExpression(const QString& where) {
+    change(serviceTable(), &ServiceTable::definitionExpression,
+           &ServiceTable::setDefinitionExpression, where,
+           &OnlineTable::definitionExpressionChanged);
+}
+
+double OnlineTable::bufferFactor() const {
+    return serviceTable().bufferFactor();
+}
+
+void OnlineTable::setBufferFactor(double factor) {
+    change(serviceTable(), &ServiceTable::bufferFactor, &ServiceTable::setBufferFactor, factor,
+           &OnlineTable::bufferFactorChanged);
+}
+
+void OnlineTable::initialize() {
+    if (!accepts("Already initialized") || serviceTable().isInitializing())
+        return;
+    setInitializationError({});
+    serviceTable().initialize();
+}
+
+QString OnlineTable::lookupObjectId(const QString& objectId) const {
+    return QString::number(serviceTable().lookupObjectId(Utility::fromQString(objectId)));
+}
+
+void OnlineTable::refreshFeatures(bool preserveEdits) {
+    serviceTable().refreshFeatures(preserveEdits);
+}
+
+void OnlineTable::queryServiceFeatures(const QVariant& query) {
+    m_query.start([&] { serviceTable().queryServiceFeatures(QmlQuery::rtValueOf(query)); });
+}
+
+void OnlineTable::applyFeatureEdits() {
+    m_featureEdits.start([&] { serviceTable().applyFeatureEdits(); });
+}
+
+void OnlineTable::applyAttachmentEdits() {
+    m_attachmentEdits.start([&] {
+        m_attachmentUploads.push_back(true);
+        serviceTable().applyAttachmentEdits();
+    });
+}
+
+// What may have arrived already is sent again only when the app asks for that.
+void OnlineTable::attachmentRequestsEnded() {
+    if (serviceTable().hasAttachmentsInDoubt())
+        return;
+    m_attachmentUploads.push_back(false);
+    serviceTable().applyAttachmentEdits();
+}

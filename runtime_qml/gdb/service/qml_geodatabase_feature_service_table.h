@@ -1,0 +1,156 @@
+#pragma once
+
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/gdb/qml_geodatabase_feature_table.h"
+
+#include <deque>
+
+namespace VorlRuntimeQt {
+class GeodatabaseFeatureServiceTable;
+}
+
+// The QML type GeodatabaseFeatureServiceTable is one layer of a feature service, to be shown,
+// queried and edited while online. Its edits go into a temporary cache, and reach the service when
+// they are applied. One that was refused, or whose answer was lost, stays pending.
+class QmlGeodatabaseFeatureServiceTable : public QmlGeodatabaseFeatureTable {
+    Q_OBJECT
+    Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
+    Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference WRITE setSpatialReference
+                   NOTIFY spatialReferenceChanged)
+    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
+                   NOTIFY definitionExpressionChanged)
+    Q_PROPERTY(
+        double bufferFactor READ bufferFactor WRITE setBufferFactor NOTIFY bufferFactorChanged)
+    Q_PROPERTY(bool useAdvancedSymbology READ useAdvancedSymbology WRITE setUseAdvancedSymbology
+                   NOTIFY useAdvancedSymbologyChanged)
+
+    Q_PROPERTY(QmlEnums::QueryFeaturesStatus queryServiceFeaturesStatus READ
+                   queryServiceFeaturesStatus NOTIFY queryServiceFeaturesStatusChanged)
+    Q_PROPERTY(QmlFeatureResult* queryServiceFeaturesResult READ queryServiceFeaturesResult NOTIFY
+                   queryServiceFeaturesStatusChanged)
+    Q_PROPERTY(QString queryServiceFeaturesError READ queryServiceFeaturesError NOTIFY
+                   queryServiceFeaturesStatusChanged)
+    Q_PROPERTY(QmlEnums::ApplyEditsStatus applyFeatureEditsStatus READ applyFeatureEditsStatus
+                   NOTIFY applyFeatureEditsStatusChanged)
+    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseEditError> applyFeatureEditsErrors READ
+                   applyFeatureEditsErrors NOTIFY applyFeatureEditsStatusChanged)
+    Q_PROPERTY(QmlEnums::ApplyEditsStatus applyAttachmentEditsStatus READ applyAttachmentEditsStatus
+                   NOTIFY applyAttachmentEditsStatusChanged)
+    Q_PROPERTY(QQmlListProperty<QmlGeodatabaseEditError> applyAttachmentEditsErrors READ
+                   applyAttachmentEditsErrors NOTIFY applyAttachmentEditsStatusChanged)
+
+public:
+    using ServiceTable = VorlRuntimeQt::GeodatabaseFeatureServiceTable;
+
+    explicit QmlGeodatabaseFeatureServiceTable(QObject* parent = nullptr);
+    QmlGeodatabaseFeatureServiceTable(const QVariantMap& json, QObject* parent);
+
+    // The table is deleted with the wrapper only if it is its child.
+    QmlGeodatabaseFeatureServiceTable(ServiceTable* table, QObject* parent);
+
+    // It takes only "url".
+    void setJson(const QVariantMap& json) override { setUrl(json["url"].toUrl()); }
+
+    void attachmentRequestsEnded() override;
+
+    // These can be written until the table is initialized. Null is ignored.
+    QUrl url() const;
+    void setUrl(const QUrl& url);
+    bool valid() const { return !url().isEmpty(); }
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+    QmlSpatialReference* spatialReference();
+    void setSpatialReference(QmlSpatialReference* reference);
+    bool useAdvancedSymbology() const;
+    void setUseAdvancedSymbology(bool use);
+
+    QString definitionExpression() const;
+    void setDefinitionExpression(const QString& where);
+    double bufferFactor() const;
+    void setBufferFactor(double factor);
+
+    // A layer that shows the table does this by itself.
+    Q_INVOKABLE void initialize();
+
+    // The id that the service gave a feature which was added here; "-1" for an unknown one.
+    Q_INVOKABLE QString lookupObjectId(const QString& objectId) const;
+
+    // Without `preserveEdits`, the pending edits are dropped too.
+    Q_INVOKABLE void refreshFeatures(bool preserveEdits = false);
+
+    // The statuses of these three become InProgress without a signal. A query is a Query or its
+    // JSON.
+    Q_INVOKABLE void queryServiceFeatures(const QVariant& query);
+    QmlEnums::QueryFeaturesStatus queryServiceFeaturesStatus() const {
+        return m_query.currentStatus<QmlEnums::QueryFeaturesStatus>();
+    }
+    QmlFeatureResult* queryServiceFeaturesResult() const {
+        return m_query.wrappedResult<QmlFeatureResult>();
+    }
+    QString queryServiceFeaturesError() const { return m_query.errorMessage(); }
+
+    Q_INVOKABLE void applyFeatureEdits();
+    QmlEnums::ApplyEditsStatus applyFeatureEditsStatus() const {
+        return m_featureEdits.currentStatus<QmlEnums::ApplyEditsStatus>();
+    }
+    QQmlListProperty<QmlGeodatabaseEditError> applyFeatureEditsErrors() {
+        return valueList<QmlGeodatabaseEditError, &Self::m_featureErrors>(this);
+    }
+
+    Q_INVOKABLE void applyAttachmentEdits();
+    QmlEnums::ApplyEditsStatus applyAttachmentEditsStatus() const {
+        return m_attachmentEdits.currentStatus<QmlEnums::ApplyEditsStatus>();
+    }
+    QQmlListProperty<QmlGeodatabaseEditError> applyAttachmentEditsErrors() {
+        return valueList<QmlGeodatabaseEditError, &Self::m_attachmentErrors>(this);
+    }
+
+signals:
+    void validChanged();
+    void urlChanged();
+    void credentialsChanged();
+    void spatialReferenceChanged();
+    void definitionExpressionChanged();
+    void bufferFactorChanged();
+    void useAdvancedSymbologyChanged();
+    void queryServiceFeaturesStatusChanged();
+    void applyFeatureEditsStatusChanged();
+    void applyAttachmentEditsStatusChanged();
+
+private:
+    using Self = QmlGeodatabaseFeatureServiceTable;
+    using EditErrors = QList<VorlRuntimeQt::GeodatabaseEditError>;
+
+    // An uninitialized one stands in for a runtime table that is gone.
+    ServiceTable& serviceTable() const;
+    void connectService(ServiceTable* sender);
+    bool accepts(const char* refusal) const;
+    static void endUpload(QmlOperation<>& operation, const EditErrors& errors, const QString& text);
+
+    mutable ServiceTable* m_serviceStandIn = nullptr;
+    QJSValue m_credentials; // keeps the collector from those that a script has made
+    EditErrors m_featureErrors;
+    EditErrors m_attachmentErrors;
+
+    // For each upload of attachments that is under way, in their order: whether the app asked.
+    std::deque<bool> m_attachmentUploads;
+
+    QmlOperation<QmlFeatureResult::Shared> m_query{
+        this, &Self::queryServiceFeaturesStatusChanged,
+        OperationRules::refusingSilently(
+            QML_GEODATABASE, "There is a queryServiceFeatures operation currently in progress. "
+                             "Please try again after the current operation completes.")};
+    QmlOperation<> m_featureEdits{
+        this, &Self::applyFeatureEditsStatusChanged,
+        OperationRules::refusingSilently(
+            QML_GEODATABASE, "There is an applyFeatureEdits operation currently in progress. "
+                             "Please try again after the current operation completes.")};
+    QmlOperation<> m_attachmentEdits{
+        this, &Self::applyAttachmentEditsStatusChanged,
+        OperationRules::refusingSilently(
+            QML_GEODATABASE, "There is an applyAttachmentEdits operation currently in progress. "
+                             "Please try again after the current operation completes.")};
+};

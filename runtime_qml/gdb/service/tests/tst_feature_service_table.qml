@@ -1,0 +1,254 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import "../../../map/tests"
+
+MapTestCase {
+    id: test
+    name: "GeodatabaseFeatureServiceTable"
+
+    readonly property int completed: 2
+    readonly property int errored: 3
+
+    FeatureService { id: service }
+    Component { id: tables; GeodatabaseFeatureServiceTable {} }
+    Component { id: attachments; GeodatabaseAttachment {} }
+    Component { id: accounts; UserCredentials { userName: "ann"; password: "right" } }
+    Component {
+        id: maps
+
+        Map {
+            property alias table: table
+            property alias features: features
+
+            width: 256
+            height: 256
+
+            FeatureLayer { featureTable: GeodatabaseFeatureServiceTable { url: service.url(1) } }
+            FeatureLayer {
+                id: features
+                featureTable: GeodatabaseFeatureServiceTable { id: table; url: service.url(0) }
+            }
+        }
+    }
+
+    function init() {
+        service.reset()
+    }
+
+    function newTable(layer, properties) {
+        const table = createTemporaryObject(
+                        tables, test, Object.assign({ url: service.url(layer) }, properties || {}))
+        table.initialize()
+        tryVerify(() => table.featureTableStatus !== Enums.FeatureTableStatusUninitialized, 30000)
+        return table
+    }
+
+    function run(table, operation, expected, ...values) {
+        table[operation](...values)
+        tryVerify(() => table[operation + "Status"] >= completed, 30000, operation + " ends")
+        compare(table[operation + "Status"], expected, operation)
+    }
+
+    function filledTable(layer) {
+        const table = newTable(layer || 0)
+        compare(table.initializationError, "")
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        return table
+    }
+
+    function add(table, text, x) {
+        const id = table.addFeature({ attributes: { Note: text, Kind: 1 }, geometry: {
+                                            x: x || 1476050, y: 7086000, spatialReference: { wkid: 3857 } } })
+        verify(id !== "-1")
+        return id
+    }
+
+    function editThree(table) {
+        verify(table.updateFeature("1", { attributes: { Note: "geändert" } }))
+        verify(table.deleteFeature("3"))
+        return add(table, "mine & yours")
+    }
+
+    function pending(table) {
+        return [table.addedFeatures.length, table.updatedFeatures.length, table.deletedFeatures.length]
+    }
+
+    function serviceNotes(layer) {
+        return service.rows(layer || 0).map(row => row.Note)
+    }
+
+    function attach(table, featureId, name, text) {
+        const path = TestFiles.temporaryFolder() + "/" + name
+        TestFiles.writeText(path, text)
+        const file = createTemporaryObject(attachments, test)
+        verify(file.loadFromFile(TestFiles.url(path), "text/plain"))
+        run(table, "addAttachment", completed, featureId, file)
+    }
+
+    function errorsOf(list) {
+        const errors = []
+        for (let i = 0; i < list.length; ++i)
+            errors.push(list[i])
+        return errors
+    }
+
+    function test_aLayerShowsWhatIsInViewAndItsEdits() {
+        const map = readyMap(maps)
+        tryCompare(map.features, "status", Enums.LayerStatusInitialized)
+        map.extent = envelope(1476200 - 256, 7086000 - 256, 1476200 + 256, 7086000 + 256)
+        const idsAt = x => map.features.findFeatures(x, 128, 3, 5)
+        eventually(() => [idsAt(78), idsAt(128), idsAt(178)], [["1"], ["2"], ["3"]])
+        const ground = String(grabImage(map).pixel(128, 20))
+        eventually(() => String(grabImage(map).pixel(128, 128)) !== ground, true)
+
+        const id = add(map.table, "mine", 1476000)
+        run(map.table, "applyFeatureEdits", completed)
+        compare(map.table.lookupObjectId(id), "4")
+        eventually(() => idsAt(28), ["4"])
+
+        // The answer for the first filter is still on its way when the second is set.
+        const queries = service.requestCount("Query")
+        service.troubleNext("Query", "Hold")
+        map.table.definitionExpression = "Kind = 2"
+        tryVerify(() => service.requestCount("Query") > queries)
+        map.table.definitionExpression = "Kind = 3"
+        service.release()
+        eventually(() => [idsAt(28), idsAt(78), idsAt(128), idsAt(178)], [[], [], [], ["3"]])
+
+        add(map.table, "pending")
+        map.removeLayer(map.features)
+        map.addLayer(map.features)
+        tryCompare(map.features, "status", Enums.LayerStatusInitialized)
+        compare(pending(map.table), [1, 0, 0])
+    }
+
+    function test_editsArriveOnce() {
+        const table = filledTable()
+        const id = editThree(table)
+        run(table, "applyFeatureEdits", completed)
+        compare(serviceNotes(), ["geändert", "observation 2", "mine & yours"])
+        compare(service.rows(0).map(row => row.geometry.x), [1476100, 1476200, 1476050])
+        compare(table.feature(id).attributes.OBJECTID, 4)
+        compare(pending(table), [0, 0, 0])
+        run(table, "applyFeatureEdits", errored)
+        compare(service.requestCount("ApplyEdits"), 1)
+    }
+
+    function test_aTableWithoutShapes() {
+        const table = filledTable(2)
+        verify(table.addFeature({ attributes: { Note: "third" } }) !== "-1")
+        run(table, "applyFeatureEdits", completed)
+        compare(serviceNotes(2), ["first", "second", "third"])
+    }
+
+    function test_refusedEditsStayPending() {
+        const table = filledTable()
+        service.refuseRows({ Note: "rude" })
+        const ids = ["kind", "rude", "nice"].map(text => add(table, text))
+        run(table, "applyFeatureEdits", errored)
+        compare(errorsOf(table.applyFeatureEditsErrors).map(e => [e.objectId, e.error.code, e.layerId]),
+                [[ids[1], 1000, 0]])
+        compare(ids.map(id => table.lookupObjectId(id)), ["4", ids[1], "5"])
+        service.refuseRows()
+        run(table, "applyFeatureEdits", completed)
+        compare(serviceNotes().slice(3), ["kind", "nice", "rude"])
+    }
+
+    function test_troubledEditsStayPending_data() {
+        return [["Cut", "Before", true], ["Cut", "After", true], ["CutBody", "After", true],
+                ["LoginPage", "Before", true], ["Refuse", "Before", false]].map(
+                    ([kind, moment, isUnknown]) => ({ tag: kind + moment, kind, moment, isUnknown }))
+    }
+    function test_troubledEditsStayPending(row) {
+        const table = filledTable()
+        editThree(table)
+        attach(table, "2", "photo.txt", "bytes")
+        for (const [request, operation, count] of [["ApplyEdits", "applyFeatureEdits", 3],
+                                                   ["AddAttachment", "applyAttachmentEdits", 1]]) {
+            service.troubleNext(request, row.kind, row.moment)
+            run(table, operation, errored)
+            const unknown = errorsOf(table[operation + "Errors"]).filter(
+                              e => e.error.description.includes("unknown"))
+            compare(unknown.length, row.isUnknown ? count : 0)
+            compare(service.requestCount(request), 1)
+        }
+        compare(pending(table), [1, 1, 1])
+        if (row.moment === "After")
+            return
+        run(table, "applyFeatureEdits", completed)
+        run(table, "applyAttachmentEdits", completed)
+        compare(serviceNotes(), ["geändert", "observation 2", "mine & yours"])
+        compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
+    }
+
+    // The service has the new row already, under an id that the cache has not learned yet.
+    function test_editsAndQueriesDuringAnUpload() {
+        const table = filledTable()
+        const id = add(table, "first")
+        service.troubleNext("ApplyEdits", "Hold")
+        table.applyFeatureEdits()
+        tryVerify(() => serviceNotes().includes("first"), 30000)
+        verify(table.updateFeature(id, { attributes: { Note: "first, amended" } }))
+        add(table, "second")
+        table.queryServiceFeatures({ where: "1=1" })
+        wait(50)
+        service.release()
+        tryCompare(table, "queryServiceFeaturesStatus", completed)
+        compare([table.numberOfFeatures, pending(table)], ["5", [1, 1, 0]])
+        run(table, "applyFeatureEdits", completed)
+        compare(serviceNotes().slice(3), ["first, amended", "second"])
+    }
+
+    function test_attachments() {
+        const table = filledTable()
+        run(table, "queryAttachmentInfos", completed, "1")
+        compare(table.attachmentInfos.map(info => info.name), ["girth.txt"])
+        service.troubleNext("AttachmentData", "LoginPage")
+        run(table, "retrieveAttachment", errored, "1", "1")
+        for (let i = 0; i < 2; ++i) {
+            run(table, "retrieveAttachment", completed, "1", "1")
+            const folder = TestFiles.temporaryFolder()
+            table.retrieveAttachmentResult.saveToFile(TestFiles.url(folder), true)
+            compare(TestFiles.readText(folder + "/girth.txt"), "412 cm")
+        }
+        compare(service.requestCount("AttachmentData"), 2)
+
+        attach(table, add(table, "new"), "Größe.txt", "7 m")
+        run(table, "applyAttachmentEdits", errored)
+        run(table, "applyFeatureEdits", completed)
+        const replacement = table.retrieveAttachmentResult
+        replacement.name = "renamed.txt"
+        run(table, "updateAttachment", completed, "1", "1", replacement)
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => [file.ATT_NAME, file.text]),
+                [["renamed.txt", "412 cm"], ["Größe.txt", "7 m"]])
+        compare(service.attachments()[1].REL_GLOBALID, service.rows(0)[3].GlobalID)
+
+        run(table, "deleteAttachment", completed, "4", String(service.attachments()[1].ATTACHMENTID))
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().length, 1)
+    }
+
+    function test_theFilterBindsEveryQuery() {
+        const table = newTable(0, { definitionExpression: "Kind = 1 OR Kind = 2" })
+        run(table, "queryServiceFeatures", completed, { where: "Count > 1" })
+        compare([Number(table.queryServiceFeaturesResult.featureCount), table.numberOfFeatures], [1, "1"])
+        verify(table.feature("2").geometry.x > 0)
+    }
+
+    function test_aFailedStartCanBeRepeated() {
+        service.requireLogin("ann", "right")
+        const table = newTable(0)
+        verify(table.initializationError !== "")
+        table.credentials = createTemporaryObject(accounts, test)
+        table.initialize()
+        tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized)
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        service.expireTokens()
+        add(table, "signed in again")
+        run(table, "applyFeatureEdits", completed)
+        compare(serviceNotes().slice(3), ["signed in again"])
+    }
+}

@@ -1,0 +1,219 @@
+#include "runtime_qml/layers/qml_kartix_feature_layer.h"
+
+#include "runtime_qml/base/part_link.h"
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/tasks/query/qml_query.h"
+
+using OnlineLayer = QmlKartixFeatureLayer;
+
+OnlineLayer::QmlKartixFeatureLayer(Runtime* layer, QObject* parent)
+    : QmlGraphicsLayer(layer, parent) {
+    OnlineLayer::connectSignals();
+}
+
+OnlineLayer::QmlKartixFeatureLayer(QObject* parent) : OnlineLayer(new Runtime, parent) {
+    ownRtLayer();
+}
+
+OnlineLayer::QmlKartixFeatureLayer(const QVariantMap& json, QObject* parent)
+    : OnlineLayer(new Runtime(json["url"].toString(), nullptr, renderingModeOf(json), false),
+                  parent) {
+    ownRtLayer();
+    m_url = rt()->url();
+    initializeProperties(json);
+}
+
+void OnlineLayer::connectSignals() {
+    QmlGraphicsLayer::connectSignals();
+    connect(rt(), &Runtime::featuresMerged, this, &OnlineLayer::graphicsChanged,
+            Qt::UniqueConnection);
+    m_select.follow(rt(), &Runtime::selectFeaturesComplete, &Runtime::selectFeaturesError);
+    m_query.follow(rt(), &Runtime::queryFeaturesComplete, &Runtime::queryFeaturesError);
+    m_related.follow(rt(), &Runtime::queryRelatedRecordsComplete,
+                     &Runtime::queryRelatedRecordsError);
+}
+
+void OnlineLayer::onLayerCreateComplete() {
+    const QPointer<QObject> alive(this);
+    for (const auto changed : {&Self::displayFieldChanged, &Self::objectIdFieldChanged,
+                               &Self::typeIdFieldChanged, &Self::capabilitiesChanged}) {
+        if (alive)
+            emit(this->*changed)();
+    }
+    if (alive)
+        QmlGraphicsLayer::onLayerCreateComplete();
+}
+
+bool OnlineLayer::canRecreate(const char* what) const {
+    const bool isIdle = status() == QmlEnums::LayerStatusUninitialized ||
+                        status() == QmlEnums::LayerStatusErrored;
+    if (isIdle && !rt()->map())
+        return true;
+    qCCritical(QML_LAYER, "Layer is already initialized, %s cannot be changed", what);
+    return false;
+}
+
+// QML assigns declared properties in no fixed order, so none may be lost to a later one.
+void OnlineLayer::reCreate(QmlEnums::RenderingMode mode, void (Self::*changed)()) {
+    Runtime* const former = rt();
+    auto* const layer =
+        new Runtime(m_layerDefinition.isEmpty() ? m_url : QString(),
+                    credentials() ? credentials()->rtObject() : nullptr,
+                    enumCast<VorlRuntimeQt::RenderingMode>(mode), false);
+    layer->takeSettingsOf(*former);
+    layer->setMarkerRotationMode(former->markerRotationMode());
+    layer->setSelectionSymbol(former->selectionSymbol());
+    layer->setSelectionColor(former->selectionColor());
+    layer->setRenderer(former->renderer());
+    linkPart(layer, "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval,
+             m_interval.wrapper.data());
+
+    const auto define = [&] {
+        return layer->createFromLayerDefinition(
+            m_layerDefinition, featureCollection() ? featureCollection()->rtFeatureSet() : nullptr);
+    };
+    if (!m_layerDefinition.isEmpty() && !guarded(false, define, QmlEnums::CategoryProperty))
+        qCCritical(QML_LAYER) << "Failed to initialize KartixFeatureLayer from layerDefinition"
+                              << m_layerDefinition;
+    const QPointer<QObject> alive(this);
+    exchangeRtLayer(layer);
+    if (alive)
+        emit(this->*changed)();
+}
+
+void OnlineLayer::setUrl(const QString& url) {
+    if (!canRecreate("URL"))
+        return;
+    m_url = url;
+    reCreate(renderingMode(), &Self::urlChanged);
+}
+
+void OnlineLayer::setLayerDefinition(const QString& definition) {
+    if (!canRecreate("layerDefinition"))
+        return;
+    m_layerDefinition = definition;
+    reCreate(renderingMode(), &Self::layerDefinitionChanged);
+}
+
+void OnlineLayer::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials || !canRecreate("credentials"))
+        return;
+    m_givenCredentials.keep(credentials);
+    reCreate(renderingMode(), &Self::credentialsChanged);
+}
+
+void OnlineLayer::setFeatureCollection(QmlFeatureSet* features) {
+    if (!features || !canRecreate("feature collection"))
+        return;
+    m_collection.keep(features);
+    reCreate(renderingMode(), &Self::featureCollectionChanged);
+}
+
+void OnlineLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
+    if (acceptEnum(mode) && canRecreate("RenderingMode"))
+        reCreate(mode, &Self::renderingModeChanged);
+}
+
+void OnlineLayer::setUseAdvancedSymbology(bool use) {
+    if (succeeds([&] { rt()->setUseAdvancedSymbology(use); }, QmlEnums::CategoryProperty))
+        emit useAdvancedSymbologyChanged();
+}
+
+void OnlineLayer::setMaxAllowableOffset(double offset) {
+    rt()->setMaxAllowableOffset(offset);
+    emit maxAllowableOffsetChanged();
+}
+
+QmlTimeExtent* OnlineLayer::timeInterval() const {
+    return getWrapper<VorlRuntimeQt::TimeExtent, QmlTimeExtent>(rt()->timeInterval());
+}
+
+void OnlineLayer::setTimeInterval(QmlTimeExtent* interval) {
+    if (!interval)
+        setPropertyNullWarning("timeInterval");
+    m_interval.keep(interval);
+    linkPart(rt(), "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval, interval);
+    emit timeIntervalChanged();
+}
+
+void OnlineLayer::setOperationMode(QmlEnums::QueryMode mode) {
+    if (!acceptEnum(mode))
+        return;
+    rt()->setOperationMode(enumCast<VorlRuntimeQt::QueryMode>(mode));
+    emit operationModeChanged();
+}
+
+void OnlineLayer::setDynamicLayerInfo(QmlDynamicLayerInfo* dynamicLayerInfo) {
+    if (dynamicLayerInfo)
+        succeeds([&] { rt()->setDynamicLayerInfo(dynamicLayerInfo->rtDynamicLayerInfo()); });
+}
+
+QmlTimeExtent* OnlineLayer::timeExtent() const {
+    return getWrapper<VorlRuntimeQt::TimeExtent, QmlTimeExtent>(rt()->timeExtent());
+}
+
+QmlTimeInfo* OnlineLayer::timeInfo() const {
+    return getWrapper<VorlRuntimeQt::TimeInfo, QmlTimeInfo>(rt()->timeInfo());
+}
+
+// An array, as a script cannot read a list property that a method returns.
+QVariantList OnlineLayer::selectedFeatures() {
+    QVariantList features;
+    for (const QString& id : selectionIds())
+        features.append(QVariant::fromValue<QObject*>(graphic(id)));
+    return features;
+}
+
+int OnlineLayer::addSelectedGraphic(const QVariant& graphic) {
+    const QPointer<QObject> alive(this);
+    const QString id = addGraphic(graphic);
+    if (alive)
+        selectGraphic(id);
+    return id.toInt();
+}
+
+QmlGraphic* OnlineLayer::createFeatureWithTemplate(QmlFeatureTemplate* featureTemplate,
+                                                   QmlGeometry* geometry) {
+    if (!featureTemplate || !geometry)
+        return nullptr;
+    return QmlGraphic::owning(
+        rt()->createFeatureWithTemplate(featureTemplate->rtValue(), geometry->rtGeometry()));
+}
+
+QmlGraphic* OnlineLayer::createFeatureWithType(QmlFeatureType* featureType, QmlGeometry* geometry) {
+    if (!featureType || !geometry)
+        return nullptr;
+    return QmlGraphic::owning(
+        rt()->createFeatureWithType(featureType->rtValue(), geometry->rtGeometry()));
+}
+
+QmlEditCapabilities* OnlineLayer::editCapabilities(const QVariant& graphic) {
+    QObject madeFromJson;
+    return newScriptObject<QmlEditCapabilities>(rt()->editCapabilities(
+        graphic.isNull() ? nullptr : QmlGraphic::rtGraphic(graphic, &madeFromJson)));
+}
+
+QmlEditInfo* OnlineLayer::editInfo(const QVariant& graphic, QmlEnums::ActionType actionType) {
+    QObject madeFromJson;
+    return newScriptObject<QmlEditInfo>(
+        rt()->editInfo(QmlGraphic::rtGraphic(graphic, &madeFromJson),
+                       enumCast<VorlRuntimeQt::ActionType>(actionType)));
+}
+
+void OnlineLayer::selectFeatures(const QVariant& query, QmlEnums::SelectionMethod selectionMethod) {
+    if (acceptEnum(selectionMethod))
+        m_select.start([&] {
+            rt()->selectFeatures(QmlQuery::rtValueOf(query),
+                                 enumCast<VorlRuntimeQt::SelectionMethod>(selectionMethod));
+        });
+}
+
+void OnlineLayer::queryFeatures(const QVariant& query) {
+    m_query.start([&] { rt()->queryFeatures(QmlQuery::rtValueOf(query)); });
+}
+
+void OnlineLayer::queryRelatedRecords(const QList<int>& objectIds, int relationshipId,
+                                      const QStringList& outFields, bool returnGeometry) {
+    m_related.start(
+        [&] { rt()->queryRelatedRecords(objectIds, relationshipId, outFields, returnGeometry); });
+}

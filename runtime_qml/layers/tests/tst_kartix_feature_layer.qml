@@ -1,0 +1,159 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import "../../map/tests"
+
+// The service's observations 1 to 3 lie 100 m apart, from west to east.
+MapTestCase {
+    id: test
+    name: "KartixFeatureLayer"
+
+    FeatureService { id: service }
+    Component {
+        id: maps
+
+        Map {
+            width: 256
+            height: 256
+
+            KartixFeatureLayer {
+                layerDefinition: JSON.stringify({ extent: {
+                    xmin: 0, ymin: 0, xmax: 9e6, ymax: 9e6, spatialReference: { wkid: 3857 } } })
+            }
+        }
+    }
+    Component { id: bareMaps; Map { width: 256; height: 256 } }
+    Component { id: layers; KartixFeatureLayer {} }
+    Component {
+        id: collections
+
+        KartixFeatureLayer {
+            layerDefinition: JSON.stringify({
+                name: "Notes", type: "Feature Layer", geometryType: "vorlGeometryPoint",
+                drawingInfo: { renderer: { type: "simple", symbol: {
+                    type: "vorlSMS", style: "vorlSMSSquare", size: 20, color: [255, 0, 255, 255] } } } })
+            featureCollection: FeatureSet {
+                json: ({ spatialReference: { wkid: 3857 }, features: [
+                             { attributes: { VISIBLE: null }, geometry: { x: 1476200, y: 7086000 } },
+                             { attributes: { VISIBLE: 0 }, geometry: { x: 1476100, y: 7086000 } }] })
+            }
+        }
+    }
+
+    function init() {
+        service.reset()
+    }
+
+    function lookAt(map, x, reach) {
+        map.extent = envelope(x - reach, 7086000 - reach, x + reach, 7086000 + reach)
+    }
+
+    function newLayer(properties) {
+        const layer = createTemporaryObject(layers, test, properties || {})
+        layer.url = service.url(0)
+        return layer
+    }
+
+    function shown(layer, reach) {
+        const map = readyMap(maps)
+        lookAt(map, 1476200, reach || 256)
+        map.addLayer(layer)
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        return map
+    }
+
+    function objectIds(layer, graphicIds) {
+        return (graphicIds || layer.graphicIds).map(id => layer.graphic(id).attributes.OBJECTID).sort()
+    }
+
+    function select(layer, where, method) {
+        layer.selectFeatures({ where: where }, method)
+        tryCompare(layer, "selectFeaturesStatus", Enums.SelectFeaturesStatusCompleted)
+    }
+
+    function test_followsTheViewAndKeepsTheSelection() {
+        const layer = newLayer()
+        const map = shown(layer, 60)
+        eventually(() => objectIds(layer), [2])
+        eventually(() => grabImage(map).pixel(128, 128) != grabImage(map).pixel(128, 20), true)
+        select(layer, "Kind = 2", Enums.SelectionMethodNew)
+        const result = layer.selectFeaturesResult, ids = layer.graphicIds.slice()
+
+        const queries = service.requestCount("Query")
+        for (const reach of [300, 400, 256])
+            lookAt(map, 1476200, reach)
+        eventually(() => objectIds(layer), [1, 2, 3])
+        compare(service.requestCount("Query"), queries + 1)
+        compare([layer.selectionIds, layer.selectedFeatures().length], [ids, 1])
+
+        service.troubleNext("Query", "Refuse")
+        layer.requery()
+        tryVerify(() => service.requestCount("Query") === queries + 2 && layer.progress === 1)
+        compare(objectIds(layer), [1, 2, 3])
+
+        lookAt(map, 1476300, 60)
+        eventually(() => objectIds(layer), [3])
+        compare(result.graphics[0].attributes.Note, "observation 2")
+    }
+
+    function test_givesABareMapItsSpatialReference() {
+        const map = createTemporaryObject(bareMaps, test)
+        const layer = newLayer({ operationMode: Enums.QueryModeSnapshot })
+        map.addLayer(layer)
+        tryCompare(map, "status", Enums.MapStatusReady)
+        eventually(() => objectIds(layer), [1, 2, 3])
+        compare([layer.name, layer.isEditable, layer.objectIdField], ["Observations", true, "OBJECTID"])
+    }
+
+    function test_settingsOutlastTheUrl() {
+        const layer = newLayer({ definitionExpression: "Kind = 1 OR Kind = 3", outFields: [" Kind "],
+                                 operationMode: Enums.QueryModeSnapshot })
+        shown(layer, 10)
+        eventually(() => objectIds(layer), [1, 3])
+        compare(layer.graphics[0].attributeNames.slice().sort(), ["Kind", "OBJECTID"])
+
+        service.edit(0, { GlobalID: service.rows(0)[2].GlobalID, Kind: 1 })
+        layer.queryFeatures({ where: "Count > 1" })
+        tryCompare(layer, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        compare(layer.queryFeaturesResult.count, 1)
+        compare([layer.graphics[1].attributes.Kind, layer.graphics[1].geometry.x], [1, 1476300])
+
+        layer.definitionExpression = "Kind = 2"
+        eventually(() => objectIds(layer), [2])
+    }
+
+    function test_showsOnlyTheSelection() {
+        const layer = newLayer({ operationMode: Enums.QueryModeSelectionOnly })
+        shown(layer)
+        for (const [where, method, expected] of [["Kind < 3", Enums.SelectionMethodNew, [1, 2]],
+                                                 ["Kind > 1", Enums.SelectionMethodAdd, [1, 2, 3]],
+                                                 ["Kind = 2", Enums.SelectionMethodSubtract, [1, 3]],
+                                                 ["Kind = 9", Enums.SelectionMethodNew, []]]) {
+            select(layer, where, method)
+            compare([objectIds(layer), objectIds(layer, layer.selectionIds)], [expected, expected])
+        }
+        layer.queryRelatedRecords([2], 0, ["*"], false)
+        tryCompare(layer, "queryRelatedRecordsStatus", Enums.QueryRelatedRecordsStatusCompleted)
+        compare(layer.queryRelatedRecordsResult.relatedRecordGroups[0].graphics.length, 2)
+    }
+
+    function test_aFailedStartIsTold() {
+        service.troubleNext("LayerInfo", "LoginPage")
+        const layer = newLayer()
+        const changes = spyOn(layer, "statusChanged")
+        readyMap(maps).addLayer(layer)
+        tryCompare(layer, "status", Enums.LayerStatusErrored)
+        verify(changes.count > 0)
+    }
+
+    function test_aCollectionNeedsNoService() {
+        const layer = createTemporaryObject(collections, test)
+        gc()
+        const map = shown(layer)
+        eventually(() => String(grabImage(map).pixel(128, 128)), "#ff00ff")
+        verify(String(grabImage(map).pixel(78, 128)) !== "#ff00ff")
+        layer.selectFeatures({ where: "1=1" }, Enums.SelectionMethodNew)
+        compare(layer.selectFeaturesError.message, "Feature Collections do not support querying.")
+    }
+}

@@ -1,0 +1,196 @@
+// How a GeodatabaseFeatureServiceTable is set up, and builds its cache.
+
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
+
+#include "core/common/json_object.h"
+#include "core/common/json_parser.h"
+#include "core/geodatabase/database/database.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/core/kartix_runtime.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/network/credentials/user_credentials.h"
+#include "runtime_qt/services/base/service_json.h"
+
+#include <QEventLoop>
+#include <QTemporaryDir>
+#include <QUuid>
+
+namespace VorlRuntimeQt {
+namespace {
+
+struct Service_cache {
+    std::shared_ptr<QTemporaryDir> folder;
+    QString path;
+    std::shared_ptr<Core_cache> cache;
+    Data_source_ptr source;
+};
+
+// The service may be a protected one, so the file lies where only its owner can look.
+Service_cache create_private_cache() {
+    Service_cache made;
+    made.folder = std::make_shared<QTemporaryDir>();
+    made.path =
+        made.folder->filePath(QUuid::createUuid().toString(QUuid::WithoutBraces) + ".geodatabase");
+    const QString failure = "Error creating geodatabase";
+    if (!made.folder->isValid() || !logging_failure(failure, [&] {
+            made.cache = Core_cache::create(made.path.toStdString(), true);
+        }))
+        throw Job_failure(failure);
+    for (const char* ending : {"", "-wal", "-shm"})
+        QFile::setPermissions(made.path + ending, QFile::ReadOwner | QFile::WriteOwner);
+    return made;
+}
+
+Service_cache create_service_cache(QByteArray description, SpatialReference reference,
+                                   QString user) {
+    namespace Common = Vorl_runtimecore::Common;
+    Service_cache made = create_private_cache();
+    const QVariantMap layer = Service_json::parse(QString::fromUtf8(description));
+    made.cache->get_database()->set_user(user.toStdString());
+    made.cache->get_database()->set_realm(
+        layer["editFieldsInfo"].toMap()["realm"].toString().toStdString());
+
+    auto parser = Common::JSON_parser::borrowing(
+        std::string_view(description.constData(), description.size()));
+    parser.next_token();
+    made.source = made.cache->insert_feature_source(std::make_shared<Common::JSON_object>(parser),
+                                                    0, reference.core());
+    made.source->enable_change_tracking(true, "", Core_gdb::Sync_model::per_layer);
+    return made;
+}
+
+} // namespace
+
+GeodatabaseFeatureServiceTable::GeodatabaseFeatureServiceTable(const QString& url,
+                                                               UserCredentials* credentials,
+                                                               QObject* parent)
+    : GeodatabaseFeatureTable(parent), url_(url), sharedCredentials_(this->credentials()) {
+    mailbox_->table_ = this;
+    GeodatabaseFeatureServiceTable::setCredentials(credentials);
+}
+
+GeodatabaseFeatureServiceTable::~GeodatabaseFeatureServiceTable() {
+    const std::lock_guard lock(mailbox_->mutex_);
+    mailbox_->table_ = nullptr;
+}
+
+void GeodatabaseFeatureServiceTable::Mailbox::post(const Data_request& request) {
+    const std::lock_guard lock(mutex_);
+    if (table_)
+        QMetaObject::invokeMethod(
+            table_, [table = table_, request] { table->processRequest(request); },
+            Qt::QueuedConnection);
+}
+
+bool GeodatabaseFeatureServiceTable::acceptsSetting() {
+    ++settingsVersion_;
+    return !isInitialized();
+}
+
+void GeodatabaseFeatureServiceTable::setUrl(const QString& url) {
+    if (url != url_ && acceptsSetting())
+        url_ = url;
+}
+
+void GeodatabaseFeatureServiceTable::setCredentials(UserCredentials* credentials) {
+    if (!credentials || !acceptsSetting())
+        return;
+    GeodatabaseFeatureTable::setCredentials(credentials);
+    sharedCredentials_ = credentials;
+}
+
+void GeodatabaseFeatureServiceTable::setUseAdvancedSymbology(bool use) {
+    if (use != useAdvancedSymbology_ && acceptsSetting())
+        useAdvancedSymbology_ = use;
+}
+
+void GeodatabaseFeatureServiceTable::setSpatialReference(const SpatialReference& reference) {
+    if (reference != requestedReference_ && acceptsSetting())
+        requestedReference_ = reference;
+}
+
+void GeodatabaseFeatureServiceTable::setDefinitionExpression(const QString& where) {
+    definitionExpression_ = where;
+    refreshFeatures(true);
+}
+
+QString GeodatabaseFeatureServiceTable::whyNotInitialize() const {
+    return isInitialized() ? "Already initialized" : isInitializing() ? "Currently Initializing" : "";
+}
+
+void GeodatabaseFeatureServiceTable::initialize() {
+    if (const QString refusal = whyNotInitialize(); !refusal.isEmpty())
+        return emit initializeComplete(refusal);
+    const auto end = [this](const ServiceError& error = {}) {
+        initialization_ = {};
+        emit initializeComplete(error.message());
+    };
+    initialization_ = serviceJobs_.start(initialize_(), end, end);
+}
+
+void GeodatabaseFeatureServiceTable::initialize(const SpatialReference& reference) {
+    setSpatialReference(reference);
+    initialize();
+}
+
+QString GeodatabaseFeatureServiceTable::initializeAndWait() {
+    QEventLoop loop;
+    std::optional<QString> outcome;
+    connect(this, &QObject::destroyed, &loop, &QEventLoop::quit);
+    connect(this, &FeatureTable::initializeComplete, &loop, [&](const QString& error) {
+        outcome = outcome.value_or(error);
+        loop.quit();
+    });
+    const QPointer<QObject> alive(this);
+    initialize();
+    if (alive && !outcome)
+        loop.exec();
+    return outcome.value_or("Operation canceled");
+}
+
+QString GeodatabaseFeatureServiceTable::initializeAndWait(const SpatialReference& reference) {
+    setSpatialReference(reference);
+    return initializeAndWait();
+}
+
+Job<> GeodatabaseFeatureServiceTable::initialize_() {
+    KartixRuntime::initialize();
+    Service_cache made;
+    int version = 0;
+    do {
+        version = settingsVersion_;
+        if (url_.isEmpty())
+            throw Job_failure("URL not specified");
+        Service_request request = service();
+        if (useAdvancedSymbology_)
+            request.add("returnAdvancedSymbols", "true");
+        try {
+            const QByteArray description = co_await request_json_text(request);
+            made = co_await on_pool(create_service_cache, description, requestedReference_,
+                                    sharedCredentials_->username());
+        } catch (const std::exception&) {
+            const ServiceError error = error_of_current_exception();
+            // An empty text would be taken for a success.
+            if (version == settingsVersion_)
+                throw Job_failure(error.message().isEmpty() ? error.toJson() : error.message());
+        }
+    } while (version != settingsVersion_);
+
+    auto geodatabase = std::make_unique<Geodatabase>(made.cache, made.path, this);
+    bind(made.source, geodatabase.get());
+    geodatabase.release();
+    layerInfo()->setUrl(url_);
+    cacheFolder_ = made.folder;
+}
+
+qint64 GeodatabaseFeatureServiceTable::lookupObjectId(qint64 id) const {
+    qint64 found = -1;
+    if (isInitialized())
+        logging_failure("Cannot look up the feature", [&] {
+            if (auto row = dataSource()->query(std::array{std::int64_t(id)}); row.next())
+                found = row.get_id();
+        });
+    return found;
+}
+
+} // namespace VorlRuntimeQt

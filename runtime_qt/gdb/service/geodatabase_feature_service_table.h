@@ -1,0 +1,174 @@
+#pragma once
+
+#include "runtime_qt/gdb/service/cache_turns.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
+#include "runtime_qt/network/jobs/service_request.h"
+
+#include <deque>
+#include <mutex>
+
+class QTemporaryDir;
+
+namespace VorlRuntimeQt {
+
+// A feature service table is one layer of a feature service, seen through a local cache. All that a
+// local table does works on that cache, which fills as a layer draws it and as the service is
+// queried. The cache is temporary: edits that were not applied end with the table.
+class GeodatabaseFeatureServiceTable : public GeodatabaseFeatureTable {
+    Q_OBJECT
+
+public:
+    // A data request asks for the rows of an area, but for those that the cache has there.
+    struct Data_request {
+        QList<qint64> existing_row_ids;
+        Envelope::Box envelope;
+    };
+
+    // A mailbox takes requests from any thread, and drops them once the table is gone.
+    class Mailbox {
+    public:
+        void post(const Data_request& request);
+
+    private:
+        friend GeodatabaseFeatureServiceTable;
+
+        std::mutex mutex_;
+        GeodatabaseFeatureServiceTable* table_ = nullptr;
+    };
+
+    explicit GeodatabaseFeatureServiceTable(QObject* parent = nullptr)
+        : GeodatabaseFeatureServiceTable({}, nullptr, parent) {}
+    explicit GeodatabaseFeatureServiceTable(const QString& url, QObject* parent = nullptr)
+        : GeodatabaseFeatureServiceTable(url, nullptr, parent) {}
+    GeodatabaseFeatureServiceTable(const QString& url, UserCredentials* credentials,
+                                   QObject* parent = nullptr);
+    ~GeodatabaseFeatureServiceTable() override;
+
+    FeatureTableType featureTableType() const override {
+        return FeatureTableType::GeodatabaseFeatureServiceTable;
+    }
+
+    // These four can be set only until the table is initialized. An initialization that is under
+    // way begins anew with them.
+    QString url() const { return url_; }
+    void setUrl(const QString& url);
+    void setCredentials(UserCredentials* credentials) override;
+    bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }
+    void setUseAdvancedSymbology(bool use);
+
+    // That of the cache; without one it gets the service's.
+    SpatialReference requestedSpatialReference() const { return requestedReference_; }
+    void setSpatialReference(const SpatialReference& reference);
+
+    // Which features are fetched. Setting it refreshes the cache, and keeps the edits.
+    QString definitionExpression() const { return definitionExpression_; }
+    void setDefinitionExpression(const QString& where);
+
+    // With 2, a layer's request is widened by its own width and height on every side. At least 1.
+    double bufferFactor() const { return bufferFactor_; }
+    void setBufferFactor(double factor) { bufferFactor_ = factor >= 1 ? factor : 1; }
+
+    // Reads the layer's description and sends `initializeComplete`. After a failure it can be tried
+    // again. The blocking forms also return the error, which is empty on success.
+    void initialize();
+    void initialize(const SpatialReference& reference);
+    QString initializeAndWait();
+    QString initializeAndWait(const SpatialReference& reference);
+    bool isInitializing() const { return initialization_.is_running(); }
+
+    // The present id of a row, which may be known by the one it had before its upload; or -1.
+    qint64 lookupObjectId(qint64 id) const;
+
+    // Empties the cache, and fetches `area` anew, or else the one that was asked for last.
+    void refreshFeatures(bool preserveEdits, const Envelope& area = {});
+
+    const std::shared_ptr<Mailbox>& mailbox() const { return mailbox_; }
+
+    // These ask the service, the last two only if the cache has no answer, and keep what it says.
+    void queryServiceFeatures(const Query& query);
+    void queryAttachmentInfos(qint64 featureId) override;
+    void retrieveAttachment(qint64 featureId, qint64 attachmentId) override;
+
+    // These send the pending edits, one call after the other. An edit stays pending unless the
+    // service says that it has made it. Attachments of new features need those to be sent first.
+    void applyFeatureEdits() { queueUpload(Upload::features); }
+    void applyAttachmentEdits() { queueUpload(Upload::attachments); }
+
+    // Whether the last attempt has left it open if the service took some attachment.
+    bool hasAttachmentsInDoubt() const { return hasAttachmentsInDoubt_; }
+
+signals:
+    // The receiver owns the result.
+    void queryServiceFeaturesComplete(VorlRuntimeQt::FeatureResult* result);
+    void queryServiceFeaturesError(const VorlRuntimeQt::ServiceError& error);
+
+    // With the edits that were refused, and a text if the whole attempt has failed. Those whose
+    // outcome is unknown are listed in either case, and their errors say so.
+    void applyFeatureEditsComplete(const QList<VorlRuntimeQt::GeodatabaseEditError>& result,
+                                   const QString& error);
+    void applyAttachmentEditsComplete(const QList<VorlRuntimeQt::GeodatabaseEditError>& result,
+                                      const QString& error);
+
+private:
+    enum class Upload { features, attachments };
+
+    struct Upload_outcome {
+        QList<GeodatabaseEditError> errors;
+        QString failure;
+        bool isInDoubt = false;
+    };
+
+    // Nothing has been uploaded since the reply was asked for, nor will be while the turn lasts.
+    struct Fresh_reply {
+        QByteArray bytes;
+        Cache_turns::Turn turn;
+    };
+
+    Service_request service() const { return {url_, sharedCredentials_}; }
+    bool acceptsSetting();
+    Job<> initialize_();
+    QString whyNotInitialize() const;
+
+    Job<Fresh_reply> fetchForCache(Job<QByteArray> (*fetch)(Service_request),
+                                   Service_request request);
+    Service_request rowsRequest(Query query) const;
+    void processRequest(const Data_request& request);
+    Job<> fillCache(Service_request request);
+    Job<std::unique_ptr<FeatureResult>> queryService(Service_request request, int maxFeatures,
+                                                     bool isForCache);
+    Job<QList<AttachmentInfo>> listAttachments(qint64 featureId, bool mustAsk);
+    Job<std::unique_ptr<GeodatabaseAttachment>> fetchAttachment(qint64 featureId,
+                                                                qint64 attachmentId);
+
+    void queueUpload(Upload kind);
+    void startUpload();
+    void endUpload(const Upload_outcome& outcome);
+    Job<Upload_outcome> upload(Upload kind);
+    Job<Upload_outcome> uploadFeatures();
+    Job<Upload_outcome> uploadAttachments();
+
+    QString url_;
+    Shared_credentials sharedCredentials_;
+    SpatialReference requestedReference_;
+    QString definitionExpression_;
+    bool useAdvancedSymbology_ = false;
+    double bufferFactor_ = 1;
+
+    std::shared_ptr<QTemporaryDir> cacheFolder_;
+    Job_handle initialization_;
+    int settingsVersion_ = 0;
+
+    const std::shared_ptr<Mailbox> mailbox_ = std::make_shared<Mailbox>();
+    Job_handle fill_;
+    int fillNumber_ = 0; // tells the latest from those that were cancelled
+    std::optional<Data_request> pendingRequest_;
+    Envelope::Box lastRequestEnvelope_;
+
+    std::deque<Upload> uploads_; // the first is running
+    bool hasAttachmentsInDoubt_ = false;
+
+    Cache_turns turns_;
+    Job_runner serviceJobs_{this};
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,234 @@
+// How a GeodatabaseFeatureServiceTable fetches features and attachments into its cache.
+
+#include "core/common/json_parser.h"
+#include "core/map_renderer/feature_cache/cache_transaction.h"
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
+#include "runtime_qt/gdb/service/layer_requests.h"
+#include "runtime_qt/gdb/tables/attachment_store.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/tasks/request_values.h"
+
+#include <QMetaMethod>
+
+namespace VorlRuntimeQt {
+namespace {
+
+using Service_table = GeodatabaseFeatureServiceTable;
+
+constexpr int most_excluded_row_ids = 2000;
+
+auto reply_parser(const QByteArray& reply) {
+    return Vorl_runtimecore::Common::JSON_parser::borrowing(
+        std::string_view(reply.constData(), reply.size()));
+}
+
+// Whoever empties the cache cancels first, and then waits for the lock. So the rows of a cancelled
+// request are either deleted with the others or never stored.
+void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArray reply) {
+    Core_cache::Transaction transaction(source);
+    if (stop.stop_requested())
+        return;
+    auto parser = reply_parser(reply);
+    source->import_rows(parser, true);
+    transaction.commit();
+}
+
+std::unique_ptr<FeatureResult> read_service_result(Data_source_ptr cache, QByteArray reply,
+                                                   int max_features) {
+    if (cache)
+        logging_failure("Exception importing features",
+                        [&] { import_service_rows({}, cache, reply); });
+    return std::unique_ptr<FeatureResult>(
+        FeatureResult::create(QString::fromUtf8(reply), max_features));
+}
+
+// Any other rows would take the place of whole ones in the cache.
+bool asks_for_whole_rows(const Query& query) {
+    return query.outStatistics().isEmpty() && !query.isReturnDistinctValues() &&
+           !query.isReturnIdsOnly() && !query.isReturnCountOnly() &&
+           !(query.maxAllowableOffset() > 0) && query.geometryPrecision() < 0;
+}
+
+bool has_cached_row(const Data_source_ptr& source, qint64 id) {
+    return source->query(std::array{std::int64_t(id)}).next();
+}
+
+// The cache has a place only for the attachments of its own rows.
+QList<AttachmentInfo> import_attachment_list(Data_source_ptr source, qint64 feature_id,
+                                             QByteArray reply) {
+    const QList<AttachmentInfo> listed = read_attachment_infos(reply);
+    if (!has_cached_row(source, feature_id))
+        return listed;
+    auto parser = reply_parser(reply);
+    source->import_attachment_infos(parser, feature_id);
+    return Attachment_store::query_existing_attachment_infos(source, feature_id);
+}
+
+std::unique_ptr<GeodatabaseAttachment> import_attachment(Data_source_ptr source, qint64 feature_id,
+                                                         AttachmentInfo info, QByteArray bytes) {
+    if (!has_cached_row(source, feature_id))
+        return std::make_unique<GeodatabaseAttachment>(bytes, info.name(), info.contentType());
+    const qint64 id = info.attachmentId();
+    // It may have been given other bytes meanwhile, which are still to be uploaded.
+    const auto lock = source->lock_table();
+    if (auto edited = Attachment_store::retrieve_existing_attachment(source, feature_id, id))
+        return edited;
+    source->import_attachment_data(feature_id, id, Core_gdb::Blob(bytes.begin(), bytes.end()));
+    return Attachment_store::retrieve_existing_attachment(source, feature_id, id);
+}
+
+// A gateway answers with a web page of its own, whatever it is asked for.
+bool is_page_in_place_of(const AttachmentInfo& info, const QByteArray& bytes) {
+    const QByteArray start = bytes.left(256).trimmed().toLower();
+    return bytes.size() != info.size() && !info.contentType().contains("html") &&
+           (start.startsWith("<!doctype html") || start.startsWith("<html"));
+}
+
+} // namespace
+
+auto Service_table::fetchForCache(Job<QByteArray> (*fetch)(Service_request),
+                                  Service_request request) -> Job<Fresh_reply> {
+    for (;;) {
+        co_await turns_.take(); // and ends at once: an upload need not wait for the network
+        const int uploads = turns_.upload_count();
+        Fresh_reply reply;
+        reply.bytes = co_await fetch(request);
+        reply.turn = co_await turns_.take();
+        if (uploads == turns_.upload_count())
+            co_return reply;
+    }
+}
+
+// A row that came without its heights or measures would lose them with its next update.
+Service_request Service_table::rowsRequest(Query query) const {
+    query.setOutFields({"*"});
+    if (!spatialReference().isEmpty())
+        query.setOutSpatialReference(spatialReference());
+    if (asks_for_whole_rows(query)) {
+        query.setReturnGeometry(true);
+        query.setReturnZ(query.isReturnZ() || layerInfo()->hasZ());
+        query.setReturnM(query.isReturnM() || layerInfo()->hasM());
+    }
+    return service().below("/query").add(query.generateRequestParams());
+}
+
+void Service_table::refreshFeatures(bool preserveEdits, const Envelope& area) {
+    if (!isInitialized())
+        return;
+    std::exchange(fill_, {}).cancel();
+    ++fillNumber_;
+    pendingRequest_.reset();
+    logging_failure("Cannot empty the cache of " + tableName(),
+                    [&] { dataSource()->delete_all_rows(!preserveEdits); });
+    const Envelope::Box wanted = area.isEmpty() ? lastRequestEnvelope_ : area.box();
+    if (!wanted.is_empty())
+        processRequest({{}, wanted});
+}
+
+void Service_table::processRequest(const Data_request& request) {
+    lastRequestEnvelope_ = request.envelope;
+    if (fill_.is_running()) {
+        pendingRequest_ = request;
+        return;
+    }
+    Query query;
+    query.setWhere(definitionExpression_.isEmpty() ? "1=1" : definitionExpression_);
+    if (const auto ids = request.existing_row_ids.mid(0, most_excluded_row_ids); !ids.isEmpty()) {
+        const QString others =
+            objectIdField() + " NOT IN (" + Request_values::Ids::write(ids).toString() + ')';
+        query.setWhere(definitionExpression_.isEmpty()
+                           ? others
+                           : '(' + definitionExpression_ + ") AND " + others);
+    }
+    if (Envelope::Box area = request.envelope; !area.is_empty()) {
+        area.inflate(area.get_width() * (bufferFactor_ - 1),
+                     area.get_height() * (bufferFactor_ - 1));
+        query.setGeometry(Envelope(area, spatialReference()));
+    }
+    const auto end = [this, number = ++fillNumber_](const ServiceError& error = {}) {
+        if (number != fillNumber_)
+            return;
+        if (!error.isEmpty())
+            qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(tableName()),
+                     qUtf8Printable(error.message()));
+        fill_ = {};
+        if (const auto next = std::exchange(pendingRequest_, std::nullopt))
+            processRequest(*next);
+    };
+    fill_ = serviceJobs_.start(fillCache(rowsRequest(query)), end, end);
+}
+
+Job<> Service_table::fillCache(Service_request request) {
+    const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
+    co_await on_pool(import_service_rows, dataSource(), reply.bytes);
+}
+
+void Service_table::queryServiceFeatures(const Query& query) {
+    Query filtered = query;
+    filtered.setWhere(join_where_clauses(definitionExpression_, query.where()));
+    const auto complete = [this](FeatureResult* result) {
+        if (isSignalConnected(QMetaMethod::fromSignal(&Service_table::queryServiceFeaturesComplete)))
+            emit queryServiceFeaturesComplete(result);
+        else
+            delete result;
+    };
+    const bool isForCache = isInitialized() && asks_for_whole_rows(query);
+    serviceJobs_.start(queryService(rowsRequest(filtered), query.maxFeatures(), isForCache),
+                       complete, &Service_table::queryServiceFeaturesError);
+}
+
+Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request request,
+                                                                int maxFeatures, bool isForCache) {
+    const QString filter = definitionExpression_;
+    const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
+    const Data_source_ptr cache =
+        isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
+    co_return co_await on_pool(read_service_result, cache, reply.bytes, maxFeatures);
+}
+
+void Service_table::queryAttachmentInfos(qint64 featureId) {
+    answerAttachmentInfos(listAttachments(featureId, false), featureId);
+}
+
+void Service_table::retrieveAttachment(qint64 featureId, qint64 attachmentId) {
+    answerAttachment(fetchAttachment(featureId, attachmentId), featureId, attachmentId);
+}
+
+Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool mustAsk) {
+    const QList<AttachmentInfo> cached = co_await on_pool(
+        &Attachment_store::query_existing_attachment_infos, dataSource(), featureId);
+    const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
+    if (id < 0 || (!cached.isEmpty() && !mustAsk)) // the service has not heard of a new feature
+        co_return cached;
+    const Service_request list = service().below(attachments_path(id));
+    const Fresh_reply reply = co_await fetchForCache(request_json_text, list);
+    co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes);
+}
+
+Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint64 featureId,
+                                                                           qint64 attachmentId) {
+    auto cached = co_await on_pool(&Attachment_store::retrieve_existing_attachment, dataSource(),
+                                   featureId, attachmentId);
+    if (cached)
+        co_return cached;
+
+    AttachmentInfo info;
+    for (int attempt = 0; attempt < 2 && info.attachmentId() != attachmentId; ++attempt) {
+        const QList<AttachmentInfo> infos = co_await listAttachments(featureId, attempt > 0);
+        for (const AttachmentInfo& listed : infos)
+            info = listed.attachmentId() == attachmentId ? listed : info;
+    }
+    if (attachmentId < 0 || info.attachmentId() != attachmentId)
+        co_return nullptr;
+
+    const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
+    const Service_request file = service().below(attachment_path(id, attachmentId));
+    const Fresh_reply reply = co_await fetchForCache(request_bytes, file);
+    if (is_page_in_place_of(info, reply.bytes))
+        throw Job_failure("The server sent a web page in place of the attachment.");
+    if (reply.bytes.isEmpty())
+        co_return nullptr;
+    co_return co_await on_pool(import_attachment, dataSource(), id, info, reply.bytes);
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,311 @@
+// How a GeodatabaseFeatureServiceTable sends its edits to the service.
+
+#include "core/geodatabase/database/database.h"
+#include "core/map_renderer/feature_cache/cache_transaction.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
+#include "runtime_qt/gdb/service/layer_requests.h"
+#include "runtime_qt/gdb/tables/attachment_store.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+
+namespace VorlRuntimeQt {
+namespace {
+
+// A ledger follows the edits of one upload from its stamp to the service's verdicts.
+struct Upload_ledger {
+    std::string table;
+    std::int64_t generation = 0;
+    Core_gdb::Database::Id_changes id_changes;
+    Core_gdb::Table::Ids failed_ids;
+
+    QList<GeodatabaseEditError> errors;
+    bool is_in_doubt = false;
+
+    void accept(qint64 id, const FeatureEditResult& result) {
+        if (id < 0)
+            id_changes.emplace_back(id, result.objectId());
+    }
+
+    void refuse(qint64 id, GeodatabaseEditError edit, const FeatureEditError& reason) {
+        failed_ids.push_back(id);
+        edit.setError(reason);
+        errors.append(edit);
+    }
+
+    void refuse(qint64 id, const GeodatabaseEditError& edit, const Job_failure& failure) {
+        is_in_doubt |= failure.cause() == Job_failure::Cause::outcome_unknown;
+        refuse(id, edit, FeatureEditError(failure.error().code(), failure.error().message()));
+    }
+
+    // A new row is of no use without the id that the service gave it.
+    void note(qint64 id, const GeodatabaseEditError& edit, const FeatureEditResult& result) {
+        if (result.isEmpty() || (result.isSuccess() && id < 0 && result.objectId() <= 0))
+            refuse(id, edit, unknown_edit_outcome());
+        else if (result.isSuccess())
+            accept(id, result);
+        else
+            refuse(id, edit, result.error());
+    }
+};
+
+void acknowledge_edits(Data_source_ptr source, Upload_ledger ledger) {
+    source->lock_table().access()->acknowledge_upload(ledger.generation, ledger.table,
+                                                      ledger.id_changes, ledger.failed_ids);
+    // Layers know the rows by their ids.
+    auto* const shapes = dynamic_cast<Core_cache::Feature_source*>(source.get());
+    if (shapes && !ledger.id_changes.empty() && ledger.table == source->get_table_name())
+        shapes->send_data_changed();
+}
+
+struct Pending_features {
+    Upload_ledger ledger;
+    Edit_batch batch;
+    QList<qint64> added_ids;
+    QList<qint64> updated_ids;
+};
+
+std::vector<std::int64_t> ids_of_edited_rows(Core_gdb::Difference_cursor rows,
+                                             const std::string& id_field) {
+    std::vector<std::int64_t> ids;
+    while (rows.next())
+        ids.push_back(rows[id_field].as<std::int64_t>());
+    return ids;
+}
+
+// The edits are read and stamped under one lock: each is either in this upload or later than it.
+Pending_features collect_features(Row_reader reader, SpatialReference reference,
+                                  bool updates_geometry) {
+    const Data_source_ptr& source = reader.source();
+    const std::string& id_field = source->get_oid_field_name();
+    Core_renderer::Source_table table = source->lock_table();
+    Pending_features pending;
+    const auto for_each_feature = [&](Core_gdb::Difference_cursor rows, const auto& take) {
+        const auto ids = ids_of_edited_rows(std::move(rows), id_field);
+        std::vector<Table_row> found = ids.empty() ? std::vector<Table_row>() : reader.read(ids);
+        // New rows count downwards, and get their ids in the order in which they were made.
+        std::ranges::sort(found, {}, [](const Table_row& row) { return std::abs(row.id); });
+        for (const Table_row& row : found) {
+            Feature feature(row.values, nullptr);
+            feature.setSpatialReference(reference);
+            take(row.id, feature);
+        }
+    };
+    for_each_feature(table->get_inserted_rows(), [&](qint64 id, const Feature& feature) {
+        pending.added_ids.append(id);
+        pending.batch.add(feature, reference);
+    });
+    for_each_feature(table->get_changed_rows(), [&](qint64 id, Feature& feature) {
+        pending.updated_ids.append(id);
+        feature.setAttributeValue(QString::fromStdString(id_field), id);
+        pending.batch.update(feature, reference, updates_geometry);
+    });
+    for (const std::int64_t id : ids_of_edited_rows(table->get_deleted_rows(), id_field)) {
+        if (id >= 0)
+            pending.batch.deletes.append(id);
+    }
+    if (pending.added_ids.size() + pending.updated_ids.size() + pending.batch.deletes.size() == 0)
+        throw Job_failure("No pending edits available");
+    pending.ledger.table = source->get_table_name();
+    pending.ledger.generation = table.access()->start_upload(pending.ledger.table);
+    return pending;
+}
+
+GeodatabaseEditError edit_of_feature(EditOperation operation, qint64 id) {
+    GeodatabaseEditError edit;
+    edit.setEditOperation(operation);
+    edit.setObjectId(id);
+    return edit;
+}
+
+void note_feature_results(Pending_features& pending, const Edit_batch_results& results) {
+    // With more or fewer results than features, nobody can tell which belongs to which.
+    const bool are_in_step = results.adds.size() == pending.added_ids.size();
+    for (int i = 0; i < pending.added_ids.size(); ++i) {
+        const qint64 id = pending.added_ids[i];
+        pending.ledger.note(id, edit_of_feature(EditOperationAdd, id),
+                            are_in_step ? results.adds[i] : FeatureEditResult());
+    }
+    const auto note_by_id = [&](EditOperation operation, const QList<qint64>& ids,
+                                const QList<FeatureEditResult>& listed) {
+        QHash<qint64, FeatureEditResult> by_id;
+        for (const FeatureEditResult& result : listed)
+            by_id.insert(result.objectId(), result);
+        for (const qint64 id : ids) {
+            GeodatabaseEditError edit = edit_of_feature(operation, id);
+            edit.setGlobalId(by_id.value(id).globalId());
+            pending.ledger.note(id, edit, by_id.value(id));
+        }
+    };
+    note_by_id(EditOperationDelete, pending.batch.deletes, results.deletes);
+    note_by_id(EditOperationUpdate, pending.updated_ids, results.updates);
+}
+
+void note_failed_request(Pending_features& pending, const Job_failure& failure) {
+    for (const auto& [operation, ids] : {std::pair(EditOperationAdd, pending.added_ids),
+                                         std::pair(EditOperationDelete, pending.batch.deletes),
+                                         std::pair(EditOperationUpdate, pending.updated_ids)}) {
+        for (const qint64 id : ids)
+            pending.ledger.refuse(id, edit_of_feature(operation, id), failure);
+    }
+    if (!pending.ledger.is_in_doubt)
+        pending.ledger.errors.clear();
+}
+
+struct Pending_attachments {
+    Upload_ledger ledger;
+    QList<GeodatabaseEditError> edits; // which say what to send, and lack only an error
+};
+
+// The bytes stay in the cache, from where each file is read when its turn comes.
+Pending_attachments collect_attachments(Data_source_ptr source) {
+    Core_renderer::Source_table table = source->lock_table();
+    Pending_attachments pending;
+    const auto take = [&](EditOperation operation, const QList<QVariantMap>& rows) {
+        for (const QVariantMap& row : rows) {
+            GeodatabaseEditError edit =
+                edit_of_feature(operation, row["REL_OBJECTID"].toLongLong());
+            edit.setIsAttachment(true);
+            edit.setGlobalId(row["REL_GLOBALID"].toString());
+            edit.setAttachmentObjectId(row["ATTACHMENTID"].toLongLong());
+            pending.edits.append(edit);
+        }
+    };
+    take(EditOperationAdd, Attachment_store::added_attachments(source));
+    take(EditOperationDelete, Attachment_store::deleted_attachments(source));
+    take(EditOperationUpdate, Attachment_store::updated_attachments(source));
+    if (pending.edits.isEmpty())
+        throw Job_failure("No pending attachment edits available");
+    pending.ledger.table = table->get_attachment_table_name();
+    pending.ledger.generation = table.access()->start_upload(pending.ledger.table);
+    return pending;
+}
+
+// Gives nothing for a new attachment that has been deleted since.
+Job<std::optional<FeatureEditResult>> send_attachment_edit(QUrl layer,
+                                                           Shared_credentials credentials,
+                                                           Data_source_ptr source,
+                                                           GeodatabaseEditError edit) {
+    const qint64 feature_id = edit.objectId(), id = edit.attachmentObjectId();
+    if (feature_id < 0)
+        throw Job_failure("The feature of the attachment has not been uploaded yet.");
+    if (edit.editOperation() == EditOperationDelete) {
+        const QList<qint64> ids{id};
+        const auto results = co_await send_attachment_deletes(layer, credentials, feature_id, ids);
+        co_return results.first();
+    }
+    const auto stored =
+        co_await on_pool(&Attachment_store::retrieve_existing_attachment, source, feature_id, id);
+    const bool is_new = edit.editOperation() == EditOperationAdd;
+    if (!stored && is_new)
+        co_return std::nullopt;
+    if (!stored)
+        throw Job_failure("The data of the attachment has not been retrieved yet.");
+    const Attachment_file file{stored->data(), stored->name(), stored->contentType()};
+    const std::optional<qint64> replaced = is_new ? std::nullopt : std::optional(id);
+    co_return co_await send_attachment(layer, credentials, feature_id, file, replaced);
+}
+
+Job_failure as_job_failure(const std::exception& error) {
+    if (const auto* failure = dynamic_cast<const Job_failure*>(&error))
+        return *failure;
+    return Job_failure(error_of_current_exception());
+}
+
+QString failure_text(const ServiceError& error) {
+    return error.message().isEmpty() ? error.toJson() : error.message();
+}
+
+} // namespace
+
+void GeodatabaseFeatureServiceTable::queueUpload(Upload kind) {
+    uploads_.push_back(kind);
+    if (uploads_.size() == 1)
+        startUpload();
+}
+
+void GeodatabaseFeatureServiceTable::startUpload() {
+    serviceJobs_.start(upload(uploads_.front()), &GeodatabaseFeatureServiceTable::endUpload,
+                       [this](const ServiceError& error) { endUpload({{}, failure_text(error)}); });
+}
+
+// Calls that were made before a doubt was known do not ask for those edits to be sent again. They
+// end with this one.
+void GeodatabaseFeatureServiceTable::endUpload(const Upload_outcome& outcome) {
+    const Upload kind = uploads_.front();
+    uploads_.pop_front();
+    const auto calls = 1 + (outcome.isInDoubt ? std::erase(uploads_, kind) : 0);
+    if (kind == Upload::attachments)
+        hasAttachmentsInDoubt_ = outcome.isInDoubt;
+    if (!uploads_.empty())
+        startUpload();
+
+    QList<GeodatabaseEditError> errors = outcome.errors;
+    for (GeodatabaseEditError& error : errors)
+        error.setLayerId(featureServiceLayerId());
+    const QPointer<QObject> alive(this);
+    for (std::size_t call = 0; alive && call < calls; ++call) {
+        if (kind == Upload::features)
+            emit applyFeatureEditsComplete(errors, outcome.failure);
+        else
+            emit applyAttachmentEditsComplete(errors, outcome.failure);
+    }
+}
+
+auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> {
+    if (url_.isEmpty())
+        throw Job_failure("Service URL undefined");
+    if (!isEditable())
+        throw Job_failure("Table has read only privileges");
+    const Cache_turns::Turn turn = co_await turns_.take_for_upload();
+    if (kind == Upload::features)
+        co_return co_await uploadFeatures();
+    co_return co_await uploadAttachments();
+}
+
+auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
+    Pending_features pending = co_await on_pool(collect_features, rowReader(), spatialReference(),
+                                                isAllowGeometryUpdates());
+    Upload_outcome outcome;
+    try {
+        const Edit_batch_results results = co_await send_edits(service(), pending.batch);
+        note_feature_results(pending, results);
+    } catch (const std::exception& error) {
+        const Job_failure failure = as_job_failure(error);
+        note_failed_request(pending, failure);
+        outcome.failure = failure_text(failure.error());
+    }
+    co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
+    outcome.errors = pending.ledger.errors;
+    outcome.isInDoubt = pending.ledger.is_in_doubt;
+    co_return outcome;
+}
+
+auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> {
+    Pending_attachments pending = co_await on_pool(collect_attachments, dataSource());
+    const QUrl layer(url_);
+    for (const GeodatabaseEditError& planned : std::as_const(pending.edits)) {
+        const qint64 id = planned.attachmentObjectId();
+        GeodatabaseEditError edit = planned;
+        if (edit.editOperation() == EditOperationAdd)
+            edit.setAttachmentObjectId(-1);
+        try {
+            const std::optional<FeatureEditResult> result =
+                co_await send_attachment_edit(layer, sharedCredentials_, dataSource(), planned);
+            if (result) {
+                edit.setAttachmentGlobalId(result->globalId());
+                pending.ledger.note(id, edit, *result);
+            } else {
+                pending.ledger.failed_ids.push_back(id);
+            }
+        } catch (const std::exception& error) {
+            pending.ledger.refuse(id, edit, as_job_failure(error));
+        }
+    }
+    co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
+    Upload_outcome outcome;
+    outcome.errors = pending.ledger.errors;
+    outcome.isInDoubt = pending.ledger.is_in_doubt;
+    co_return outcome;
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,129 @@
+#include "runtime_qt/gdb/service/layer_requests.h"
+
+#include "runtime_qt/network/transport/urls.h"
+#include "runtime_qt/symbols/graphics/feature.h"
+#include "runtime_qt/tasks/request_values.h"
+#include "utility_qt/single_send.h"
+
+#include <QRegularExpression>
+
+namespace VorlRuntimeQt {
+namespace {
+
+// Some services give a single result in an array, and some by itself.
+QList<FeatureEditResult> edit_results_in(const QVariant& json) {
+    if (!json.toMap().isEmpty())
+        return {Json_codec<FeatureEditResult>::read(json)};
+    return Json_codec<QList<FeatureEditResult>>::read(json);
+}
+
+QString bound_tightly(const QString& clause) {
+    static const QRegularExpression disjunction("\\bor\\b",
+                                                QRegularExpression::CaseInsensitiveOption);
+    return clause.contains(disjunction) ? '(' + clause + ')' : clause;
+}
+
+} // namespace
+
+QString join_where_clauses(const QString& first, const QString& second) {
+    if (first.trimmed().isEmpty())
+        return second;
+    if (second.trimmed().isEmpty())
+        return first;
+    return bound_tightly(first) + " AND " + bound_tightly(second);
+}
+
+void Edit_batch::add(const Feature& feature, const SpatialReference& reference) {
+    adds.append(feature.toVariantMap(reference));
+}
+
+void Edit_batch::update(const Feature& feature, const SpatialReference& reference,
+                        bool with_geometry) {
+    const QVariantMap whole = feature.toVariantMap(reference);
+    QVariantMap json;
+    if (!whole["attributes"].toMap().isEmpty())
+        json["attributes"] = whole["attributes"];
+    if (with_geometry && !feature.geometry().isEmpty())
+        json["geometry"] = whole["geometry"];
+    updates.append(json);
+}
+
+Job_failure unknown_edit_outcome() {
+    return Job_failure(
+        {-1, NetworkUtility::outcomeUnknownText, "The service's reply has no result for the edit."},
+        Job_failure::Cause::outcome_unknown);
+}
+
+Job<Edit_batch_results> send_edits(Service_request layer, Edit_batch batch) {
+    Service_request request = layer.below("/applyEdits");
+    request.add("f", "json");
+    if (!batch.adds.isEmpty())
+        request.add("adds", batch.adds);
+    if (!batch.updates.isEmpty())
+        request.add("updates", batch.updates);
+    if (!batch.deletes.isEmpty())
+        request.add("deletes", Request_values::Ids::write(batch.deletes));
+    request.post();
+    const QVariantMap reply = co_await request_json(request);
+
+    Edit_batch_results results;
+    results.adds = edit_results_in(reply["addResults"]);
+    results.deletes = edit_results_in(reply["deleteResults"]);
+    results.updates = edit_results_in(reply["updateResults"]);
+    const bool has_sent = batch.adds.size() + batch.updates.size() + batch.deletes.size() > 0;
+    if (has_sent && results.adds.size() + results.deletes.size() + results.updates.size() == 0)
+        throw unknown_edit_outcome();
+    co_return results;
+}
+
+Job<FeatureEditResult> send_attachment(QUrl layer, Shared_credentials credentials,
+                                       qint64 feature_id, Attachment_file file,
+                                       std::optional<qint64> replaced) {
+    const QString operation = replaced ? "updateAttachment" : "addAttachment";
+    QVariantMap fields;
+    if (replaced)
+        fields["attachmentId"] = QString::number(*replaced);
+    const QUrl url = with_path_appended(layer, '/' + QString::number(feature_id) + '/' + operation);
+    const Service_request upload(Connect_message(0, url, credentials, file.data, file.name,
+                                                 "attachment", file.content_type, fields));
+    const QVariantMap reply = co_await request_json(upload);
+    const QList<FeatureEditResult> results = edit_results_in(reply[operation + "Result"]);
+    if (results.isEmpty())
+        throw unknown_edit_outcome();
+    co_return results.first();
+}
+
+Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credentials credentials, qint64 feature_id,
+                                                      QList<qint64> attachment_ids) {
+    QUrl url = with_path_appended(layer, '/' + QString::number(feature_id) + "/deleteAttachments");
+    if (!attachment_ids.isEmpty())
+        AddUrlQueryItem(url, "attachmentIds",
+                        Request_values::Ids::write(attachment_ids).toString());
+    const Service_request request(Connect_message(0, url, credentials,
+                                                  Connect_message::Request_type::post,
+                                                  form_of_query(url),
+                                                  "application/x-www-form-urlencoded"));
+    const QVariantMap reply = co_await request_json(request);
+    const QList<FeatureEditResult> results = edit_results_in(reply["deleteAttachmentResults"]);
+    if (results.isEmpty() && !attachment_ids.isEmpty())
+        throw unknown_edit_outcome();
+    co_return results;
+}
+
+QString attachments_path(qint64 feature_id) {
+    return '/' + QString::number(feature_id) + "/attachments";
+}
+
+QString attachment_path(qint64 feature_id, qint64 attachment_id) {
+    return attachments_path(feature_id) + '/' + QString::number(attachment_id);
+}
+
+QList<AttachmentInfo> read_attachment_infos(const QByteArray& reply) {
+    QVariantMap json;
+    JSON_helper::load_JSON_utf8(json, reply);
+    if (!json.contains("attachmentInfos"))
+        throw Job_failure("The service's reply lists no attachments.");
+    return Json_codec<QList<AttachmentInfo>>::read(json["attachmentInfos"]);
+}
+
+} // namespace VorlRuntimeQt

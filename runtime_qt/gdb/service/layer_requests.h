@@ -1,0 +1,60 @@
+#pragma once
+
+#include "runtime_qt/network/jobs/service_request.h"
+#include "runtime_qt/services/feature_service/edit_results.h"
+
+// The steps in which a job edits one layer of a feature service. Whatever changes something is sent
+// at most once, and counts as done only if the reply says so.
+namespace VorlRuntimeQt {
+
+class Feature;
+class SpatialReference;
+
+// Both where clauses joined by AND; one that is blank is left out.
+QString join_where_clauses(const QString& first, const QString& second);
+
+// A batch holds the edits of one request. The features are in their JSON form.
+struct Edit_batch {
+    QVariantList adds;
+    QVariantList updates;
+    QList<qint64> deletes;
+
+    void add(const Feature& feature, const SpatialReference& reference);
+    void update(const Feature& feature, const SpatialReference& reference, bool with_geometry);
+};
+
+// The results are those that the reply lists; an added feature's has its position.
+struct Edit_batch_results {
+    QList<FeatureEditResult> adds;
+    QList<FeatureEditResult> deletes;
+    QList<FeatureEditResult> updates;
+};
+
+// For an edit that a reply passes over in silence.
+Job_failure unknown_edit_outcome();
+
+Job<Edit_batch_results> send_edits(Service_request layer, Edit_batch batch);
+
+// An attachment file is what an upload says of an attachment.
+struct Attachment_file {
+    QByteArray data;
+    QString name;
+    QString content_type;
+};
+
+// These take the layer's URL and credentials apart, as they make messages of their own. Without a
+// `replaced` attachment the file is added. A reply without a result is an unknown outcome.
+Job<FeatureEditResult> send_attachment(QUrl layer, Shared_credentials credentials,
+                                       qint64 feature_id, Attachment_file file,
+                                       std::optional<qint64> replaced);
+Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credentials credentials, qint64 feature_id,
+                                                      QList<qint64> attachment_ids);
+
+// These are paths behind the layer's URL.
+QString attachments_path(qint64 feature_id);
+QString attachment_path(qint64 feature_id, qint64 attachment_id);
+
+// Of the reply to the first of those. Throws Job_failure if it has no list.
+QList<AttachmentInfo> read_attachment_infos(const QByteArray& reply);
+
+} // namespace VorlRuntimeQt

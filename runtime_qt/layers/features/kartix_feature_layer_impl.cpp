@@ -1,0 +1,255 @@
+#include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
+
+#include "runtime_qt/gdb/service/layer_requests.h"
+#include "runtime_qt/map/map.h"
+#include "runtime_qt/services/base/service_json.h"
+#include "runtime_qt/services/dynamic_layers/data_source.h"
+#include "runtime_qt/tasks/query/query_task.h"
+
+namespace VorlRuntimeQt {
+namespace {
+
+// The view counts as at rest when it has not changed for so long.
+constexpr std::chrono::milliseconds view_resting_time(50);
+
+bool is_shown_by_attribute(const Graphic& feature) {
+    const QVariant visible = feature.attributeValue("visible");
+    return visible.isNull() || visible.toInt() != 0;
+}
+
+} // namespace
+
+Kartix_feature_layer_impl::Kartix_feature_layer_impl(RenderingMode mode)
+    : Graphics_layer_impl(false, mode), layer_info_(new FeatureLayerInfo(this)) {
+    set_layer_type(LayerType::KartixFeatureService);
+}
+
+bool Kartix_feature_layer_impl::is_editable() const {
+    return !feature_collection_ &&
+           layer_info_->capabilities().contains("editing", Qt::CaseInsensitive);
+}
+
+bool Kartix_feature_layer_impl::create_from_layer_definition(const QString& json,
+                                                             FeatureSet* features) {
+    feature_collection_ = true;
+    feature_set_ = features;
+    return read_layer_info_(Service_json::parse(json));
+}
+
+// A former description stays the layer's child: its renderer may be the one that is in use.
+bool Kartix_feature_layer_impl::read_layer_info_(const QVariantMap& json) {
+    if (json.isEmpty() || json["type"] == "Group Layer")
+        return false;
+    auto info = std::make_unique<FeatureLayerInfo>(this);
+    info->fromVariantMap(json, url());
+    layer_info_ = info.release();
+    has_layer_info_ = true;
+    has_ownership_rules_ = !json["ownershipBasedAccessControlForFeatures"].toMap().isEmpty();
+    return true;
+}
+
+void Kartix_feature_layer_impl::internal_init() {
+    if (!begin_initialization())
+        return;
+    if (feature_collection_ && has_layer_info_)
+        return complete_initialization();
+    if (feature_collection_ || url().isEmpty())
+        return fail_initialization("Failed to initialize layer");
+    if (const QString refusal = why_not_dynamic_(); !refusal.isEmpty())
+        return fail_initialization(refusal);
+    request_layer_info_();
+}
+
+QString Kartix_feature_layer_impl::why_not_dynamic_() const {
+    if (!settings.dynamic_layer_info)
+        return {};
+    if (url().contains("featureserver", Qt::CaseInsensitive))
+        return "Feature service does not support dynamic layers";
+    const auto* data = qobject_cast<LayerDataSource*>(settings.dynamic_layer_info->layerSource());
+    if (data && data->dataSource() && data->dataSource()->type() == DataSourceTypeRaster)
+        return "Raster data source is not valid for feature layers";
+    return {};
+}
+
+void Kartix_feature_layer_impl::request_layer_info_() {
+    Service_request request = service();
+    if (settings.dynamic_layer_info)
+        request.add("layer", settings.dynamic_layer_info->toVariantMap());
+    if (settings.use_advanced_symbology)
+        request.add("returnAdvancedSymbols", "true");
+    const auto read = [this](const QVariantMap& json) {
+        try {
+            if (!read_layer_info_(json))
+                throw Job_failure("Failed to initialize layer");
+        } catch (const std::exception&) {
+            return fail_initialization(error_of_current_exception().message());
+        }
+        complete_initialization();
+    };
+    stop_job_();
+    job_->start(request_json(request), read,
+                [this](const ServiceError& error) { fail_initialization(error.message()); });
+}
+
+void Kartix_feature_layer_impl::initialize_native_layer() {
+    if (const Envelope extent(layer_info_->extent()); !extent.isEmpty()) {
+        set_full_extent(extent);
+        set_default_spatial_reference(extent.spatialReference());
+    } else if (feature_set_ && !feature_set_->graphics().isEmpty()) {
+        set_default_spatial_reference(feature_set_->graphics().first()->spatialReference());
+    }
+    if (feature_set_) {
+        const SpatialReference given = feature_set_->spatialReference();
+        const SpatialReference needed = spatial_reference();
+        if (!given.isEmpty() && !needed.isEmpty() && given != needed)
+            return fail_initialization("The Feature collection need to be projected.");
+    }
+    if (name().isEmpty())
+        set_name(layer_info_->name());
+    if (!container().renderer() && layer_info_->renderer())
+        set_renderer(layer_info_->renderer());
+    init_container_();
+    initialize_min_max_scales(layer_info_->minScale(), layer_info_->maxScale());
+    add_collected_features_();
+
+    map_receiver_ = std::make_unique<QObject>();
+    if (map()) {
+        connect(map(), &Map::mapReady, map_receiver_.get(), [this] { requery(); });
+        connect(map(), &Map::extentChanged, map_receiver_.get(),
+                [this] { on_map_extent_changed_(); });
+    }
+    requery();
+}
+
+// A service sends its features in the map's spatial reference, so the layer suits any. It names its
+// own only where the map has that one, or may take it from this layer.
+void Kartix_feature_layer_impl::init_container_() {
+    const Map* const view = map();
+    const bool names_its_own =
+        feature_collection_ || !view ||
+        (view->isReady() ? view->spatialReference() == default_spatial_reference()
+                         : view->layerCount() <= 1 || view->layers().first() == parent());
+    if (names_its_own)
+        init_layer();
+    else if (!container().is_initialized())
+        container().initialize(nullptr, nullptr, nullptr);
+}
+
+void Kartix_feature_layer_impl::add_collected_features_() {
+    FeatureSet* const features = std::exchange(feature_set_, nullptr);
+    if (!features)
+        return;
+    if (features->fields().isEmpty())
+        features->setFields(layer_info_->fields());
+    QList<Graphic*> clones;
+    for (const Graphic* feature : features->graphics()) {
+        clones.append(feature->clone());
+        clones.last()->setVisible(is_shown_by_attribute(*feature));
+    }
+    add_graphics(clones);
+    emit features_merged();
+}
+
+void Kartix_feature_layer_impl::recycle() {
+    stop_job_();
+    map_receiver_.reset();
+    Graphics_layer_impl::recycle();
+}
+
+QStringList Kartix_feature_layer_impl::with_object_id(QStringList fields) const {
+    const QString id = layer_info_->objectIdField();
+    if (!fields.isEmpty() && !id.isEmpty() && !fields.contains(id) && !fields.contains("*"))
+        fields.append(id);
+    return fields;
+}
+
+Query Kartix_feature_layer_impl::adjusted(Query query) const {
+    const QString filter =
+        join_where_clauses(layer_info_->definitionExpression(), settings.definition_expression);
+    query.setWhere(join_where_clauses(filter, query.where()));
+    if (!settings.out_fields.isEmpty())
+        query.setOutFields(with_object_id(settings.out_fields));
+    else if (query.outFields().isEmpty())
+        query.setOutFields({"*"});
+    if (!spatial_reference().isEmpty())
+        query.setOutSpatialReference(spatial_reference());
+    if (settings.dynamic_layer_info)
+        query.setDynamicLayerInfo(settings.dynamic_layer_info.get());
+    if (layer_info_->timeInfo() && time_interval_)
+        query.setTimeExtent(time_interval_);
+    if (!is_editable() && !qIsNaN(settings.max_allowable_offset))
+        query.setMaxAllowableOffset(settings.max_allowable_offset);
+    return query;
+}
+
+void Kartix_feature_layer_impl::set_time_interval(TimeExtent* interval) {
+    time_interval_ = interval;
+    requery();
+}
+
+void Kartix_feature_layer_impl::on_map_extent_changed_() {
+    if (dirty_ || settings.operation_mode == QueryMode::OnDemand)
+        requery();
+}
+
+void Kartix_feature_layer_impl::refresh() {
+    const bool has_moved_out = settings.operation_mode == QueryMode::OnDemand &&
+                               !last_extent_.box().contains(extent().box());
+    if (visible() && (dirty_ || has_moved_out))
+        requery();
+}
+
+void Kartix_feature_layer_impl::restart_query() {
+    if (query_.is_running())
+        requery();
+}
+
+void Kartix_feature_layer_impl::stop_job_() {
+    job_ = std::make_unique<Job_runner>(this);
+}
+
+void Kartix_feature_layer_impl::requery() {
+    dirty_ = true;
+    if (!is_ready() || feature_collection_ || settings.operation_mode == QueryMode::SelectionOnly ||
+        !map() || map()->width() <= 0 || map()->height() <= 0 || extent().isEmpty())
+        return;
+    dirty_ = false;
+    last_extent_ = settings.operation_mode == QueryMode::OnDemand ? extent() : full_extent();
+
+    const auto show = [this](FeatureSet* answer) {
+        const std::unique_ptr<FeatureSet> features(answer);
+        const QPointer<QObject> alive(this);
+        feature_graphics().reset(features->graphics());
+        emit layer_progress(100);
+        if (alive)
+            emit features_merged();
+    };
+    const auto fail = [this](const ServiceError& error) {
+        qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(name()),
+                 qUtf8Printable(error.message()));
+        dirty_ = true;
+        const QPointer<QObject> alive(this);
+        emit layer_progress(100);
+        if (alive)
+            emit query_error(error);
+    };
+    stop_job_();
+    query_ = job_->start(fetch_features_(), show, fail);
+}
+
+Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
+    emit layer_progress(0);
+    co_await pause_for(view_resting_time);
+    Query query;
+    if (!last_extent_.isEmpty())
+        query.setGeometry(last_extent_);
+    else
+        query.setWhere("1=1");
+    const Query whole = adjusted(query);
+    auto features = co_await query_features(service(), whole);
+    if (features->fields().isEmpty())
+        features->setFields(layer_info_->fields());
+    co_return features;
+}
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "runtime_qt/layers/features/feature_graphics.h"
+#include "runtime_qt/layers/features/kartix_feature_layer.h"
+#include "runtime_qt/layers/graphics/graphics_layer_impl.h"
+#include "runtime_qt/network/jobs/service_request.h"
+
+namespace VorlRuntimeQt {
+
+// This is the state behind a KartixFeatureLayer: its description, its settings, and the queries
+// with which it keeps its graphics current.
+class Kartix_feature_layer_impl : public Graphics_layer_impl {
+    Q_OBJECT
+
+public:
+    struct Settings {
+        bool use_advanced_symbology = false;
+        double max_allowable_offset = qQNaN();
+        int buffer_factor = 1;
+        QueryMode operation_mode = QueryMode::OnDemand;
+        QString definition_expression;
+        QStringList out_fields;
+        std::shared_ptr<DynamicLayerInfo> dynamic_layer_info;
+    };
+
+    explicit Kartix_feature_layer_impl(RenderingMode mode);
+
+    bool create_from_layer_definition(const QString& json, FeatureSet* features);
+    bool is_feature_collection() const { return feature_collection_; }
+
+    // Empty until `has_layer_info`.
+    const FeatureLayerInfo& layer_info() const { return *layer_info_; }
+    bool has_layer_info() const { return has_layer_info_; }
+    bool has_ownership_rules() const { return has_ownership_rules_; }
+    bool is_editable() const;
+
+    Service_request service() const { return {url(), shared_credentials()}; }
+    Feature_graphics feature_graphics() { return {*graphics_layer(), layer_info_->objectIdField()}; }
+
+    // With the filters, the fields and the spatial reference of the layer.
+    Query adjusted(Query query) const;
+    QStringList with_object_id(QStringList fields) const;
+
+    // The features that are shown no longer follow from the settings.
+    void set_dirty() { dirty_ = true; }
+    void requery();
+    void refresh();
+    // An answer that is on its way would undo what was edited since it was asked for.
+    void restart_query();
+
+    TimeExtent* time_interval() const { return time_interval_; }
+    void set_time_interval(TimeExtent* interval);
+    void on_map_time_interval(TimeExtent* interval) override { set_time_interval(interval); }
+
+    void recycle() override;
+
+    Settings settings;
+
+signals:
+    void query_error(const VorlRuntimeQt::ServiceError& error);
+    void features_merged();
+
+protected:
+    void internal_init() override;
+    void initialize_native_layer() override;
+
+private:
+    QString why_not_dynamic_() const;
+    void request_layer_info_();
+    bool read_layer_info_(const QVariantMap& json);
+    void init_container_();
+    void add_collected_features_();
+
+    void on_map_extent_changed_();
+    void stop_job_();
+    Job<std::unique_ptr<FeatureSet>> fetch_features_();
+
+    bool feature_collection_ = false;
+    QPointer<FeatureSet> feature_set_;
+    FeatureLayerInfo* layer_info_;
+    bool has_layer_info_ = false;
+    bool has_ownership_rules_ = false;
+    QPointer<TimeExtent> time_interval_;
+
+    bool dirty_ = true;
+    Envelope last_extent_;
+    std::unique_ptr<QObject> map_receiver_;
+
+    // For the description, and later for the features. Only the latest counts.
+    std::unique_ptr<Job_runner> job_;
+    Job_handle query_;
+};
+
+} // namespace VorlRuntimeQt

@@ -1,0 +1,133 @@
+#include "runtime_qt/layers/features/kartix_feature_layer.h"
+#include "runtime_qt/map/tests/map_window.h"
+#include "testing/feature_service/feature_service.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Testing;
+using namespace VorlRuntimeQt;
+
+namespace {
+
+using Request = FeatureService::Request;
+using Trouble = FeatureService::Trouble;
+
+// The three observations of a service on a map.
+struct Survey {
+    [[nodiscard]] bool open() {
+        layer->setOperationMode(QueryMode::Snapshot);
+        QObject::connect(layer, &KartixFeatureLayer::applyEditsComplete,
+                         [this](const auto& answer) { results.append(answer); });
+        QObject::connect(layer, &KartixFeatureLayer::featureLayerError,
+                         [this](const ServiceError& error) { errors.append(error.message()); });
+        return window.open(layer) &&
+               QTest::qWaitFor([&] { return layer->numberOfGraphics() == 3; }, 30000);
+    }
+
+    Graphic* note(const QString& text) {
+        const Point place(1476050, 7086000, layer->spatialReference());
+        return new Graphic(place, {}, QVariantMap{{"Note", text}, {"Kind", 1}}, layer);
+    }
+
+    QMap<int, QString> shownNotes() const {
+        QMap<int, QString> notes;
+        for (const qint64 id : layer->graphicIds())
+            notes[layer->attributes(id)["OBJECTID"].toInt()] =
+                layer->attributes(id)["Note"].toString();
+        return notes;
+    }
+
+    QMap<int, QString> servedNotes() const {
+        QMap<int, QString> notes;
+        for (const QVariantMap& row : service.rows(FeatureService::Observations))
+            notes[row["OBJECTID"].toInt()] = row["Note"].toString();
+        return notes;
+    }
+
+    FeatureService service;
+    QList<KartixFeatureLayer::EditResults> results;
+    QStringList errors;
+    MapWindow window;
+    KartixFeatureLayer* layer =
+        new KartixFeatureLayer(service.url(FeatureService::Observations), &window);
+};
+
+} // namespace
+
+class TestOnlineFeatureLayer : public QObject {
+    Q_OBJECT
+
+private slots:
+    void editsInFlightKeepTheirOwnAnswers() {
+        Survey survey;
+        QVERIFY(survey.open());
+        KartixFeatureLayer& layer = *survey.layer;
+        survey.service.refuseRows([](const QVariantMap& row) { return row["Note"] == "rude"; });
+        survey.service.troubleNext(Request::ApplyEdits, {Trouble::Hold});
+
+        Graphic* const gone = survey.note("Grüße");
+        layer.applyEdits({nullptr, survey.note("rude"), gone}, {}, {});
+        delete gone;
+        QTRY_COMPARE(survey.service.rows(FeatureService::Observations).size(), 4);
+
+        Graphic change({}, {}, QVariantMap{{"OBJECTID", 1}, {"Note", "changed"}});
+        layer.applyEdits({}, {layer.graphic(layer.graphicIds()[2])}, {&change});
+        QTRY_COMPARE(survey.results.size(), 1);
+        survey.service.release();
+        QTRY_COMPARE(survey.results.size(), 2);
+
+        QCOMPARE(survey.results[1][0][0].error().code(), FeatureService::refusalCode);
+        const QMap<int, QString> expected{{1, "changed"}, {2, "observation 2"}, {4, "Grüße"}};
+        QCOMPARE(survey.servedNotes(), expected);
+        QCOMPARE(survey.shownNotes(), expected);
+        QVERIFY(!layer.geometry(layer.graphicIds()[0]).isEmpty());
+    }
+
+    void aLostAnswerIsToldAndNotRepeated() {
+        Survey survey;
+        QVERIFY(survey.open());
+        survey.service.troubleNext(Request::ApplyEdits, {Trouble::Cut, Trouble::After});
+        survey.layer->applyEdits({survey.note("mine")}, {}, {});
+        QTRY_COMPARE(survey.errors.size(), 1);
+        QVERIFY2(survey.errors[0].contains("unknown"), qPrintable(survey.errors[0]));
+        QCOMPARE(survey.servedNotes().size(), 4);
+        QCOMPARE(survey.shownNotes().size(), 3);
+    }
+
+    void attachments() {
+        Survey survey;
+        QVERIFY(survey.open());
+        KartixFeatureLayer& layer = *survey.layer;
+        const QTemporaryDir folder;
+        QImage picture(2, 2, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QFile file(folder.filePath("Bäume.png"));
+        layer.addAttachment(2, file);
+        QCOMPARE(std::exchange(survey.errors, {}), QStringList{"Could not open file."});
+
+        QVERIFY(picture.save(file.fileName()));
+        QSignalSpy added(&layer, &KartixFeatureLayer::addAttachmentComplete);
+        layer.addAttachment(2, file);
+        QVERIFY(added.wait());
+        const int id = int(added[0][0].value<FeatureEditResult>().objectId());
+
+        QList<AttachmentInfo> infos;
+        connect(&layer, &KartixFeatureLayer::queryAttachmentInfosComplete,
+                [&](const auto& listed) { infos = listed; });
+        layer.queryAttachmentInfos(2);
+        QTRY_COMPARE(infos.size(), 1);
+        QCOMPARE(infos[0].name() + ' ' + infos[0].contentType(), "Bäume.png image/png");
+        QCOMPARE(QImage::fromData(layer.retrieveAttachment(2, id)), picture);
+
+        QSignalSpy deleted(&layer, &KartixFeatureLayer::deleteAttachmentsComplete);
+        layer.deleteAttachments(2, {id});
+        QVERIFY(deleted.wait());
+        QCOMPARE(layer.retrieveAttachment(2, id), QByteArray());
+        QCOMPARE(survey.errors.size(), 1);
+    }
+};
+
+QTEST_MAIN(TestOnlineFeatureLayer)
+#include "tst_online_feature_layer.moc"
