@@ -15,7 +15,8 @@ struct OperationRules {
         return {category, text, true};
     }
     // The same, and a start sends no signal.
-    static OperationRules refusingSilently(const QLoggingCategory& (*category)(), const char* text) {
+    static OperationRules refusingSilently(const QLoggingCategory& (*category)(),
+                                           const char* text) {
         return {category, text, false};
     }
     // It runs beside the others; each outcome is reported as it comes.

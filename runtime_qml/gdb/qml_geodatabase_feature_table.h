@@ -231,7 +231,8 @@ private:
     template <class Result>
     struct AttachmentOperation : QmlOperation<Result> {
         AttachmentOperation(Self* owner, void (Self::*changed)(), const char* refusal)
-            : QmlOperation<Result>(owner, changed, OperationRules::refusingSilently(QML_GEODATABASE, refusal)) {}
+            : QmlOperation<Result>(owner, changed,
+                                   OperationRules::refusingSilently(QML_GEODATABASE, refusal)) {}
 
         // The feature's id and the attachment's, which is -1 where there is none.
         std::pair<qint64, qint64> ids;

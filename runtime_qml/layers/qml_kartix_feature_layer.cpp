@@ -45,8 +45,8 @@ void OnlineLayer::onLayerCreateComplete() {
 }
 
 bool OnlineLayer::canRecreate(const char* what) const {
-    const bool isIdle = status() == QmlEnums::LayerStatusUninitialized ||
-                        status() == QmlEnums::LayerStatusErrored;
+    const bool isIdle =
+        status() == QmlEnums::LayerStatusUninitialized || status() == QmlEnums::LayerStatusErrored;
     if (isIdle && !rt()->map())
         return true;
     qCCritical(QML_LAYER, "Layer is already initialized, %s cannot be changed", what);
@@ -56,10 +56,9 @@ bool OnlineLayer::canRecreate(const char* what) const {
 // QML assigns declared properties in no fixed order, so none may be lost to a later one.
 void OnlineLayer::reCreate(QmlEnums::RenderingMode mode, void (Self::*changed)()) {
     Runtime* const former = rt();
-    auto* const layer =
-        new Runtime(m_layerDefinition.isEmpty() ? m_url : QString(),
-                    credentials() ? credentials()->rtObject() : nullptr,
-                    enumCast<VorlRuntimeQt::RenderingMode>(mode), false);
+    auto* const layer = new Runtime(m_layerDefinition.isEmpty() ? m_url : QString(),
+                                    credentials() ? credentials()->rtObject() : nullptr,
+                                    enumCast<VorlRuntimeQt::RenderingMode>(mode), false);
     layer->takeSettingsOf(*former);
     layer->setMarkerRotationMode(former->markerRotationMode());
     layer->setSelectionSymbol(former->selectionSymbol());

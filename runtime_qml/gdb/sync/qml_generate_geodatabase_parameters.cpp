@@ -52,7 +52,8 @@ void QmlGenerateGeodatabaseParameters::setExtent(QmlGeometry* extent) {
 }
 
 void QmlGenerateGeodatabaseParameters::setOutSpatialReference(QmlSpatialReference* reference) {
-    const bool given = acceptObject("outSpatialReference", &Self::setOutSpatialReference, reference);
+    const bool given =
+        acceptObject("outSpatialReference", &Self::setOutSpatialReference, reference);
     m_value.setOutSpatialReference(given ? reference->rtSpatialReference()
                                          : VorlRuntimeQt::SpatialReference());
     emit outSpatialReferenceChanged();

@@ -115,7 +115,9 @@ void GeodatabaseFeatureServiceTable::setDefinitionExpression(const QString& wher
 }
 
 QString GeodatabaseFeatureServiceTable::whyNotInitialize() const {
-    return isInitialized() ? "Already initialized" : isInitializing() ? "Currently Initializing" : "";
+    return isInitialized()    ? "Already initialized"
+           : isInitializing() ? "Currently Initializing"
+                              : "";
 }
 
 void GeodatabaseFeatureServiceTable::initialize() {

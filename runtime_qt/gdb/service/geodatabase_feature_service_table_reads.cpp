@@ -167,7 +167,8 @@ void Service_table::queryServiceFeatures(const Query& query) {
     Query filtered = query;
     filtered.setWhere(join_where_clauses(definitionExpression_, query.where()));
     const auto complete = [this](FeatureResult* result) {
-        if (isSignalConnected(QMetaMethod::fromSignal(&Service_table::queryServiceFeaturesComplete)))
+        if (isSignalConnected(
+                QMetaMethod::fromSignal(&Service_table::queryServiceFeaturesComplete)))
             emit queryServiceFeaturesComplete(result);
         else
             delete result;

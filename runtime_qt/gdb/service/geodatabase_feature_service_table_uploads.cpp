@@ -225,7 +225,9 @@ void GeodatabaseFeatureServiceTable::queueUpload(Upload kind) {
 
 void GeodatabaseFeatureServiceTable::startUpload() {
     serviceJobs_.start(upload(uploads_.front()), &GeodatabaseFeatureServiceTable::endUpload,
-                       [this](const ServiceError& error) { endUpload({{}, failure_text(error)}); });
+                       [this](const ServiceError& error) {
+                           endUpload({{}, failure_text(error)});
+                       });
 }
 
 // Calls that were made before a doubt was known do not ask for those edits to be sent again. They

@@ -93,16 +93,16 @@ Job<FeatureEditResult> send_attachment(QUrl layer, Shared_credentials credential
     co_return results.first();
 }
 
-Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credentials credentials, qint64 feature_id,
+Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credentials credentials,
+                                                      qint64 feature_id,
                                                       QList<qint64> attachment_ids) {
     QUrl url = with_path_appended(layer, '/' + QString::number(feature_id) + "/deleteAttachments");
     if (!attachment_ids.isEmpty())
         AddUrlQueryItem(url, "attachmentIds",
                         Request_values::Ids::write(attachment_ids).toString());
-    const Service_request request(Connect_message(0, url, credentials,
-                                                  Connect_message::Request_type::post,
-                                                  form_of_query(url),
-                                                  "application/x-www-form-urlencoded"));
+    const Service_request request(
+        Connect_message(0, url, credentials, Connect_message::Request_type::post,
+                        form_of_query(url), "application/x-www-form-urlencoded"));
     const QVariantMap reply = co_await request_json(request);
     const QList<FeatureEditResult> results = edit_results_in(reply["deleteAttachmentResults"]);
     if (results.isEmpty() && !attachment_ids.isEmpty())

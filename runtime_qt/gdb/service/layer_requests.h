@@ -47,7 +47,8 @@ struct Attachment_file {
 Job<FeatureEditResult> send_attachment(QUrl layer, Shared_credentials credentials,
                                        qint64 feature_id, Attachment_file file,
                                        std::optional<qint64> replaced);
-Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credentials credentials, qint64 feature_id,
+Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credentials credentials,
+                                                      qint64 feature_id,
                                                       QList<qint64> attachment_ids);
 
 // These are paths behind the layer's URL.

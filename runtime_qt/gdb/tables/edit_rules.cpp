@@ -17,8 +17,9 @@ EditCapabilities edit_capabilities_of(const FeatureLayerInfo& layer) {
 EditCapabilities edit_capabilities_of(const FeatureLayerInfo& layer, const Feature& feature,
                                       const QString& user) {
     EditCapabilities allowed = edit_capabilities_of(layer);
-    const bool own = !user.isEmpty() &&
-                     user == feature.attributeValue(layer.editFieldInfo().creatorField()).toString();
+    const bool own =
+        !user.isEmpty() &&
+        user == feature.attributeValue(layer.editFieldInfo().creatorField()).toString();
     const auto rules = layer.ownershipBasedAccessControlForFeatures();
     allowed.isUpdate &= own || rules.isAllowOthersToUpdate();
     allowed.isDelete &= own || rules.isAllowOthersToDelete();

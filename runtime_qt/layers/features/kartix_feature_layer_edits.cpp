@@ -65,9 +65,8 @@ void KartixFeatureLayer::applyEdits(const QList<Graphic*>& adds, const QList<Gra
           &KartixFeatureLayer::applyEditsComplete, failed);
 }
 
-Job<KartixFeatureLayer::EditResults> KartixFeatureLayer::sendEdits(Graphics adds,
-                                                                   QList<qint64> deletes,
-                                                                   Graphics updates) {
+Job<KartixFeatureLayer::EditResults>
+KartixFeatureLayer::sendEdits(Graphics adds, QList<qint64> deletes, Graphics updates) {
     Edit_batch batch;
     batch.deletes = deletes;
     for (const auto& feature : adds)

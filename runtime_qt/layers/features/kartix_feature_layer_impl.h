@@ -35,7 +35,9 @@ public:
     bool is_editable() const;
 
     Service_request service() const { return {url(), shared_credentials()}; }
-    Feature_graphics feature_graphics() { return {*graphics_layer(), layer_info_->objectIdField()}; }
+    Feature_graphics feature_graphics() {
+        return {*graphics_layer(), layer_info_->objectIdField()};
+    }
 
     // With the filters, the fields and the spatial reference of the layer.
     Query adjusted(Query query) const;
