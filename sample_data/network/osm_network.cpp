@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <numbers>
+#include <optional>
 #include <set>
 
 #include <unordered_map>
@@ -146,6 +147,9 @@ public:
         for (const Osm::Way* road : roads)
             for (const bool along : {true, false})
                 add_signposts_(*road, along);
+        for (const Osm::Way* road : roads)
+            if (is_crossing_link_(*road))
+                merge_into_street_(way_edges_.at(road->id));
 
         // Those through a single node come first, as they can never be in each other's way.
         std::vector<std::int64_t> omitted;
@@ -216,7 +220,7 @@ private:
     void add_road_(const Osm::Way& way, const Road_kind& kind) {
         constexpr double shortest = 0.1;
         Street street{};
-        street.fields = {{"Name", std::string(way.tags.get("name"))},
+        street.fields = {{"Name", std::string(get_first(way.tags, {"name", "ref"}))},
                          {"Ref", std::string(way.tags.get("ref"))}};
         double previous_length = 0;
         for (std::size_t first = 0, last = 1; last < way.node_ids.size(); ++last) {
@@ -227,6 +231,7 @@ private:
             if (std::min(length, std::exchange(previous_length, length)) < shortest)
                 network_.streets.push_back(street);
             network_.streets.back().edges.push_back(edge);
+            edge_streets_.push_back(int(network_.streets.size()) - 1);
             way_edges_[way.id].push_back({edge, true});
         }
     }
@@ -264,6 +269,54 @@ private:
         for (Directed_edge& way : path)
             way = way.reversed();
         return path;
+    }
+
+    // The few metres by which a street crosses a carriageway are mapped as a link, but are no ramp.
+    bool is_crossing_link_(const Osm::Way& way) const {
+        const Road_kind& kind = *find_road_kind(way);
+        double length = 0;
+        for (const Directed_edge step : way_edges_.at(way.id))
+            length += network_.attributes[meters].along[step.edge];
+        return kind.road_class == Road_class::ramp && kind.speed < 50 && length < 40;
+    }
+
+    // A unit vector, at the start of the edge.
+    Point_2D get_heading_(Directed_edge way) const {
+        const std::vector<Point_2D>& bends = network_.edges[way.edge].bends;
+        const Point_2D start = network_.junctions[network_.start_of(way)].place;
+        Point_2D step = (bends.empty() ? network_.junctions[network_.end_of(way)].place
+                         : way.along   ? bends.front()
+                                       : bends.back()) -
+                        start;
+        step.x *= std::cos(start.y * std::numbers::pi / 180);
+        return step * (1 / step.length());
+    }
+
+    // Makes a link a street, which bears the name of the road that it continues most directly.
+    void merge_into_street_(const Path& link) {
+        const auto fields = [&](Directed_edge way) -> Geodatabase::Row_values& {
+            return network_.streets[edge_streets_[way.edge]].fields;
+        };
+        const auto is_named = [&](Directed_edge way) {
+            return !fields(way).at("Name").as<std::string>().empty();
+        };
+        std::optional<Directed_edge> continued;
+        double straightest = 0.8; // the cosine of the bend
+        for (const Directed_edge end : {link.front(), link.back().reversed()}) {
+            for (const Directed_edge other : exits_[network_.start_of(end)]) {
+                const double straightness = -get_heading_(end).dot_product(get_heading_(other));
+                if (is_named(other) && straightness > straightest) {
+                    straightest = straightness;
+                    continued = other;
+                }
+            }
+        }
+        Attribute& classes = network_.attributes[road_class];
+        for (const Directed_edge step : link) {
+            classes.along[step.edge] = classes.against[step.edge] = int(Road_class::street);
+            if (continued && !is_named(step))
+                fields(step) = fields(*continued);
+        }
     }
 
     // The destinations of a way are signed on every road that leads to its beginning, and so is the
@@ -420,6 +473,7 @@ private:
     std::unordered_map<std::int64_t, int> junctions_; // by node
     std::unordered_map<std::int64_t, Path> way_edges_;
     std::vector<Path> exits_; // by junction
+    std::vector<int> edge_streets_;
     std::set<int> outer_edges_, inner_edges_;
 };
 

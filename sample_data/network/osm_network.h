@@ -26,7 +26,7 @@ struct Osm_network {
 //     RoadClass         for directions: streets, major roads, highways, ramps, roundabouts, ferries
 //     TimeZone          `time_zone` everywhere
 //
-// Small groups of roads that join no others are left out.
+// A road without a name goes by its number. Small groups of roads that join no others are left out.
 Osm_network describe_roads(const Osm::Extract& extract, const std::string& time_zone);
 
 } // namespace Sample_data::Network
