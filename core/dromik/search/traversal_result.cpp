@@ -293,6 +293,12 @@ void Traversal_result::get_partial_edge_geometry(std::size_t record, std::size_t
                                                  std::shared_ptr<Polyline>& line,
                                                  bool with_measures, double from_measure,
                                                  double to_measure) const {
+    // Whoever looks at one side street compares it with the others, so one query reads them all.
+    for (std::size_t k = 0; k < get_adjacent_edge_count(record) && k < outgoing_count_; ++k) {
+        const Source_object object = get_adjacent_edge_source_info(record, k);
+        if (!features_[object].shape)
+            listed_[object.source_index].shapes.insert(object.object_id);
+    }
     line = get_partial_edge_geometry_(get_adjacent_edge_source_range_info(record, adjacency),
                                       with_measures, from_measure, to_measure);
 }

@@ -200,6 +200,17 @@ const Junction_case c_junction_cases[] = {
      "Straight Avenue, TurnLeft, TurnLeft Avenue"},
     {"a signed exit", c_motorway, {{0, -800}, {200, 800}},
      "Straight A1, RampRight Quay, TurnLeft Quay", "12.*Harbour.*Airport"},
+    {"a ramp into a roundabout and out of it",
+     {{"A1", {{0, -900}, {0, 0}, {0, 900}}, highway, true},
+      {"", {{0, 0}, {20, 100}, {200, 180}}, ramp, true},
+      {"", {{200, 180}, {220, 200}, {200, 220}, {180, 200}, {200, 180}}, roundabout, true},
+      {"Farm", {{220, 200}, {500, 200}}}, {"", {{200, 220}, {200, 400}}, ramp, true},
+      {"A2", {{100, 100}, {200, 400}, {200, 900}}, highway, true}},
+     {{0, -800}, {200, 800}}, "Straight A1, RampRight A2, Roundabout A2", "second exit"},
+    {"two arcs at once",
+     {{"Hall", {{0, 0}, {0, 50}}, walkway}, {"", {{0, 50}, {0, 52}, {2, 54}, {4, 54}}, turning_arc},
+      {"", {{4, 54}, {6, 54}, {8, 56}, {8, 58}}, turning_arc}, {"Aisle", {{8, 58}, {8, 99}}, walkway}},
+     {{0, 5}, {8, 90}}, "Straight Hall, TurnRightLeft Aisle", "right.*left", "campus"},
     {"past an exit", c_motorway, {{0, -800}, {0, 800}}, "Straight A1"},
     {"left at a fork", c_fork, {{0, -400}, {-120, 400}}, "Straight Stem, ForkLeft Left"},
     {"the middle of a fork", c_fork, {{0, -400}, {0, 400}}, "Straight Stem, ForkCenter Middle"},
@@ -329,8 +340,8 @@ TEST(Directions, NameTheLandmarksOfTheirOwnLevelOnce) {
     using Geodatabase::Value_type;
     auto description = describe_sketch(c_campus, true);
     auto& source = description.directions.source_directions[0];
-    source.landmark_event_sources =
-        source.landmark_maneuver_sources = {{"Sights", "Group", "Floor", 3, true}};
+    source.landmark_event_sources = {{"Sights", "Group", "Floor", 3, true}};
+    source.landmark_maneuver_sources = {{"Sights", "Group", "", -1, true}};
     Sketched_trip trip(description, {{0, 5}, {60, 84}});
     trip.settings.output_spatial_reference = Geometry::Spatial_reference::create(3857);
 
