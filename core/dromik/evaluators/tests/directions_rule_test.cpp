@@ -74,7 +74,8 @@ TEST_F(Directions_rule_test, LooksAtAResultsFirstStepAndItsMarks) {
 }
 
 TEST_F(Directions_rule_test, NeverHoldsIfItNamesWhatThereIsNot) {
-    for (const char* text : {"@Odd Or @Even", "guess(NAME)", "changed(ETA)", "checkKey(keyOther)"}) {
+    for (const char* text :
+         {"@Odd Or @Even", "guess(NAME)", "changed(ETA)", "checkKey(keyOther)"}) {
         ASSERT_TRUE(rule.create("@Odd", references));
         EXPECT_FALSE(rule.create(text, references)) << text;
         EXPECT_FALSE(rule.evaluate({0, 1})) << text;

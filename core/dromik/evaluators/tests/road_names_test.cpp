@@ -68,7 +68,8 @@ TEST(Road_names, FillOnlyShortGapsInOneRoad) {
                  {"-- --", {0, 0}, "-- --"}};
     for (const auto& gap : cases) {
         std::vector<Road_names> records = parse_record_names(gap.given);
-        Fix_unnamed_plugin(gap.sensitivity, Attribute_units::miles).update_names(records, gap.miles);
+        Fix_unnamed_plugin(gap.sensitivity, Attribute_units::miles)
+            .update_names(records, gap.miles);
         EXPECT_EQ(format_record_names(records), gap.expected) << gap.given;
     }
 }

@@ -22,9 +22,9 @@ std::string resolve_results(const std::string& given, const std::vector<Conflict
     std::istringstream words(given);
     for (std::string word; words >> word;) {
         groups[word[1] - '0']
-            .emplace_back(std::make_unique<Recognition_result>(
-                Recognition_result::make_id(word.substr(0, 1)),
-                Recognition_result::Result_type::maneuver))
+            .emplace_back(
+                std::make_unique<Recognition_result>(Recognition_result::make_id(word.substr(0, 1)),
+                                                     Recognition_result::Result_type::maneuver))
             ->set_position({word[1] - '0', 0}, {word[2] - '0', 0});
     }
     const Even_lengths lengths;

@@ -1,7 +1,6 @@
 #include "core/dromik/search/route_shape_creator.h"
 #include "core/dromik/styles/enums_converter.h"
 #include "core/dromik/task/tests/sketched_roads.h"
-#include "core/dromik/text/built_in_documents.h"
 #include "sample_data/network/osm_network.h"
 
 #include <gmock/gmock.h>
@@ -258,6 +257,22 @@ TEST(Directions, TurnRoundWhereAStopMustBeOnTheOtherSide) {
     EXPECT_EQ(outline(route), "Straight Main, UTurn Main");
     EXPECT_EQ(route.maneuvers[2].turn_angle, 180);
     EXPECT_THAT(route.maneuvers[3].strings[0].first, HasSubstr("right"));
+}
+
+TEST(Directions, CopeWithStopsOnJunctionsAndLegsThatGoNowhere) {
+    auto description = describe_sketch(c_crossroads);
+    description.junctions_are_locatable = true;
+    Sketched_trip trip(description, {{0, -400}, {0, -400}, {0, 0}, {0, 0}, {0, -300}});
+    trip.settings.start_time = c_morning;
+    for (const int stop : {2, 3})
+        trip.settings.stops[stop].override_network_location("Roads_Junctions", 2, 0, false);
+    for (const char* style : {"campus", "navigation", "desktop"}) {
+        const Route_result route = trip.solve(style);
+        EXPECT_EQ(outline(route), "Stop, Depart, Straight Main, Stop, Depart, Stop, Depart, "
+                                  "Straight Main");
+        EXPECT_THAT(route.maneuvers.end()[-2].strings[0].first, HasSubstr("back"));
+        expect_whole_route(route);
+    }
 }
 
 TEST(Directions, TellRoadsApartByTheirFullNamesAlone) {
