@@ -1,5 +1,6 @@
 // Runs a Qt Quick test, which may `import Testing 1.0`: qml_test_runner -input tst_map.qml
 
+#include "testing/qml_runner/log_spy.h"
 #include "testing/qml_runner/qml_feature_service.h"
 #include "testing/qml_runner/qml_scripted_server.h"
 #include "testing/qml_runner/test_files.h"
@@ -17,6 +18,7 @@ class RunnerSetup : public QObject {
 
 public slots:
     void applicationAvailable() {
+        qmlRegisterType<LogSpy>("Testing", 1, 0, "LogSpy");
         qmlRegisterType<QmlFeatureService>("Testing", 1, 0, "FeatureService");
         qmlRegisterType<QmlScriptedServer>("Testing", 1, 0, "ScriptedServer");
         qmlRegisterType(QUrl("qrc:/testing/TroublesTestCase.qml"), "Testing", 1, 0,

@@ -46,6 +46,11 @@ QString TestFiles::townLocator(const QString& name) const {
                            "/../sample_data/town_locators/" + name + ".loc");
 }
 
+QString TestFiles::example(const QString& name) const {
+    const QString folder = QCoreApplication::applicationDirPath() + "/../examples/" + name;
+    return QUrl::fromLocalFile(QDir::cleanPath(folder) + '/').toString();
+}
+
 QString TestFiles::readText(const QString& path) const {
     const QByteArray bytes = readBytes(path);
     return QString::fromUtf8(bytes.data(), bytes.size());

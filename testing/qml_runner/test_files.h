@@ -27,6 +27,8 @@ public:
     // The path of one of the town's locators, such as "all", which the target `town_locators`
     // makes.
     Q_INVOKABLE QString townLocator(const QString& name) const;
+    // The URL of an example's folder in the build, with a slash at its end.
+    Q_INVOKABLE QString example(const QString& name) const;
 
     // Text is UTF-8, bytes are an ArrayBuffer. Writing makes the folders on the way.
     Q_INVOKABLE QString readText(const QString& path) const;
