@@ -39,6 +39,12 @@ Osm::Position centre_of(std::span<const Osm::Position> positions) {
     return {(west.lon + east.lon) / 2, (south.lat + north.lat) / 2};
 }
 
+Osm::Position most_central_of(std::span<const Osm::Position> positions) {
+    const Osm::Position centre = centre_of(positions);
+    return std::ranges::min(positions, {},
+                            [&](Osm::Position position) { return meters_between(centre, position); });
+}
+
 void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position position) {
     const Zone zone{text_of(tags, "addr:postcode"), text_of(tags, "addr:city")};
     const std::string house = text_of(tags, "addr:housenumber");
@@ -168,12 +174,20 @@ void add_street_places(std::vector<Place>& places, std::span<const Street_sectio
     std::map<Zone, std::vector<Osm::Position>> middles;
     for (const Street_section& section : sections)
         middles[section.zone].push_back(middle_of(section.line));
-    for (const auto& entry : middles) {
-        const Osm::Position centre = centre_of(entry.second);
-        const auto distance_of = [&](Osm::Position place) { return meters_between(centre, place); };
-        places.push_back({sections[0].street, "street", entry.first,
-                          std::ranges::min(entry.second, {}, distance_of)});
-    }
+    for (const auto& [zone, positions] : middles)
+        places.push_back({sections[0].street, "street", zone, most_central_of(positions)});
+}
+
+// A city that addresses name is a place, even if its own node lies outside the extract.
+void add_missing_cities(std::vector<Place>& places, std::span<const Address> addresses) {
+    std::map<std::string, std::vector<Osm::Position>> houses;
+    for (const Address& address : addresses)
+        houses[address.zone.city].push_back(address.position);
+    houses.erase("");
+    for (const Place& place : places)
+        houses.erase(place.name);
+    for (const auto& [city, positions] : houses)
+        places.push_back({city, "municipality", {"", city}, most_central_of(positions)});
 }
 
 } // namespace
@@ -191,6 +205,7 @@ Gazetteer gather(const Osm::Extract& extract) {
     drop_repeats(
         gazetteer.places, [](const Place& place) { return std::tie(place.name); },
         c_same_place_reach);
+    add_missing_cities(gazetteer.places, gazetteer.addresses);
 
     std::map<std::string, std::vector<Street_section>> streets;
     for (Street_section& section : cut_roads(extract)) {

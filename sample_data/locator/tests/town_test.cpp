@@ -130,6 +130,7 @@ TEST(Town, each_kind_of_text_is_found) {
         {"Turmstraße Ecke Stargarder Str, 17033", "Turmstraße & Stargarder Straße, Neubrandenburg"},
         {"wilhelm kuelz strasse", "Wilhelm-Külz-Straße, Neubrandenburg"},
         {"Neubrandenburg", "Neubrandenburg"},
+        {"Penzlin", "Penzlin"},
         {"53.5544838, 13.2611288", "53.554484, 13.261129", house},
         {"-33.5 -70.25", "-33.500000, -70.250000", {{-70.25, -33.5}}},
         {"53°33'18\"N 13°15'36\"E", "53.555000, 13.260000", {{13.26, 53.555}}},
