@@ -31,9 +31,9 @@ public:
     static constexpr std::size_t record_search = 500;
     static constexpr std::size_t record = 50;
 
-    // Scoring may compare each word with each, and try substitutions in each.
-    static constexpr std::size_t scoring(std::size_t length) {
-        return (10 + length) * (24 + length) / 12;
+    // Scoring reads a text, and fills so many cells of edit distances.
+    static constexpr std::size_t scoring(std::size_t length, std::size_t cells) {
+        return 4 * (10 + length) + cells / 4;
     }
 
     void spend(std::size_t work) { left_ -= std::min(left_, work); }

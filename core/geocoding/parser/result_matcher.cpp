@@ -1,6 +1,7 @@
 #include "core/geocoding/parser/result_matcher.h"
 
 #include "core/geocoding/base/wide_text.h"
+#include "core/geocoding/plugins/score_calculator.h"
 
 #include <cmath>
 
@@ -104,8 +105,8 @@ Candidate::Component_score_info Result_matcher::score_field_(Result_node& node) 
     std::size_t best = 0;
     double best_score = 0;
     for (std::size_t i = 0; i < variants.size(); ++i) {
-        // A text with dozens of variants has many short words, which are the slowest to compare.
-        budget_.spend(i / 32 * Work_budget::scoring(variants[i].text.size()));
+        if (i > 0 && budget_.is_spent())
+            break;
         const double score = match_with_virtual_field_(variants[i].text, variants[i].flags, field);
         if (score == 1) {
             // The next record is likely to have the same value.
@@ -122,8 +123,12 @@ Candidate::Component_score_info Result_matcher::score_field_(Result_node& node) 
 
 double Result_matcher::match_with_virtual_field_(std::wstring_view text, Variant flags,
                                                  Data_field& field) {
-    budget_.spend(Work_budget::scoring(text.size()));
-    if (double score = 0; field.score(text, std::move(flags), score))
+    const std::uint64_t cells_before = Advanced_score_calculator::get_work_on_this_thread();
+    double score = 0;
+    const bool scores_itself = field.score(text, std::move(flags), score);
+    budget_.spend(Work_budget::scoring(
+        text.size(), Advanced_score_calculator::get_work_on_this_thread() - cells_before));
+    if (scores_itself)
         return score;
     std::wstring stored;
     return field.get_text(stored) && equals_ignoring_case(trim_left(stored), trim_left(text));

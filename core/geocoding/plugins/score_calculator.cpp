@@ -16,6 +16,8 @@ constexpr std::size_t max_cached_scores = 100;
 // enough for a thousand ways of writing a long street name.
 constexpr std::int64_t max_scoring_work = 1'000'000;
 
+thread_local std::uint64_t scoring_work_on_this_thread = 0;
+
 std::optional<std::int64_t> integer_at_start(std::wstring_view text) {
     std::int64_t value = 0;
     if (Common::String_utils::str_to_int64(to_utf8(trim(text)), value) == 0)
@@ -124,24 +126,33 @@ double Advanced_score_calculator::calculate(const std::wstring& first, const std
     if (cached != cache_.end()) {
         cache_.splice(cache_.begin(), cache_, cached);
     } else {
-        cache_.push_front({first, second, flags, compute_(first, second, flags)});
+        Cached_score entry{first, second, flags};
+        compute_(entry);
+        cache_.push_front(std::move(entry));
         if (cache_.size() > max_cached_scores)
             cache_.pop_back();
     }
+    scoring_work_on_this_thread += static_cast<std::uint64_t>(cache_.front().work);
     return cache_.front().score;
 }
 
-double Advanced_score_calculator::compute_(const std::wstring& first, const std::wstring& second,
-                                           const Alias_flags& flags) {
+std::uint64_t Advanced_score_calculator::get_work_on_this_thread() {
+    return scoring_work_on_this_thread;
+}
+
+void Advanced_score_calculator::compute_(Cached_score& entry) {
     if (try_integers_) {
-        const auto a = integer_at_start(first);
-        const auto b = integer_at_start(second);
-        if (a && b)
-            return *a == *b ? 1 : 0;
+        const auto a = integer_at_start(entry.first);
+        const auto b = integer_at_start(entry.second);
+        if (a && b) {
+            entry.score = *a == *b ? 1 : 0;
+            return;
+        }
     }
-    Search search{second, flags};
-    calculate_max_score_(search, first, 0, 0, 0);
-    return *search.best;
+    Search search{entry.second, entry.flags};
+    calculate_max_score_(search, entry.first, 0, 0, 0);
+    entry.score = *search.best;
+    entry.work = max_scoring_work - search.work_left;
 }
 
 // Substitutions apply from left to right without overlapping: `text` is settled up to `start`,

@@ -72,6 +72,10 @@ public:
     double calculate(const std::wstring& first, const std::wstring& second,
                      const Alias_flags& flags = {});
 
+    // Counts the work of all calculations on this thread, in cells of the edit distance, so that a
+    // request can be charged for it. A cached score counts as if it were computed again.
+    static std::uint64_t get_work_on_this_thread();
+
 private:
     struct Substitution {
         std::wstring source;
@@ -83,7 +87,8 @@ private:
         std::wstring first;
         std::wstring second;
         Alias_flags flags;
-        double score;
+        double score = 0;
+        std::int64_t work = 0;
     };
 
     // A Column holds what the edit distance needs at one character of the second text.
@@ -96,8 +101,7 @@ private:
     struct Search;
 
     void add_substitution_(const std::wstring& source, std::wstring target, double cost);
-    double compute_(const std::wstring& first, const std::wstring& second,
-                    const Alias_flags& flags);
+    void compute_(Cached_score& entry);
     void calculate_max_score_(Search& search, const std::wstring& text, std::size_t start,
                               std::size_t flag_offset, double spent);
     double calculate_levenshtein_score_(std::wstring_view a, std::wstring_view b);

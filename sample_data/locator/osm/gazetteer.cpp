@@ -41,8 +41,8 @@ Osm::Position centre_of(std::span<const Osm::Position> positions) {
 
 Osm::Position most_central_of(std::span<const Osm::Position> positions) {
     const Osm::Position centre = centre_of(positions);
-    return std::ranges::min(positions, {},
-                            [&](Osm::Position position) { return meters_between(centre, position); });
+    return std::ranges::min(
+        positions, {}, [&](Osm::Position position) { return meters_between(centre, position); });
 }
 
 void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position position) {

@@ -191,7 +191,8 @@ Record record_of(const Street_section& section) {
 
 // Of places that score alike, settlements come first, and then streets.
 Ranking ranking_of(std::span<const Place> places) {
-    const std::vector<std::string> order{"city", "town", "municipality", "suburb", "village", "hamlet", "street"};
+    const std::vector<std::string> order{"city",    "town",   "municipality", "suburb",
+                                         "village", "hamlet", "street"};
     std::set<std::string> types;
     for (const Place& place : places)
         types.insert(place.type);

@@ -162,6 +162,14 @@ TEST(Town, what_is_not_there_gets_no_high_score) {
     }
 }
 
+// Each word fits hundreds of places and can be spelt in five ways. Unbounded, this takes minutes.
+TEST(Town, a_pasted_text_of_common_words_comes_to_an_end) {
+    std::string text;
+    while (text.size() < 900)
+        text += "Straße ";
+    EXPECT_TRUE(find(*town().all, text).empty());
+}
+
 TEST(Town, an_intersection_is_found_both_ways) {
     const auto streets = town().open("streets");
     const Address_candidate crossing = find(*streets, "Poststraße/Stargarder Straße").at(0);
