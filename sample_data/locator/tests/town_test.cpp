@@ -30,6 +30,14 @@ const Town& town() {
     return town;
 }
 
+// Some thirty addresses stand in two places of the town, of which only one can come first.
+bool has_place_at(const Address& address, Osm::Position position) {
+    return std::ranges::any_of(town().gazetteer.addresses, [&](const Address& twin) {
+        return twin.house == address.house && twin.street == address.street &&
+               twin.zone == address.zone && meters_between(twin.position, position) < 0.1;
+    });
+}
+
 // Returns the share of the addresses whose first candidate lies at their place.
 template <class Ask>
 double hit_rate(const char* manner, Ask ask) {
@@ -37,8 +45,7 @@ double hit_rate(const char* manner, Ask ask) {
     double hits = 0, count = 0;
     for (std::size_t index = 0; index < addresses.size(); index += c_stride, ++count) {
         const Candidates found = ask(addresses[index], index);
-        if (!found.empty() &&
-            meters_between(position_of(found[0]), addresses[index].position) < 0.1)
+        if (!found.empty() && has_place_at(addresses[index], position_of(found[0])))
             ++hits;
         else
             std::cout << manner << ": " << line_of(addresses[index]) << " gives "
