@@ -67,8 +67,8 @@ void search_ours(benchmark::State& state, bool use_hierarchy) {
         state.counters["minutes"] = 0;
         for (const auto& [from, to] : c_trips) {
             if (!Dromik::Shortest_path_search(view, {}).find_shortest_path(
-                    make_stop(from), make_stop(to), {use_hierarchy, false, {{"Minutes", 0, -1}}},
-                    path, warnings, true))
+                    make_stop(from), make_stop(to), {use_hierarchy, {{"Minutes", 0, -1}}}, path,
+                    warnings, true))
                 return state.SkipWithError("There is no path.");
             state.counters["minutes"] += path.totals[0];
         }

@@ -21,17 +21,30 @@ void Turn_angle_evaluator::get_adjacent_info(int record, int adjacent, double& a
                             calculator_.get_from_to_azimuth(record).second);
 }
 
+bool Fork_side_evaluator::may_be_fork_(int record) const {
+    return adjacencies_.get_incoming_adjacents(record, true).size() == 1 &&
+           adjacencies_.get_outgoing_adjacents(record - 1, true).size() >= 2;
+}
+
+// One query then reads the shapes at all of the leg's forks.
+void Fork_side_evaluator::announce_forks_() const {
+    if (std::exchange(has_announced_forks_, true))
+        return;
+    for (int record = 1; record < get_record_count_(); ++record) {
+        if (may_be_fork_(record))
+            get_path_().add_adjacent_records(record - 1, true);
+    }
+}
+
 Fork_side Fork_side_evaluator::get_fork_side_(int record) const {
-    if (adjacencies_.get_incoming_adjacents(record, true).size() != 1)
+    if (!may_be_fork_(record))
         return Fork_side::no_fork;
-    const Numbers ways = adjacencies_.get_outgoing_adjacents(record - 1, true);
-    if (ways.size() < 2)
-        return Fork_side::no_fork;
+    announce_forks_();
 
     const double own = normalize_angle(turn_angle_.at_edge<double>(record), -180);
     bool on_left = false;
     bool on_right = false;
-    for (const int way : ways) {
+    for (const int way : adjacencies_.get_outgoing_adjacents(record - 1, true)) {
         // The route's own edge may be cut short by a stop, and would then seem to be another road.
         if (get_path_().get_adjacent_edge_element_info(record - 1, way).eid ==
             get_record_(record).edge_eid)

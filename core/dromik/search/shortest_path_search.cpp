@@ -193,22 +193,17 @@ std::vector<Shortest_path_search::Step> Shortest_path_search::collect_steps_() c
 
 // The turn from one step into the next edge, or -1.
 std::int64_t Shortest_path_search::find_turn_(const Step& previous, std::int64_t turn_anchor,
-                                              std::int64_t edge,
-                                              Traversal_result* for_side_streets) {
-    if (turn_anchor == -1 && !for_side_streets)
+                                              std::int64_t edge) {
+    if (turn_anchor == -1)
         return -1;
     view_.query_traversable_adjacencies(previous.junction, previous.edge, turn_anchor, true,
                                         Transportation_network_view::no_hierarchy_limit,
                                         adjacencies_);
-    std::int64_t turn = -1;
     for (const Adjacency& adjacency : adjacencies_) {
-        const std::int64_t other = adjacency.edge_range.eid;
-        if (other == edge)
-            turn = adjacency.turn_eid;
-        else if (for_side_streets)
-            for_side_streets->add_adjacent_record(view_.get_source_object_for_edge(other));
+        if (adjacency.edge_range.eid == edge)
+            return adjacency.turn_eid;
     }
-    return turn;
+    return -1;
 }
 
 // A step's edge and junction, with their features.
@@ -263,10 +258,8 @@ void Shortest_path_search::populate_traversal_result_(const Search_settings& set
     std::int64_t turn_anchor = -1;
     for (std::size_t i = 0; i < steps.size(); ++i) {
         Traversal_result_record record = make_record_(steps, i);
-        if (i > 0) {
-            record.turn_eid = find_turn_(steps[i - 1], turn_anchor, record.edge_eid,
-                                         settings.return_directions ? &result : nullptr);
-        }
+        if (i > 0)
+            record.turn_eid = find_turn_(steps[i - 1], turn_anchor, record.edge_eid);
         if (record.turn_eid != -1)
             record.turn_source = view_.get_source_object_for_turn(record.turn_eid);
         pass(Element_type::turn, {record.turn_eid}, record.turn_values, record.turn_restrictions);

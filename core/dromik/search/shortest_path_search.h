@@ -27,7 +27,6 @@ public:
         };
 
         bool use_hierarchy = false;
-        bool return_directions = false; // whether the features beside the path will be asked for
         std::vector<Cost_attribute> cost_attributes{}; // the impedance first
         std::vector<Restriction_attribute> restriction_attributes{};
     };
@@ -72,8 +71,7 @@ private:
     void open_junctions_near_(int side);
     void advance_(int side);
     std::vector<Step> collect_steps_() const;
-    std::int64_t find_turn_(const Step& previous, std::int64_t turn_anchor, std::int64_t edge,
-                            Traversal_result* for_side_streets);
+    std::int64_t find_turn_(const Step& previous, std::int64_t turn_anchor, std::int64_t edge);
     Traversal_result_record make_record_(const std::vector<Step>& steps, std::size_t i) const;
     void populate_traversal_result_(const Search_settings& settings, bool forward,
                                     Traversal_result& result, Solve_conditions& warnings);

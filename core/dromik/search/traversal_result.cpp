@@ -134,15 +134,21 @@ void Traversal_result::start_editing(const std::vector<std::string>& attribute_n
 
 void Traversal_result::add_record(Traversal_result_record record) {
     const Source_object& object = record.edge_source.source_object;
-    if (object.source_index >= 0 && object.object_id >= 0)
+    if (object.source_index >= 0 && object.object_id >= 0) {
         listed_[object.source_index].shapes.insert(object.object_id);
-    add_adjacent_record(object);
+        listed_[object.source_index].fields.insert(object.object_id);
+    }
     records.push_back(std::move(record));
 }
 
-void Traversal_result::add_adjacent_record(const Source_object& object) {
-    if (object.source_index >= 0 && object.object_id >= 0)
+void Traversal_result::add_adjacent_records(std::size_t record, bool with_shapes) const {
+    get_adjacent_edge_count(record);
+    for (std::size_t adjacency = 0; adjacency < outgoing_count_; ++adjacency) {
+        const Source_object object = get_adjacent_edge_source_info(record, adjacency);
         listed_[object.source_index].fields.insert(object.object_id);
+        if (with_shapes && !features_[object].shape)
+            listed_[object.source_index].shapes.insert(object.object_id);
+    }
 }
 
 void Traversal_result::stop_editing(std::vector<double> attribute_totals) {
@@ -156,16 +162,27 @@ int Traversal_result::get_attribute_index(const std::string& name) const {
     return int(found - attribute_names_.begin());
 }
 
-void Traversal_result::read_fields_(std::int32_t source, const std::set<std::int64_t>& ids,
-                                    const std::vector<std::string>& field_names) const {
+// The shapes that are listed come with every query.
+void Traversal_result::read_features_(std::int32_t source, std::set<std::int64_t> ids,
+                                      std::vector<std::string> field_names) const {
     const Transportation_network& network = *view_.get_network();
     const auto lock = network.lock_tables();
-    for_each_feature(*network.get_table_for_source(source), ids, field_names,
-                     [&](std::int64_t id, const Geodatabase::Cursor& row) {
-                         auto& fields = features_[{source, id}].fields;
-                         for (int i = 0; i < std::ssize(field_names); ++i)
-                             fields.try_emplace(field_names[i], row[i], "");
-                     });
+    const auto table = network.get_table_for_source(source);
+    const int field_count = int(field_names.size());
+    const std::set<std::int64_t> shapes = std::exchange(listed_[source].shapes, {});
+    if (!shapes.empty())
+        field_names.push_back(table->describe().get_field_name(Value_type::geometry));
+    ids.insert(shapes.begin(), shapes.end());
+
+    for_each_feature(
+        *table, ids, field_names, [&](std::int64_t id, const Geodatabase::Cursor& row) {
+            Feature& feature = features_[{source, id}];
+            for (int i = 0; i < field_count; ++i)
+                feature.fields.try_emplace(field_names[i], row[i], "");
+            if (shapes.contains(id))
+                feature.shape =
+                    std::dynamic_pointer_cast<Polyline>(row[field_count].get_geometry());
+        });
 }
 
 const Row_value& Traversal_result::get_field_value(const Source_object& object,
@@ -177,10 +194,12 @@ const Row_value& Traversal_result::get_field_value(const Source_object& object,
             get_direction_fields(view_.get_definition(), object.source_index);
         if (std::ranges::find(names, field_name) == names.end())
             names = {field_name};
-        const std::set<std::int64_t>& listed = listed_[object.source_index].fields;
-        read_fields_(object.source_index,
-                     listed.contains(object.object_id) ? listed : std::set{object.object_id},
-                     names);
+        std::set<std::int64_t> ids{object.object_id};
+        for (const std::int64_t id : listed_[object.source_index].fields) {
+            if (!features_[{object.source_index, id}].fields.contains(field_name))
+                ids.insert(ids.end(), id);
+        }
+        read_features_(object.source_index, std::move(ids), std::move(names));
         if (!fields.contains(field_name))
             throw_missing_feature();
     }
@@ -192,17 +211,8 @@ Traversal_result::get_feature_with_shape_(const Source_object& object) const {
     Feature& feature = features_[object];
     if (feature.shape)
         return feature;
-    std::set<std::int64_t> ids = std::exchange(listed_[object.source_index].shapes, {});
-    ids.insert(object.object_id);
-
-    const Transportation_network& network = *view_.get_network();
-    const auto lock = network.lock_tables();
-    const auto table = network.get_table_for_source(object.source_index);
-    for_each_feature(*table, ids, {table->describe().get_field_name(Value_type::geometry)},
-                     [&](std::int64_t id, const Geodatabase::Cursor& row) {
-                         features_[{object.source_index, id}].shape =
-                             std::dynamic_pointer_cast<Polyline>(row[0].get_geometry());
-                     });
+    listed_[object.source_index].shapes.insert(object.object_id);
+    read_features_(object.source_index, {}, {});
     if (!feature.shape)
         throw_missing_feature();
     return feature;
@@ -213,6 +223,7 @@ std::size_t Traversal_result::get_adjacent_edge_count(std::size_t record) const 
         return adjacencies_.size();
     adjacency_record_index_.reset();
     adjacencies_.clear();
+    outgoing_count_ = 0;
     if (const std::int64_t junction = records.at(record).junction_eid; junction != -1) {
         if (!adjacency_view_)
             adjacency_view_.emplace(view_.get_network());
@@ -293,12 +304,6 @@ void Traversal_result::get_partial_edge_geometry(std::size_t record, std::size_t
                                                  std::shared_ptr<Polyline>& line,
                                                  bool with_measures, double from_measure,
                                                  double to_measure) const {
-    // Whoever looks at one side street compares it with the others, so one query reads them all.
-    for (std::size_t k = 0; k < get_adjacent_edge_count(record) && k < outgoing_count_; ++k) {
-        const Source_object object = get_adjacent_edge_source_info(record, k);
-        if (!features_[object].shape)
-            listed_[object.source_index].shapes.insert(object.object_id);
-    }
     line = get_partial_edge_geometry_(get_adjacent_edge_source_range_info(record, adjacency),
                                       with_measures, from_measure, to_measure);
 }

@@ -43,11 +43,9 @@ public:
 
     const Transportation_network_view& get_view() const { return view_; }
 
-    // A search replaces the path with these four, in this order. Adjacent features are those beside
-    // the path whose names will be asked for.
+    // A search replaces the path with these three, in this order.
     void start_editing(const std::vector<std::string>& attribute_names);
     void add_record(Traversal_result_record record);
-    void add_adjacent_record(const Source_object& object);
     void stop_editing(std::vector<double> attribute_totals);
 
     // Throws std::runtime_error for an attribute that was not accumulated.
@@ -57,6 +55,10 @@ public:
     // std::runtime_error when there is no such feature.
     const Geodatabase::Row_value& get_field_value(const Source_object& object,
                                                   const std::string& field_name) const;
+
+    // Announces that the fields, and perhaps the shapes, of the features that leave a record's
+    // junction will be asked for. All that are announced are read with the first of them.
+    void add_adjacent_records(std::size_t record, bool with_shapes) const;
 
     // The edges at a record's junction, whatever the solve's restrictions and barriers: those that
     // leave it, and then those that arrive. A wrong index throws std::out_of_range.
@@ -103,8 +105,8 @@ private:
 
     const Adjacency& get_adjacency_(std::size_t record, std::size_t adjacency) const;
     Feature& get_feature_with_shape_(const Source_object& object) const;
-    void read_fields_(std::int32_t source, const std::set<std::int64_t>& ids,
-                      const std::vector<std::string>& field_names) const;
+    void read_features_(std::int32_t source, std::set<std::int64_t> ids,
+                        std::vector<std::string> field_names) const;
     std::shared_ptr<Geometry::Polyline> get_partial_edge_geometry_(const Source_object_range& range,
                                                                    bool with_measures,
                                                                    double from_measure,

@@ -70,6 +70,14 @@ Directions_generator::describe_(const Traversal_result& leg, std::size_t positio
     Result_groups groups = stages_->launcher.execute(data);
     stages_->landmarks.recognize(data, groups);
 
+    // One query then reads the names of all the cross streets.
+    for (const Recognition_results& group : groups) {
+        for (const auto& result : group) {
+            if (const int after = result->get_extra(Extra_data_type::first_record).value_or(0))
+                leg.add_adjacent_records(after - 1, false);
+        }
+    }
+
     // A leg that goes nowhere leaves the heading as it was.
     const int count = data.get_record_count();
     if (data.sum(Recognition_data::position_difference, 0, count) > 0)

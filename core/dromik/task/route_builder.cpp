@@ -38,7 +38,6 @@ void Route_builder::add_legs_(bool with_shape_and_directions) {
     result_.output_lines = settings_.output_lines;
     result_.conditions = setup_.get_warnings();
     Solve_setup::Search_settings search_settings = setup_.get_search_settings();
-    search_settings.return_directions &= with_shape_and_directions;
     for (const auto& attribute : search_settings.cost_attributes)
         result_.total_costs[attribute.name] = 0;
 
@@ -58,13 +57,15 @@ void Route_builder::add_legs_(bool with_shape_and_directions) {
     for (std::size_t position = 1; position < sequence_.size(); ++position) {
         const double measure = result_.total_costs[impedance_];
         add_leg_(position, search_settings, utc_start);
+        cancel_.throw_if_cancelled();
+
+        // Directions come first, for they read the shapes together with the names.
+        if (with_shape_and_directions && settings_.return_directions)
+            std::ranges::move(directions_.execute(leg_, position),
+                              std::back_inserter(result_.maneuvers));
         if (lines == Route_shape_type::true_shape_with_measures)
             shape.create_route_shape_with_measures(leg_, measure,
                                                    get_stop_(position).get_added_cost(impedance_));
-        cancel_.throw_if_cancelled();
-        if (search_settings.return_directions)
-            std::ranges::move(directions_.execute(leg_, position),
-                              std::back_inserter(result_.maneuvers));
     }
     if (lines != Route_shape_type::none)
         result_.route_line = shape.create_route_shape();
@@ -151,7 +152,6 @@ Date_time Route_builder::find_start_time_in_traffic_() {
 Time_window_info Route_builder::narrow_windows_by_traffic_() {
     Time_window_info windows = setup_.get_time_windows();
     Solve_setup::Search_settings search_settings = setup_.get_search_settings();
-    search_settings.return_directions = false;
     search_settings.cost_attributes = {setup_.get_impedance()};
     Solve_conditions repeated_warnings;
     for (std::size_t position = sequence_.size() - 1; position > 0; --position) {

@@ -57,7 +57,7 @@ void Solve_setup::Findings::append_to(Solve_conditions& conditions) const {
 Solve_setup::Solve_setup(const std::shared_ptr<Transportation_network>& network,
                          Route_settings& settings)
     : definition_(network->get_definition()),
-      settings_(settings), search_settings_{settings.use_hierarchy, settings.return_directions} {
+      settings_(settings), search_settings_{settings.use_hierarchy} {
     initialize_attribute_parameter_values_();
     const bool has_impedance = add_cost_attribute_(settings.impedance_attribute);
     if (!has_impedance)

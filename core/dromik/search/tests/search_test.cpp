@@ -109,8 +109,8 @@ TEST(Traversal_result, KnowsTheNamesShapesAndSideStreetsOfItsPath) {
     Traversal_result path(view);
     Solve_conditions warnings;
     ASSERT_TRUE(Shortest_path_search(view, {}).find_shortest_path(
-        stop_on(0, 1, 0.75), stop_on(0, 3, 0.5),
-        {false, true, {{"Meters", Small_network::meters, -1}}}, path, warnings, true));
+        stop_on(0, 1, 0.75), stop_on(0, 3, 0.5), {false, {{"Meters", Small_network::meters, -1}}},
+        path, warnings, true));
     ASSERT_EQ(path.records.size(), 3u);
     std::vector<std::string> names;
     for (const Traversal_result_record& record : path.records)
