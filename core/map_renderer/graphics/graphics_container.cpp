@@ -16,6 +16,13 @@ namespace {
     throw Common::Invalid_argument_exception(message, Common::Library::map_renderer);
 }
 
+// A dictionary renderer leaves its symbol with the graphic. That has to happen on the thread that
+// changes the graphic, which also reads it without the lock, and not on one that draws.
+void settle_dictionary_symbol(const Renderer_ptr& renderer, const Graphic_2D_ptr& graphic) {
+    if (renderer && renderer->type() == Renderer_type::dictionary && !graphic->symbol())
+        renderer->get_symbol(graphic);
+}
+
 bool is_finite_place(Geometry::Point_2D place) {
     return std::isfinite(place.x) && std::isfinite(place.y);
 }
@@ -57,6 +64,8 @@ void Graphics_container::set_renderer(Renderer_ptr renderer) {
         renderer->on_bind_to_layer(layer);
     const std::lock_guard lock(mutex_);
     renderer_.swap(renderer);
+    for (const auto& [order, graphic] : graphics_)
+        settle_dictionary_symbol(renderer_, graphic);
     on_all_looks_changed_();
     set_dirty();
 }
@@ -128,6 +137,7 @@ void Graphics_container::insert_(Graphic_2D_ptr graphic, int id) {
         selection_.insert(id);
     selected_count_ = selection_.size();
     filter_by_time_(*graphic);
+    settle_dictionary_symbol(renderer_, graphic);
     on_graphic_changed_(graphic, Change::entered);
     observe_(graphic);
 }
@@ -434,6 +444,7 @@ void Graphics_container::set_symbol(int id, Symbol_ptr symbol) {
     const std::lock_guard lock(mutex_);
     const Graphic_2D_ptr& graphic = get_graphic_by_id_(id);
     graphic->set_symbol(std::move(symbol));
+    settle_dictionary_symbol(renderer_, graphic);
     on_graphic_changed_(graphic, Change::look);
     graphic_updated_(id);
 }
@@ -488,6 +499,7 @@ void Graphics_container::remove_attributes(int id, const std::set<std::string>& 
 
 // A temporal renderer does not say which attributes those within it use.
 void Graphics_container::on_attributes_changed_(const Graphic_2D_ptr& graphic, bool changes_look) {
+    settle_dictionary_symbol(renderer_, graphic);
     const bool was_in_time = graphic->is_in_time();
     filter_by_time_(*graphic);
     if (changes_look || engine_)

@@ -1,5 +1,6 @@
 // The one place that knows every kind of renderer.
 
+#include "core/map_renderer/military/dictionary_renderer.h"
 #include "core/map_renderer/renderers/class_breaks_renderer.h"
 #include "core/map_renderer/renderers/simple_renderer.h"
 #include "core/map_renderer/renderers/temporal_renderer.h"
@@ -39,8 +40,7 @@ Renderer_ptr Renderer::create(Renderer_type type) {
     case Renderer_type::class_breaks:
         return Class_breaks_renderer::create();
     case Renderer_type::dictionary:
-        throw Common::Not_implemented_exception("There is no dictionary renderer.",
-                                                Common::Library::map_renderer);
+        return Dictionary_renderer::create();
     case Renderer_type::temporal:
         return Temporal_renderer::create();
     }
