@@ -34,8 +34,9 @@ public:
     void generateGeodatabase(const GenerateGeodatabaseParameters& parameters, const QString& path,
                              bool useCachedJob = true);
 
-    // Edits stay pending until the service has completed the job that carried them. Those made
-    // since a sync first began, before it was taken up too, go with the next one.
+    // Edits stay pending until the service has completed the job that carried them, and those made
+    // during a sync go with the next one. A job that is taken up is followed by a new one for the
+    // edits made since, unless there are errors to report first.
     void syncGeodatabase(const SyncGeodatabaseParameters& parameters, Geodatabase* geodatabase);
 
     // The first makes the copy of a replica a replica of its own, the second has the service forget
@@ -97,8 +98,12 @@ private:
     Job<QString> generate_(Run_ptr run, Service_request service,
                            GenerateGeodatabaseParameters parameters, QString path,
                            Recovery_folder recovery, bool useCachedJob);
-    Job<Sync_outcome> sync_(Run_ptr run, Service_request service, Shared_credentials credentials,
+    // These take the service as a message, since an upload is one of their own making.
+    Job<Sync_outcome> sync_(Run_ptr run, Connect_message service,
                             SyncGeodatabaseParameters parameters, Replica replica);
+    Job<std::optional<Replica::Edit_errors>> exchangeEdits_(Run_ptr run, Connect_message address,
+                                                            Replica replica,
+                                                            Sync_process_recovery_info& record);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
                        Sync_process_recovery_info& record);
     static Job<Status> register_(Service_request service, Replica replica);

@@ -86,11 +86,11 @@ void GeodatabaseSyncTask::syncGeodatabase(const SyncGeodatabaseParameters& param
             outcome.errors && isTaken ? sorted_by_kind(*outcome.errors).release() : nullptr);
     };
     const auto run = std::make_shared<Run>();
-    start_(run, sync_(run, request(), credentials(), parameters, replica), complete, failed);
+    const Connect_message service(0, QUrl(url()), credentials());
+    start_(run, sync_(run, service, parameters, replica), complete, failed);
 }
 
-auto GeodatabaseSyncTask::sync_(Run_ptr run, Service_request service,
-                                Shared_credentials credentials,
+auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
                                 SyncGeodatabaseParameters parameters, Replica replica)
     -> Job<Sync_outcome> {
     const QString root = recoveryDir_;
@@ -105,17 +105,40 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Service_request service,
     const Recovery_folder recovery(root, s_sync_geodatabase_request_recovery_info_dir,
                                    replicaId + '-' + QString::number(qHash(url())));
     Sync_process_recovery_info record(recovery, replica.path());
-    const qint64 lastUpload = replica.upload_generation();
-    if (!record.can_be_taken_up(parameters, lastUpload))
-        record.begin(parameters, lastUpload);
+    const bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
+    if (!isTakenUp)
+        record.begin(parameters, replica.upload_generation());
+    Sync_outcome outcome;
+    outcome.errors = co_await exchangeEdits_(run, service, replica, record);
+
+    // An old job knows nothing of what was edited since, which the caller expects to arrive too.
+    // But refusals have to be handed over first: only this record leads to them.
+    const bool mayGoOn = isTakenUp && parameters.syncDirection() != SyncDirectionDownload &&
+                         (!outcome.errors || outcome.errors->isEmpty());
+    if (mayGoOn && replica.has_local_edits()) {
+        record.begin(replica.with_present_generations(parameters), replica.upload_generation());
+        outcome.errors = co_await exchangeEdits_(run, service, replica, record);
+    }
+    outcome.removeRecord = [record, held = turn]() mutable {
+        record.remove();
+        held.reset();
+    };
+    co_return outcome;
+}
+
+// Takes the steps that the record lacks.
+Job<std::optional<Replica::Edit_errors>>
+GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
+                                    Sync_process_recovery_info& record) {
+    const Service_request service(address);
+    const SyncGeodatabaseParameters parameters = record.parameters();
     const bool isTakenUp = record.sync_complete();
 
     bool isCompleted = false;
     try {
         if (!isTakenUp) {
-            const Connect_message uploads(0, service.url(), credentials);
             if (record.upload_id().isEmpty())
-                co_await uploadEdits_(run, uploads, replica, record);
+                co_await uploadEdits_(run, address, replica, record);
             Service_request submission = service.below("/synchronizeReplica");
             submission.add(parameters.generateRequestParams());
             if (!record.upload_id().isEmpty())
@@ -132,13 +155,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Service_request service,
 
         if (needs_server_delta(end, record) && !QFile::exists(record.server_delta_path()))
             co_await download_file(service.at(end.resultsUrl()), record.server_delta_path());
-        Sync_outcome outcome;
-        outcome.errors = co_await on_pool(apply_sync_job_results, end, replica, record);
-        outcome.removeRecord = [record, held = turn]() mutable {
-            record.remove();
-            held.reset();
-        };
-        co_return outcome;
+        co_return co_await on_pool(apply_sync_job_results, end, replica, record);
     } catch (const Job_failure& failure) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
         const bool isOfUse = (may_pass(failure) || (isCompleted && !isTakenUp)) &&

@@ -84,6 +84,18 @@ SyncGeodatabaseParameters Replica::sync_geodatabase_parameters() const {
     return parameters;
 }
 
+SyncGeodatabaseParameters
+Replica::with_present_generations(SyncGeodatabaseParameters request) const {
+    const SyncGeodatabaseParameters state = sync_geodatabase_parameters();
+    request.serverGen_ = state.serverGen_;
+    for (LayerSyncInfo& layer : request.layers_) {
+        const auto own = std::ranges::find(state.layers_, layer.layerId_, &LayerSyncInfo::layerId_);
+        if (own != state.layers_.end())
+            layer.serverGen_ = own->serverGen_;
+    }
+    return request;
+}
+
 GenerateGeodatabaseParameters Replica::register_parameters() const {
     const SyncGeodatabaseParameters state = sync_geodatabase_parameters();
     QVariantMap reference{{"refReplicaId", Json_codec<QString>::write(state.replicaId_)}};

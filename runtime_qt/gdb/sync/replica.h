@@ -29,6 +29,9 @@ public:
     SyncGeodatabaseParameters sync_geodatabase_parameters() const;
     GenerateGeodatabaseParameters register_parameters() const;
 
+    // The same request, from where the replica is now.
+    SyncGeodatabaseParameters with_present_generations(SyncGeodatabaseParameters request) const;
+
     // Writes all edits that are not acknowledged to a new file, and makes that the latest upload.
     // False, and no file, if there are none.
     bool create_client_delta(const QString& path) const;

@@ -3,24 +3,11 @@ import QtTest 1.15
 import Testing 1.0
 import Kartix.Velmora.Runtime 1.0
 
-TestCase {
+SyncTestCase {
     id: test
     name: "GeodatabaseSyncTask"
 
-    readonly property int ready: 0
-    readonly property int completed: 2
-    readonly property int errored: 3
-    readonly property var models: [{ tag: "per geodatabase", model: "perReplica" },
-                                   { tag: "per layer", model: "perLayer" }]
-    property string folder
-    property string path
-    property var task
-    property var errors
-
-    FeatureService { id: service }
     ScriptedServer { id: stranger }
-    Component { id: tasks; GeodatabaseSyncTask {} }
-    Component { id: geodatabases; Geodatabase {} }
     Component { id: attachments; GeodatabaseAttachment {} }
     Component { id: infoTasks; ServiceInfoTask {} }
     Component {
@@ -40,75 +27,6 @@ TestCase {
                 where: "Count >= " + parameters.least
             }
         }
-    }
-
-    function init() {
-        service.reset()
-        stranger.reset()
-        folder = TestFiles.temporaryFolder()
-        path = folder + "/survey.geodatabase"
-        task = newTask()
-    }
-
-    function newTask() {
-        const made = createTemporaryObject(tasks, test, { url: service.url() })
-        errors = []
-        made.error.connect(error => errors.push(error.description))
-        return made
-    }
-
-    function request(model) {
-        return { layers: "0,1,2", returnAttachments: true, syncModel: model || "perLayer" }
-    }
-
-    function ends(operation, expected) {
-        tryVerify(() => task[operation + "Status"] >= completed, 30000, "the run ends")
-        const error = task[operation + "GeodatabaseError"]
-        compare(task[operation + "Status"], expected, error.message + " " + error.details)
-        return error
-    }
-
-    function open(file) {
-        return createTemporaryObject(geodatabases, test, { path: file })
-    }
-
-    function generate(model) {
-        task.generateGeodatabase(request(model), path)
-        ends("generate", completed)
-        return open(task.geodatabasePath)
-    }
-
-    function sync(geodatabase, expected, direction) {
-        const parameters = geodatabase.syncGeodatabaseParameters
-        if (direction !== undefined)
-            parameters.syncDirection = direction
-        task.syncGeodatabase(parameters, geodatabase)
-        return ends("sync", expected)
-    }
-
-    function note(geodatabase, text, layer) {
-        const table = geodatabase.geodatabaseFeatureTableByLayerId(layer || 0)
-        const feature = { attributes: { Note: text } }
-        if (!layer)
-            feature.geometry = { x: 1476050, y: 7086000, spatialReference: { wkid: 3857 } }
-        const id = table.addFeature(feature)
-        verify(id !== "-1")
-        return id
-    }
-
-    function localNotes(geodatabase) {
-        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
-        table.queryIds({ where: "1=1" })
-        tryCompare(table, "queryIdsStatus", completed)
-        return table.queryIdsResults.map(id => table.feature(id).attributes.Note).sort()
-    }
-
-    function serviceNotes(layer) {
-        return service.rows(layer || 0).map(row => row.Note).sort()
-    }
-
-    function leftovers() {
-        return TestFiles.list(folder).filter(name => !/^survey.geodatabase(-wal|-shm)?$/.test(name))
     }
 
     function textsBelow(place) {
@@ -214,70 +132,6 @@ TestCase {
         verify(!task.syncErrors || task.syncErrors.featureEditErrors.length === 0)
     }
 
-    function troublesOf(requests) {
-        const rows = []
-        for (const request of requests) {
-            for (const trouble of ["Cut Before", "Cut After", "CutBody After", "Refuse Before",
-                                   "Refuse After", "LoginPage Before"]) {
-                const [kind, moment] = trouble.split(" ")
-                // Without an answer a poll is repeated, after five seconds.
-                if (request !== "JobStatus" || kind === "Refuse")
-                    rows.push({ tag: trouble + " " + request, request: request, kind: kind, moment: moment })
-            }
-        }
-        return rows
-    }
-
-    // Qt asks again by itself when a connection closes without a word, unless that changes something.
-    function trouble(row) {
-        const isRepeated = row.kind === "Cut" && row.request === "Download"
-        service.troubleNext(row.request, row.kind, row.moment)
-        return isRepeated
-    }
-
-    function test_troubledSyncLosesNothing_data() {
-        return troublesOf(["RegisterUpload", "UploadPart", "CommitUpload", "Synchronize", "JobStatus",
-                           "Download"])
-    }
-    function test_troubledSyncLosesNothing(row) {
-        const geodatabase = generate()
-        note(geodatabase, "mine")
-        service.edit(0, { Note: "theirs" })
-        const mayPass = trouble(row)
-        task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
-        tryVerify(() => task.syncStatus >= completed, 30000)
-        if (!mayPass) {
-            verify(ends("sync", errored).message !== "")
-            verify(geodatabase.hasLocalEdits)
-        }
-        note(geodatabase, "meanwhile")
-        sync(geodatabase, completed)
-        if (geodatabase.hasLocalEdits)
-            sync(geodatabase, completed)
-        compare(serviceNotes().filter(text => !text.startsWith("observation")),
-                ["meanwhile", "mine", "theirs"])
-        compare(localNotes(geodatabase), serviceNotes())
-        compare(leftovers(), [])
-    }
-
-    function test_troubledGenerateKeepsTheOldFile_data() {
-        return troublesOf(["CreateReplica", "JobStatus", "Download"])
-    }
-    function test_troubledGenerateKeepsTheOldFile(row) {
-        TestFiles.writeText(path, "old")
-        const mayPass = trouble(row)
-        task.generateGeodatabase(request(), path)
-        tryVerify(() => task.generateStatus >= completed, 30000)
-        if (!mayPass) {
-            verify(ends("generate", errored).message !== "")
-            compare(TestFiles.readText(path), "old")
-        }
-        compare(localNotes(generate()), serviceNotes())
-        if (row.request === "Download" && !mayPass && row.kind !== "Refuse")
-            compare(service.requestCount("CreateReplica"), 1)
-        compare(leftovers(), [])
-    }
-
     function test_theLogOfAnOpenFileStaysOutOfItsReplacement() {
         note(generate(), "never synced")
         compare(localNotes(generate()), serviceNotes())
@@ -306,12 +160,27 @@ TestCase {
         note(geodatabase, "before")
         task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
         cancelWhenPolled("sync")
-        note(geodatabase, "during")
         const submissions = service.requestCount("Synchronize")
         sync(geodatabase, completed)
         compare(service.requestCount("Synchronize"), submissions)
-        verify(serviceNotes().includes("before") && geodatabase.hasLocalEdits)
+        verify(serviceNotes().includes("before") && !geodatabase.hasLocalEdits)
         compare(TestFiles.list(recovery), [])
+    }
+
+    function test_editsMadeDuringASyncGoWithTheNext_data() { return models }
+    function test_editsMadeDuringASyncGoWithTheNext(row) {
+        const geodatabase = generate(row.model)
+        const id = note(geodatabase, "before")
+        service.troubleNext("Synchronize", "Hold")
+        task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+        tryVerify(() => serviceNotes().includes("before"), 30000)
+        geodatabase.geodatabaseFeatureTableByLayerId(0).updateFeature(id, { attributes: { Note: "during" } })
+        service.release()
+        ends("sync", completed)
+        verify(geodatabase.hasLocalEdits)
+        sync(geodatabase, completed)
+        compare(serviceNotes(), ["during", "observation 1", "observation 2", "observation 3"])
+        compare(localNotes(geodatabase), serviceNotes())
     }
 
     // The second attempt has stamped an upload that the recorded job knows nothing of.

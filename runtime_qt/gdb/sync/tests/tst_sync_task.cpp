@@ -1,0 +1,246 @@
+#include "core/geodatabase/database/database.h"
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
+#include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/network/credentials/user_credentials.h"
+#include "testing/feature_service/feature_service.h"
+
+#include <QLoggingCategory>
+#include <QScopeGuard>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Testing;
+using namespace VorlRuntimeQt;
+using namespace std::chrono_literals;
+
+Q_DECLARE_METATYPE(Testing::FeatureService::Request)
+
+namespace {
+
+using Request = FeatureService::Request;
+using Trouble = FeatureService::Trouble;
+
+// A service, and a geodatabase of its visits.
+struct Outing {
+    Outing() { restart(); }
+
+    void restart() {
+        task = std::make_unique<GeodatabaseSyncTask>(service.url(), &credentials);
+        task->setPollingInterval(1ms);
+        QObject::connect(task.get(), &GeodatabaseSyncTask::generateGeodatabaseComplete,
+                         [this] { outcome = "done"; });
+        QObject::connect(task.get(), &GeodatabaseSyncTask::syncGeodatabaseComplete,
+                         [this](const auto* errors) {
+                             outcome = "done";
+                             delete errors;
+                         });
+        QObject::connect(task.get(), &GeodatabaseSyncTask::geodatabaseError,
+                         [this](const ServiceError& error, const QString& text) {
+                             outcome = text + error.details();
+                         });
+    }
+
+    QString end() {
+        if (!QTest::qWaitFor([this] { return outcome.has_value(); }, 60000))
+            return "no end";
+        return *std::exchange(outcome, std::nullopt);
+    }
+
+    QString generate() {
+        const QString path = folder.filePath("visits.geodatabase");
+        task->generateGeodatabase({{0, 2}, {}, false, SyncModelGeodatabase, {}, {}}, path);
+        const QString result = end();
+        geodatabase = std::make_unique<Geodatabase>(path);
+        return result;
+    }
+
+    void startSync() {
+        task->syncGeodatabase(geodatabase->syncGeodatabaseParameters(), geodatabase.get());
+    }
+
+    QString sync() {
+        startSync();
+        return end();
+    }
+
+    GeodatabaseFeatureTable& visits() const {
+        return *geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Visits);
+    }
+
+    void visit() const { visits().addFeature(visits().createNewFeature({{"Note", "mine"}}, {})); }
+
+    FeatureService service;
+    QTemporaryDir folder;
+    UserCredentials credentials;
+    std::optional<QString> outcome;
+    std::unique_ptr<Geodatabase> geodatabase;
+    std::unique_ptr<GeodatabaseSyncTask> task;
+};
+
+std::mutex logged_mutex;
+QString logged;
+
+} // namespace
+
+class TestSyncTask : public QObject {
+    Q_OBJECT
+
+private slots:
+    void requestsHaveTheFormOfTheService() {
+        const SpatialReference mercator(3857);
+        GenerateGeodatabaseParameters parameters({0, 2}, Envelope(1, 2, 3, 4, mercator), true,
+                                                 SyncModelLayer, {},
+                                                 {LayerQuery::createUsingFilter(0, "a = 1", true),
+                                                  LayerQuery::createRelatedFeatures(2)});
+        QVariantMap items = parameters.generateRequestParams();
+        QVERIFY(items.take("clientTime").toLongLong() > 0);
+        QCOMPARE(items.take("geometry").toMap()["ymax"].toInt(), 4);
+        QCOMPARE(JSON_helper::variant_map_to_JSON(items),
+                 "{\"async\":\"true\",\"dataFormat\":\"sqlite\","
+                 "\"geometryType\":\"vorlGeometryEnvelope\",\"inSR\":3857,\"layerQueries\":{"
+                 "\"0\":{\"queryOption\":\"useFilter\",\"useGeometry\":true,\"where\":\"a = 1\"},"
+                 "\"2\":{\"includeRelated\":true,\"queryOption\":\"none\"}},\"layers\":\"0,2\","
+                 "\"replicaSR\":3857,\"returnAttachments\":\"true\",\"syncModel\":\"perLayer\","
+                 "\"transportType\":\"vorlTransportTypeUrl\"}");
+
+        GenerateGeodatabaseParameters read;
+        read.fromJson(parameters.toJson());
+        QCOMPARE(read.hashValue(), parameters.hashValue());
+    }
+
+    void jobsEndAsTheReplySays() {
+        for (const auto& [reply, expected] :
+             {std::pair("{\"success\":true}", GeodatabaseStatusCompleted),
+              std::pair("{\"success\":false}", GeodatabaseStatusFailed),
+              std::pair("{\"status\":\"Completed\",\"error\":{}}", GeodatabaseStatusFailed),
+              std::pair("{\"status\":\"completed\"}", GeodatabaseStatusPending)}) {
+            GeodatabaseSyncStatusInfo status;
+            status.fromJson(reply);
+            QCOMPARE(status.status(), expected);
+        }
+    }
+
+    void pollsOutlastAGapInTheNetwork() {
+        Outing outing;
+        outing.service.setJobPolls(2);
+        outing.service.troubleNext(Request::JobStatus, {Trouble::CutBody}, 2);
+        outing.service.troubleNext(Request::JobStatus, {Trouble::LoginPage}, 2);
+        QCOMPARE(outing.generate(), "done");
+    }
+
+    void aSyncThatEndsAnywhereIsTakenUp_data() {
+        QTest::addColumn<Request>("request");
+        QTest::newRow("upload") << Request::CommitUpload;
+        QTest::newRow("submission") << Request::Synchronize;
+        QTest::newRow("poll") << Request::JobStatus;
+        QTest::newRow("download") << Request::Download;
+    }
+
+    void aSyncThatEndsAnywhereIsTakenUp() {
+        QFETCH(Request, request);
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.visit();
+        outing.service.edit(FeatureService::Visits, {{"Note", "theirs"}});
+        const int before = outing.service.requestCount(request);
+        outing.service.troubleNext(request, {Trouble::Stall, Trouble::After});
+        outing.startSync();
+        QTRY_VERIFY_WITH_TIMEOUT(outing.service.requestCount(request) > before, 60000);
+
+        outing.restart();
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.service.rows(FeatureService::Visits).size(), 4);
+        QCOMPARE(outing.visits().numberOfFeatures(), 4);
+        QCOMPARE(outing.service.requestCount(Request::RegisterUpload),
+                 request == Request::CommitUpload ? 2 : 1);
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    void aJobThatFailsAcknowledgesNothing() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.visit();
+        outing.service.refuseRows([](const QVariantMap&) { return true; });
+        SyncGeodatabaseParameters parameters = outing.geodatabase->syncGeodatabaseParameters();
+        parameters.setSyncDirection(SyncDirectionUpload);
+        outing.task->syncGeodatabase(parameters, outing.geodatabase.get());
+        QCOMPARE(outing.end(), "Sync failed. Unable to import changes to server.");
+        QVERIFY(outing.geodatabase->hasLocalEdits());
+    }
+
+    void aReplicaThatOnlyDownloadsHasNothingToAcknowledge() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.visit();
+        outing.geodatabase->featureCache()->get_database()->change_replica_(
+            [](auto& replica) { replica.sync_direction = Core_gdb::Sync_direction::download; });
+        outing.service.edit(FeatureService::Visits, {{"Note", "theirs"}});
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.visits().numberOfFeatures(), 4);
+        QCOMPARE(outing.service.requestCount(Request::RegisterUpload), 0);
+    }
+
+    void onlyTheNamedJobIsCancelled() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.service.setJobPolls(20);
+        QSignalSpy statuses(outing.task.get(), &GeodatabaseSyncTask::geodatabaseStatus);
+        outing.task->generateGeodatabase({{1}, {}, false, SyncModelLayer, {}, {}},
+                                         outing.folder.filePath("trails.geodatabase"));
+        QVERIFY(statuses.wait(60000));
+        outing.startSync();
+        outing.task->cancelJob(statuses[0][0].value<GeodatabaseSyncStatusInfo>());
+        QCOMPARE(outing.end(), "done");
+        QCOMPARE(
+            std::ranges::count(statuses, GeodatabaseStatusCancelled,
+                               [](const QVariantList& signal) {
+                                   return signal[0].value<GeodatabaseSyncStatusInfo>().status();
+                               }),
+            1);
+        QVERIFY(!QFile::exists(outing.folder.filePath("trails.geodatabase")));
+    }
+
+    void noTokenReachesALogOrAnError() {
+        QLoggingCategory::setFilterRules("Kartix.*=true");
+        const auto former = qInstallMessageHandler([](QtMsgType, const auto&, const QString& text) {
+            const std::lock_guard lock(logged_mutex);
+            logged += text;
+        });
+        const auto restore = qScopeGuard([former] { qInstallMessageHandler(former); });
+        Outing outing;
+        outing.service.requireLogin("ann", "right");
+        outing.credentials.setUserToken(outing.service.issueToken(), "app");
+        QCOMPARE(outing.generate(), "done");
+        QString errors;
+        for (const Request request :
+             {Request::UploadPart, Request::Synchronize, Request::Download}) {
+            outing.visit();
+            outing.service.edit(FeatureService::Visits, {{"Note", "theirs"}});
+            outing.service.troubleNext(request, {Trouble::CutBody});
+            const QString error = outing.sync();
+            QVERIFY(error != "done");
+            errors += error;
+            QCOMPARE(outing.sync(), "done");
+        }
+        const std::lock_guard lock(logged_mutex);
+        QVERIFY(!(logged + errors).contains("secret-"));
+    }
+
+    void theCacheOfAServiceTableIsPrivateAndGoesWithIt() {
+        FeatureService service;
+        auto table = std::make_unique<GeodatabaseFeatureServiceTable>(service.url(0));
+        QCOMPARE(table->initializeAndWait(), "");
+        QCOMPARE(table->initializeAndWait(), "Already initialized");
+        const QFileInfo cache(table->geodatabase()->path());
+        for (const QString& path : {cache.filePath(), cache.filePath() + "-wal", cache.path()})
+            QCOMPARE(QFile::permissions(path) &
+                         (QFile::ReadOwner | QFile::ReadGroup | QFile::ReadOther),
+                     QFile::Permissions(QFile::ReadOwner));
+        table.reset();
+        QVERIFY(!QFile::exists(cache.path()));
+    }
+};
+
+QTEST_GUILESS_MAIN(TestSyncTask)
+#include "tst_sync_task.moc"
