@@ -11,12 +11,6 @@ namespace {
 using Vorl_runtimecore::Common::JSON_parser;
 using Vorl_runtimecore::Common::JSON_token;
 
-// This is a reply whose features went straight from the text into graphics.
-struct Streamed_reply {
-    std::vector<std::unique_ptr<Graphic>> graphics;
-    QVariantMap other_members;
-};
-
 QString current_member_name(const JSON_parser& json) {
     const std::string_view name = json.current_string_view();
     return QString::fromUtf8(name.data(), int(name.size()));
@@ -50,24 +44,6 @@ std::vector<std::unique_ptr<Graphic>> stream_graphics(JSON_parser& json, int lim
             graphics.push_back(std::move(graphic));
     }
     return graphics;
-}
-
-// Nothing for a reply with any fault: the parser cannot go on behind one.
-std::optional<Streamed_reply> stream_reply(const QByteArray& text, int limit) try {
-    auto json = JSON_parser::borrowing({text.constData(), std::size_t(text.size())});
-    if (json.next_token() != JSON_token::start_object)
-        return std::nullopt;
-    Streamed_reply reply;
-    while (json.next_token() == JSON_token::field_name) {
-        const QString name = current_member_name(json);
-        if (json.next_token() == JSON_token::start_array && name == QLatin1String("features"))
-            reply.graphics = stream_graphics(json, limit);
-        else
-            reply.other_members.insert(name, JSON_helper::read_value(json));
-    }
-    return reply;
-} catch (const std::exception&) {
-    return std::nullopt;
 }
 
 } // namespace
@@ -109,20 +85,39 @@ void FeatureSet::fromJson(const QString& json, int maxFeatures) {
 }
 
 void FeatureSet::fromJsonUtf8(const QByteArray& json, int maxFeatures) {
-    std::optional<Streamed_reply> reply = stream_reply(json, maxFeatures);
-    if (!reply) {
-        // The way through a tree is slower, but there one bad geometry costs no other feature.
-        QVariantMap tree;
-        JSON_helper::load_JSON_utf8(tree, json);
-        return fromVariantMap(tree, maxFeatures);
+    try {
+        auto parser = JSON_parser::borrowing({json.constData(), std::size_t(json.size())});
+        if (parser.next_token() == JSON_token::start_object) {
+            read(parser, maxFeatures);
+            return;
+        }
+    } catch (const std::exception&) { // the parser cannot go on behind a fault
     }
-    readDescription(reply->other_members);
-    for (std::unique_ptr<Graphic>& graphic : reply->graphics) {
+    // The way through a tree is slower, but there one bad geometry costs no other feature.
+    QVariantMap tree;
+    JSON_helper::load_JSON_utf8(tree, json);
+    fromVariantMap(tree, maxFeatures);
+}
+
+bool FeatureSet::read(JSON_parser& json, int maxFeatures) {
+    std::vector<std::unique_ptr<Graphic>> graphics;
+    QVariantMap other_members;
+    bool has_members = false;
+    for (; json.next_token() == JSON_token::field_name; has_members = true) {
+        const QString name = current_member_name(json);
+        if (json.next_token() == JSON_token::start_array && name == QLatin1String("features"))
+            graphics = stream_graphics(json, maxFeatures);
+        else
+            other_members.insert(name, JSON_helper::read_value(json));
+    }
+    readDescription(other_members);
+    for (std::unique_ptr<Graphic>& graphic : graphics) {
         if (graphic->spatialReference().isEmpty())
             graphic->setSpatialReference(reference_);
         graphic->setParent(this);
         graphics_.append(graphic.release());
     }
+    return has_members;
 }
 
 void FeatureSet::fromVariantMap(const QVariantMap& json, int maxFeatures) {

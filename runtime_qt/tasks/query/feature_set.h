@@ -6,6 +6,10 @@
 
 #include <QPointer>
 
+namespace Vorl_runtimecore::Common {
+class JSON_parser;
+}
+
 namespace VorlRuntimeQt {
 
 // A feature set is the answer to a query: features as graphics, with what describes them.
@@ -25,6 +29,9 @@ public:
     // This one is the fastest.
     void fromJsonUtf8(const QByteArray& json, int maxFeatures = -1);
     void fromVariantMap(const QVariantMap& json, int maxFeatures = -1);
+    // For a set within a larger reply: reads the object that starts at the parser's token, and says
+    // whether it has members. Any fault throws, before anything has changed.
+    bool read(Vorl_runtimecore::Common::JSON_parser& json, int maxFeatures = -1);
 
     QString toJson() const;
     QVariantMap toVariantMap() const;

@@ -1,0 +1,250 @@
+#include "runtime_qt/dk/local/local_solve.h"
+
+#include "runtime_qt/core/job_run.h"
+#include "runtime_qt/dk/model/core_texts.h"
+
+namespace VorlRuntimeQt {
+
+namespace Dromik = Vorl_runtimecore::Dromik;
+
+namespace {
+
+static_assert(int(Dromik::Solve_code::stops_time_window_inverted) ==
+              SolveCodeStopsTimeWindowInverted);
+static_assert(int(Dromik::Route_result::Direction_string_type::exit) == DirectionsStringTypeExit);
+static_assert(int(Dromik::Route_result::Direction_maneuver_type::passage) ==
+              RoutingManeuverDoorPassage);
+
+Dromik::Backtrack_policy backtrack_policy_of(UTurnRestriction restriction) {
+    switch (restriction) {
+    case UTurnRestrictionNoBackTrack:
+        return Dromik::Backtrack_policy::nowhere;
+    case UTurnRestrictionAtDeadEndsOnly:
+        return Dromik::Backtrack_policy::at_dead_ends;
+    default:
+        return Dromik::Backtrack_policy::at_dead_ends_and_intersections;
+    }
+}
+
+Dromik::Route_shape_type shape_type_of(DKOutputLine lines) {
+    switch (lines) {
+    case DKOutputLineNoLine:
+        return Dromik::Route_shape_type::none;
+    case DKOutputLineStraight:
+        return Dromik::Route_shape_type::straight_line;
+    default:
+        return Dromik::Route_shape_type::true_shape_with_measures;
+    }
+}
+
+Dromik::Distance_units distance_units_of(DirectionsLengthUnit unit) {
+    switch (unit) {
+    case DirectionsLengthUnitFeet:
+        return Dromik::Distance_units::feet;
+    case DirectionsLengthUnitMeters:
+        return Dromik::Distance_units::meters;
+    case DirectionsLengthUnitMiles:
+        return Dromik::Distance_units::miles;
+    default:
+        return Dromik::Distance_units::kilometers;
+    }
+}
+
+QList<DirectionsString> public_strings(const Dromik::Route_result::Direction_strings& strings) {
+    QList<DirectionsString> converted;
+    for (const auto& [text, type] : strings)
+        converted.append({DirectionsStringType(type), QString::fromStdString(text)});
+    return converted;
+}
+
+RoutingDirection public_direction(const Dromik::Route_result::Direction_maneuver& maneuver,
+                                  const SpatialReference& reference) {
+    RoutingDirection direction;
+    direction.set_maneuver(RoutingManeuver(maneuver.type));
+    direction.set_time(maneuver.time);
+    direction.set_length(maneuver.length);
+    direction.set_eta(maneuver.estimated_arrival.to_unix_milliseconds());
+    direction.set_geometry(Geometry_impl::create(maneuver.shape, reference));
+    for (const DirectionsString& string : public_strings(maneuver.strings))
+        direction.add_directions_string(string);
+    direction.set_text(direction.directionsStrings().value(0).value());
+    for (const auto& event : maneuver.events) {
+        direction.add_directions_event({event.time.to_unix_milliseconds(),
+                                        Geometry_impl::create(event.shape, reference),
+                                        public_strings(event.strings)});
+    }
+    return direction;
+}
+
+QVariantMap route_attributes(const Dromik::Route_result& found,
+                             const Dromik::Route_settings& settings) {
+    QVariantMap attributes;
+    for (const auto& [name, total] : found.total_costs) {
+        if (name == settings.impedance_attribute ||
+            std::ranges::count(settings.accumulate_attributes, name) > 0)
+            attributes["Total_" + QString::fromStdString(name)] = total;
+    }
+    if (found.start_time)
+        attributes["StartTime"] = qint64(found.start_time->to_unix_milliseconds());
+    if (found.end_time)
+        attributes["EndTime"] = qint64(found.end_time->to_unix_milliseconds());
+    return attributes;
+}
+
+// Its totals are still in the solver's units.
+Route public_route(const Dromik::Route_result& found, const Dromik::Route_settings& settings) {
+    const SpatialReference reference(settings.output_spatial_reference);
+    QList<RoutingDirection> directions;
+    double time = 0;
+    double length = 0;
+    for (const auto& maneuver : found.maneuvers) {
+        directions.append(public_direction(maneuver, reference));
+        time += maneuver.time;
+        length += maneuver.length;
+    }
+
+    const Geometry line = Geometry_impl::create(found.route_line, reference);
+    Route route;
+    route.setRoute(new Graphic(line, Symbol(), route_attributes(found, settings)));
+    route.setEnvelope(line.queryEnvelope());
+    route.setRoutingDirections(directions);
+    route.setTotalKilometers(length);
+    route.setTotalMiles(length);
+    route.setTotalDriveMinutes(time);
+    route.setTotalWaitMinutes(found.total_wait_time);
+    route.setTotalViolationMinutes(found.total_violation_time);
+    route.setTotalMinutes(time + found.total_wait_time + found.total_violation_time);
+    return route;
+}
+
+} // namespace
+
+Local_solve::Local_solve(const LocalRouteTaskParameters& parameters, const Settings& defaults,
+                         const Solve_attributes& attributes)
+    : settings_(defaults), attributes_(attributes), texts_(parameters),
+      returns_stops_(parameters.isReturnStops()),
+      returns_point_barriers_(parameters.isReturnPointBarriers()),
+      returns_polyline_barriers_(parameters.isReturnPolylineBarriers()),
+      returns_polygon_barriers_(parameters.isReturnPolygonBarriers()) {
+    copy_choices_(parameters);
+    copy_parameter_values_(parameters.attributeParameterValues());
+    features_.set_stops(parameters.stops(), settings_);
+    features_.set_point_barriers(parameters.pointBarriers(), settings_);
+    features_.set_polyline_barriers(parameters.polylineBarriers(), settings_);
+    features_.set_polygon_barriers(parameters.polygonBarriers(), settings_);
+}
+
+void Local_solve::copy_choices_(const LocalRouteTaskParameters& parameters) {
+    settings_.set_impedance_attribute(parameters.impedanceAttributeName().toStdString());
+    settings_.accumulate_attributes = to_core_texts(parameters.accumulateAttributeNames());
+    settings_.restriction_attributes = to_core_texts(parameters.restrictionAttributeNames());
+    settings_.backtrack_policy = backtrack_policy_of(parameters.restrictUTurns());
+    settings_.use_hierarchy = parameters.useHierarchy();
+    settings_.find_best_sequence = parameters.findBestSequence();
+    settings_.preserve_first_stop = parameters.preserveFirstStop();
+    settings_.preserve_last_stop = parameters.preserveLastStop();
+    if (const QDateTime start = parameters.startTime(); start.isValid())
+        settings_.start_time = Dromik::Date_time::from_unix_milliseconds(start.toMSecsSinceEpoch());
+
+    settings_.output_lines = shape_type_of(parameters.outputLines());
+    if (const SpatialReference reference = parameters.outSpatialReference(); !reference.isEmpty())
+        settings_.output_spatial_reference = reference.core();
+    settings_.return_directions = parameters.isReturnDirections();
+    settings_.directions_time_attribute = parameters.directionsTimeAttributeName().toStdString();
+    settings_.directions_length_units = distance_units_of(parameters.directionsLengthUnit());
+    settings_.directions_language = parameters.directionsLanguage().toStdString();
+    settings_.directions_style_name = parameters.directionsStyleName().toStdString();
+}
+
+// From the back, since the last value for a parameter counts.
+void Local_solve::copy_parameter_values_(const QList<AttributeParameterValue*>& values) {
+    for (int i = values.size() - 1; i >= 0; --i) {
+        if (!values[i])
+            continue;
+        const std::string attribute = values[i]->attributeName().toStdString();
+        const std::string parameter = values[i]->parameterName().toStdString();
+        const std::string text = values[i]->value().toStdString();
+        const bool is_set = settings_.get_attribute_parameter_value(attribute, parameter) !=
+                            Dromik::Attribute_value();
+        if (attribute.empty() || parameter.empty() || text.empty() || is_set)
+            continue;
+        settings_.set_attribute_parameter_value(attribute, parameter, text);
+        value_indexes_.push_back(i);
+    }
+    std::ranges::reverse(settings_.attribute_parameter_values);
+    std::ranges::reverse(value_indexes_);
+}
+
+std::unique_ptr<RoutingResult> Local_solve::run(Dromik::Route_task& solver,
+                                                const std::stop_token& stop) {
+    Dromik::Route_cancel cancel;
+    const std::stop_callback on_stop(stop, [&] { cancel.cancel(); });
+    QString details;
+    try {
+        return result_of_(solver.solve(settings_, cancel));
+    } catch (const Dromik::Dromik_exception& exception) {
+        details = messages_of_(exception.get_conditions()).join('\n');
+        if (details.isEmpty())
+            details = exception.what();
+    } catch (...) {
+        details = error_of_current_exception().message();
+    }
+    throw Job_failure(ServiceError(-1, failed_solve_message, details));
+}
+
+// The solver counts in its own lists, which lack what was skipped.
+int Local_solve::given_index_(Condition_texts::Subject subject, std::size_t index) const {
+    switch (subject) {
+        using enum Condition_texts::Subject;
+    case stop:
+        return features_.stops.at(index).index;
+    case point_barrier:
+        return features_.point_barriers.at(index).index;
+    case line_barrier:
+        return features_.line_barriers.at(index).index;
+    case polygon_barrier:
+        return features_.polygon_barriers.at(index).index;
+    case value_attribute:
+    case value_parameter:
+    case value:
+        return value_indexes_.at(index);
+    default:
+        return int(index);
+    }
+}
+
+QStringList Local_solve::messages_of_(const Dromik::Solve_conditions& conditions) const {
+    QStringList messages;
+    for (const Dromik::Solve_condition& condition : conditions) {
+        const auto code = SolveCode(condition.code);
+        QList<int> details;
+        for (const std::int32_t index : condition.indexes)
+            details.append(given_index_(Condition_texts::subject_of(code), index));
+        messages += texts_.messages(code, details);
+    }
+    return messages;
+}
+
+std::unique_ptr<RoutingResult> Local_solve::result_of_(const Dromik::Route_result& found) const {
+    auto result = std::make_unique<RoutingResult>();
+    result->add_route(public_route(found, settings_));
+    result->update_convenience(attributes_);
+
+    QStringList messages = messages_of_(found.conditions);
+    for (const SolveCode code : warnings_)
+        messages += texts_.messages(code, {});
+    for (const QString& message : std::as_const(messages))
+        result->add_message({DKMessage::warning_type, message});
+
+    if (returns_stops_)
+        result->set_features("stops", features_.clone_stops(settings_));
+    if (returns_point_barriers_)
+        result->set_features("barriers", features_.clone_point_barriers(settings_));
+    if (returns_polyline_barriers_)
+        result->set_features("polylineBarriers", features_.clone_polyline_barriers(settings_));
+    if (returns_polygon_barriers_)
+        result->set_features("polygonBarriers", features_.clone_polygon_barriers(settings_));
+    return result;
+}
+
+} // namespace VorlRuntimeQt
