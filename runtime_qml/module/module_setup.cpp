@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_service_error.h"
+#include "runtime_qml/dk/dk_types.h"
 #include "runtime_qml/gdb/gdb_types.h"
 #include "runtime_qml/geocode/geocode_types.h"
 #include "runtime_qml/geometry/geometry_types.h"
@@ -53,6 +54,7 @@ void QmlUtils::registerTypes(const char* uri) {
     registerGeocodeTypes(uri);
     registerGeodatabaseTypes(uri);
     registerPortalTypes(uri);
+    registerRoutingTypes(uri);
     QmlEnums::registerMetaTypes();
 }
 

@@ -51,6 +51,10 @@ QString TestFiles::example(const QString& name) const {
     return QUrl::fromLocalFile(QDir::cleanPath(folder) + '/').toString();
 }
 
+QString TestFiles::townNetwork() const {
+    return QCoreApplication::applicationDirPath() + "/../sample_data/town_network.geodatabase";
+}
+
 QString TestFiles::readText(const QString& path) const {
     const QByteArray bytes = readBytes(path);
     return QString::fromUtf8(bytes.data(), bytes.size());

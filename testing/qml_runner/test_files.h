@@ -29,6 +29,9 @@ public:
     Q_INVOKABLE QString townLocator(const QString& name) const;
     // The URL of an example's folder in the build, with a slash at its end.
     Q_INVOKABLE QString example(const QString& name) const;
+    // The path of the geodatabase with the town's network "Roads", which the target `town_network`
+    // makes.
+    Q_INVOKABLE QString townNetwork() const;
 
     // Text is UTF-8, bytes are an ArrayBuffer. Writing makes the folders on the way.
     Q_INVOKABLE QString readText(const QString& path) const;

@@ -9,7 +9,9 @@ void Service_defaults::replace_common() const {
 void Service_defaults::add_common() const {
     QVariantMap filled;
     for (auto member = json_.begin(); member != json_.end(); ++member) {
-        if (*member != QVariant(QVariantList()) && *member != QVariant(QString("")))
+        const bool is_list = member->userType() == QMetaType::QVariantList;
+        const bool is_text = member->userType() == QMetaType::QString;
+        if (is_list ? !member->toList().isEmpty() : !is_text || !member->toString().isEmpty())
             filled.insert(member.key(), *member);
     }
     Service_defaults(filled, parameters_).read_common_(parameters_.attributeParameterValues());

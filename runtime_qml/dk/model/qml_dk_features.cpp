@@ -1,0 +1,106 @@
+#include "runtime_qml/dk/model/qml_dk_features.h"
+
+#include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_list.h"
+
+#include <QQmlListReference>
+
+using namespace VorlRuntimeQt;
+
+QQmlListProperty<QmlGraphic> QmlDKFeaturesAsFeature::features() {
+    return objectList<&QmlDKFeaturesAsFeature::featureCount, &QmlDKFeaturesAsFeature::featureAt>(this);
+}
+
+QmlGraphic* QmlDKFeaturesAsFeature::featureAt(int index) const {
+    return getWrapper<Graphic, QmlGraphic>(m_features->feature_at(index));
+}
+
+// They go with the runtime's features, since this wrapper may be one that a getter has made.
+ScriptReferences& QmlDKFeaturesAsFeature::keptGraphics() const {
+    return ScriptReferences::of(m_features.get(), "graphics");
+}
+
+// A graphic that is made from JSON becomes the script's, like any other.
+QmlDKFeaturesAsFeature::Graphics QmlDKFeaturesAsFeature::keepGraphics(const QVariant& value,
+                                                                      ScriptReferences& kept) {
+    const int type = JsonUtility::unwrapped(value).userType();
+    const bool isList = type == QMetaType::QVariantList || type == qMetaTypeId<QQmlListReference>();
+    QObject madeHere;
+    Graphics graphics = isList ? QmlGraphic::rtGraphics(value, &madeHere)
+                               : Graphics{QmlGraphic::rtGraphic(value, &madeHere)};
+    for (Graphic*& graphic : graphics) {
+        if (graphic && graphic->parent() == &madeHere) {
+            QmlGraphic* const wrapper = QmlGraphic(graphic, nullptr).clone();
+            kept.keep(wrapper, qjsEngine(this));
+            graphic = wrapper->rtGraphic();
+        } else {
+            kept.keepOwnerOf(graphic, m_features.get());
+        }
+    }
+    return graphics;
+}
+
+void QmlDKFeaturesAsFeature::addFeature(const QVariant& feature) {
+    qCDebug(QML_DK) << Q_FUNC_INFO << feature;
+    const QVariantList one{JsonUtility::unwrapped(feature)};
+    m_features->addFeature(keepGraphics(one, keptGraphics()).value(0));
+    emit featuresChanged();
+}
+
+void QmlDKFeaturesAsFeature::addFeatures(const QVariant& features) {
+    m_features->addFeatures(keepGraphics(features, keptGraphics()));
+    emit featuresChanged();
+}
+
+void QmlDKFeaturesAsFeature::setFeatures(const QVariant& features) {
+    ScriptReferences kept;
+    m_features->setFeatures(keepGraphics(features, kept));
+    keptGraphics() = kept;
+    emit featuresChanged();
+}
+
+void QmlDKFeaturesAsFeature::clearFeatures() {
+    m_features->clearFeatures();
+    keptGraphics().clear();
+    emit featuresChanged();
+}
+
+void QmlDKFeaturesAsFeature::setUrl(const QString& url) {
+    change(m_features.get(), &Runtime::URL, &Runtime::setURL, url, &QmlDKFeaturesAsFeature::urlChanged);
+}
+
+void QmlDKFeaturesAsFeature::setHasZ(bool hasZ) {
+    change(m_features.get(), &Runtime::isHasZ, &Runtime::setHasZ, hasZ, &QmlDKFeaturesAsFeature::hasZChanged);
+}
+
+void QmlDKFeaturesAsFeature::setDoNotLocateOnRestrictedElements(bool avoids) {
+    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements, &Runtime::setDoNotLocateOnRestrictedElements, avoids, &QmlDKFeaturesAsFeature::doNotLocateOnRestrictedElementsChanged);
+}
+
+void QmlDKFeaturesAsFeature::setCompressedRequest(bool compressed) {
+    change(m_features.get(), &Runtime::isCompressedRequest, &Runtime::setCompressedRequest, compressed, &QmlDKFeaturesAsFeature::compressedRequestChanged);
+}
+
+void QmlDKFeaturesAsLayer::setLayerName(const QString& name) {
+    change(m_features.get(), &Runtime::layerName, &Runtime::setLayerName, name, &QmlDKFeaturesAsLayer::layerNameChanged);
+}
+
+void QmlDKFeaturesAsLayer::setWhere(const QString& where) {
+    change(m_features.get(), &Runtime::where, &Runtime::setWhere, where, &QmlDKFeaturesAsLayer::whereChanged);
+}
+
+void QmlDKFeaturesAsLayer::setSpatialFilter(QmlSpatialFilter* filter) {
+    const bool given = acceptObject("spatialFilter", &QmlDKFeaturesAsLayer::setSpatialFilter, filter);
+    m_features->setSpatialFilter(given ? filter->rtValue() : SpatialFilter());
+    emit spatialFilterChanged();
+}
+
+void QmlDKFeaturesAsLayer::setDoNotLocateOnRestrictedElements(bool avoids) {
+    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements, &Runtime::setDoNotLocateOnRestrictedElements, avoids, &QmlDKFeaturesAsLayer::doNotLocateOnRestrictedElementsChanged);
+}
+
+QmlDKFeatures* QmlDKFeaturesFactory::create(DKFeatures* features, QObject* parent) {
+    if (qobject_cast<DKFeaturesAsFeature*>(features))
+        return QmlObject::getWrapper<DKFeaturesAsFeature, QmlDKFeaturesAsFeature>(features, parent);
+    return QmlObject::getWrapper<DKFeaturesAsLayer, QmlDKFeaturesAsLayer>(qobject_cast<DKFeaturesAsLayer*>(features), parent);
+}

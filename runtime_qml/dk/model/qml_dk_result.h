@@ -1,0 +1,94 @@
+#pragma once
+
+#include "runtime_qml/dk/model/qml_route.h"
+#include "runtime_qml/tasks/qml_feature_set.h"
+#include "runtime_qt/dk/model/routing_result.h"
+
+// The QML type DKMessage is a remark of a solve, usually a warning.
+class QmlDKMessage : public QmlValue<VorlRuntimeQt::DKMessage> {
+    Q_OBJECT
+    Q_PROPERTY(int type READ type CONSTANT)
+    Q_PROPERTY(QString description READ description CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    // As the service gave it; a local solve has only 50, for a warning.
+    int type() const { return m_value.type(); }
+    QString description() const { return m_value.description(); }
+};
+
+// The QML type DKResult is the base of the results of routes, closest facilities and service areas.
+// A feature set is null where the solve gave none.
+class QmlDKResult : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QmlFeatureSet* barriers READ barriers CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* pointBarriers READ pointBarriers CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* polylineBarriers READ polylineBarriers CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* polygonBarriers READ polygonBarriers CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlDKMessage> messages READ messages CONSTANT)
+
+public:
+    VorlRuntimeQt::DKResult* rtDKResult() const { return m_result.get(); }
+    QObject* rtObject() const override { return m_result.get(); }
+
+    // It takes a service's reply.
+    void setJson(const QVariantMap& json) override;
+
+    // Those of all three kinds.
+    QmlFeatureSet* barriers() const { return wrap(m_result->barriers()); }
+    QmlFeatureSet* pointBarriers() const { return wrap(m_result->pointBarriers()); }
+    QmlFeatureSet* polylineBarriers() const { return wrap(m_result->polylineBarriers()); }
+    QmlFeatureSet* polygonBarriers() const { return wrap(m_result->polygonBarriers()); }
+    QQmlListProperty<QmlDKMessage> messages() { return valueList<QmlDKMessage, &QmlDKResult::rtMessages>(this); }
+
+protected:
+    QmlDKResult(std::shared_ptr<VorlRuntimeQt::DKResult> result, QObject* parent) : QmlObject(parent), m_result(std::move(result)) {}
+
+    // The wrapper of one of the result's sets, which keeps the result; null for null.
+    QmlFeatureSet* wrap(VorlRuntimeQt::FeatureSet* set) const;
+
+private:
+    QList<VorlRuntimeQt::DKMessage> rtMessages() const { return m_result->messages(); }
+
+    const std::shared_ptr<VorlRuntimeQt::DKResult> m_result;
+    mutable KeptWrappers<QmlFeatureSet> m_sets;
+    mutable QList<VorlRuntimeQt::FeatureSet*> m_wrappedSets; // by the indexes of those wrappers
+};
+
+// This is the base of the results that have routes. The derived class declares the property.
+class QmlResultWithRoutes : public QmlDKResult {
+public:
+    void setJson(const QVariantMap& json) override;
+
+    QQmlListProperty<QmlRoute> routes() { return m_routes.list<&QmlResultWithRoutes::rtRoutes>(this); }
+
+protected:
+    QmlResultWithRoutes(std::shared_ptr<VorlRuntimeQt::Result_with_routes> result, QObject* parent) : QmlDKResult(std::move(result), parent) {}
+
+private:
+    const std::vector<VorlRuntimeQt::Route>& rtRoutes() const {
+        return static_cast<VorlRuntimeQt::Result_with_routes*>(rtDKResult())->own_routes();
+    }
+
+    KeptWrappers<QmlRoute> m_routes;
+};
+
+// The QML type RoutingResult is the answer of a route task. A local one has exactly one route.
+class QmlRoutingResult : public QmlResultWithRoutes {
+    Q_OBJECT
+    Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* stops READ stops CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Runtime = VorlRuntimeQt::RoutingResult;
+
+    explicit QmlRoutingResult(QObject* parent = nullptr) : QmlRoutingResult(std::make_shared<Runtime>(), parent) {}
+    explicit QmlRoutingResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr) : QmlResultWithRoutes(result, parent) {}
+
+    // With `returnStops`: the stops as they were given, with the attributes "Sequence" and, if the
+    // route has times, "ArriveTime" and "DepartTime".
+    QmlFeatureSet* stops() const { return wrap(static_cast<Runtime*>(rtDKResult())->stops()); }
+};

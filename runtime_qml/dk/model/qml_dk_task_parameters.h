@@ -1,0 +1,146 @@
+#pragma once
+
+#include "runtime_qml/dk/model/qml_dk_features.h"
+#include "runtime_qml/dk/model/qml_network_description.h"
+#include "runtime_qml/geometry/qml_spatial_reference.h"
+#include "runtime_qt/dk/model/dk_task_parameters.h"
+
+// The QML type DKTaskParameters has the settings that routes, closest facilities and service areas
+// share. A task reads them when a solve starts. They keep the features and values that they are
+// given.
+class QmlDKTaskParameters : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
+    Q_PROPERTY(bool useHierarchy READ useHierarchy WRITE setUseHierarchy NOTIFY useHierarchyChanged)
+    Q_PROPERTY(double outputGeometryPrecision READ outputGeometryPrecision WRITE setOutputGeometryPrecision NOTIFY outputGeometryPrecisionChanged)
+    Q_PROPERTY(QmlEnums::VorlUnit outputGeometryPrecisionUnits READ outputGeometryPrecisionUnits WRITE setOutputGeometryPrecisionUnits NOTIFY outputGeometryPrecisionUnitsChanged)
+    Q_PROPERTY(QString outputGeometryPrecisionUnitsString READ outputGeometryPrecisionUnitsString NOTIFY outputGeometryPrecisionUnitsChanged)
+    Q_PROPERTY(QmlEnums::UTurnRestriction restrictUTurns READ restrictUTurns WRITE setRestrictUTurns NOTIFY restrictUTurnsChanged)
+    Q_PROPERTY(QString restrictUTurnsString READ restrictUTurnsString NOTIFY restrictUTurnsChanged)
+    Q_PROPERTY(QStringList restrictionAttributeNames READ restrictionAttributeNames WRITE setRestrictionAttributeNames NOTIFY restrictionAttributeNamesChanged)
+    Q_PROPERTY(QString impedanceAttributeName READ impedanceAttributeName WRITE setImpedanceAttributeName NOTIFY impedanceAttributeNameChanged)
+    Q_PROPERTY(QStringList accumulateAttributeNames READ accumulateAttributeNames WRITE setAccumulateAttributeNames NOTIFY accumulateAttributeNamesChanged)
+    Q_PROPERTY(QmlEnums::DKOutputLine outputLines READ outputLines WRITE setOutputLines NOTIFY outputLinesChanged)
+    Q_PROPERTY(QString outputLinesString READ outputLinesString NOTIFY outputLinesChanged)
+    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE setOutSpatialReference NOTIFY outSpatialReferenceChanged)
+    Q_PROPERTY(bool returnPointBarriers READ returnPointBarriers WRITE setReturnPointBarriers NOTIFY returnPointBarriersChanged)
+    Q_PROPERTY(bool returnPolylineBarriers READ returnPolylineBarriers WRITE setReturnPolylineBarriers NOTIFY returnPolylineBarriersChanged)
+    Q_PROPERTY(bool returnPolygonBarriers READ returnPolygonBarriers WRITE setReturnPolygonBarriers NOTIFY returnPolygonBarriersChanged)
+    Q_PROPERTY(QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues READ attributeParameterValues NOTIFY attributeParameterValuesChanged)
+    Q_PROPERTY(QmlDKFeatures* pointBarriers READ pointBarriers WRITE setPointBarriers NOTIFY pointBarriersChanged)
+    Q_PROPERTY(QmlDKFeatures* polylineBarriers READ polylineBarriers WRITE setPolylineBarriers NOTIFY polylineBarriersChanged)
+    Q_PROPERTY(QmlDKFeatures* polygonBarriers READ polygonBarriers WRITE setPolygonBarriers NOTIFY polygonBarriersChanged)
+
+public:
+    using Runtime = VorlRuntimeQt::DKTaskParameters;
+
+    Runtime* rtDKTaskParameters() const { return m_parameters; }
+    QObject* rtObject() const override { return m_parameters; }
+
+    bool returnZ() const { return m_parameters->isReturnZ(); }
+    void setReturnZ(bool value);
+    // Whether the solve prefers major roads, which is faster and may miss the best route.
+    bool useHierarchy() const { return m_parameters->useHierarchy(); }
+    void setUseHierarchy(bool value);
+    // How far a service may generalize the lines; NaN leaves that to it.
+    double outputGeometryPrecision() const { return m_parameters->outputGeometryPrecision(); }
+    void setOutputGeometryPrecision(double value);
+    QmlEnums::VorlUnit outputGeometryPrecisionUnits() const { return enumCast<QmlEnums::VorlUnit>(m_parameters->outputGeometryPrecisionUnits()); }
+    void setOutputGeometryPrecisionUnits(QmlEnums::VorlUnit value);
+    QString outputGeometryPrecisionUnitsString() const { return VorlRuntimeQt::Unit::VorlUnitToString(m_parameters->outputGeometryPrecisionUnits()); }
+    QmlEnums::UTurnRestriction restrictUTurns() const { return enumCast<QmlEnums::UTurnRestriction>(m_parameters->restrictUTurns()); }
+    void setRestrictUTurns(QmlEnums::UTurnRestriction value);
+    QString restrictUTurnsString() const { return Runtime::UTurnRestrictionToString(m_parameters->restrictUTurns()); }
+    QStringList restrictionAttributeNames() const { return m_parameters->restrictionAttributeNames(); }
+    void setRestrictionAttributeNames(const QStringList& value);
+    // The cost that the solve minimizes.
+    QString impedanceAttributeName() const { return m_parameters->impedanceAttributeName(); }
+    void setImpedanceAttributeName(const QString& value);
+    // The costs that it adds up besides. A solve adds a time and a distance where they are missing.
+    QStringList accumulateAttributeNames() const { return m_parameters->accumulateAttributeNames(); }
+    void setAccumulateAttributeNames(const QStringList& value);
+    QmlEnums::DKOutputLine outputLines() const { return enumCast<QmlEnums::DKOutputLine>(m_parameters->outputLines()); }
+    void setOutputLines(QmlEnums::DKOutputLine value);
+    QString outputLinesString() const { return Runtime::DKOutputLineToString(m_parameters->outputLines()); }
+    // That of the result's geometries; both take a copy.
+    QmlSpatialReference* outSpatialReference() const { return newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference()); }
+    void setOutSpatialReference(QmlSpatialReference* value);
+
+    bool returnPointBarriers() const { return m_parameters->isReturnPointBarriers(); }
+    void setReturnPointBarriers(bool value);
+    bool returnPolylineBarriers() const { return m_parameters->isReturnPolylineBarriers(); }
+    void setReturnPolylineBarriers(bool value);
+    bool returnPolygonBarriers() const { return m_parameters->isReturnPolygonBarriers(); }
+    void setReturnPolygonBarriers(bool value);
+    // They take the place of the defaults of the network attributes' parameters.
+    QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues();
+
+    // A barrier closes its place; with "BarrierType" 2 it adds its "Attr_<cost>" attributes instead.
+    QmlDKFeatures* pointBarriers() const { return QmlDKFeaturesFactory::create(m_parameters->pointBarriers()); }
+    void setPointBarriers(QmlDKFeatures* value);
+    // These two close what they cover; with "BarrierType" 1 they scale its costs by "Attr_<cost>".
+    QmlDKFeatures* polylineBarriers() const { return QmlDKFeaturesFactory::create(m_parameters->polylineBarriers()); }
+    void setPolylineBarriers(QmlDKFeatures* value);
+    QmlDKFeatures* polygonBarriers() const { return QmlDKFeaturesFactory::create(m_parameters->polygonBarriers()); }
+    void setPolygonBarriers(QmlDKFeatures* value);
+
+signals:
+    void returnZChanged();
+    void useHierarchyChanged();
+    void outputGeometryPrecisionChanged();
+    void outputGeometryPrecisionUnitsChanged();
+    void restrictUTurnsChanged();
+    void restrictionAttributeNamesChanged();
+    void impedanceAttributeNameChanged();
+    void accumulateAttributeNamesChanged();
+    void outputLinesChanged();
+    void outSpatialReferenceChanged();
+    void returnPointBarriersChanged();
+    void returnPolylineBarriersChanged();
+    void returnPolygonBarriersChanged();
+    void attributeParameterValuesChanged();
+    void pointBarriersChanged();
+    void polylineBarriersChanged();
+    void polygonBarriersChanged();
+
+protected:
+    // Takes over the runtime's parameters, so that they outlive the task that made them.
+    QmlDKTaskParameters(Runtime* parameters, QObject* parent);
+
+    // Like `change`, but it sets and emits whatever the value was.
+    template <class Parameters, class Target, class Value, class Owner>
+    void assign(void (Parameters::*set)(Target), const Value& value, void (Owner::*changed)()) {
+        auto* const parameters = static_cast<Parameters*>(m_parameters);
+        if constexpr (std::is_enum_v<Value>) {
+            if (!acceptEnum(value))
+                return;
+            (parameters->*set)(enumCast<Target>(value));
+        } else {
+            (parameters->*set)(value);
+        }
+        emit(static_cast<Owner*>(this)->*changed)();
+    }
+
+    template <class Setter, class Signal>
+    void assignFeatures(const char* property, Setter set, QmlDKFeatures* features, Signal changed) {
+        assign(set, keepFeatures(property, features), changed);
+    }
+
+    // For the types that have a JSON form.
+    template <class Parameters>
+    void readDefaults(Parameters* parameters, const QVariantMap& json) {
+        if (succeeds([&] { parameters->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+            emitPropertiesChanged();
+    }
+
+private:
+    VorlRuntimeQt::DKFeatures* keepFeatures(const char* property, QmlDKFeatures* features);
+
+    int valueCount() const { return m_parameters->attributeParameterValues().size(); }
+    QmlAttributeParameterValue* valueAt(int index) const;
+    void appendValue(QmlAttributeParameterValue* value);
+    void clearValues();
+
+    Runtime* const m_parameters;
+    ScriptReferences m_keptValues;
+};

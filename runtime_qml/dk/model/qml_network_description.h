@@ -1,0 +1,153 @@
+#pragma once
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/dk/model/lent_object.h"
+#include "runtime_qt/dk/model/network_description.h"
+
+// The QML type AttributeParameter is a named setting of a network attribute, with its default.
+class QmlAttributeParameter : public QmlValue<VorlRuntimeQt::AttributeParameter> {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString defaultValue READ defaultValue CONSTANT)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString name() const { return m_value.name(); }
+    QString defaultValue() const { return m_value.defaultValue(); }
+};
+
+// The QML type CostAttribute is something that a solve can minimize or add up, such as time.
+class QmlCostAttribute : public QmlValue<VorlRuntimeQt::CostAttribute> {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QmlEnums::AttributeUnits units READ units CONSTANT)
+    Q_PROPERTY(QString unitsString READ unitsString CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlAttributeParameter> parameters READ parameters CONSTANT)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString name() const { return m_value.name(); }
+    QmlEnums::AttributeUnits units() const {
+        return enumCast<QmlEnums::AttributeUnits>(m_value.units());
+    }
+    QString unitsString() const {
+        return VorlRuntimeQt::AttributeUnitsUtils::toString(m_value.units());
+    }
+    QQmlListProperty<QmlAttributeParameter> parameters() {
+        return valueList<QmlAttributeParameter, &QmlCostAttribute::rtParameters>(this);
+    }
+
+private:
+    QList<VorlRuntimeQt::AttributeParameter> rtParameters() const { return m_value.parameters(); }
+};
+
+// The QML type RestrictionAttribute is something that a solve can forbid, avoid or prefer.
+class QmlRestrictionAttribute : public QmlValue<VorlRuntimeQt::RestrictionAttribute> {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QString restrictionUsageName READ restrictionUsageName CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlAttributeParameter> parameters READ parameters CONSTANT)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString name() const { return m_value.name(); }
+    // The parameter that says how strictly it applies.
+    QString restrictionUsageName() const { return m_value.restrictionUsageName(); }
+    QQmlListProperty<QmlAttributeParameter> parameters() {
+        return valueList<QmlAttributeParameter, &QmlRestrictionAttribute::rtParameters>(this);
+    }
+
+private:
+    QList<VorlRuntimeQt::AttributeParameter> rtParameters() const { return m_value.parameters(); }
+};
+
+// The QML type NetworkDescription lists what a solve on a network may choose from.
+class QmlNetworkDescription : public QmlValue<VorlRuntimeQt::NetworkDescription> {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlCostAttribute> costAttributes READ costAttributes CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes READ restrictionAttributes CONSTANT)
+    Q_PROPERTY(QStringList supportedDirectionsLanguages READ supportedDirectionsLanguages CONSTANT)
+    Q_PROPERTY(QStringList supportedDirectionsStyles READ supportedDirectionsStyles CONSTANT)
+    Q_PROPERTY(QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    QString name() const { return m_value.name(); }
+    QQmlListProperty<QmlCostAttribute> costAttributes() {
+        return m_costs.list<&QmlNetworkDescription::rtCosts>(this);
+    }
+    QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes() {
+        return m_restrictions.list<&QmlNetworkDescription::rtRestrictions>(this);
+    }
+    QStringList supportedDirectionsLanguages() const {
+        return m_value.supportedDirectionsLanguages();
+    }
+    QStringList supportedDirectionsStyles() const { return m_value.supportedDirectionsStyles(); }
+    // What the usage parameter of a restriction may be set to, from "Prohibited" to "Prefer_High".
+    QStringList restrictionUsageParameterValues() const {
+        return m_value.restrictionUsageParameterValues();
+    }
+
+private:
+    QList<VorlRuntimeQt::CostAttribute> rtCosts() const { return m_value.costAttributes(); }
+    QList<VorlRuntimeQt::RestrictionAttribute> rtRestrictions() const {
+        return m_value.restrictionAttributes();
+    }
+
+    KeptWrappers<QmlCostAttribute> m_costs;
+    KeptWrappers<QmlRestrictionAttribute> m_restrictions;
+};
+
+// The QML type AttributeParameterValue sets one parameter of one network attribute for a solve.
+class QmlAttributeParameterValue : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString attributeName READ attributeName WRITE setAttributeName NOTIFY attributeNameChanged)
+    Q_PROPERTY(QString parameterName READ parameterName WRITE setParameterName NOTIFY parameterNameChanged)
+    Q_PROPERTY(QString value READ value WRITE setValue NOTIFY valueChanged)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Runtime = VorlRuntimeQt::AttributeParameterValue;
+
+    explicit QmlAttributeParameterValue(QObject* parent = nullptr)
+        : QmlAttributeParameterValue(nullptr, parent) {}
+    // The value stays its owner's.
+    QmlAttributeParameterValue(Runtime* value, QObject* parent)
+        : QmlObject(parent), m_value(value, this) {}
+
+    Runtime* rtObject() const override { return m_value.get(); }
+
+    void setJson(const QVariantMap& json) override {
+        m_value->fromVariantMap(json);
+        emitPropertiesChanged();
+    }
+
+    QString attributeName() const { return m_value->attributeName(); }
+    void setAttributeName(const QString& name) {
+        change(rtObject(), &Runtime::attributeName, &Runtime::setAttributeName, name, &QmlAttributeParameterValue::attributeNameChanged);
+    }
+    QString parameterName() const { return m_value->parameterName(); }
+    void setParameterName(const QString& name) {
+        change(rtObject(), &Runtime::parameterName, &Runtime::setParameterName, name, &QmlAttributeParameterValue::parameterNameChanged);
+    }
+    // A number, or one of a network description's `restrictionUsageParameterValues`.
+    QString value() const { return m_value->value(); }
+    void setValue(const QString& value) {
+        change(rtObject(), &Runtime::value, &Runtime::setValue, value, &QmlAttributeParameterValue::valueChanged);
+    }
+
+signals:
+    void attributeNameChanged();
+    void parameterNameChanged();
+    void valueChanged();
+
+private:
+    LentObject<Runtime> m_value;
+};

@@ -1,0 +1,127 @@
+#pragma once
+
+#include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/qml_value.h"
+#include "runtime_qml/base/script_references.h"
+#include "runtime_qml/geometry/qml_envelope.h"
+#include "runtime_qml/symbols/qml_graphic.h"
+#include "runtime_qt/dk/model/route.h"
+
+// The QML type DirectionsString is one text of a maneuver or an event, with what kind of text it is.
+class QmlDirectionsString : public QmlValue<VorlRuntimeQt::DirectionsString> {
+    Q_OBJECT
+    Q_PROPERTY(QmlEnums::DirectionsStringType directionsStringType READ directionsStringType CONSTANT)
+    Q_PROPERTY(QString typeString READ typeString CONSTANT)
+    Q_PROPERTY(QString value READ value CONSTANT)
+
+public:
+    using QmlValue::QmlValue;
+
+    QmlEnums::DirectionsStringType directionsStringType() const { return enumCast<QmlEnums::DirectionsStringType>(m_value.type()); }
+    QString typeString() const { return m_value.DirectionsStringTypeToQString(m_value.type()); }
+    QString value() const { return m_value.value(); }
+};
+
+// The QML type DirectionsEvent is something that a route passes in the course of a maneuver.
+class QmlDirectionsEvent : public QmlValue<VorlRuntimeQt::DirectionsEvent> {
+    Q_OBJECT
+    Q_PROPERTY(QString eta READ eta CONSTANT)
+    Q_PROPERTY(QmlGeometry* geometry READ geometry CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
+
+public:
+    using QmlValue::QmlValue;
+
+    // The estimated time of arrival: milliseconds since 1970, as text.
+    QString eta() const { return QString::number(m_value.eta()); }
+    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
+    QQmlListProperty<QmlDirectionsString> directionsStrings() { return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this); }
+
+private:
+    QList<VorlRuntimeQt::DirectionsString> rtStrings() const { return m_value.directionsStrings(); }
+};
+
+// The QML type RoutingDirection is one maneuver of a route, with the stretch that follows it.
+class QmlRoutingDirection : public QmlValue<VorlRuntimeQt::RoutingDirection> {
+    Q_OBJECT
+    Q_PROPERTY(double length READ length CONSTANT)
+    Q_PROPERTY(double time READ time CONSTANT)
+    Q_PROPERTY(QString text READ text CONSTANT)
+    Q_PROPERTY(QString eta READ eta CONSTANT)
+    Q_PROPERTY(QmlGeometry* geometry READ geometry CONSTANT)
+    Q_PROPERTY(QmlEnums::RoutingManeuver maneuver READ maneuver CONSTANT)
+    Q_PROPERTY(QString maneuverString READ maneuverString CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlDirectionsEvent> directionsEvents READ directionsEvents CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using QmlValue::QmlValue;
+
+    // In the parameters' `directionsLengthUnit`.
+    double length() const { return m_value.length(); }
+    // In minutes.
+    double time() const { return m_value.time(); }
+    // The instruction.
+    QString text() const { return m_value.text(); }
+    // The estimated time of arrival: milliseconds since 1970, as text.
+    QString eta() const { return QString::number(m_value.eta()); }
+    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
+    QmlEnums::RoutingManeuver maneuver() const { return enumCast<QmlEnums::RoutingManeuver>(m_value.maneuver()); }
+    QString maneuverString() const { return m_value.RoutingManeuverToString(m_value.maneuver()); }
+    QQmlListProperty<QmlDirectionsString> directionsStrings() { return valueList<QmlDirectionsString, &QmlRoutingDirection::rtStrings>(this); }
+    QQmlListProperty<QmlDirectionsEvent> directionsEvents() { return m_events.list<&QmlRoutingDirection::rtEvents>(this); }
+
+private:
+    QList<VorlRuntimeQt::DirectionsString> rtStrings() const { return m_value.directionsStrings(); }
+    QList<VorlRuntimeQt::DirectionsEvent> rtEvents() const { return m_value.directionsEvents(); }
+
+    KeptWrappers<QmlDirectionsEvent> m_events;
+};
+
+// The QML type Route is one way that a solve has found, with its totals and its directions.
+class QmlRoute : public QmlValue<VorlRuntimeQt::Route> {
+    Q_OBJECT
+    Q_PROPERTY(QmlGraphic* route READ route CONSTANT)
+    Q_PROPERTY(int routeId READ routeId CONSTANT)
+    Q_PROPERTY(QString routeName READ routeName CONSTANT)
+    Q_PROPERTY(double totalMinutes READ totalMinutes CONSTANT)
+    Q_PROPERTY(double totalDriveMinutes READ totalDriveMinutes CONSTANT)
+    Q_PROPERTY(double totalMiles READ totalMiles CONSTANT)
+    Q_PROPERTY(double totalKilometers READ totalKilometers CONSTANT)
+    Q_PROPERTY(double totalWaitMinutes READ totalWaitMinutes CONSTANT)
+    Q_PROPERTY(double totalViolationMinutes READ totalViolationMinutes CONSTANT)
+    Q_PROPERTY(double totalStopMinutes READ totalStopMinutes CONSTANT)
+    Q_PROPERTY(QmlEnvelope* envelope READ envelope CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlRoutingDirection> routingDirections READ routingDirections CONSTANT)
+
+public:
+    using QmlValue::QmlValue;
+
+    // The route's line, ready for a graphics layer. It may outlive the route.
+    QmlGraphic* route();
+    int routeId() const { return m_value.routeId(); }
+    QString routeName() const { return m_value.routeName(); }
+
+    double totalMinutes() const { return m_value.totalMinutes(); }
+    // The sum of the directions' times, and so 0 without directions.
+    double totalDriveMinutes() const { return m_value.totalDriveMinutes(); }
+    double totalMiles() const { return m_value.totalMiles(); }
+    double totalKilometers() const { return m_value.totalKilometers(); }
+    // How long the route waits for time windows to open, and by how much it misses them.
+    double totalWaitMinutes() const { return m_value.totalWaitMinutes(); }
+    double totalViolationMinutes() const { return m_value.totalViolationMinutes(); }
+    double totalStopMinutes() const { return m_value.totalStopMinutes(); }
+    // In the units of that cost attribute; 0 for one that the solve did not add up.
+    Q_INVOKABLE double totalCost(const QString& name) const { return m_value.totalCost(name); }
+
+    QmlEnvelope* envelope() const { return newScriptObject<QmlEnvelope>(m_value.envelope()); }
+    QQmlListProperty<QmlRoutingDirection> routingDirections() { return m_directions.list<&QmlRoute::rtDirections>(this); }
+
+private:
+    QList<VorlRuntimeQt::RoutingDirection> rtDirections() const { return m_value.routingDirections(); }
+
+    QPointer<QmlGraphic> m_graphic;
+    ScriptReferences m_keptGraphic;
+    KeptWrappers<QmlRoutingDirection> m_directions;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "runtime_qml/dk/model/qml_dk_task_parameters.h"
+#include "runtime_qt/dk/model/route_task_parameters.h"
+
+// The QML type RouteTaskParameters has the settings of a route's solve, local or online.
+class QmlRouteTaskParameters : public QmlDKTaskParameters {
+    Q_OBJECT
+    Q_PROPERTY(bool returnDirections READ returnDirections WRITE setReturnDirections NOTIFY returnDirectionsChanged)
+    Q_PROPERTY(bool returnRoutes READ returnRoutes WRITE setReturnRoutes NOTIFY returnRoutesChanged)
+    Q_PROPERTY(bool returnStops READ returnStops WRITE setReturnStops NOTIFY returnStopsChanged)
+    Q_PROPERTY(QmlDKFeatures* stops READ stops WRITE setStops NOTIFY stopsChanged)
+    Q_PROPERTY(bool ignoreInvalidLocations READ ignoreInvalidLocations WRITE setIgnoreInvalidLocations NOTIFY ignoreInvalidLocationsChanged)
+    Q_PROPERTY(bool findBestSequence READ findBestSequence WRITE setFindBestSequence NOTIFY findBestSequenceChanged)
+    Q_PROPERTY(bool preserveFirstStop READ preserveFirstStop WRITE setPreserveFirstStop NOTIFY preserveFirstStopChanged)
+    Q_PROPERTY(bool preserveLastStop READ preserveLastStop WRITE setPreserveLastStop NOTIFY preserveLastStopChanged)
+    Q_PROPERTY(bool useTimeWindows READ useTimeWindows WRITE setUseTimeWindows NOTIFY useTimeWindowsChanged)
+    Q_PROPERTY(QDateTime startTime READ startTime WRITE setStartTime NOTIFY startTimeChanged)
+    Q_PROPERTY(QString directionsLanguage READ directionsLanguage WRITE setDirectionsLanguage NOTIFY directionsLanguageChanged)
+    Q_PROPERTY(QString directionsStyleName READ directionsStyleName WRITE setDirectionsStyleName NOTIFY directionsStyleNameChanged)
+    Q_PROPERTY(QmlEnums::DirectionsLengthUnit directionsLengthUnit READ directionsLengthUnit WRITE setDirectionsLengthUnit NOTIFY directionsLengthUnitChanged)
+    Q_PROPERTY(QString directionsLengthUnitString READ directionsLengthUnitString NOTIFY directionsLengthUnitChanged)
+    Q_PROPERTY(QString directionsTimeAttributeName READ directionsTimeAttributeName WRITE setDirectionsTimeAttributeName NOTIFY directionsTimeAttributeNameChanged)
+
+public:
+    using Runtime = VorlRuntimeQt::RouteTaskParameters;
+
+    Runtime* rtRouteTaskParameters() const { return static_cast<Runtime*>(rtDKTaskParameters()); }
+
+    bool returnDirections() const { return rtRouteTaskParameters()->isReturnDirections(); }
+    void setReturnDirections(bool value);
+    bool returnRoutes() const { return rtRouteTaskParameters()->isReturnRoutes(); }
+    void setReturnRoutes(bool value);
+    bool returnStops() const { return rtRouteTaskParameters()->isReturnStops(); }
+    void setReturnStops(bool value);
+    // Points, usually StopGraphics. An attribute "Attr_<cost>" is a cost of the stop itself, and "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for no U-turn.
+    QmlDKFeatures* stops() const { return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops()); }
+    void setStops(QmlDKFeatures* value);
+    // Whether a service skips the stops that it cannot locate. A local solve never does.
+    bool ignoreInvalidLocations() const { return rtRouteTaskParameters()->ignoreInvalidLocations(); }
+    void setIgnoreInvalidLocations(bool value);
+    // Whether the solve may reorder the stops; the next two keep the first and the last in place.
+    bool findBestSequence() const { return rtRouteTaskParameters()->findBestSequence(); }
+    void setFindBestSequence(bool value);
+    bool preserveFirstStop() const { return rtRouteTaskParameters()->preserveFirstStop(); }
+    void setPreserveFirstStop(bool value);
+    bool preserveLastStop() const { return rtRouteTaskParameters()->preserveLastStop(); }
+    void setPreserveLastStop(bool value);
+    // Whether a service heeds the stops' time windows. A local solve always does.
+    bool useTimeWindows() const { return rtRouteTaskParameters()->useTimeWindows(); }
+    void setUseTimeWindows(bool value);
+    // The clock's time at the first stop, written as if it were UTC.
+    QDateTime startTime() const { return rtRouteTaskParameters()->startTime(); }
+    void setStartTime(const QDateTime& value);
+    // The task's network description lists the languages and the styles.
+    QString directionsLanguage() const { return rtRouteTaskParameters()->directionsLanguage(); }
+    void setDirectionsLanguage(const QString& value);
+    QString directionsStyleName() const { return rtRouteTaskParameters()->directionsStyleName(); }
+    void setDirectionsStyleName(const QString& value);
+    QmlEnums::DirectionsLengthUnit directionsLengthUnit() const { return enumCast<QmlEnums::DirectionsLengthUnit>(rtRouteTaskParameters()->directionsLengthUnit()); }
+    void setDirectionsLengthUnit(QmlEnums::DirectionsLengthUnit value);
+    QString directionsLengthUnitString() const { return Runtime::DirectionsLengthUnitToString(rtRouteTaskParameters()->directionsLengthUnit()); }
+    QString directionsTimeAttributeName() const { return rtRouteTaskParameters()->directionsTimeAttributeName(); }
+    void setDirectionsTimeAttributeName(const QString& value);
+
+signals:
+    void returnDirectionsChanged();
+    void returnRoutesChanged();
+    void returnStopsChanged();
+    void stopsChanged();
+    void ignoreInvalidLocationsChanged();
+    void findBestSequenceChanged();
+    void preserveFirstStopChanged();
+    void preserveLastStopChanged();
+    void useTimeWindowsChanged();
+    void startTimeChanged();
+    void directionsLanguageChanged();
+    void directionsStyleNameChanged();
+    void directionsLengthUnitChanged();
+    void directionsTimeAttributeNameChanged();
+
+protected:
+    QmlRouteTaskParameters(Runtime* parameters, QObject* parent) : QmlDKTaskParameters(parameters, parent) {}
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "runtime_qml/symbols/qml_graphic.h"
+#include "runtime_qt/dk/model/stop_graphic.h"
+
+// The QML type StopGraphic is a graphic that stands for one stop of a route. Its properties are the
+// graphic's attributes "Name", "RouteName", "Sequence", "TimeWindowStart" and "TimeWindowEnd".
+class QmlStopGraphic : public QmlGraphic {
+    Q_OBJECT
+    Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
+    Q_PROPERTY(QString routeName READ routeName WRITE setRouteName NOTIFY routeNameChanged)
+    Q_PROPERTY(int sequence READ sequence WRITE setSequence NOTIFY sequenceChanged)
+    Q_PROPERTY(QString timeWindowStart READ timeWindowStart WRITE setTimeWindowStart NOTIFY timeWindowStartChanged)
+    Q_PROPERTY(QString timeWindowEnd READ timeWindowEnd WRITE setTimeWindowEnd NOTIFY timeWindowEndChanged)
+
+public:
+    using Runtime = VorlRuntimeQt::StopGraphic;
+
+    explicit QmlStopGraphic(QObject* parent = nullptr);
+    // The stop, which may be null, stays its owner's.
+    QmlStopGraphic(Runtime* stop, QObject* parent) : QmlGraphic(stop, parent) {}
+
+    Runtime* rtStop() const { return static_cast<Runtime*>(rtGraphic()); }
+
+    QmlGraphic* clone() const override { return cloneAs<QmlStopGraphic, Runtime>(); }
+    // In a declaration they are added to the stop's properties; later they replace those too.
+    void setAttributes(const QVariantMap& attributes) override;
+
+    QString name() const { return rtStop() ? rtStop()->name() : QString(); }
+    void setName(const QString& name);
+    QString routeName() const { return rtStop() ? rtStop()->routeName() : QString(); }
+    void setRouteName(const QString& name);
+    int sequence() const { return rtStop() ? rtStop()->sequence() : 0; }
+    void setSequence(int sequence);
+
+    // The clock's time at the stop, written as if it were UTC: milliseconds since 1970, as text. "0"
+    // is none.
+    QString timeWindowStart() const;
+    void setTimeWindowStart(const QString& time);
+    QString timeWindowEnd() const;
+    void setTimeWindowEnd(const QString& time);
+
+signals:
+    void nameChanged();
+    void routeNameChanged();
+    void sequenceChanged();
+    void timeWindowStartChanged();
+    void timeWindowEndChanged();
+
+private:
+    template <class Setter, class Value>
+    void write(Setter set, const Value& value, void (QmlStopGraphic::*changed)());
+};

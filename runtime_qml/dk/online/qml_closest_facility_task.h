@@ -1,0 +1,73 @@
+#pragma once
+
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/dk/model/qml_dk_result.h"
+#include "runtime_qml/dk/model/qml_solve_operation.h"
+#include "runtime_qml/dk/online/qml_closest_facility_task_parameters.h"
+#include "runtime_qt/dk/online/closest_facility_task.h"
+
+// The QML type ClosestFacilityResult has the routes between incidents and their nearest facilities.
+class QmlClosestFacilityResult : public QmlResultWithRoutes {
+    Q_OBJECT
+    Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* incidents READ incidents CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Runtime = VorlRuntimeQt::ClosestFacilityResult;
+
+    explicit QmlClosestFacilityResult(QObject* parent = nullptr) : QmlClosestFacilityResult(std::make_shared<Runtime>(), parent) {}
+    explicit QmlClosestFacilityResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr) : QmlResultWithRoutes(result, parent) {}
+
+    QString toText() const override { return rtResult()->toString(); }
+
+    QmlFeatureSet* facilities() const { return wrap(rtResult()->facilities()); }
+    QmlFeatureSet* incidents() const { return wrap(rtResult()->incidents()); }
+
+private:
+    Runtime* rtResult() const { return static_cast<Runtime*>(rtDKResult()); }
+};
+
+// The QML type ClosestFacilityTask has a service find the facilities nearest to some incidents, and the routes to them.
+class QmlClosestFacilityTask : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlClosestFacilityTaskParameters* defaultParameters READ defaultParameters CONSTANT)
+    Q_PROPERTY(QmlEnums::SolveStatus solveStatus READ solveStatus NOTIFY solveStatusChanged)
+    Q_PROPERTY(QmlClosestFacilityResult* solveResult READ solveResult NOTIFY solveStatusChanged)
+    Q_PROPERTY(QmlServiceError* solveError READ solveError NOTIFY solveStatusChanged)
+
+public:
+    explicit QmlClosestFacilityTask(QObject* parent = nullptr);
+
+    QObject* rtObject() const override { return m_task; }
+
+    // Writing either gives up a solve in progress. Null credentials are ignored.
+    QString url() const { return m_task->url(); }
+    void setUrl(const QString& url);
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+
+    // New ones for each read; the first waits for the service. Null if that fails, and `solveError` says why.
+    QmlClosestFacilityTaskParameters* defaultParameters();
+
+    // It is ignored while a solve is in progress.
+    Q_INVOKABLE void solve(QmlClosestFacilityTaskParameters* parameters);
+    QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
+    // That of the last solve that succeeded; null before the first.
+    QmlClosestFacilityResult* solveResult() { return m_solve.keptResult(); }
+    QmlServiceError* solveError() const { return m_solve.error(); }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+    void solveStatusChanged();
+
+private:
+    void useTask(VorlRuntimeQt::ClosestFacilityTask* task);
+
+    VorlRuntimeQt::ClosestFacilityTask* m_task = nullptr;
+    QmlSolveOperation<QmlClosestFacilityResult> m_solve{this, &QmlClosestFacilityTask::solveStatusChanged, oneSolveAtATime()};
+};

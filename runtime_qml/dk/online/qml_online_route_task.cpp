@@ -1,0 +1,40 @@
+#include "runtime_qml/dk/online/qml_online_route_task.h"
+
+#include "runtime_qml/base/qml_debug.h"
+
+using namespace VorlRuntimeQt;
+
+QmlOnlineRouteTask::QmlOnlineRouteTask(QObject* parent) : QmlRouteTask(oneSolveAtATime(), parent) {
+    useTask(new OnlineRouteTask(this));
+}
+
+void QmlOnlineRouteTask::useTask(OnlineRouteTask* task) {
+    replaceRtObject(m_task, task);
+    followTask();
+}
+
+void QmlOnlineRouteTask::setUrl(const QString& url) {
+    useTask(new OnlineRouteTask(url, m_task->credentials(), this));
+    emit urlChanged();
+}
+
+QmlUserCredentials* QmlOnlineRouteTask::credentials() const {
+    return getWrapper<UserCredentials, QmlUserCredentials>(m_task->credentials());
+}
+
+void QmlOnlineRouteTask::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials)
+        return;
+    useTask(new OnlineRouteTask(url(), credentials->rtObject(), this));
+    emit credentialsChanged();
+}
+
+void QmlOnlineRouteTask::solve(QmlOnlineRouteTaskParameters* parameters) {
+    qCDebug(QML_DK) << Q_FUNC_INFO << parameters;
+    const QPointer<QmlOnlineRouteTaskParameters> given(parameters); // a handler may destroy them
+    m_solve.start([&] { m_task->solve(given ? given->rtParameters() : nullptr); });
+}
+
+QmlOnlineRouteTaskParameters* QmlOnlineRouteTask::defaultParameters() const {
+    return getWrapper<OnlineRouteTaskParameters, QmlOnlineRouteTaskParameters>(m_task->defaultParameters());
+}

@@ -1,0 +1,38 @@
+#include "runtime_qml/dk/online/qml_service_area_task.h"
+
+using namespace VorlRuntimeQt;
+
+QmlServiceAreaTask::QmlServiceAreaTask(QObject* parent) : QmlObject(parent) {
+    useTask(new ServiceAreaTask(this));
+}
+
+void QmlServiceAreaTask::useTask(ServiceAreaTask* task) {
+    replaceRtObject(m_task, task);
+    m_solve.follow(task, &ServiceAreaTask::serviceAreaTaskComplete, &ServiceAreaTask::serviceAreaTaskError);
+}
+
+void QmlServiceAreaTask::setUrl(const QString& url) {
+    useTask(new ServiceAreaTask(url, m_task->credentials(), this));
+    emit urlChanged();
+}
+
+QmlUserCredentials* QmlServiceAreaTask::credentials() const {
+    return getWrapper<UserCredentials, QmlUserCredentials>(m_task->credentials());
+}
+
+void QmlServiceAreaTask::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials)
+        return;
+    useTask(new ServiceAreaTask(url(), credentials->rtObject(), this));
+    emit credentialsChanged();
+}
+
+void QmlServiceAreaTask::solve(QmlServiceAreaTaskParameters* parameters) {
+    qCDebug(QML_DK) << Q_FUNC_INFO << parameters;
+    const QPointer<QmlServiceAreaTaskParameters> given(parameters); // a handler may destroy them
+    m_solve.start([&] { m_task->solve(given ? given->rtParameters() : nullptr); });
+}
+
+QmlServiceAreaTaskParameters* QmlServiceAreaTask::defaultParameters() const {
+    return getWrapper<ServiceAreaTaskParameters, QmlServiceAreaTaskParameters>(m_task->defaultParameters());
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "runtime_qml/credentials/qml_user_credentials.h"
+#include "runtime_qml/dk/model/qml_dk_result.h"
+#include "runtime_qml/dk/model/qml_solve_operation.h"
+#include "runtime_qml/dk/online/qml_service_area_task_parameters.h"
+#include "runtime_qt/dk/online/service_area_task.h"
+
+// The QML type ServiceAreaResult has the areas and the streets that can be reached from some facilities.
+class QmlServiceAreaResult : public QmlDKResult {
+    Q_OBJECT
+    Q_PROPERTY(QmlFeatureSet* serviceAreaPolygons READ serviceAreaPolygons CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* serviceAreaPolylines READ serviceAreaPolylines CONSTANT)
+    Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
+    Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+
+public:
+    using Runtime = VorlRuntimeQt::ServiceAreaResult;
+
+    explicit QmlServiceAreaResult(QObject* parent = nullptr) : QmlServiceAreaResult(std::make_shared<Runtime>(), parent) {}
+    explicit QmlServiceAreaResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr) : QmlDKResult(result, parent) {}
+
+    QString toText() const override { return rtResult()->toString(); }
+
+    QmlFeatureSet* serviceAreaPolygons() const { return wrap(rtResult()->serviceAreaPolygons()); }
+    QmlFeatureSet* serviceAreaPolylines() const { return wrap(rtResult()->serviceAreaPolylines()); }
+    QmlFeatureSet* facilities() const { return wrap(rtResult()->facilities()); }
+
+private:
+    Runtime* rtResult() const { return static_cast<Runtime*>(rtDKResult()); }
+};
+
+// The QML type ServiceAreaTask has a service find what can be reached from some facilities within given costs.
+class QmlServiceAreaTask : public QmlObject {
+    Q_OBJECT
+    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlServiceAreaTaskParameters* defaultParameters READ defaultParameters CONSTANT)
+    Q_PROPERTY(QmlEnums::SolveStatus solveStatus READ solveStatus NOTIFY solveStatusChanged)
+    Q_PROPERTY(QmlServiceAreaResult* solveResult READ solveResult NOTIFY solveStatusChanged)
+    Q_PROPERTY(QmlServiceError* solveError READ solveError NOTIFY solveStatusChanged)
+
+public:
+    explicit QmlServiceAreaTask(QObject* parent = nullptr);
+
+    QObject* rtObject() const override { return m_task; }
+
+    // Writing either gives up a solve in progress. Null credentials are ignored.
+    QString url() const { return m_task->url(); }
+    void setUrl(const QString& url);
+    QmlUserCredentials* credentials() const;
+    void setCredentials(QmlUserCredentials* credentials);
+
+    // New ones for each read; the first waits for the service. While that cannot be reached, nothing is set in them.
+    QmlServiceAreaTaskParameters* defaultParameters() const;
+
+    // It is ignored while a solve is in progress.
+    Q_INVOKABLE void solve(QmlServiceAreaTaskParameters* parameters);
+    QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
+    // That of the last solve that succeeded; null before the first.
+    QmlServiceAreaResult* solveResult() { return m_solve.keptResult(); }
+    QmlServiceError* solveError() const { return m_solve.error(); }
+
+signals:
+    void urlChanged();
+    void credentialsChanged();
+    void solveStatusChanged();
+
+private:
+    void useTask(VorlRuntimeQt::ServiceAreaTask* task);
+
+    VorlRuntimeQt::ServiceAreaTask* m_task = nullptr;
+    QmlSolveOperation<QmlServiceAreaResult> m_solve{this, &QmlServiceAreaTask::solveStatusChanged, oneSolveAtATime()};
+};
