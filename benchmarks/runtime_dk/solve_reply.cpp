@@ -23,9 +23,10 @@ QByteArray make_solve_reply() {
         for (int i = 0; i < 600; ++i)
             vertices.append('[' + coordinate() + ',' + coordinate() + ']');
         for (int i = 0; i < 30; ++i) {
-            steps.append(R"({"attributes":{"length":0.4,"time":1.5,"text":"Turn left on Ring Road",)"
-                         R"("maneuverType":"vorlDMTTurnLeft"},"compressedGeometry":"+ugi0)" +
-                         QByteArray("+1f3-2k7").repeated(20) + "\"}");
+            steps.append(
+                R"({"attributes":{"length":0.4,"time":1.5,"text":"Turn left on Ring Road",)"
+                R"("maneuverType":"vorlDMTTurnLeft"},"compressedGeometry":"+ugi0)" +
+                QByteArray("+1f3-2k7").repeated(20) + "\"}");
         }
         const QByteArray number = QByteArray::number(id);
         routes.append(R"({"attributes":{"ObjectID":)" + number + R"(},"geometry":{"paths":[[)" +

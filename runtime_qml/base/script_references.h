@@ -16,7 +16,8 @@ public:
     // Does nothing for a null engine: then no collector knows of the object.
     void keep(QObject* object, QJSEngine* engine);
 
-    // Keeps the wrapper whose end would be that of `rtObject`, unless `holder` would end with it too.
+    // Keeps the wrapper whose end would be that of `rtObject`, unless `holder` would end with it
+    // too.
     void keepOwnerOf(const QObject* rtObject, const QObject* holder);
 
     void clear() { m_values.clear(); }
@@ -55,7 +56,8 @@ public:
                 const auto& values = std::invoke(Values, static_cast<Owner*>(list->object));
                 if (index < 0 || index >= int(values.size()))
                     return QmlObject::newScriptObject<Wrapper>();
-                return static_cast<KeptWrappers*>(list->data)->at(list->object, index, values[index]);
+                return static_cast<KeptWrappers*>(list->data)
+                    ->at(list->object, index, values[index]);
             });
     }
 

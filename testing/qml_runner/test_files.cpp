@@ -52,7 +52,8 @@ QString TestFiles::example(const QString& name) const {
 }
 
 QString TestFiles::townNetwork() const {
-    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../sample_data/town_network.geodatabase");
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() +
+                           "/../sample_data/town_network.geodatabase");
 }
 
 QString TestFiles::readText(const QString& path) const {

@@ -33,7 +33,8 @@ void QmlLocalRouteTask::setNetwork(const QString& name) {
 }
 
 QmlLocalRouteTaskParameters* QmlLocalRouteTask::defaultParameters() const {
-    return getWrapper<LocalRouteTaskParameters, QmlLocalRouteTaskParameters>(m_task->defaultParameters());
+    return getWrapper<LocalRouteTaskParameters, QmlLocalRouteTaskParameters>(
+        m_task->defaultParameters());
 }
 
 void QmlLocalRouteTask::solve(QmlLocalRouteTaskParameters* parameters) {

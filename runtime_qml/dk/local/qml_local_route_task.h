@@ -51,9 +51,11 @@ class QmlLocalRouteTaskParameters : public QmlRouteTaskParameters {
 public:
     using Runtime = VorlRuntimeQt::LocalRouteTaskParameters;
 
-    explicit QmlLocalRouteTaskParameters(QObject* parent = nullptr) : QmlLocalRouteTaskParameters(new Runtime, parent) {}
+    explicit QmlLocalRouteTaskParameters(QObject* parent = nullptr)
+        : QmlLocalRouteTaskParameters(new Runtime, parent) {}
     // Takes over the runtime's parameters.
-    QmlLocalRouteTaskParameters(Runtime* parameters, QObject* parent) : QmlRouteTaskParameters(parameters, parent) {}
+    QmlLocalRouteTaskParameters(Runtime* parameters, QObject* parent)
+        : QmlRouteTaskParameters(parameters, parent) {}
 
     // The task whose network's defaults they show. What has been written stays when that changes.
     QmlLocalRouteTask* task() const { return m_task; }

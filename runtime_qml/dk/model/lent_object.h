@@ -3,8 +3,8 @@
 #include "runtime_qml/base/script_references.h"
 
 // A lent object is the runtime object of a wrapper that may share it with others: its own child, or
-// one whose owner it keeps from the collector. If a script destroys that owner, an empty object takes
-// its place.
+// one whose owner it keeps from the collector. If a script destroys that owner, an empty object
+// takes its place.
 template <class Runtime>
 class LentObject {
 public:

@@ -8,7 +8,8 @@
 using namespace VorlRuntimeQt;
 
 QQmlListProperty<QmlGraphic> QmlDKFeaturesAsFeature::features() {
-    return objectList<&QmlDKFeaturesAsFeature::featureCount, &QmlDKFeaturesAsFeature::featureAt>(this);
+    return objectList<&QmlDKFeaturesAsFeature::featureCount, &QmlDKFeaturesAsFeature::featureAt>(
+        this);
 }
 
 QmlGraphic* QmlDKFeaturesAsFeature::featureAt(int index) const {
@@ -66,41 +67,52 @@ void QmlDKFeaturesAsFeature::clearFeatures() {
 }
 
 void QmlDKFeaturesAsFeature::setUrl(const QString& url) {
-    change(m_features.get(), &Runtime::URL, &Runtime::setURL, url, &QmlDKFeaturesAsFeature::urlChanged);
+    change(m_features.get(), &Runtime::URL, &Runtime::setURL, url,
+           &QmlDKFeaturesAsFeature::urlChanged);
 }
 
 void QmlDKFeaturesAsFeature::setHasZ(bool hasZ) {
-    change(m_features.get(), &Runtime::isHasZ, &Runtime::setHasZ, hasZ, &QmlDKFeaturesAsFeature::hasZChanged);
+    change(m_features.get(), &Runtime::isHasZ, &Runtime::setHasZ, hasZ,
+           &QmlDKFeaturesAsFeature::hasZChanged);
 }
 
 void QmlDKFeaturesAsFeature::setDoNotLocateOnRestrictedElements(bool avoids) {
-    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements, &Runtime::setDoNotLocateOnRestrictedElements, avoids, &QmlDKFeaturesAsFeature::doNotLocateOnRestrictedElementsChanged);
+    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements,
+           &Runtime::setDoNotLocateOnRestrictedElements, avoids,
+           &QmlDKFeaturesAsFeature::doNotLocateOnRestrictedElementsChanged);
 }
 
 void QmlDKFeaturesAsFeature::setCompressedRequest(bool compressed) {
-    change(m_features.get(), &Runtime::isCompressedRequest, &Runtime::setCompressedRequest, compressed, &QmlDKFeaturesAsFeature::compressedRequestChanged);
+    change(m_features.get(), &Runtime::isCompressedRequest, &Runtime::setCompressedRequest,
+           compressed, &QmlDKFeaturesAsFeature::compressedRequestChanged);
 }
 
 void QmlDKFeaturesAsLayer::setLayerName(const QString& name) {
-    change(m_features.get(), &Runtime::layerName, &Runtime::setLayerName, name, &QmlDKFeaturesAsLayer::layerNameChanged);
+    change(m_features.get(), &Runtime::layerName, &Runtime::setLayerName, name,
+           &QmlDKFeaturesAsLayer::layerNameChanged);
 }
 
 void QmlDKFeaturesAsLayer::setWhere(const QString& where) {
-    change(m_features.get(), &Runtime::where, &Runtime::setWhere, where, &QmlDKFeaturesAsLayer::whereChanged);
+    change(m_features.get(), &Runtime::where, &Runtime::setWhere, where,
+           &QmlDKFeaturesAsLayer::whereChanged);
 }
 
 void QmlDKFeaturesAsLayer::setSpatialFilter(QmlSpatialFilter* filter) {
-    const bool given = acceptObject("spatialFilter", &QmlDKFeaturesAsLayer::setSpatialFilter, filter);
+    const bool given =
+        acceptObject("spatialFilter", &QmlDKFeaturesAsLayer::setSpatialFilter, filter);
     m_features->setSpatialFilter(given ? filter->rtValue() : SpatialFilter());
     emit spatialFilterChanged();
 }
 
 void QmlDKFeaturesAsLayer::setDoNotLocateOnRestrictedElements(bool avoids) {
-    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements, &Runtime::setDoNotLocateOnRestrictedElements, avoids, &QmlDKFeaturesAsLayer::doNotLocateOnRestrictedElementsChanged);
+    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements,
+           &Runtime::setDoNotLocateOnRestrictedElements, avoids,
+           &QmlDKFeaturesAsLayer::doNotLocateOnRestrictedElementsChanged);
 }
 
 QmlDKFeatures* QmlDKFeaturesFactory::create(DKFeatures* features, QObject* parent) {
     if (qobject_cast<DKFeaturesAsFeature*>(features))
         return QmlObject::getWrapper<DKFeaturesAsFeature, QmlDKFeaturesAsFeature>(features, parent);
-    return QmlObject::getWrapper<DKFeaturesAsLayer, QmlDKFeaturesAsLayer>(qobject_cast<DKFeaturesAsLayer*>(features), parent);
+    return QmlObject::getWrapper<DKFeaturesAsLayer, QmlDKFeaturesAsLayer>(
+        qobject_cast<DKFeaturesAsLayer*>(features), parent);
 }

@@ -22,21 +22,26 @@ protected:
 };
 
 // The QML type DKFeaturesAsFeature gives a solve a list of graphics. It keeps them from the
-// collector; one that is destroyed, or deleted by its layer, leaves a null entry that a solve skips.
+// collector; one that is destroyed, or deleted by its layer, leaves a null entry that a solve
+// skips.
 class QmlDKFeaturesAsFeature : public QmlDKFeatures {
     Q_OBJECT
     Q_PROPERTY(QQmlListProperty<QmlGraphic> features READ features NOTIFY featuresChanged)
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(bool hasZ READ hasZ WRITE setHasZ NOTIFY hasZChanged)
-    Q_PROPERTY(bool doNotLocateOnRestrictedElements READ doNotLocateOnRestrictedElements WRITE setDoNotLocateOnRestrictedElements NOTIFY doNotLocateOnRestrictedElementsChanged)
-    Q_PROPERTY(bool compressedRequest READ compressedRequest WRITE setCompressedRequest NOTIFY compressedRequestChanged)
+    Q_PROPERTY(bool doNotLocateOnRestrictedElements READ doNotLocateOnRestrictedElements WRITE
+                   setDoNotLocateOnRestrictedElements NOTIFY doNotLocateOnRestrictedElementsChanged)
+    Q_PROPERTY(bool compressedRequest READ compressedRequest WRITE setCompressedRequest NOTIFY
+                   compressedRequestChanged)
 
 public:
     using Runtime = VorlRuntimeQt::DKFeaturesAsFeature;
 
-    explicit QmlDKFeaturesAsFeature(QObject* parent = nullptr) : QmlDKFeaturesAsFeature(nullptr, parent) {}
+    explicit QmlDKFeaturesAsFeature(QObject* parent = nullptr)
+        : QmlDKFeaturesAsFeature(nullptr, parent) {}
     // The features stay their owner's.
-    QmlDKFeaturesAsFeature(Runtime* features, QObject* parent) : QmlDKFeatures(parent), m_features(features, this) {}
+    QmlDKFeaturesAsFeature(Runtime* features, QObject* parent)
+        : QmlDKFeatures(parent), m_features(features, this) {}
 
     Runtime* rtDKFeatures() const override { return m_features.get(); }
 
@@ -52,7 +57,9 @@ public:
     void setUrl(const QString& url);
     bool hasZ() const { return m_features->isHasZ(); }
     void setHasZ(bool hasZ);
-    bool doNotLocateOnRestrictedElements() const { return m_features->isDoNotLocateOnRestrictedElements(); }
+    bool doNotLocateOnRestrictedElements() const {
+        return m_features->isDoNotLocateOnRestrictedElements();
+    }
     void setDoNotLocateOnRestrictedElements(bool avoids);
     // Whether only the points' coordinates are sent.
     bool compressedRequest() const { return m_features->isCompressedRequest(); }
@@ -82,15 +89,19 @@ class QmlDKFeaturesAsLayer : public QmlDKFeatures {
     Q_OBJECT
     Q_PROPERTY(QString layerName READ layerName WRITE setLayerName NOTIFY layerNameChanged)
     Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
-    Q_PROPERTY(QmlSpatialFilter* spatialFilter READ spatialFilter WRITE setSpatialFilter NOTIFY spatialFilterChanged)
-    Q_PROPERTY(bool doNotLocateOnRestrictedElements READ doNotLocateOnRestrictedElements WRITE setDoNotLocateOnRestrictedElements NOTIFY doNotLocateOnRestrictedElementsChanged)
+    Q_PROPERTY(QmlSpatialFilter* spatialFilter READ spatialFilter WRITE setSpatialFilter NOTIFY
+                   spatialFilterChanged)
+    Q_PROPERTY(bool doNotLocateOnRestrictedElements READ doNotLocateOnRestrictedElements WRITE
+                   setDoNotLocateOnRestrictedElements NOTIFY doNotLocateOnRestrictedElementsChanged)
 
 public:
     using Runtime = VorlRuntimeQt::DKFeaturesAsLayer;
 
-    explicit QmlDKFeaturesAsLayer(QObject* parent = nullptr) : QmlDKFeaturesAsLayer(nullptr, parent) {}
+    explicit QmlDKFeaturesAsLayer(QObject* parent = nullptr)
+        : QmlDKFeaturesAsLayer(nullptr, parent) {}
     // The features stay their owner's.
-    QmlDKFeaturesAsLayer(Runtime* features, QObject* parent) : QmlDKFeatures(parent), m_features(features, this) {}
+    QmlDKFeaturesAsLayer(Runtime* features, QObject* parent)
+        : QmlDKFeatures(parent), m_features(features, this) {}
 
     Runtime* rtDKFeatures() const override { return m_features.get(); }
 
@@ -99,9 +110,13 @@ public:
     QString where() const { return m_features->where(); }
     void setWhere(const QString& where);
     // Both take a copy.
-    QmlSpatialFilter* spatialFilter() const { return newScriptObject<QmlSpatialFilter>(m_features->spatialFilter()); }
+    QmlSpatialFilter* spatialFilter() const {
+        return newScriptObject<QmlSpatialFilter>(m_features->spatialFilter());
+    }
     void setSpatialFilter(QmlSpatialFilter* filter);
-    bool doNotLocateOnRestrictedElements() const { return m_features->isDoNotLocateOnRestrictedElements(); }
+    bool doNotLocateOnRestrictedElements() const {
+        return m_features->isDoNotLocateOnRestrictedElements();
+    }
     void setDoNotLocateOnRestrictedElements(bool avoids);
 
 signals:

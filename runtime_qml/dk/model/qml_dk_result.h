@@ -41,10 +41,13 @@ public:
     QmlFeatureSet* pointBarriers() const { return wrap(m_result->pointBarriers()); }
     QmlFeatureSet* polylineBarriers() const { return wrap(m_result->polylineBarriers()); }
     QmlFeatureSet* polygonBarriers() const { return wrap(m_result->polygonBarriers()); }
-    QQmlListProperty<QmlDKMessage> messages() { return valueList<QmlDKMessage, &QmlDKResult::rtMessages>(this); }
+    QQmlListProperty<QmlDKMessage> messages() {
+        return valueList<QmlDKMessage, &QmlDKResult::rtMessages>(this);
+    }
 
 protected:
-    QmlDKResult(std::shared_ptr<VorlRuntimeQt::DKResult> result, QObject* parent) : QmlObject(parent), m_result(std::move(result)) {}
+    QmlDKResult(std::shared_ptr<VorlRuntimeQt::DKResult> result, QObject* parent)
+        : QmlObject(parent), m_result(std::move(result)) {}
 
     // The wrapper of one of the result's sets, which keeps the result; null for null.
     QmlFeatureSet* wrap(VorlRuntimeQt::FeatureSet* set) const;
@@ -62,10 +65,13 @@ class QmlResultWithRoutes : public QmlDKResult {
 public:
     void setJson(const QVariantMap& json) override;
 
-    QQmlListProperty<QmlRoute> routes() { return m_routes.list<&QmlResultWithRoutes::rtRoutes>(this); }
+    QQmlListProperty<QmlRoute> routes() {
+        return m_routes.list<&QmlResultWithRoutes::rtRoutes>(this);
+    }
 
 protected:
-    QmlResultWithRoutes(std::shared_ptr<VorlRuntimeQt::Result_with_routes> result, QObject* parent) : QmlDKResult(std::move(result), parent) {}
+    QmlResultWithRoutes(std::shared_ptr<VorlRuntimeQt::Result_with_routes> result, QObject* parent)
+        : QmlDKResult(std::move(result), parent) {}
 
 private:
     const std::vector<VorlRuntimeQt::Route>& rtRoutes() const {
@@ -85,8 +91,10 @@ class QmlRoutingResult : public QmlResultWithRoutes {
 public:
     using Runtime = VorlRuntimeQt::RoutingResult;
 
-    explicit QmlRoutingResult(QObject* parent = nullptr) : QmlRoutingResult(std::make_shared<Runtime>(), parent) {}
-    explicit QmlRoutingResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr) : QmlResultWithRoutes(result, parent) {}
+    explicit QmlRoutingResult(QObject* parent = nullptr)
+        : QmlRoutingResult(std::make_shared<Runtime>(), parent) {}
+    explicit QmlRoutingResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr)
+        : QmlResultWithRoutes(result, parent) {}
 
     // With `returnStops`: the stops as they were given, with the attributes "Sequence" and, if the
     // route has times, "ArriveTime" and "DepartTime".

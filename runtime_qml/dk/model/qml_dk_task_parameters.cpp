@@ -4,76 +4,92 @@
 
 using VorlRuntimeQt::AttributeParameterValue;
 
-QmlDKTaskParameters::QmlDKTaskParameters(Runtime* parameters, QObject* parent) : QmlObject(parent), m_parameters(parameters) {
+QmlDKTaskParameters::QmlDKTaskParameters(Runtime* parameters, QObject* parent)
+    : QmlObject(parent), m_parameters(parameters) {
     parameters->setParent(this);
 }
 
 void QmlDKTaskParameters::setReturnZ(bool value) {
- assign(&Runtime::setReturnZ, value, &QmlDKTaskParameters::returnZChanged);
+    assign(&Runtime::setReturnZ, value, &QmlDKTaskParameters::returnZChanged);
 }
 
 void QmlDKTaskParameters::setUseHierarchy(bool value) {
- assign(&Runtime::setUseHierarchy, value, &QmlDKTaskParameters::useHierarchyChanged);
+    assign(&Runtime::setUseHierarchy, value, &QmlDKTaskParameters::useHierarchyChanged);
 }
 
 void QmlDKTaskParameters::setOutputGeometryPrecision(double value) {
- assign(&Runtime::setOutputGeometryPrecision, value, &QmlDKTaskParameters::outputGeometryPrecisionChanged);
+    assign(&Runtime::setOutputGeometryPrecision, value,
+           &QmlDKTaskParameters::outputGeometryPrecisionChanged);
 }
 
 void QmlDKTaskParameters::setOutputGeometryPrecisionUnits(QmlEnums::VorlUnit value) {
- assign(&Runtime::setOutputGeometryPrecisionUnits, value, &QmlDKTaskParameters::outputGeometryPrecisionUnitsChanged);
+    assign(&Runtime::setOutputGeometryPrecisionUnits, value,
+           &QmlDKTaskParameters::outputGeometryPrecisionUnitsChanged);
 }
 
 void QmlDKTaskParameters::setRestrictUTurns(QmlEnums::UTurnRestriction value) {
- assign(&Runtime::setRestrictUTurns, value, &QmlDKTaskParameters::restrictUTurnsChanged);
+    assign(&Runtime::setRestrictUTurns, value, &QmlDKTaskParameters::restrictUTurnsChanged);
 }
 
 void QmlDKTaskParameters::setRestrictionAttributeNames(const QStringList& value) {
- assign(&Runtime::setRestrictionAttributeNames, value, &QmlDKTaskParameters::restrictionAttributeNamesChanged);
+    assign(&Runtime::setRestrictionAttributeNames, value,
+           &QmlDKTaskParameters::restrictionAttributeNamesChanged);
 }
 
 void QmlDKTaskParameters::setImpedanceAttributeName(const QString& value) {
- assign(&Runtime::setImpedanceAttributeName, value, &QmlDKTaskParameters::impedanceAttributeNameChanged);
+    assign(&Runtime::setImpedanceAttributeName, value,
+           &QmlDKTaskParameters::impedanceAttributeNameChanged);
 }
 
 void QmlDKTaskParameters::setAccumulateAttributeNames(const QStringList& value) {
- assign(&Runtime::setAccumulateAttributeNames, value, &QmlDKTaskParameters::accumulateAttributeNamesChanged);
+    assign(&Runtime::setAccumulateAttributeNames, value,
+           &QmlDKTaskParameters::accumulateAttributeNamesChanged);
 }
 
 void QmlDKTaskParameters::setOutputLines(QmlEnums::DKOutputLine value) {
- assign(&Runtime::setOutputLines, value, &QmlDKTaskParameters::outputLinesChanged);
+    assign(&Runtime::setOutputLines, value, &QmlDKTaskParameters::outputLinesChanged);
 }
 
 void QmlDKTaskParameters::setOutSpatialReference(QmlSpatialReference* value) {
-    const bool given = acceptObject("outSpatialReference", &QmlDKTaskParameters::setOutSpatialReference, value);
-    assign(&Runtime::setOutSpatialReference, given ? value->rtSpatialReference() : VorlRuntimeQt::SpatialReference(), &QmlDKTaskParameters::outSpatialReferenceChanged);
+    const bool given =
+        acceptObject("outSpatialReference", &QmlDKTaskParameters::setOutSpatialReference, value);
+    assign(&Runtime::setOutSpatialReference,
+           given ? value->rtSpatialReference() : VorlRuntimeQt::SpatialReference(),
+           &QmlDKTaskParameters::outSpatialReferenceChanged);
 }
 
 void QmlDKTaskParameters::setReturnPointBarriers(bool value) {
- assign(&Runtime::setReturnPointBarriers, value, &QmlDKTaskParameters::returnPointBarriersChanged);
+    assign(&Runtime::setReturnPointBarriers, value,
+           &QmlDKTaskParameters::returnPointBarriersChanged);
 }
 
 void QmlDKTaskParameters::setReturnPolylineBarriers(bool value) {
- assign(&Runtime::setReturnPolylineBarriers, value, &QmlDKTaskParameters::returnPolylineBarriersChanged);
+    assign(&Runtime::setReturnPolylineBarriers, value,
+           &QmlDKTaskParameters::returnPolylineBarriersChanged);
 }
 
 void QmlDKTaskParameters::setReturnPolygonBarriers(bool value) {
- assign(&Runtime::setReturnPolygonBarriers, value, &QmlDKTaskParameters::returnPolygonBarriersChanged);
+    assign(&Runtime::setReturnPolygonBarriers, value,
+           &QmlDKTaskParameters::returnPolygonBarriersChanged);
 }
 
 void QmlDKTaskParameters::setPointBarriers(QmlDKFeatures* value) {
- assignFeatures("pointBarriers", &Runtime::setPointBarriers, value, &QmlDKTaskParameters::pointBarriersChanged);
+    assignFeatures("pointBarriers", &Runtime::setPointBarriers, value,
+                   &QmlDKTaskParameters::pointBarriersChanged);
 }
 
 void QmlDKTaskParameters::setPolylineBarriers(QmlDKFeatures* value) {
- assignFeatures("polylineBarriers", &Runtime::setPolylineBarriers, value, &QmlDKTaskParameters::polylineBarriersChanged);
+    assignFeatures("polylineBarriers", &Runtime::setPolylineBarriers, value,
+                   &QmlDKTaskParameters::polylineBarriersChanged);
 }
 
 void QmlDKTaskParameters::setPolygonBarriers(QmlDKFeatures* value) {
- assignFeatures("polygonBarriers", &Runtime::setPolygonBarriers, value, &QmlDKTaskParameters::polygonBarriersChanged);
+    assignFeatures("polygonBarriers", &Runtime::setPolygonBarriers, value,
+                   &QmlDKTaskParameters::polygonBarriersChanged);
 }
 
-VorlRuntimeQt::DKFeatures* QmlDKTaskParameters::keepFeatures(const char* property, QmlDKFeatures* features) {
+VorlRuntimeQt::DKFeatures* QmlDKTaskParameters::keepFeatures(const char* property,
+                                                             QmlDKFeatures* features) {
     if (!features)
         setPropertyNullWarning(property);
     VorlRuntimeQt::DKFeatures* const rtFeatures = features ? features->rtDKFeatures() : nullptr;
@@ -85,18 +101,21 @@ VorlRuntimeQt::DKFeatures* QmlDKTaskParameters::keepFeatures(const char* propert
 
 QQmlListProperty<QmlAttributeParameterValue> QmlDKTaskParameters::attributeParameterValues() {
     using Self = QmlDKTaskParameters;
-    return objectList<&Self::valueCount, &Self::valueAt, &Self::appendValue, &Self::clearValues>(this);
+    return objectList<&Self::valueCount, &Self::valueAt, &Self::appendValue, &Self::clearValues>(
+        this);
 }
 
 QmlAttributeParameterValue* QmlDKTaskParameters::valueAt(int index) const {
-    return getWrapper<AttributeParameterValue, QmlAttributeParameterValue>(m_parameters->attributeParameterValues()[index]);
+    return getWrapper<AttributeParameterValue, QmlAttributeParameterValue>(
+        m_parameters->attributeParameterValues()[index]);
 }
 
 void QmlDKTaskParameters::appendValue(QmlAttributeParameterValue* value) {
     if (!value)
         return;
     m_keptValues.keepOwnerOf(value->rtObject(), this);
-    m_parameters->setAttributeParameterValues(m_parameters->attributeParameterValues() << value->rtObject());
+    m_parameters->setAttributeParameterValues(m_parameters->attributeParameterValues()
+                                              << value->rtObject());
     emit attributeParameterValuesChanged();
 }
 

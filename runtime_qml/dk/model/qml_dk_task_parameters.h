@@ -12,24 +12,40 @@ class QmlDKTaskParameters : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
     Q_PROPERTY(bool useHierarchy READ useHierarchy WRITE setUseHierarchy NOTIFY useHierarchyChanged)
-    Q_PROPERTY(double outputGeometryPrecision READ outputGeometryPrecision WRITE setOutputGeometryPrecision NOTIFY outputGeometryPrecisionChanged)
-    Q_PROPERTY(QmlEnums::VorlUnit outputGeometryPrecisionUnits READ outputGeometryPrecisionUnits WRITE setOutputGeometryPrecisionUnits NOTIFY outputGeometryPrecisionUnitsChanged)
-    Q_PROPERTY(QString outputGeometryPrecisionUnitsString READ outputGeometryPrecisionUnitsString NOTIFY outputGeometryPrecisionUnitsChanged)
-    Q_PROPERTY(QmlEnums::UTurnRestriction restrictUTurns READ restrictUTurns WRITE setRestrictUTurns NOTIFY restrictUTurnsChanged)
+    Q_PROPERTY(double outputGeometryPrecision READ outputGeometryPrecision WRITE
+                   setOutputGeometryPrecision NOTIFY outputGeometryPrecisionChanged)
+    Q_PROPERTY(QmlEnums::VorlUnit outputGeometryPrecisionUnits READ outputGeometryPrecisionUnits
+                   WRITE setOutputGeometryPrecisionUnits NOTIFY outputGeometryPrecisionUnitsChanged)
+    Q_PROPERTY(QString outputGeometryPrecisionUnitsString READ outputGeometryPrecisionUnitsString
+                   NOTIFY outputGeometryPrecisionUnitsChanged)
+    Q_PROPERTY(QmlEnums::UTurnRestriction restrictUTurns READ restrictUTurns WRITE setRestrictUTurns
+                   NOTIFY restrictUTurnsChanged)
     Q_PROPERTY(QString restrictUTurnsString READ restrictUTurnsString NOTIFY restrictUTurnsChanged)
-    Q_PROPERTY(QStringList restrictionAttributeNames READ restrictionAttributeNames WRITE setRestrictionAttributeNames NOTIFY restrictionAttributeNamesChanged)
-    Q_PROPERTY(QString impedanceAttributeName READ impedanceAttributeName WRITE setImpedanceAttributeName NOTIFY impedanceAttributeNameChanged)
-    Q_PROPERTY(QStringList accumulateAttributeNames READ accumulateAttributeNames WRITE setAccumulateAttributeNames NOTIFY accumulateAttributeNamesChanged)
-    Q_PROPERTY(QmlEnums::DKOutputLine outputLines READ outputLines WRITE setOutputLines NOTIFY outputLinesChanged)
+    Q_PROPERTY(QStringList restrictionAttributeNames READ restrictionAttributeNames WRITE
+                   setRestrictionAttributeNames NOTIFY restrictionAttributeNamesChanged)
+    Q_PROPERTY(QString impedanceAttributeName READ impedanceAttributeName WRITE
+                   setImpedanceAttributeName NOTIFY impedanceAttributeNameChanged)
+    Q_PROPERTY(QStringList accumulateAttributeNames READ accumulateAttributeNames WRITE
+                   setAccumulateAttributeNames NOTIFY accumulateAttributeNamesChanged)
+    Q_PROPERTY(QmlEnums::DKOutputLine outputLines READ outputLines WRITE setOutputLines NOTIFY
+                   outputLinesChanged)
     Q_PROPERTY(QString outputLinesString READ outputLinesString NOTIFY outputLinesChanged)
-    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE setOutSpatialReference NOTIFY outSpatialReferenceChanged)
-    Q_PROPERTY(bool returnPointBarriers READ returnPointBarriers WRITE setReturnPointBarriers NOTIFY returnPointBarriersChanged)
-    Q_PROPERTY(bool returnPolylineBarriers READ returnPolylineBarriers WRITE setReturnPolylineBarriers NOTIFY returnPolylineBarriersChanged)
-    Q_PROPERTY(bool returnPolygonBarriers READ returnPolygonBarriers WRITE setReturnPolygonBarriers NOTIFY returnPolygonBarriersChanged)
-    Q_PROPERTY(QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues READ attributeParameterValues NOTIFY attributeParameterValuesChanged)
-    Q_PROPERTY(QmlDKFeatures* pointBarriers READ pointBarriers WRITE setPointBarriers NOTIFY pointBarriersChanged)
-    Q_PROPERTY(QmlDKFeatures* polylineBarriers READ polylineBarriers WRITE setPolylineBarriers NOTIFY polylineBarriersChanged)
-    Q_PROPERTY(QmlDKFeatures* polygonBarriers READ polygonBarriers WRITE setPolygonBarriers NOTIFY polygonBarriersChanged)
+    Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
+                   setOutSpatialReference NOTIFY outSpatialReferenceChanged)
+    Q_PROPERTY(bool returnPointBarriers READ returnPointBarriers WRITE setReturnPointBarriers NOTIFY
+                   returnPointBarriersChanged)
+    Q_PROPERTY(bool returnPolylineBarriers READ returnPolylineBarriers WRITE
+                   setReturnPolylineBarriers NOTIFY returnPolylineBarriersChanged)
+    Q_PROPERTY(bool returnPolygonBarriers READ returnPolygonBarriers WRITE setReturnPolygonBarriers
+                   NOTIFY returnPolygonBarriersChanged)
+    Q_PROPERTY(QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues READ
+                   attributeParameterValues NOTIFY attributeParameterValuesChanged)
+    Q_PROPERTY(QmlDKFeatures* pointBarriers READ pointBarriers WRITE setPointBarriers NOTIFY
+                   pointBarriersChanged)
+    Q_PROPERTY(QmlDKFeatures* polylineBarriers READ polylineBarriers WRITE setPolylineBarriers
+                   NOTIFY polylineBarriersChanged)
+    Q_PROPERTY(QmlDKFeatures* polygonBarriers READ polygonBarriers WRITE setPolygonBarriers NOTIFY
+                   polygonBarriersChanged)
 
 public:
     using Runtime = VorlRuntimeQt::DKTaskParameters;
@@ -45,25 +61,43 @@ public:
     // How far a service may generalize the lines; NaN leaves that to it.
     double outputGeometryPrecision() const { return m_parameters->outputGeometryPrecision(); }
     void setOutputGeometryPrecision(double value);
-    QmlEnums::VorlUnit outputGeometryPrecisionUnits() const { return enumCast<QmlEnums::VorlUnit>(m_parameters->outputGeometryPrecisionUnits()); }
+    QmlEnums::VorlUnit outputGeometryPrecisionUnits() const {
+        return enumCast<QmlEnums::VorlUnit>(m_parameters->outputGeometryPrecisionUnits());
+    }
     void setOutputGeometryPrecisionUnits(QmlEnums::VorlUnit value);
-    QString outputGeometryPrecisionUnitsString() const { return VorlRuntimeQt::Unit::VorlUnitToString(m_parameters->outputGeometryPrecisionUnits()); }
-    QmlEnums::UTurnRestriction restrictUTurns() const { return enumCast<QmlEnums::UTurnRestriction>(m_parameters->restrictUTurns()); }
+    QString outputGeometryPrecisionUnitsString() const {
+        return VorlRuntimeQt::Unit::VorlUnitToString(m_parameters->outputGeometryPrecisionUnits());
+    }
+    QmlEnums::UTurnRestriction restrictUTurns() const {
+        return enumCast<QmlEnums::UTurnRestriction>(m_parameters->restrictUTurns());
+    }
     void setRestrictUTurns(QmlEnums::UTurnRestriction value);
-    QString restrictUTurnsString() const { return Runtime::UTurnRestrictionToString(m_parameters->restrictUTurns()); }
-    QStringList restrictionAttributeNames() const { return m_parameters->restrictionAttributeNames(); }
+    QString restrictUTurnsString() const {
+        return Runtime::UTurnRestrictionToString(m_parameters->restrictUTurns());
+    }
+    QStringList restrictionAttributeNames() const {
+        return m_parameters->restrictionAttributeNames();
+    }
     void setRestrictionAttributeNames(const QStringList& value);
     // The cost that the solve minimizes.
     QString impedanceAttributeName() const { return m_parameters->impedanceAttributeName(); }
     void setImpedanceAttributeName(const QString& value);
     // The costs that it adds up besides. A solve adds a time and a distance where they are missing.
-    QStringList accumulateAttributeNames() const { return m_parameters->accumulateAttributeNames(); }
+    QStringList accumulateAttributeNames() const {
+        return m_parameters->accumulateAttributeNames();
+    }
     void setAccumulateAttributeNames(const QStringList& value);
-    QmlEnums::DKOutputLine outputLines() const { return enumCast<QmlEnums::DKOutputLine>(m_parameters->outputLines()); }
+    QmlEnums::DKOutputLine outputLines() const {
+        return enumCast<QmlEnums::DKOutputLine>(m_parameters->outputLines());
+    }
     void setOutputLines(QmlEnums::DKOutputLine value);
-    QString outputLinesString() const { return Runtime::DKOutputLineToString(m_parameters->outputLines()); }
+    QString outputLinesString() const {
+        return Runtime::DKOutputLineToString(m_parameters->outputLines());
+    }
     // That of the result's geometries; both take a copy.
-    QmlSpatialReference* outSpatialReference() const { return newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference()); }
+    QmlSpatialReference* outSpatialReference() const {
+        return newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference());
+    }
     void setOutSpatialReference(QmlSpatialReference* value);
 
     bool returnPointBarriers() const { return m_parameters->isReturnPointBarriers(); }
@@ -75,13 +109,20 @@ public:
     // They take the place of the defaults of the network attributes' parameters.
     QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues();
 
-    // A barrier closes its place; with "BarrierType" 2 it adds its "Attr_<cost>" attributes instead.
-    QmlDKFeatures* pointBarriers() const { return QmlDKFeaturesFactory::create(m_parameters->pointBarriers()); }
+    // A barrier closes its place; with "BarrierType" 2 it adds its "Attr_<cost>" attributes
+    // instead.
+    QmlDKFeatures* pointBarriers() const {
+        return QmlDKFeaturesFactory::create(m_parameters->pointBarriers());
+    }
     void setPointBarriers(QmlDKFeatures* value);
     // These two close what they cover; with "BarrierType" 1 they scale its costs by "Attr_<cost>".
-    QmlDKFeatures* polylineBarriers() const { return QmlDKFeaturesFactory::create(m_parameters->polylineBarriers()); }
+    QmlDKFeatures* polylineBarriers() const {
+        return QmlDKFeaturesFactory::create(m_parameters->polylineBarriers());
+    }
     void setPolylineBarriers(QmlDKFeatures* value);
-    QmlDKFeatures* polygonBarriers() const { return QmlDKFeaturesFactory::create(m_parameters->polygonBarriers()); }
+    QmlDKFeatures* polygonBarriers() const {
+        return QmlDKFeaturesFactory::create(m_parameters->polygonBarriers());
+    }
     void setPolygonBarriers(QmlDKFeatures* value);
 
 signals:

@@ -70,10 +70,12 @@ class QmlNetworkDescription : public QmlValue<VorlRuntimeQt::NetworkDescription>
     Q_OBJECT
     Q_PROPERTY(QString name READ name CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlCostAttribute> costAttributes READ costAttributes CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes READ restrictionAttributes CONSTANT)
+    Q_PROPERTY(QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes READ
+                   restrictionAttributes CONSTANT)
     Q_PROPERTY(QStringList supportedDirectionsLanguages READ supportedDirectionsLanguages CONSTANT)
     Q_PROPERTY(QStringList supportedDirectionsStyles READ supportedDirectionsStyles CONSTANT)
-    Q_PROPERTY(QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues CONSTANT)
+    Q_PROPERTY(
+        QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -108,8 +110,10 @@ private:
 // The QML type AttributeParameterValue sets one parameter of one network attribute for a solve.
 class QmlAttributeParameterValue : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QString attributeName READ attributeName WRITE setAttributeName NOTIFY attributeNameChanged)
-    Q_PROPERTY(QString parameterName READ parameterName WRITE setParameterName NOTIFY parameterNameChanged)
+    Q_PROPERTY(
+        QString attributeName READ attributeName WRITE setAttributeName NOTIFY attributeNameChanged)
+    Q_PROPERTY(
+        QString parameterName READ parameterName WRITE setParameterName NOTIFY parameterNameChanged)
     Q_PROPERTY(QString value READ value WRITE setValue NOTIFY valueChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -131,16 +135,19 @@ public:
 
     QString attributeName() const { return m_value->attributeName(); }
     void setAttributeName(const QString& name) {
-        change(rtObject(), &Runtime::attributeName, &Runtime::setAttributeName, name, &QmlAttributeParameterValue::attributeNameChanged);
+        change(rtObject(), &Runtime::attributeName, &Runtime::setAttributeName, name,
+               &QmlAttributeParameterValue::attributeNameChanged);
     }
     QString parameterName() const { return m_value->parameterName(); }
     void setParameterName(const QString& name) {
-        change(rtObject(), &Runtime::parameterName, &Runtime::setParameterName, name, &QmlAttributeParameterValue::parameterNameChanged);
+        change(rtObject(), &Runtime::parameterName, &Runtime::setParameterName, name,
+               &QmlAttributeParameterValue::parameterNameChanged);
     }
     // A number, or one of a network description's `restrictionUsageParameterValues`.
     QString value() const { return m_value->value(); }
     void setValue(const QString& value) {
-        change(rtObject(), &Runtime::value, &Runtime::setValue, value, &QmlAttributeParameterValue::valueChanged);
+        change(rtObject(), &Runtime::value, &Runtime::setValue, value,
+               &QmlAttributeParameterValue::valueChanged);
     }
 
 signals:

@@ -7,17 +7,21 @@
 #include "runtime_qml/symbols/qml_graphic.h"
 #include "runtime_qt/dk/model/route.h"
 
-// The QML type DirectionsString is one text of a maneuver or an event, with what kind of text it is.
+// The QML type DirectionsString is one text of a maneuver or an event, with what kind of text it
+// is.
 class QmlDirectionsString : public QmlValue<VorlRuntimeQt::DirectionsString> {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::DirectionsStringType directionsStringType READ directionsStringType CONSTANT)
+    Q_PROPERTY(
+        QmlEnums::DirectionsStringType directionsStringType READ directionsStringType CONSTANT)
     Q_PROPERTY(QString typeString READ typeString CONSTANT)
     Q_PROPERTY(QString value READ value CONSTANT)
 
 public:
     using QmlValue::QmlValue;
 
-    QmlEnums::DirectionsStringType directionsStringType() const { return enumCast<QmlEnums::DirectionsStringType>(m_value.type()); }
+    QmlEnums::DirectionsStringType directionsStringType() const {
+        return enumCast<QmlEnums::DirectionsStringType>(m_value.type());
+    }
     QString typeString() const { return m_value.DirectionsStringTypeToQString(m_value.type()); }
     QString value() const { return m_value.value(); }
 };
@@ -27,7 +31,8 @@ class QmlDirectionsEvent : public QmlValue<VorlRuntimeQt::DirectionsEvent> {
     Q_OBJECT
     Q_PROPERTY(QString eta READ eta CONSTANT)
     Q_PROPERTY(QmlGeometry* geometry READ geometry CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
+    Q_PROPERTY(
+        QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
 
 public:
     using QmlValue::QmlValue;
@@ -35,7 +40,9 @@ public:
     // The estimated time of arrival: milliseconds since 1970, as text.
     QString eta() const { return QString::number(m_value.eta()); }
     QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
-    QQmlListProperty<QmlDirectionsString> directionsStrings() { return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this); }
+    QQmlListProperty<QmlDirectionsString> directionsStrings() {
+        return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this);
+    }
 
 private:
     QList<VorlRuntimeQt::DirectionsString> rtStrings() const { return m_value.directionsStrings(); }
@@ -51,7 +58,8 @@ class QmlRoutingDirection : public QmlValue<VorlRuntimeQt::RoutingDirection> {
     Q_PROPERTY(QmlGeometry* geometry READ geometry CONSTANT)
     Q_PROPERTY(QmlEnums::RoutingManeuver maneuver READ maneuver CONSTANT)
     Q_PROPERTY(QString maneuverString READ maneuverString CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
+    Q_PROPERTY(
+        QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlDirectionsEvent> directionsEvents READ directionsEvents CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -67,10 +75,16 @@ public:
     // The estimated time of arrival: milliseconds since 1970, as text.
     QString eta() const { return QString::number(m_value.eta()); }
     QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
-    QmlEnums::RoutingManeuver maneuver() const { return enumCast<QmlEnums::RoutingManeuver>(m_value.maneuver()); }
+    QmlEnums::RoutingManeuver maneuver() const {
+        return enumCast<QmlEnums::RoutingManeuver>(m_value.maneuver());
+    }
     QString maneuverString() const { return m_value.RoutingManeuverToString(m_value.maneuver()); }
-    QQmlListProperty<QmlDirectionsString> directionsStrings() { return valueList<QmlDirectionsString, &QmlRoutingDirection::rtStrings>(this); }
-    QQmlListProperty<QmlDirectionsEvent> directionsEvents() { return m_events.list<&QmlRoutingDirection::rtEvents>(this); }
+    QQmlListProperty<QmlDirectionsString> directionsStrings() {
+        return valueList<QmlDirectionsString, &QmlRoutingDirection::rtStrings>(this);
+    }
+    QQmlListProperty<QmlDirectionsEvent> directionsEvents() {
+        return m_events.list<&QmlRoutingDirection::rtEvents>(this);
+    }
 
 private:
     QList<VorlRuntimeQt::DirectionsString> rtStrings() const { return m_value.directionsStrings(); }
@@ -93,7 +107,8 @@ class QmlRoute : public QmlValue<VorlRuntimeQt::Route> {
     Q_PROPERTY(double totalViolationMinutes READ totalViolationMinutes CONSTANT)
     Q_PROPERTY(double totalStopMinutes READ totalStopMinutes CONSTANT)
     Q_PROPERTY(QmlEnvelope* envelope READ envelope CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlRoutingDirection> routingDirections READ routingDirections CONSTANT)
+    Q_PROPERTY(
+        QQmlListProperty<QmlRoutingDirection> routingDirections READ routingDirections CONSTANT)
 
 public:
     using QmlValue::QmlValue;
@@ -116,10 +131,14 @@ public:
     Q_INVOKABLE double totalCost(const QString& name) const { return m_value.totalCost(name); }
 
     QmlEnvelope* envelope() const { return newScriptObject<QmlEnvelope>(m_value.envelope()); }
-    QQmlListProperty<QmlRoutingDirection> routingDirections() { return m_directions.list<&QmlRoute::rtDirections>(this); }
+    QQmlListProperty<QmlRoutingDirection> routingDirections() {
+        return m_directions.list<&QmlRoute::rtDirections>(this);
+    }
 
 private:
-    QList<VorlRuntimeQt::RoutingDirection> rtDirections() const { return m_value.routingDirections(); }
+    QList<VorlRuntimeQt::RoutingDirection> rtDirections() const {
+        return m_value.routingDirections();
+    }
 
     QPointer<QmlGraphic> m_graphic;
     ScriptReferences m_keptGraphic;

@@ -30,7 +30,8 @@ signals:
     void solveStatusChanged();
 
 protected:
-    QmlRouteTask(OperationRules rules, QObject* parent) : QmlObject(parent), m_solve(this, &QmlRouteTask::solveStatusChanged, rules) {}
+    QmlRouteTask(OperationRules rules, QObject* parent)
+        : QmlObject(parent), m_solve(this, &QmlRouteTask::solveStatusChanged, rules) {}
 
     // For whenever the runtime's task has been replaced: a solve in progress is given up.
     void followTask();

@@ -6,21 +6,32 @@
 // The QML type RouteTaskParameters has the settings of a route's solve, local or online.
 class QmlRouteTaskParameters : public QmlDKTaskParameters {
     Q_OBJECT
-    Q_PROPERTY(bool returnDirections READ returnDirections WRITE setReturnDirections NOTIFY returnDirectionsChanged)
+    Q_PROPERTY(bool returnDirections READ returnDirections WRITE setReturnDirections NOTIFY
+                   returnDirectionsChanged)
     Q_PROPERTY(bool returnRoutes READ returnRoutes WRITE setReturnRoutes NOTIFY returnRoutesChanged)
     Q_PROPERTY(bool returnStops READ returnStops WRITE setReturnStops NOTIFY returnStopsChanged)
     Q_PROPERTY(QmlDKFeatures* stops READ stops WRITE setStops NOTIFY stopsChanged)
-    Q_PROPERTY(bool ignoreInvalidLocations READ ignoreInvalidLocations WRITE setIgnoreInvalidLocations NOTIFY ignoreInvalidLocationsChanged)
-    Q_PROPERTY(bool findBestSequence READ findBestSequence WRITE setFindBestSequence NOTIFY findBestSequenceChanged)
-    Q_PROPERTY(bool preserveFirstStop READ preserveFirstStop WRITE setPreserveFirstStop NOTIFY preserveFirstStopChanged)
-    Q_PROPERTY(bool preserveLastStop READ preserveLastStop WRITE setPreserveLastStop NOTIFY preserveLastStopChanged)
-    Q_PROPERTY(bool useTimeWindows READ useTimeWindows WRITE setUseTimeWindows NOTIFY useTimeWindowsChanged)
+    Q_PROPERTY(bool ignoreInvalidLocations READ ignoreInvalidLocations WRITE
+                   setIgnoreInvalidLocations NOTIFY ignoreInvalidLocationsChanged)
+    Q_PROPERTY(bool findBestSequence READ findBestSequence WRITE setFindBestSequence NOTIFY
+                   findBestSequenceChanged)
+    Q_PROPERTY(bool preserveFirstStop READ preserveFirstStop WRITE setPreserveFirstStop NOTIFY
+                   preserveFirstStopChanged)
+    Q_PROPERTY(bool preserveLastStop READ preserveLastStop WRITE setPreserveLastStop NOTIFY
+                   preserveLastStopChanged)
+    Q_PROPERTY(bool useTimeWindows READ useTimeWindows WRITE setUseTimeWindows NOTIFY
+                   useTimeWindowsChanged)
     Q_PROPERTY(QDateTime startTime READ startTime WRITE setStartTime NOTIFY startTimeChanged)
-    Q_PROPERTY(QString directionsLanguage READ directionsLanguage WRITE setDirectionsLanguage NOTIFY directionsLanguageChanged)
-    Q_PROPERTY(QString directionsStyleName READ directionsStyleName WRITE setDirectionsStyleName NOTIFY directionsStyleNameChanged)
-    Q_PROPERTY(QmlEnums::DirectionsLengthUnit directionsLengthUnit READ directionsLengthUnit WRITE setDirectionsLengthUnit NOTIFY directionsLengthUnitChanged)
-    Q_PROPERTY(QString directionsLengthUnitString READ directionsLengthUnitString NOTIFY directionsLengthUnitChanged)
-    Q_PROPERTY(QString directionsTimeAttributeName READ directionsTimeAttributeName WRITE setDirectionsTimeAttributeName NOTIFY directionsTimeAttributeNameChanged)
+    Q_PROPERTY(QString directionsLanguage READ directionsLanguage WRITE setDirectionsLanguage NOTIFY
+                   directionsLanguageChanged)
+    Q_PROPERTY(QString directionsStyleName READ directionsStyleName WRITE setDirectionsStyleName
+                   NOTIFY directionsStyleNameChanged)
+    Q_PROPERTY(QmlEnums::DirectionsLengthUnit directionsLengthUnit READ directionsLengthUnit WRITE
+                   setDirectionsLengthUnit NOTIFY directionsLengthUnitChanged)
+    Q_PROPERTY(QString directionsLengthUnitString READ directionsLengthUnitString NOTIFY
+                   directionsLengthUnitChanged)
+    Q_PROPERTY(QString directionsTimeAttributeName READ directionsTimeAttributeName WRITE
+                   setDirectionsTimeAttributeName NOTIFY directionsTimeAttributeNameChanged)
 
 public:
     using Runtime = VorlRuntimeQt::RouteTaskParameters;
@@ -33,11 +44,16 @@ public:
     void setReturnRoutes(bool value);
     bool returnStops() const { return rtRouteTaskParameters()->isReturnStops(); }
     void setReturnStops(bool value);
-    // Points, usually StopGraphics. An attribute "Attr_<cost>" is a cost of the stop itself, and "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for no U-turn.
-    QmlDKFeatures* stops() const { return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops()); }
+    // Points, usually StopGraphics. An attribute "Attr_<cost>" is a cost of the stop itself, and
+    // "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for no U-turn.
+    QmlDKFeatures* stops() const {
+        return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops());
+    }
     void setStops(QmlDKFeatures* value);
     // Whether a service skips the stops that it cannot locate. A local solve never does.
-    bool ignoreInvalidLocations() const { return rtRouteTaskParameters()->ignoreInvalidLocations(); }
+    bool ignoreInvalidLocations() const {
+        return rtRouteTaskParameters()->ignoreInvalidLocations();
+    }
     void setIgnoreInvalidLocations(bool value);
     // Whether the solve may reorder the stops; the next two keep the first and the last in place.
     bool findBestSequence() const { return rtRouteTaskParameters()->findBestSequence(); }
@@ -57,10 +73,18 @@ public:
     void setDirectionsLanguage(const QString& value);
     QString directionsStyleName() const { return rtRouteTaskParameters()->directionsStyleName(); }
     void setDirectionsStyleName(const QString& value);
-    QmlEnums::DirectionsLengthUnit directionsLengthUnit() const { return enumCast<QmlEnums::DirectionsLengthUnit>(rtRouteTaskParameters()->directionsLengthUnit()); }
+    QmlEnums::DirectionsLengthUnit directionsLengthUnit() const {
+        return enumCast<QmlEnums::DirectionsLengthUnit>(
+            rtRouteTaskParameters()->directionsLengthUnit());
+    }
     void setDirectionsLengthUnit(QmlEnums::DirectionsLengthUnit value);
-    QString directionsLengthUnitString() const { return Runtime::DirectionsLengthUnitToString(rtRouteTaskParameters()->directionsLengthUnit()); }
-    QString directionsTimeAttributeName() const { return rtRouteTaskParameters()->directionsTimeAttributeName(); }
+    QString directionsLengthUnitString() const {
+        return Runtime::DirectionsLengthUnitToString(
+            rtRouteTaskParameters()->directionsLengthUnit());
+    }
+    QString directionsTimeAttributeName() const {
+        return rtRouteTaskParameters()->directionsTimeAttributeName();
+    }
     void setDirectionsTimeAttributeName(const QString& value);
 
 signals:
@@ -80,5 +104,6 @@ signals:
     void directionsTimeAttributeNameChanged();
 
 protected:
-    QmlRouteTaskParameters(Runtime* parameters, QObject* parent) : QmlDKTaskParameters(parameters, parent) {}
+    QmlRouteTaskParameters(Runtime* parameters, QObject* parent)
+        : QmlDKTaskParameters(parameters, parent) {}
 };

@@ -14,17 +14,22 @@ public:
 
     explicit QmlSolveCondition(QObject* parent = nullptr) : QmlSolveCondition(nullptr, parent) {}
     // The condition stays its owner's.
-    QmlSolveCondition(Runtime* condition, QObject* parent) : QmlObject(parent), m_condition(condition, this) {}
+    QmlSolveCondition(Runtime* condition, QObject* parent)
+        : QmlObject(parent), m_condition(condition, this) {}
 
     QObject* rtObject() const override { return m_condition.get(); }
 
-    QmlEnums::SolveCode solveCode() const { return enumCast<QmlEnums::SolveCode>(m_condition->solveCode()); }
+    QmlEnums::SolveCode solveCode() const {
+        return enumCast<QmlEnums::SolveCode>(m_condition->solveCode());
+    }
     // The positions of what it concerns in the parameters' list of that kind.
     QList<int> details() const { return m_condition->details(); }
 
     // Its texts in English, with the names that the parameters give to what it concerns.
-    Q_INVOKABLE QStringList messagesForCondition(QmlRouteTaskParameters* routeTaskParameters) const {
-        return m_condition->messagesForCondition(routeTaskParameters ? routeTaskParameters->rtRouteTaskParameters() : nullptr);
+    Q_INVOKABLE QStringList
+    messagesForCondition(QmlRouteTaskParameters* routeTaskParameters) const {
+        return m_condition->messagesForCondition(
+            routeTaskParameters ? routeTaskParameters->rtRouteTaskParameters() : nullptr);
     }
 
 private:

@@ -10,8 +10,10 @@ class QmlStopGraphic : public QmlGraphic {
     Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
     Q_PROPERTY(QString routeName READ routeName WRITE setRouteName NOTIFY routeNameChanged)
     Q_PROPERTY(int sequence READ sequence WRITE setSequence NOTIFY sequenceChanged)
-    Q_PROPERTY(QString timeWindowStart READ timeWindowStart WRITE setTimeWindowStart NOTIFY timeWindowStartChanged)
-    Q_PROPERTY(QString timeWindowEnd READ timeWindowEnd WRITE setTimeWindowEnd NOTIFY timeWindowEndChanged)
+    Q_PROPERTY(QString timeWindowStart READ timeWindowStart WRITE setTimeWindowStart NOTIFY
+                   timeWindowStartChanged)
+    Q_PROPERTY(
+        QString timeWindowEnd READ timeWindowEnd WRITE setTimeWindowEnd NOTIFY timeWindowEndChanged)
 
 public:
     using Runtime = VorlRuntimeQt::StopGraphic;
@@ -33,8 +35,8 @@ public:
     int sequence() const { return rtStop() ? rtStop()->sequence() : 0; }
     void setSequence(int sequence);
 
-    // The clock's time at the stop, written as if it were UTC: milliseconds since 1970, as text. "0"
-    // is none.
+    // The clock's time at the stop, written as if it were UTC: milliseconds since 1970, as text.
+    // "0" is none.
     QString timeWindowStart() const;
     void setTimeWindowStart(const QString& time);
     QString timeWindowEnd() const;

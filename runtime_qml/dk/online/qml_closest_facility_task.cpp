@@ -8,7 +8,8 @@ QmlClosestFacilityTask::QmlClosestFacilityTask(QObject* parent) : QmlObject(pare
 
 void QmlClosestFacilityTask::useTask(ClosestFacilityTask* task) {
     replaceRtObject(m_task, task);
-    m_solve.follow(task, &ClosestFacilityTask::closestFacilityTaskComplete, &ClosestFacilityTask::closestFacilityTaskError);
+    m_solve.follow(task, &ClosestFacilityTask::closestFacilityTaskComplete,
+                   &ClosestFacilityTask::closestFacilityTaskError);
 }
 
 void QmlClosestFacilityTask::setUrl(const QString& url) {
@@ -29,7 +30,8 @@ void QmlClosestFacilityTask::setCredentials(QmlUserCredentials* credentials) {
 
 void QmlClosestFacilityTask::solve(QmlClosestFacilityTaskParameters* parameters) {
     qCDebug(QML_DK) << Q_FUNC_INFO << parameters;
-    const QPointer<QmlClosestFacilityTaskParameters> given(parameters); // a handler may destroy them
+    const QPointer<QmlClosestFacilityTaskParameters> given(
+        parameters); // a handler may destroy them
     m_solve.start([&] { m_task->solve(given ? given->rtParameters() : nullptr); });
 }
 

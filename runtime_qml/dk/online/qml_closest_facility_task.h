@@ -17,8 +17,11 @@ class QmlClosestFacilityResult : public QmlResultWithRoutes {
 public:
     using Runtime = VorlRuntimeQt::ClosestFacilityResult;
 
-    explicit QmlClosestFacilityResult(QObject* parent = nullptr) : QmlClosestFacilityResult(std::make_shared<Runtime>(), parent) {}
-    explicit QmlClosestFacilityResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr) : QmlResultWithRoutes(result, parent) {}
+    explicit QmlClosestFacilityResult(QObject* parent = nullptr)
+        : QmlClosestFacilityResult(std::make_shared<Runtime>(), parent) {}
+    explicit QmlClosestFacilityResult(const std::shared_ptr<Runtime>& result,
+                                      QObject* parent = nullptr)
+        : QmlResultWithRoutes(result, parent) {}
 
     QString toText() const override { return rtResult()->toString(); }
 
@@ -29,11 +32,13 @@ private:
     Runtime* rtResult() const { return static_cast<Runtime*>(rtDKResult()); }
 };
 
-// The QML type ClosestFacilityTask has a service find the facilities nearest to some incidents, and the routes to them.
+// The QML type ClosestFacilityTask has a service find the facilities nearest to some incidents, and
+// the routes to them.
 class QmlClosestFacilityTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
     Q_PROPERTY(QmlClosestFacilityTaskParameters* defaultParameters READ defaultParameters CONSTANT)
     Q_PROPERTY(QmlEnums::SolveStatus solveStatus READ solveStatus NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlClosestFacilityResult* solveResult READ solveResult NOTIFY solveStatusChanged)
@@ -50,7 +55,8 @@ public:
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
-    // New ones for each read; the first waits for the service. Null if that fails, and `solveError` says why.
+    // New ones for each read; the first waits for the service. Null if that fails, and `solveError`
+    // says why.
     QmlClosestFacilityTaskParameters* defaultParameters();
 
     // It is ignored while a solve is in progress.
@@ -69,5 +75,6 @@ private:
     void useTask(VorlRuntimeQt::ClosestFacilityTask* task);
 
     VorlRuntimeQt::ClosestFacilityTask* m_task = nullptr;
-    QmlSolveOperation<QmlClosestFacilityResult> m_solve{this, &QmlClosestFacilityTask::solveStatusChanged, oneSolveAtATime()};
+    QmlSolveOperation<QmlClosestFacilityResult> m_solve{
+        this, &QmlClosestFacilityTask::solveStatusChanged, oneSolveAtATime()};
 };

@@ -36,5 +36,6 @@ void QmlOnlineRouteTask::solve(QmlOnlineRouteTaskParameters* parameters) {
 }
 
 QmlOnlineRouteTaskParameters* QmlOnlineRouteTask::defaultParameters() const {
-    return getWrapper<OnlineRouteTaskParameters, QmlOnlineRouteTaskParameters>(m_task->defaultParameters());
+    return getWrapper<OnlineRouteTaskParameters, QmlOnlineRouteTaskParameters>(
+        m_task->defaultParameters());
 }

@@ -10,7 +10,8 @@
 class QmlOnlineRouteTask : public QmlRouteTask {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
     Q_PROPERTY(QmlOnlineRouteTaskParameters* defaultParameters READ defaultParameters CONSTANT)
 
 public:

@@ -6,16 +6,20 @@
 // The QML type OnlineRouteTaskParameters has the settings with which a service finds a route.
 class QmlOnlineRouteTaskParameters : public QmlRouteTaskParameters {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::DirectionsOutputType directionsOutputType READ directionsOutputType WRITE setDirectionsOutputType NOTIFY directionsOutputTypeChanged)
-    Q_PROPERTY(QString directionsOutputTypeString READ directionsOutputTypeString NOTIFY directionsOutputTypeChanged)
+    Q_PROPERTY(QmlEnums::DirectionsOutputType directionsOutputType READ directionsOutputType WRITE
+                   setDirectionsOutputType NOTIFY directionsOutputTypeChanged)
+    Q_PROPERTY(QString directionsOutputTypeString READ directionsOutputTypeString NOTIFY
+                   directionsOutputTypeChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using Runtime = VorlRuntimeQt::OnlineRouteTaskParameters;
 
-    explicit QmlOnlineRouteTaskParameters(QObject* parent = nullptr) : QmlOnlineRouteTaskParameters(new Runtime, parent) {}
+    explicit QmlOnlineRouteTaskParameters(QObject* parent = nullptr)
+        : QmlOnlineRouteTaskParameters(new Runtime, parent) {}
     // Takes over the runtime's parameters.
-    QmlOnlineRouteTaskParameters(Runtime* parameters, QObject* parent) : QmlRouteTaskParameters(parameters, parent) {}
+    QmlOnlineRouteTaskParameters(Runtime* parameters, QObject* parent)
+        : QmlRouteTaskParameters(parameters, parent) {}
 
     Runtime* rtParameters() const { return static_cast<Runtime*>(rtDKTaskParameters()); }
 
@@ -23,9 +27,13 @@ public:
     QVariantMap json() const override { return rtParameters()->generateRequestParams(); }
     void setJson(const QVariantMap& json) override { readDefaults(rtParameters(), json); }
 
-    QmlEnums::DirectionsOutputType directionsOutputType() const { return enumCast<QmlEnums::DirectionsOutputType>(rtParameters()->directionsOutputType()); }
+    QmlEnums::DirectionsOutputType directionsOutputType() const {
+        return enumCast<QmlEnums::DirectionsOutputType>(rtParameters()->directionsOutputType());
+    }
     void setDirectionsOutputType(QmlEnums::DirectionsOutputType value);
-    QString directionsOutputTypeString() const { return Runtime::DirectionsOutputTypeToString(rtParameters()->directionsOutputType()); }
+    QString directionsOutputTypeString() const {
+        return Runtime::DirectionsOutputTypeToString(rtParameters()->directionsOutputType());
+    }
 
 signals:
     void directionsOutputTypeChanged();

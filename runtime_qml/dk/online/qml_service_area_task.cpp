@@ -8,7 +8,8 @@ QmlServiceAreaTask::QmlServiceAreaTask(QObject* parent) : QmlObject(parent) {
 
 void QmlServiceAreaTask::useTask(ServiceAreaTask* task) {
     replaceRtObject(m_task, task);
-    m_solve.follow(task, &ServiceAreaTask::serviceAreaTaskComplete, &ServiceAreaTask::serviceAreaTaskError);
+    m_solve.follow(task, &ServiceAreaTask::serviceAreaTaskComplete,
+                   &ServiceAreaTask::serviceAreaTaskError);
 }
 
 void QmlServiceAreaTask::setUrl(const QString& url) {
@@ -34,5 +35,6 @@ void QmlServiceAreaTask::solve(QmlServiceAreaTaskParameters* parameters) {
 }
 
 QmlServiceAreaTaskParameters* QmlServiceAreaTask::defaultParameters() const {
-    return getWrapper<ServiceAreaTaskParameters, QmlServiceAreaTaskParameters>(m_task->defaultParameters());
+    return getWrapper<ServiceAreaTaskParameters, QmlServiceAreaTaskParameters>(
+        m_task->defaultParameters());
 }

@@ -6,7 +6,8 @@
 #include "runtime_qml/dk/online/qml_service_area_task_parameters.h"
 #include "runtime_qt/dk/online/service_area_task.h"
 
-// The QML type ServiceAreaResult has the areas and the streets that can be reached from some facilities.
+// The QML type ServiceAreaResult has the areas and the streets that can be reached from some
+// facilities.
 class QmlServiceAreaResult : public QmlDKResult {
     Q_OBJECT
     Q_PROPERTY(QmlFeatureSet* serviceAreaPolygons READ serviceAreaPolygons CONSTANT)
@@ -17,8 +18,10 @@ class QmlServiceAreaResult : public QmlDKResult {
 public:
     using Runtime = VorlRuntimeQt::ServiceAreaResult;
 
-    explicit QmlServiceAreaResult(QObject* parent = nullptr) : QmlServiceAreaResult(std::make_shared<Runtime>(), parent) {}
-    explicit QmlServiceAreaResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr) : QmlDKResult(result, parent) {}
+    explicit QmlServiceAreaResult(QObject* parent = nullptr)
+        : QmlServiceAreaResult(std::make_shared<Runtime>(), parent) {}
+    explicit QmlServiceAreaResult(const std::shared_ptr<Runtime>& result, QObject* parent = nullptr)
+        : QmlDKResult(result, parent) {}
 
     QString toText() const override { return rtResult()->toString(); }
 
@@ -30,11 +33,13 @@ private:
     Runtime* rtResult() const { return static_cast<Runtime*>(rtDKResult()); }
 };
 
-// The QML type ServiceAreaTask has a service find what can be reached from some facilities within given costs.
+// The QML type ServiceAreaTask has a service find what can be reached from some facilities within
+// given costs.
 class QmlServiceAreaTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY credentialsChanged)
+    Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
+                   credentialsChanged)
     Q_PROPERTY(QmlServiceAreaTaskParameters* defaultParameters READ defaultParameters CONSTANT)
     Q_PROPERTY(QmlEnums::SolveStatus solveStatus READ solveStatus NOTIFY solveStatusChanged)
     Q_PROPERTY(QmlServiceAreaResult* solveResult READ solveResult NOTIFY solveStatusChanged)
@@ -51,7 +56,8 @@ public:
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
-    // New ones for each read; the first waits for the service. While that cannot be reached, nothing is set in them.
+    // New ones for each read; the first waits for the service. While that cannot be reached,
+    // nothing is set in them.
     QmlServiceAreaTaskParameters* defaultParameters() const;
 
     // It is ignored while a solve is in progress.
@@ -70,5 +76,6 @@ private:
     void useTask(VorlRuntimeQt::ServiceAreaTask* task);
 
     VorlRuntimeQt::ServiceAreaTask* m_task = nullptr;
-    QmlSolveOperation<QmlServiceAreaResult> m_solve{this, &QmlServiceAreaTask::solveStatusChanged, oneSolveAtATime()};
+    QmlSolveOperation<QmlServiceAreaResult> m_solve{this, &QmlServiceAreaTask::solveStatusChanged,
+                                                    oneSolveAtATime()};
 };

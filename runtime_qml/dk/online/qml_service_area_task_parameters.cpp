@@ -1,62 +1,80 @@
 #include "runtime_qml/dk/online/qml_service_area_task_parameters.h"
 
 void QmlServiceAreaTaskParameters::setFacilities(QmlDKFeatures* value) {
- assignFeatures("facilities", &Runtime::setFacilities, value, &QmlServiceAreaTaskParameters::facilitiesChanged);
+    assignFeatures("facilities", &Runtime::setFacilities, value,
+                   &QmlServiceAreaTaskParameters::facilitiesChanged);
 }
 
 void QmlServiceAreaTaskParameters::setDefaultBreaks(const QList<double>& value) {
- change(rtParameters(), &Runtime::defaultBreaks, &Runtime::setDefaultBreaks, value, &QmlServiceAreaTaskParameters::defaultBreaksChanged);
+    change(rtParameters(), &Runtime::defaultBreaks, &Runtime::setDefaultBreaks, value,
+           &QmlServiceAreaTaskParameters::defaultBreaksChanged);
 }
 
 void QmlServiceAreaTaskParameters::setExcludeSourcesFromPolygons(const QStringList& value) {
- change(rtParameters(), &Runtime::excludeSourcesFromPolygons, &Runtime::setExcludeSourcesFromPolygons, value, &QmlServiceAreaTaskParameters::excludeSourcesFromPolygonsChanged);
+    change(rtParameters(), &Runtime::excludeSourcesFromPolygons,
+           &Runtime::setExcludeSourcesFromPolygons, value,
+           &QmlServiceAreaTaskParameters::excludeSourcesFromPolygonsChanged);
 }
 
 void QmlServiceAreaTaskParameters::setMergeSimilarPolygonRanges(bool value) {
- change(rtParameters(), &Runtime::mergeSimilarPolygonRanges, &Runtime::setMergeSimilarPolygonRanges, value, &QmlServiceAreaTaskParameters::mergeSimilarPolygonRangesChanged);
+    change(rtParameters(), &Runtime::mergeSimilarPolygonRanges,
+           &Runtime::setMergeSimilarPolygonRanges, value,
+           &QmlServiceAreaTaskParameters::mergeSimilarPolygonRangesChanged);
 }
 
 void QmlServiceAreaTaskParameters::setOutputPolygons(QmlEnums::DKOutputPolygon value) {
- change(rtParameters(), &Runtime::outputPolygons, &Runtime::setOutputPolygons, value, &QmlServiceAreaTaskParameters::outputPolygonsChanged);
+    change(rtParameters(), &Runtime::outputPolygons, &Runtime::setOutputPolygons, value,
+           &QmlServiceAreaTaskParameters::outputPolygonsChanged);
 }
 
 void QmlServiceAreaTaskParameters::setOverlapLines(bool value) {
- change(rtParameters(), &Runtime::overlapLines, &Runtime::setOverlapLines, value, &QmlServiceAreaTaskParameters::overlapLinesChanged);
+    change(rtParameters(), &Runtime::overlapLines, &Runtime::setOverlapLines, value,
+           &QmlServiceAreaTaskParameters::overlapLinesChanged);
 }
 
 void QmlServiceAreaTaskParameters::setOverlapPolygons(bool value) {
- change(rtParameters(), &Runtime::overlapPolygons, &Runtime::setOverlapPolygons, value, &QmlServiceAreaTaskParameters::overlapPolygonsChanged);
+    change(rtParameters(), &Runtime::overlapPolygons, &Runtime::setOverlapPolygons, value,
+           &QmlServiceAreaTaskParameters::overlapPolygonsChanged);
 }
 
 void QmlServiceAreaTaskParameters::setSplitLinesAtBreaks(bool value) {
- change(rtParameters(), &Runtime::splitLinesAtBreaks, &Runtime::setSplitLinesAtBreaks, value, &QmlServiceAreaTaskParameters::splitLinesAtBreaksChanged);
+    change(rtParameters(), &Runtime::splitLinesAtBreaks, &Runtime::setSplitLinesAtBreaks, value,
+           &QmlServiceAreaTaskParameters::splitLinesAtBreaksChanged);
 }
 
 void QmlServiceAreaTaskParameters::setSplitPolygonsAtBreaks(bool value) {
- change(rtParameters(), &Runtime::splitPolygonsAtBreaks, &Runtime::setSplitPolygonsAtBreaks, value, &QmlServiceAreaTaskParameters::splitPolygonsAtBreaksChanged);
+    change(rtParameters(), &Runtime::splitPolygonsAtBreaks, &Runtime::setSplitPolygonsAtBreaks,
+           value, &QmlServiceAreaTaskParameters::splitPolygonsAtBreaksChanged);
 }
 
 void QmlServiceAreaTaskParameters::setTrimOuterPolygon(bool value) {
- change(rtParameters(), &Runtime::trimOuterPolygon, &Runtime::setTrimOuterPolygon, value, &QmlServiceAreaTaskParameters::trimOuterPolygonChanged);
+    change(rtParameters(), &Runtime::trimOuterPolygon, &Runtime::setTrimOuterPolygon, value,
+           &QmlServiceAreaTaskParameters::trimOuterPolygonChanged);
 }
 
 void QmlServiceAreaTaskParameters::setTrimPolygonDistance(double value) {
- change(rtParameters(), &Runtime::trimPolygonDistance, &Runtime::setTrimPolygonDistance, value, &QmlServiceAreaTaskParameters::trimPolygonDistanceChanged);
+    change(rtParameters(), &Runtime::trimPolygonDistance, &Runtime::setTrimPolygonDistance, value,
+           &QmlServiceAreaTaskParameters::trimPolygonDistanceChanged);
 }
 
 void QmlServiceAreaTaskParameters::setTrimPolygonDistanceUnits(QmlEnums::VorlUnit value) {
- change(rtParameters(), &Runtime::trimPolygonDistanceUnits, &Runtime::setTrimPolygonDistanceUnits, value, &QmlServiceAreaTaskParameters::trimPolygonDistanceUnitsChanged);
+    change(rtParameters(), &Runtime::trimPolygonDistanceUnits,
+           &Runtime::setTrimPolygonDistanceUnits, value,
+           &QmlServiceAreaTaskParameters::trimPolygonDistanceUnitsChanged);
 }
 
 void QmlServiceAreaTaskParameters::setIsReturnFacilities(bool value) {
- change(rtParameters(), &Runtime::isReturnFacilities, &Runtime::setReturnFacilities, value, &QmlServiceAreaTaskParameters::isReturnFacilitiesChanged);
+    change(rtParameters(), &Runtime::isReturnFacilities, &Runtime::setReturnFacilities, value,
+           &QmlServiceAreaTaskParameters::isReturnFacilitiesChanged);
 }
 
 void QmlServiceAreaTaskParameters::setTimeOfDay(const QString& value) {
- if (value != timeOfDay())
- assign(&Runtime::setTimeOfDay, value.toLongLong(), &QmlServiceAreaTaskParameters::timeOfDayChanged);
+    if (value != timeOfDay())
+        assign(&Runtime::setTimeOfDay, value.toLongLong(),
+               &QmlServiceAreaTaskParameters::timeOfDayChanged);
 }
 
 void QmlServiceAreaTaskParameters::setTravelDirection(QmlEnums::DKTravelDirection value) {
- change(rtParameters(), &Runtime::travelDirection, &Runtime::setTravelDirection, value, &QmlServiceAreaTaskParameters::travelDirectionChanged);
+    change(rtParameters(), &Runtime::travelDirection, &Runtime::setTravelDirection, value,
+           &QmlServiceAreaTaskParameters::travelDirectionChanged);
 }

@@ -43,7 +43,8 @@ public_parameters(const std::vector<Dromik::Route_task_attribute_parameter>& par
 // A solver words all its directions in one style and language, so that solves in others, which get
 // a solver of their own on the same network, cannot disturb it.
 struct LocalRouteTask::Solver {
-    Solver(std::shared_ptr<Dromik::Transportation_network> on, QString in_style, QString in_language)
+    Solver(std::shared_ptr<Dromik::Transportation_network> on, QString in_style,
+           QString in_language)
         : network(on), style(in_style), language(in_language), task(on) {}
 
     // The first solve that needs the texts composes them, on its own thread.

@@ -6,8 +6,8 @@
 
 namespace VorlRuntimeQt {
 
-// This task finds routes on the device, on a network that is stored with a geodatabase. It opens the
-// network when it is made, or never. Its destruction cancels its solves, and waits for none.
+// This task finds routes on the device, on a network that is stored with a geodatabase. It opens
+// the network when it is made, or never. Its destruction cancels its solves, and waits for none.
 //
 // Directions in a language that is not built in are in the nearest that is, or else in English.
 class LocalRouteTask : public RouteTask {

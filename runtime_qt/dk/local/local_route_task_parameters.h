@@ -9,7 +9,8 @@ struct Route_settings;
 namespace VorlRuntimeQt {
 
 // These are the parameters of a solve on the device. What was never set takes the default of the
-// network, once a task has attached them to one; from then on they read as the solver will take them.
+// network, once a task has attached them to one; from then on they read as the solver will take
+// them.
 //
 // Features must be lists of graphics: any other kind reads as null. Time windows always count,
 // a stop that cannot be located always fails the solve, and the route always comes back.

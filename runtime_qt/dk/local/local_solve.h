@@ -13,8 +13,8 @@ namespace VorlRuntimeQt {
 // The message of a solve that failed. The error's details say why.
 inline constexpr char failed_solve_message[] = "An unknown error occurred.";
 
-// A local solve is one run of the solver. It copies all that it needs when it is made, on the thread
-// of its parameters; any thread may then run it.
+// A local solve is one run of the solver. It copies all that it needs when it is made, on the
+// thread of its parameters; any thread may then run it.
 class Local_solve {
 public:
     using Settings = Vorl_runtimecore::Dromik::Route_settings;

@@ -7,19 +7,56 @@
 namespace VorlRuntimeQt {
 namespace {
 
-const Literals<DKOutputLine> output_line_literals{DKOutputLineServerDefault, {{DKOutputLineNoLine, "vorlDKOutputLineNone"}, {DKOutputLineStraight, "vorlDKOutputLineStraight"}, {DKOutputLineTrueShape, "vorlDKOutputLineTrueShape"}, {DKOutputLineTrueShapeWithMeasure, "vorlDKOutputLineTrueShapeWithMeasure"}, {DKOutputLineServerDefault, "default"}}};
+const Literals<DKOutputLine> output_line_literals{
+    DKOutputLineServerDefault,
+    {{DKOutputLineNoLine, "vorlDKOutputLineNone"},
+     {DKOutputLineStraight, "vorlDKOutputLineStraight"},
+     {DKOutputLineTrueShape, "vorlDKOutputLineTrueShape"},
+     {DKOutputLineTrueShapeWithMeasure, "vorlDKOutputLineTrueShapeWithMeasure"},
+     {DKOutputLineServerDefault, "default"}}};
 
-const Literals<UTurnRestriction> u_turn_literals{UTurnRestrictionServerDefault, {{UTurnRestrictionAllowBacktrack, "vorlNFSBAllowBacktrack"}, {UTurnRestrictionAtDeadEndsOnly, "vorlNFSBAtDeadEndsOnly"}, {UTurnRestrictionNoBackTrack, "vorlNFSBNoBacktrack"}, {UTurnRestrictionAtDeadEndsAndIntersections, "vorlNFSBAtDeadEndsAndIntersections"}, {UTurnRestrictionServerDefault, "default"}}};
+const Literals<UTurnRestriction> u_turn_literals{
+    UTurnRestrictionServerDefault,
+    {{UTurnRestrictionAllowBacktrack, "vorlNFSBAllowBacktrack"},
+     {UTurnRestrictionAtDeadEndsOnly, "vorlNFSBAtDeadEndsOnly"},
+     {UTurnRestrictionNoBackTrack, "vorlNFSBNoBacktrack"},
+     {UTurnRestrictionAtDeadEndsAndIntersections, "vorlNFSBAtDeadEndsAndIntersections"},
+     {UTurnRestrictionServerDefault, "default"}}};
 
-const Literals<DKOutputPolygon> output_polygon_literals{DKOutputPolygonServerDefault, {{DKOutputPolygonNoOutput, "vorlDKOutputPolygonNone"}, {DKOutputPolygonSimplified, "vorlDKOutputPolygonSimplified"}, {DKOutputPolygonDetailed, "vorlDKOutputPolygonDetailed"}, {DKOutputPolygonServerDefault, "default"}}};
+const Literals<DKOutputPolygon> output_polygon_literals{
+    DKOutputPolygonServerDefault,
+    {{DKOutputPolygonNoOutput, "vorlDKOutputPolygonNone"},
+     {DKOutputPolygonSimplified, "vorlDKOutputPolygonSimplified"},
+     {DKOutputPolygonDetailed, "vorlDKOutputPolygonDetailed"},
+     {DKOutputPolygonServerDefault, "default"}}};
 
-const Literals<DKTravelDirection> travel_direction_literals{DKTravelDirectionServerDefault, {{DKTravelDirectionFromFacility, "vorlDKTravelDirectionFromFacility"}, {DKTravelDirectionToFacility, "vorlDKTravelDirectionToFacility"}, {DKTravelDirectionServerDefault, "default"}}};
+const Literals<DKTravelDirection> travel_direction_literals{
+    DKTravelDirectionServerDefault,
+    {{DKTravelDirectionFromFacility, "vorlDKTravelDirectionFromFacility"},
+     {DKTravelDirectionToFacility, "vorlDKTravelDirectionToFacility"},
+     {DKTravelDirectionServerDefault, "default"}}};
 
-const Literals<DirectionsOutputType> output_type_literals{DirectionsOutputTypeStandard, {{DirectionsOutputTypeComplete, "vorlDOTComplete"}, {DirectionsOutputTypeCompleteNoEvents, "vorlDOTCompleteNoEvents"}, {DirectionsOutputTypeInstructionsOnly, "vorlDOTInstructionsOnly"}, {DirectionsOutputTypeSummaryOnly, "vorlDOTSummaryOnly"}}};
+const Literals<DirectionsOutputType> output_type_literals{
+    DirectionsOutputTypeStandard,
+    {{DirectionsOutputTypeComplete, "vorlDOTComplete"},
+     {DirectionsOutputTypeCompleteNoEvents, "vorlDOTCompleteNoEvents"},
+     {DirectionsOutputTypeInstructionsOnly, "vorlDOTInstructionsOnly"},
+     {DirectionsOutputTypeSummaryOnly, "vorlDOTSummaryOnly"}}};
 
-const Literals<DirectionsLengthUnit> length_unit_literals{DirectionsLengthUnitServerDefault, {{DirectionsLengthUnitFeet, "vorlDKUFeet"}, {DirectionsLengthUnitKilometers, "vorlDKUKilometers"}, {DirectionsLengthUnitMeters, "vorlDKUMeters"}, {DirectionsLengthUnitMiles, "vorlDKUMiles"}, {DirectionsLengthUnitNauticalMiles, "vorlDKUNauticalMiles"}, {DirectionsLengthUnitYards, "vorlDKUYards"}}};
+const Literals<DirectionsLengthUnit> length_unit_literals{
+    DirectionsLengthUnitServerDefault,
+    {{DirectionsLengthUnitFeet, "vorlDKUFeet"},
+     {DirectionsLengthUnitKilometers, "vorlDKUKilometers"},
+     {DirectionsLengthUnitMeters, "vorlDKUMeters"},
+     {DirectionsLengthUnitMiles, "vorlDKUMiles"},
+     {DirectionsLengthUnitNauticalMiles, "vorlDKUNauticalMiles"},
+     {DirectionsLengthUnitYards, "vorlDKUYards"}}};
 
-const Literals<DKTimeOfDayUsage> time_usage_literals{DKTimeOfDayUsageServerDefault, {{DKTimeOfDayUsageStartTime, "vorlDKTimeOfDayUseAsStartTime"}, {DKTimeOfDayUsageEndTime, "vorlDKTimeOfDayUseAsEndTime"}, {DKTimeOfDayUsageNotUsed, "vorlDKTimeOfDayNotUsed"}}};
+const Literals<DKTimeOfDayUsage> time_usage_literals{
+    DKTimeOfDayUsageServerDefault,
+    {{DKTimeOfDayUsageStartTime, "vorlDKTimeOfDayUseAsStartTime"},
+     {DKTimeOfDayUsageEndTime, "vorlDKTimeOfDayUseAsEndTime"},
+     {DKTimeOfDayUsageNotUsed, "vorlDKTimeOfDayNotUsed"}}};
 
 QVariantList write_parameter_values(const QList<AttributeParameterValue*>& values) {
     QVariantList written;
@@ -79,59 +116,59 @@ QVariantMap DKTaskParameters::generate_common_request_params() const {
 }
 
 QString DKTaskParameters::DKOutputLineToString(DKOutputLine value) {
- return output_line_literals.text(value);
+    return output_line_literals.text(value);
 }
 
 DKOutputLine DKTaskParameters::StringToDKOutputLine(const QString& text) {
- return output_line_literals.value(text);
+    return output_line_literals.value(text);
 }
 
 QString DKTaskParameters::UTurnRestrictionToString(UTurnRestriction value) {
- return u_turn_literals.text(value);
+    return u_turn_literals.text(value);
 }
 
 UTurnRestriction DKTaskParameters::StringToUTurnRestriction(const QString& text) {
- return u_turn_literals.value(text);
+    return u_turn_literals.value(text);
 }
 
 QString DKTaskParameters::DKOutputPolygonToString(DKOutputPolygon value) {
- return output_polygon_literals.text(value);
+    return output_polygon_literals.text(value);
 }
 
 DKOutputPolygon DKTaskParameters::StringToDKOutputPolygon(const QString& text) {
- return output_polygon_literals.value(text);
+    return output_polygon_literals.value(text);
 }
 
 QString DKTaskParameters::DKTravelDirectionToString(DKTravelDirection value) {
- return travel_direction_literals.text(value);
+    return travel_direction_literals.text(value);
 }
 
 DKTravelDirection DKTaskParameters::StringToDKTravelDirection(const QString& text) {
- return travel_direction_literals.value(text);
+    return travel_direction_literals.value(text);
 }
 
 QString DKTaskParameters::DirectionsOutputTypeToString(DirectionsOutputType value) {
- return output_type_literals.text(value, "vorlDOTStandard");
+    return output_type_literals.text(value, "vorlDOTStandard");
 }
 
 DirectionsOutputType DKTaskParameters::StringToDirectionsOutputType(const QString& text) {
- return output_type_literals.value(text);
+    return output_type_literals.value(text);
 }
 
 QString DKTaskParameters::DirectionsLengthUnitToString(DirectionsLengthUnit value) {
- return length_unit_literals.text(value, "default");
+    return length_unit_literals.text(value, "default");
 }
 
 DirectionsLengthUnit DKTaskParameters::StringToDirectionsLengthUnit(const QString& text) {
- return length_unit_literals.value(text);
+    return length_unit_literals.value(text);
 }
 
 QString DKTaskParameters::DKTimeOfDayUsageToString(DKTimeOfDayUsage value) {
- return time_usage_literals.text(value, "default");
+    return time_usage_literals.text(value, "default");
 }
 
 DKTimeOfDayUsage DKTaskParameters::StringToDKTimeOfDayUsage(const QString& text) {
- return time_usage_literals.value(text);
+    return time_usage_literals.value(text);
 }
 
 } // namespace VorlRuntimeQt

@@ -79,9 +79,9 @@ Solve_attributes NetworkDescription::augment_attributes(const QString& impedance
         names.push_back(cost.name().toStdString());
         units.push_back(Dromik::Attribute_units(cost.units()));
     }
-    const Dromik::Route_task_attribute_helper helper(
-        names, units, default_impedance_.toStdString(), to_core_texts(default_accumulates_),
-        default_time_attribute_.toStdString());
+    const Dromik::Route_task_attribute_helper helper(names, units, default_impedance_.toStdString(),
+                                                     to_core_texts(default_accumulates_),
+                                                     default_time_attribute_.toStdString());
     const auto chosen =
         helper.augment_attributes(impedance.toStdString(), to_core_texts(accumulate));
     return {QString::fromStdString(chosen.impedance_attribute),

@@ -19,7 +19,8 @@ struct Solve_attributes {
     double kilometers_per_unit = 1;
 };
 
-// A network description lists what a solve on a network, local or behind a service, may choose from.
+// A network description lists what a solve on a network, local or behind a service, may choose
+// from.
 class NetworkDescription {
 public:
     QString name() const { return name_; }

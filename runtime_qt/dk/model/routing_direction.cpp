@@ -7,14 +7,68 @@
 namespace VorlRuntimeQt {
 namespace {
 
-const Literals<RoutingManeuver> maneuver_literals{RoutingManeuverUnknown, {{RoutingManeuverUnknown, "vorlDMTUnknown"}, {RoutingManeuverStop, "vorlDMTStop"}, {RoutingManeuverStraight, "vorlDMTStraight"}, {RoutingManeuverBearLeft, "vorlDMTBearLeft"}, {RoutingManeuverBearRight, "vorlDMTBearRight"}, {RoutingManeuverTurnLeft, "vorlDMTTurnLeft"}, {RoutingManeuverTurnRight, "vorlDMTTurnRight"}, {RoutingManeuverSharpLeft, "vorlDMTSharpLeft"}, {RoutingManeuverSharpRight, "vorlDMTSharpRight"}, {RoutingManeuverUTurn, "vorlDMTUTurn"}, {RoutingManeuverFerry, "vorlDMTFerry"}, {RoutingManeuverRoundabout, "vorlDMTRoundabout"}, {RoutingManeuverHighwayMerge, "vorlDMTHighwayMerge"}, {RoutingManeuverHighwayExit, "vorlDMTHighwayExit"}, {RoutingManeuverHighwayChange, "vorlDMTHighwayChange"}, {RoutingManeuverForkCenter, "vorlDMTForkCenter"}, {RoutingManeuverForkLeft, "vorlDMTForkLeft"}, {RoutingManeuverForkRight, "vorlDMTForkRight"}, {RoutingManeuverDepart, "vorlDMTDepart"}, {RoutingManeuverTripItem, "vorlDMTTripItem"}, {RoutingManeuverEndOfFerry, "vorlDMTEndOfFerry"}, {RoutingManeuverRampRight, "vorlDMTRampRight"}, {RoutingManeuverRampLeft, "vorlDMTRampLeft"}, {RoutingManeuverTurnLeftRight, "vorlDMTTurnLeftRight"}, {RoutingManeuverTurnRightLeft, "vorlDMTTurnRightLeft"}, {RoutingManeuverTurnRightRight, "vorlDMTTurnRightRight"}, {RoutingManeuverTurnLeftLeft, "vorlDMTTurnLeftLeft"}, {RoutingManeuverPedestrianRamp, "vorlDMTPedestrianRamp"}, {RoutingManeuverElevator, "vorlDMTElevator"}, {RoutingManeuverEscalator, "vorlDMTEscalator"}, {RoutingManeuverStairs, "vorlDMTStairs"}, {RoutingManeuverDoorPassage, "vorlDMTDoorPassage"}}};
+const Literals<RoutingManeuver> maneuver_literals{
+    RoutingManeuverUnknown,
+    {{RoutingManeuverUnknown, "vorlDMTUnknown"},
+     {RoutingManeuverStop, "vorlDMTStop"},
+     {RoutingManeuverStraight, "vorlDMTStraight"},
+     {RoutingManeuverBearLeft, "vorlDMTBearLeft"},
+     {RoutingManeuverBearRight, "vorlDMTBearRight"},
+     {RoutingManeuverTurnLeft, "vorlDMTTurnLeft"},
+     {RoutingManeuverTurnRight, "vorlDMTTurnRight"},
+     {RoutingManeuverSharpLeft, "vorlDMTSharpLeft"},
+     {RoutingManeuverSharpRight, "vorlDMTSharpRight"},
+     {RoutingManeuverUTurn, "vorlDMTUTurn"},
+     {RoutingManeuverFerry, "vorlDMTFerry"},
+     {RoutingManeuverRoundabout, "vorlDMTRoundabout"},
+     {RoutingManeuverHighwayMerge, "vorlDMTHighwayMerge"},
+     {RoutingManeuverHighwayExit, "vorlDMTHighwayExit"},
+     {RoutingManeuverHighwayChange, "vorlDMTHighwayChange"},
+     {RoutingManeuverForkCenter, "vorlDMTForkCenter"},
+     {RoutingManeuverForkLeft, "vorlDMTForkLeft"},
+     {RoutingManeuverForkRight, "vorlDMTForkRight"},
+     {RoutingManeuverDepart, "vorlDMTDepart"},
+     {RoutingManeuverTripItem, "vorlDMTTripItem"},
+     {RoutingManeuverEndOfFerry, "vorlDMTEndOfFerry"},
+     {RoutingManeuverRampRight, "vorlDMTRampRight"},
+     {RoutingManeuverRampLeft, "vorlDMTRampLeft"},
+     {RoutingManeuverTurnLeftRight, "vorlDMTTurnLeftRight"},
+     {RoutingManeuverTurnRightLeft, "vorlDMTTurnRightLeft"},
+     {RoutingManeuverTurnRightRight, "vorlDMTTurnRightRight"},
+     {RoutingManeuverTurnLeftLeft, "vorlDMTTurnLeftLeft"},
+     {RoutingManeuverPedestrianRamp, "vorlDMTPedestrianRamp"},
+     {RoutingManeuverElevator, "vorlDMTElevator"},
+     {RoutingManeuverEscalator, "vorlDMTEscalator"},
+     {RoutingManeuverStairs, "vorlDMTStairs"},
+     {RoutingManeuverDoorPassage, "vorlDMTDoorPassage"}}};
 
-const Literals<DirectionsStringType> string_type_literals{DirectionsStringTypeGeneral, {{DirectionsStringTypeGeneral, "vorlDSTGeneral"}, {DirectionsStringTypeDepart, "vorlDSTDepart"}, {DirectionsStringTypeArrive, "vorlDSTArrive"}, {DirectionsStringTypeLength, "vorlDSTLength"}, {DirectionsStringTypeTime, "vorlDSTTime"}, {DirectionsStringTypeSummary, "vorlDSTSummary"}, {DirectionsStringTypeTimeWindow, "vorlDSTTimeWindow"}, {DirectionsStringTypeViolationTime, "vorlDSTViolationTime"}, {DirectionsStringTypeWaitTime, "vorlDSTWaitTime"}, {DirectionsStringTypeServiceTime, "vorlDSTServiceTime"}, {DirectionsStringTypeEstimatedArrivalTime, "vorlDSTEstimatedArrivalTime"}, {DirectionsStringTypeCumulativeLength, "vorlDSTCumulativeLength"}, {DirectionsStringTypeStreetName, "vorlDSTStreetName"}, {DirectionsStringTypeAltName, "vorlDSTAltName"}, {DirectionsStringTypeBranch, "vorlDSTBranch"}, {DirectionsStringTypeToward, "vorlDSTToward"}, {DirectionsStringTypeCrossStreet, "vorlDSTCrossStreet"}, {DirectionsStringTypeExit, "vorlDSTExit"}}, Qt::CaseInsensitive};
+const Literals<DirectionsStringType> string_type_literals{
+    DirectionsStringTypeGeneral,
+    {{DirectionsStringTypeGeneral, "vorlDSTGeneral"},
+     {DirectionsStringTypeDepart, "vorlDSTDepart"},
+     {DirectionsStringTypeArrive, "vorlDSTArrive"},
+     {DirectionsStringTypeLength, "vorlDSTLength"},
+     {DirectionsStringTypeTime, "vorlDSTTime"},
+     {DirectionsStringTypeSummary, "vorlDSTSummary"},
+     {DirectionsStringTypeTimeWindow, "vorlDSTTimeWindow"},
+     {DirectionsStringTypeViolationTime, "vorlDSTViolationTime"},
+     {DirectionsStringTypeWaitTime, "vorlDSTWaitTime"},
+     {DirectionsStringTypeServiceTime, "vorlDSTServiceTime"},
+     {DirectionsStringTypeEstimatedArrivalTime, "vorlDSTEstimatedArrivalTime"},
+     {DirectionsStringTypeCumulativeLength, "vorlDSTCumulativeLength"},
+     {DirectionsStringTypeStreetName, "vorlDSTStreetName"},
+     {DirectionsStringTypeAltName, "vorlDSTAltName"},
+     {DirectionsStringTypeBranch, "vorlDSTBranch"},
+     {DirectionsStringTypeToward, "vorlDSTToward"},
+     {DirectionsStringTypeCrossStreet, "vorlDSTCrossStreet"},
+     {DirectionsStringTypeExit, "vorlDSTExit"}},
+    Qt::CaseInsensitive};
 
 } // namespace
 
 QString DirectionsString::toString() const {
-    return "DirectionsString [type=" + DirectionsStringTypeToQString(type_) + ", value=" + value_ + ']';
+    return "DirectionsString [type=" + DirectionsStringTypeToQString(type_) + ", value=" + value_ +
+           ']';
 }
 
 QString DirectionsString::DirectionsStringTypeToQString(DirectionsStringType type) {

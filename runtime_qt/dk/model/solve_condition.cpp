@@ -22,7 +22,8 @@ constexpr Condition_wording condition_wordings[] = {
     {Subject::point_barrier, "Point barrier at index %1 has an invalid added cost attribute name"},
     {Subject::line_barrier, "Line barrier at index %1 has an invalid scaled cost attribute name"},
     {Subject::line_barrier, "Line barrier at index %1 does not cover any network elements"},
-    {Subject::polygon_barrier, "Polygon barrier at index %1 has an invalid scaled cost attribute name"},
+    {Subject::polygon_barrier,
+     "Polygon barrier at index %1 has an invalid scaled cost attribute name"},
     {Subject::polygon_barrier, "Polygon barrier at index %1 does not cover any network elements"},
     {Subject::impedance, "%1 is an invalid impedance attribute"},
     {Subject::restriction, "%1 is an invalid restriction attribute"},
@@ -44,17 +45,23 @@ constexpr Condition_wording condition_wordings[] = {
     {Subject::none, "Directions and time attribute mismatch"},
     {Subject::none, "Invalid directions road class attribute"},
     {Subject::none, "The earliest supported start time is the unix epoch (January 1st, 1970)."},
-    {Subject::none, "One or more stops has a start time before the unix epoch (January 1st, 1970)."},
-    {Subject::none, "One or more stops has a local time window before the unix epoch (January 1st, 1970)."},
-    {Subject::none, "One or more stops has a UTC time window before the unix epoch (January 1st, 1970)."},
-    {Subject::none, "One or more stops has a time window end that occurs before its time window start."},
+    {Subject::none,
+     "One or more stops has a start time before the unix epoch (January 1st, 1970)."},
+    {Subject::none,
+     "One or more stops has a local time window before the unix epoch (January 1st, 1970)."},
+    {Subject::none,
+     "One or more stops has a UTC time window before the unix epoch (January 1st, 1970)."},
+    {Subject::none,
+     "One or more stops has a time window end that occurs before its time window start."},
 };
 static_assert(std::size(condition_wordings) == SolveCodeUnknownError);
 
 } // namespace
 
 Condition_texts::Condition_texts(const RouteTaskParameters& parameters) {
-    const auto names = [&](Subject subject) -> QStringList& { return names_[std::size_t(subject)]; };
+    const auto names = [&](Subject subject) -> QStringList& {
+        return names_[std::size_t(subject)];
+    };
     for (const Graphic* const stop : graphics_of(parameters.stops()))
         names(Subject::stop) << (stop ? stop->attributeValue("Name").toString() : QString());
     for (const AttributeParameterValue* const value : parameters.attributeParameterValues()) {
@@ -66,12 +73,13 @@ Condition_texts::Condition_texts(const RouteTaskParameters& parameters) {
     names(Subject::accumulate) = parameters.accumulateAttributeNames();
     names(Subject::impedance) << parameters.impedanceAttributeName();
     names(Subject::time_attribute) << parameters.directionsTimeAttributeName();
-    names(Subject::length_unit)
-        << DKTaskParameters::DirectionsLengthUnitToString(parameters.directionsLengthUnit());
+    names(Subject::length_unit) << DKTaskParameters::DirectionsLengthUnitToString(
+        parameters.directionsLengthUnit());
 }
 
 Subject Condition_texts::subject_of(SolveCode code) {
-    return unsigned(code) < SolveCodeUnknownError ? condition_wordings[code].subject : Subject::none;
+    return unsigned(code) < SolveCodeUnknownError ? condition_wordings[code].subject
+                                                  : Subject::none;
 }
 
 QString Condition_texts::name_of_(Subject subject, int index) const {

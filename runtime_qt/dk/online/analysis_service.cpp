@@ -93,7 +93,9 @@ QVariantMap Analysis_service::description_and_wait(ServiceError& error) const {
                                  : ServiceError(QNetworkReply::TimeoutError,
                                                 "The service did not answer in time.", {});
     };
-    return runner.wait(description_(), [](const QVariantMap&) {}, note_failure)
+    return runner
+        .wait(
+            description_(), [](const QVariantMap&) {}, note_failure)
         .value_or(QVariantMap());
 }
 

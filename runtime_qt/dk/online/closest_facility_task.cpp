@@ -29,7 +29,8 @@ ClosestFacilityTaskParameters* ClosestFacilityTask::defaultParameters(ServiceErr
 
 bool ClosestFacilityTask::accept_(const ClosestFacilityTaskParameters* parameters) {
     if (!parameters)
-        emit closestFacilityTaskError({-1, "No parameters provided for closest facility task.", {}});
+        emit closestFacilityTaskError(
+            {-1, "No parameters provided for closest facility task.", {}});
     return parameters;
 }
 

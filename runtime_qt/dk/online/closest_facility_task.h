@@ -20,7 +20,8 @@ public:
 };
 
 // This task has a service find the facilities nearest to some incidents. A solve completes the cost
-// attributes of its parameters, and its result belongs to the receiver. Solves may run side by side.
+// attributes of its parameters, and its result belongs to the receiver. Solves may run side by
+// side.
 class ClosestFacilityTask : public Object {
     Q_OBJECT
 

@@ -4,8 +4,8 @@
 
 namespace VorlRuntimeQt {
 
-// These are the parameters of a search for the facilities nearest to some incidents. What is not set
-// is left to the service.
+// These are the parameters of a search for the facilities nearest to some incidents. What is not
+// set is left to the service.
 class ClosestFacilityTaskParameters : public DKTaskParameters {
     Q_OBJECT
 

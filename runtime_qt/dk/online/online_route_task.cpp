@@ -37,7 +37,9 @@ RoutingResult* OnlineRouteTask::solveAndWait(RouteTaskParameters* parameters) {
     auto job = solve_(parameters);
     if (!job)
         return nullptr;
-    return jobs_.wait(std::move(*job), [](RoutingResult*) {}, &RouteTask::solveRouteError)
+    return jobs_
+        .wait(
+            std::move(*job), [](RoutingResult*) {}, &RouteTask::solveRouteError)
         .value_or(nullptr);
 }
 

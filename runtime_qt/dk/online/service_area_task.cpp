@@ -3,8 +3,8 @@
 namespace VorlRuntimeQt {
 
 QString ServiceAreaResult::toString() const {
-    return "ServiceAreaResult [Facilities=" + (facilities() ? facilities()->toString() : QString()) +
-           ']';
+    return "ServiceAreaResult [Facilities=" +
+           (facilities() ? facilities()->toString() : QString()) + ']';
 }
 
 ServiceAreaTaskParameters* ServiceAreaTask::defaultParameters() {

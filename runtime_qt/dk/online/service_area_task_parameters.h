@@ -4,8 +4,8 @@
 
 namespace VorlRuntimeQt {
 
-// These are the parameters of a search for what can be reached from some facilities. What is not set
-// is left to the service; such a flag reads as false.
+// These are the parameters of a search for what can be reached from some facilities. What is not
+// set is left to the service; such a flag reads as false.
 class ServiceAreaTaskParameters : public DKTaskParameters {
     Q_OBJECT
 

@@ -26,7 +26,8 @@ void Service_defaults::read_common_(QList<AttributeParameterValue*> values) cons
     read("restrictUTurns", &Base::setRestrictUTurns, &Base::StringToUTurnRestriction);
     read("outputLineType", &Base::setOutputLines, &Base::StringToDKOutputLine);
 
-    const auto reference = SpatialReference::fromVariantMap(json_["outputSpatialReference"].toMap());
+    const auto reference =
+        SpatialReference::fromVariantMap(json_["outputSpatialReference"].toMap());
     if (!reference.isEmpty())
         parameters_.setOutSpatialReference(reference);
 

@@ -4,8 +4,8 @@
 
 namespace VorlRuntimeQt {
 
-// This reader sets parameters from the defaults in a service's description. A member that is missing
-// or null, or that should be a number and is none, leaves its setting as it is.
+// This reader sets parameters from the defaults in a service's description. A member that is
+// missing or null, or that should be a number and is none, leaves its setting as it is.
 class Service_defaults {
 public:
     Service_defaults(const QVariantMap& description, DKTaskParameters& parameters)

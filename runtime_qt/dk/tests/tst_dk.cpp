@@ -20,7 +20,8 @@ LocalRouteTaskParameters* trip_through_town(QObject* parent, const QString& lang
     auto* const parameters = new LocalRouteTaskParameters(parent);
     auto* const stops = new DKFeaturesAsFeature(parameters);
     for (const QPointF& place : {QPointF(13.2615, 53.5612), QPointF(13.305, 53.556)})
-        stops->addFeature(new StopGraphic(Point(place.x(), place.y(), SpatialReference(4326)), stops));
+        stops->addFeature(
+            new StopGraphic(Point(place.x(), place.y(), SpatialReference(4326)), stops));
     parameters->setStops(stops);
     parameters->setReturnDirections(true);
     parameters->setDirectionsLanguage(language);
@@ -92,7 +93,8 @@ private slots:
         QStringList alone;
         const QStringList languages{"en", "de", "ru", "en", "ja", "de"};
         for (const QString& language : languages) {
-            const std::unique_ptr<RoutingResult> result(task.solveAndWait(trip_through_town(&task, language)));
+            const std::unique_ptr<RoutingResult> result(
+                task.solveAndWait(trip_through_town(&task, language)));
             QVERIFY(result);
             alone.append(directions_of(*result));
         }
@@ -128,7 +130,10 @@ private slots:
 
     void blockingFormsReturnTheResultOrEmitTheError() {
         Testing::ScriptedServer server;
-        server.answer("/*", Testing::jsonReply(R"({"routes":{"features":[{"attributes":{"a":1}}]},"messages":[{"type":1}]})"));
+        server.answer(
+            "/*",
+            Testing::jsonReply(
+                R"({"routes":{"features":[{"attributes":{"a":1}}]},"messages":[{"type":1}]})"));
         const auto check = [&](auto&& task, auto&& parameters, auto completed, auto failed) {
             int completions = 0;
             int errors = 0;
@@ -140,9 +145,13 @@ private slots:
             QCOMPARE(QPoint(completions, errors), QPoint(0, 1));
         };
         const QString url = server.url("/layer").toString();
-        check(OnlineRouteTask(url), OnlineRouteTaskParameters(), &RouteTask::solveTaskComplete, &RouteTask::solveRouteError);
-        check(ClosestFacilityTask(url), ClosestFacilityTaskParameters(), &ClosestFacilityTask::closestFacilityTaskComplete, &ClosestFacilityTask::closestFacilityTaskError);
-        check(ServiceAreaTask(url), ServiceAreaTaskParameters(), &ServiceAreaTask::serviceAreaTaskComplete, &ServiceAreaTask::serviceAreaTaskError);
+        check(OnlineRouteTask(url), OnlineRouteTaskParameters(), &RouteTask::solveTaskComplete,
+              &RouteTask::solveRouteError);
+        check(ClosestFacilityTask(url), ClosestFacilityTaskParameters(),
+              &ClosestFacilityTask::closestFacilityTaskComplete,
+              &ClosestFacilityTask::closestFacilityTaskError);
+        check(ServiceAreaTask(url), ServiceAreaTaskParameters(),
+              &ServiceAreaTask::serviceAreaTaskComplete, &ServiceAreaTask::serviceAreaTaskError);
     }
 };
 
