@@ -58,11 +58,17 @@ constinit std::int32_t ms_ref_count = 0;
 constinit bool ms_set_ambient_scheduler = false;
 constinit Task_dispatcher::Opening ms_opening{};
 
-void install_ambient_scheduler() {
+// False if another module of the process came first. The core names the scheduler of each of its
+// tasks, and so works all the same.
+bool install_ambient_scheduler() {
     if (ms_set_ambient_scheduler)
-        return;
-    pplx::set_ambient_scheduler(share(schedulers().normal));
-    ms_set_ambient_scheduler = true;
+        return true;
+    try {
+        pplx::set_ambient_scheduler(share(schedulers().normal));
+    } catch (const pplx::invalid_operation&) {
+        return false;
+    }
+    return ms_set_ambient_scheduler = true;
 }
 
 [[noreturn]] void throw_not_initialized() {
@@ -89,12 +95,7 @@ void close_in_background(Task_dispatcher::Opening opening) {
 
 bool detail::claim_ambient_scheduler() {
     const std::lock_guard lock(ms_mutex);
-    try {
-        install_ambient_scheduler();
-    } catch (const pplx::invalid_operation&) {
-        return false; // there is no caller to tell at load; `initialize` fails the same way
-    }
-    return true;
+    return install_ambient_scheduler();
 }
 
 std::int32_t pplx_extensions::initialize() {

@@ -12,7 +12,8 @@ namespace Vorl_runtimecore::Common {
 
 // The schedulers on which the core's PPLX tasks run: one worker a processor, which takes the
 // waiting tasks by priority and within a priority in the order they came. Tasks that name no
-// scheduler run at normal priority. Any thread may call these functions, tasks too.
+// scheduler run at normal priority, unless another module of the process has given PPLX its ambient
+// scheduler first. Any thread may call these functions, tasks too.
 //
 // The workers exist from the first `initialize` to the last `release`. At other times the three
 // priority schedulers refuse tasks with Null_ptr_exception, which PPLX makes the task's result.
@@ -23,8 +24,7 @@ public:
     pplx_extensions() = delete;
 
     // Takes a reference and returns their number. Takes none when it throws: std::system_error
-    // when threads are refused, pplx::invalid_operation when another module of the process has
-    // given PPLX its ambient scheduler.
+    // when threads are refused.
     static std::int32_t initialize();
 
     // Gives a reference back and returns the number left; throws Null_ptr_exception without one.
