@@ -23,6 +23,12 @@ OnlineTable::QmlGeodatabaseFeatureServiceTable(const QVariantMap& json, QObject*
     OnlineTable::setJson(json);
 }
 
+void OnlineTable::setJson(const QVariantMap& json) {
+    setUrl(json["url"].toUrl());
+    if (json.contains("definitionExpression"))
+        setDefinitionExpression(json["definitionExpression"].toString());
+}
+
 OnlineTable::ServiceTable& OnlineTable::serviceTable() const {
     if (auto* const own = qobject_cast<ServiceTable*>(rtFeatureTable()))
         return *own;

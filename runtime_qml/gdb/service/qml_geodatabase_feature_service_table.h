@@ -51,8 +51,8 @@ public:
     // The table is deleted with the wrapper only if it is its child.
     QmlGeodatabaseFeatureServiceTable(ServiceTable* table, QObject* parent);
 
-    // It takes only "url".
-    void setJson(const QVariantMap& json) override { setUrl(json["url"].toUrl()); }
+    // It takes only "url" and "definitionExpression".
+    void setJson(const QVariantMap& json) override;
 
     void attachmentRequestsEnded() override;
 
