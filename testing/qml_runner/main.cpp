@@ -3,6 +3,7 @@
 #include "testing/qml_runner/log_spy.h"
 #include "testing/qml_runner/qml_feature_service.h"
 #include "testing/qml_runner/qml_scripted_server.h"
+#include "testing/qml_runner/scripted_portal.h"
 #include "testing/qml_runner/test_files.h"
 #include "testing/qml_runner/test_geodatabases.h"
 #include "testing/qml_runner/test_tiles.h"
@@ -20,6 +21,7 @@ public slots:
     void applicationAvailable() {
         qmlRegisterType<LogSpy>("Testing", 1, 0, "LogSpy");
         qmlRegisterType<QmlFeatureService>("Testing", 1, 0, "FeatureService");
+        qmlRegisterType<ScriptedPortal>("Testing", 1, 0, "ScriptedPortal");
         qmlRegisterType<QmlScriptedServer>("Testing", 1, 0, "ScriptedServer");
         qmlRegisterType(QUrl("qrc:/testing/TroublesTestCase.qml"), "Testing", 1, 0,
                         "TroublesTestCase");

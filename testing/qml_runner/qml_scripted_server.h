@@ -46,9 +46,10 @@ public:
     // How long the runtime's requests from now on wait for any server; 0 for the usual time.
     Q_INVOKABLE void setClientTimeout(int milliseconds);
 
-private:
+protected:
     ScriptedServer& server();
 
+private:
     bool m_secure = false;
     std::optional<ScriptedServer> m_server; // started at first use, when `secure` is known
 };

@@ -47,6 +47,11 @@ Portal::Portal(QObject* parent)
       client_(std::make_shared<Http_client>()), steps_(std::make_unique<Steps>()) {
     for (PortalTask* step : steps_->all())
         step->setPortal(this);
+    connect(&Sign_outs::instance(), &Sign_outs::signed_out, this,
+            [this](const Shared_credentials& whose) {
+                if (whose == lender_)
+                    signOut();
+            });
 }
 
 Portal::Portal(const QString& url, UserCredentials* credentials, QObject* parent) : Portal(parent) {
@@ -185,7 +190,8 @@ bool Portal::take_cached_credential_(const QString& owning_system) {
 void Portal::update_credentials_() {
     const Shared_credentials credentials = sharedCredentials();
     if (cached_) {
-        const Credential_values cached = std::exchange(cached_, {}).values();
+        lender_ = std::exchange(cached_, {});
+        const Credential_values cached = lender_.values();
         credentials->set_user_token(cached.token, cached.referer, cached.token_expiry);
         credentials->update([&](Credential_values& values) {
             values.token_service_url = cached.token_service_url;
@@ -199,6 +205,7 @@ void Portal::update_credentials_() {
             values.sharing_url = cached.sharing_url;
         });
     } else if (!std::exchange(new_token_, {}).isEmpty()) {
+        lender_ = {};
         if (credentials.values().is_oauth())
             steps_->oauth_token.update_credential_properties(credentials);
         else
@@ -211,7 +218,9 @@ void Portal::update_credentials_() {
 void Portal::forget_sign_in_() {
     sign_in_job_.reset();
     is_signing_in_ = false;
-    cached_ = {};
+    cached_ = lender_ = {};
+    client_ = std::make_shared<Http_client>();
+    renewal_.clear();
     new_token_.clear();
     given_token_.clear();
     info_.clear();
@@ -230,6 +239,10 @@ void Portal::signOut() {
         });
         Identity_manager_impl::instance_impl()->remove_credential(
             credentials_->owning_system_URL());
+        const QPointer<Portal> alive(this);
+        emit Sign_outs::instance().signed_out(sharedCredentials());
+        if (!alive)
+            return;
     }
     emit signedInChanged();
 }

@@ -34,6 +34,7 @@ public:
     void signIn();
     // Gives up a sign-in that is under way, and starts anew with this account.
     void signIn(const QString& userName, const QString& password);
+    // Portals that have taken this sign-in from the cache are signed out too.
     void signOut();
     // Signs out, and forgets the address.
     void clear();
@@ -60,6 +61,8 @@ public:
     // What follows is for the portal's requests and records.
     const std::shared_ptr<Http_client>& client() const { return client_; }
     Shared_credentials sharedCredentials() const;
+    // The request that is renewing the token, if any.
+    QPointer<QObject>& renewal() { return renewal_; }
     bool sslRequired() const;
     // Whether a secret may travel to the URL as it is.
     bool isSecure(const QUrl& url) const;
@@ -84,13 +87,15 @@ private:
     QUrl url_;
     std::shared_ptr<User_credentials_impl> credentials_;
     Shared_credentials cached_; // another's, from the time it is found until the portal accepts it
+    Shared_credentials lender_; // the same from then on
     QString new_token_;         // from the time it is issued until the portal accepts it
     QString given_token_;
+    QPointer<QObject> renewal_;
     PortalInfo info_;
     PortalUserInfo user_;
     ServiceError error_;
     bool is_signing_in_ = false;
-    const std::shared_ptr<Http_client> client_;
+    std::shared_ptr<Http_client> client_; // one for each sign-in, since it keeps cookies
     const std::unique_ptr<Steps> steps_;
     std::optional<Job_runner> sign_in_job_;
 };

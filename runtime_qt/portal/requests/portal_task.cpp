@@ -168,9 +168,11 @@ Job<> PortalTask::exchange(Token token) {
     // The portal may have been pointed elsewhere since the request was made.
     if (has_token && !SecretUtility::mayReceiveSecretOf(url_, livePortal().url()))
         throw Job_failure(Portal_error::invalid_portal());
+    const Shared_credentials sender = livePortal().sharedCredentials();
+    const QString sender_name = signedInUsername();
+    const QString shown = has_token ? livePortal().token() : QString();
     ServiceError refusal;
     try {
-        const QString shown = has_token ? livePortal().token() : QString();
         co_await exchange_once_(shown);
         co_return;
     } catch (const Job_failure& failure) {
@@ -178,10 +180,18 @@ Job<> PortalTask::exchange(Token token) {
             throw;
         refusal = failure.error();
     }
+
+    // What one user has asked for is never done in the name of the next.
+    const auto has_same_user = [&] {
+        return livePortal().sharedCredentials() == sender && signedInUsername() == sender_name &&
+               SecretUtility::mayReceiveSecretOf(url_, livePortal().url());
+    };
+    if (!has_same_user())
+        throw Job_failure(refusal);
     Portal_generate_oauth_token renewal;
     renewal.setPortal(portal());
-    const bool is_renewed = co_await renewal.renew(refusal);
-    if (!is_renewed || !SecretUtility::mayReceiveSecretOf(url_, livePortal().url()))
+    const bool is_renewed = co_await renewal.renew(shown, refusal);
+    if (!is_renewed || !has_same_user())
         throw Job_failure(refusal);
     const QString renewed = livePortal().token();
     co_await exchange_once_(renewed);

@@ -30,6 +30,11 @@ bool can_get_token(const Portal& portal) {
 
 } // namespace
 
+Sign_outs& Sign_outs::instance() {
+    static Sign_outs* const relay = new Sign_outs; // never deleted: portals may live to the end
+    return *relay;
+}
+
 Job<> Portal_check_root::check_root() {
     prepare(PortalRequestMethodPost, Rest_paths::rest(), PortalRestValue());
     markHarmless();
@@ -171,7 +176,14 @@ void Portal_generate_oauth_token::update_credential_properties(
     cache_if_wanted(credentials);
 }
 
-Job<bool> Portal_generate_oauth_token::renew(ServiceError refusal) {
+Job<bool> Portal_generate_oauth_token::renew(QString refused_token, ServiceError refusal) {
+    // A refresh token may be good for one use, and the user is to be asked only once.
+    while (QObject* const running = livePortal().renewal())
+        co_await signal_of(running, &QObject::destroyed);
+    if (livePortal().token() != refused_token)
+        co_return livePortal().signedIn();
+    livePortal().renewal() = this;
+
     const Shared_credentials credentials = livePortal().sharedCredentials();
     if (!credentials.values().is_oauth() || !livePortal().signedIn() || livePortal().isSigningIn())
         co_return false;

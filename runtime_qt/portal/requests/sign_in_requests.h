@@ -8,6 +8,17 @@ namespace VorlRuntimeQt {
 
 inline constexpr int invalid_token_code = 498;
 
+// This tells all portals of the process whose sign-in has ended.
+class Sign_outs : public QObject {
+    Q_OBJECT
+
+public:
+    static Sign_outs& instance();
+
+signals:
+    void signed_out(const VorlRuntimeQt::Shared_credentials& whose);
+};
+
 // This asks a portal for its version.
 class Portal_check_root : public PortalTask {
 public:
@@ -66,7 +77,7 @@ public:
     void update_credential_properties(const Shared_credentials& credentials) const;
 
     // Puts a new token into the portal's credentials after `refusal`, if they use OAuth and it can.
-    Job<bool> renew(ServiceError refusal);
+    Job<bool> renew(QString refused_token, ServiceError refusal);
 
     QString access_token() const { return granted_(PortalConstants::KEY_ACCESS_TOKEN).toString(); }
     QString token_type() const { return granted_(PortalConstants::KEY_TOKEN_TYPE).toString(); }
