@@ -194,7 +194,8 @@ struct ScriptedPortal::State {
         if (operation == "update")
             return store(request, id);
         if (operation == "status" && request.form["jobid"] == "job-" + id)
-            return portalReply({{"status", items[id].pollsLeft-- > 0 ? "processing" : "completed"}});
+            return portalReply(
+                {{"status", items[id].pollsLeft-- > 0 ? "processing" : "completed"}});
         if (operation == "share")
             items[id].description["access"] =
                 request.form["everyone"] == "true" ? "public" : "private";

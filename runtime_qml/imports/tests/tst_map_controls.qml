@@ -115,13 +115,15 @@ MapTestCase {
     }
 
     function test_portalItemsViewShowsTheLatestQuery() {
-        const results = [{ id: "a", title: "<b>Oaks</b>", thumbnail: "t.png", owner: "ann", type: "Web Map" },
+        const results = [{ id: "a", title: "<b>Oaks</b>", thumbnail: "t.png", owner: "ann", type: "Web Map",
+                           description: "<p>Old &amp; tall</p>" },
                          { id: "b", title: "Elms", thumbnail: "missing.png" }]
         server.answer("/sharing/rest/search", { json: { results: [] }, delayMs: 50 })
         server.answer("/sharing/rest/search?q=trees", { json: { results } })
         server.answer("*/items/a/info/t.png", { body: TestTiles.png("#ff00ff") })
-        const view = createTemporaryObject(itemViews, test)
+        const view = createTemporaryObject(itemViews, test, { query: "t" })
         compare([view.cells, view.calcCells(150)], [3, 1])
+        tryVerify(() => server.requestCount("*/search?q=t") === 1)
         view.query = "tre"
         view.query = "trees"
         tryCompare(view.gridView, "count", 2)
@@ -133,6 +135,6 @@ MapTestCase {
         mouseClick(findChild(view.gridView.itemAtIndex(0), "info"))
         const dialog = findChild(view, "information")
         tryCompare(dialog, "opened", true)
-        verify(dialog.contentItem.contentItem.children[0].text.startsWith("Type : Web Map\nOwner : ann"))
+        verify(dialog.contentItem.contentItem.children[0].text.startsWith("Old & tall\n\nType : Web Map\nOwner : ann"))
     }
 }

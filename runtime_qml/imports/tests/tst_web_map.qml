@@ -19,6 +19,7 @@ MapTestCase {
 
     ScriptedServer { id: server }
     FeatureService { id: service }
+    Component { id: logs; LogSpy {} }
 
     Component {
         id: webMaps
@@ -48,7 +49,7 @@ MapTestCase {
     }
 
     function offer(id, webMap, delayMs) {
-        server.answer("*/items/" + id, { json: { id, extent: [[13.2573, 53.5558], [13.2645, 53.5601]] }, delayMs: delayMs || 0 })
+        server.answer("*/items/" + id, { json: { id, extent: [[13.2573, 53.5514], [13.2645, 53.5557]] }, delayMs: delayMs || 0 })
         server.answer(`*/items/${id}/data`, { json: webMap })
     }
 
@@ -140,15 +141,64 @@ MapTestCase {
         eventually(() => errors, ["Not yours"])
     }
 
+    function test_whatIsNoWebMapIsReported_data() {
+        return ["<html>", "null", "[]", '{"baseMap":{"baseMapLayers":7}}',
+                JSON.stringify({ baseMap: { baseMapLayers: [{ url: server.url("/gone"), layerType: "KartixTiledMapServiceLayer" }] } }),
+                JSON.stringify({ baseMap: { baseMapLayers: [{ url: server.url("/gone"), layerType: "Hologram" }] } })]
+            .map((text, index) => ({ tag: String(index), text }))
+    }
+
+    function test_whatIsNoWebMapIsReported(row) {
+        offer("odd", {})
+        server.answer("*/items/odd/data", { body: row.text })
+        createTemporaryObject(webMaps, test, { webMapId: "odd" })
+        tryVerify(() => errors.length > 0)
+    }
+
+    function test_damagedEntriesSpareTheRest() {
+        const log = createTemporaryObject(logs, test)
+        const junk = [null, 7, "text", true, [], [[1]], {}, { type: "simple" }, { type: "uniqueValue", uniqueValueInfos: [7, {}] }]
+        const webMap = town("KartixFeatureLayer")
+        const good = webMap.operationalLayers.splice(0)
+        for (const odd of junk) {
+            const layerDefinition = { minScale: odd, definitionExpression: odd, drawingInfo: { renderer: odd } }
+            const features = [odd, { geometry: odd, attributes: odd, symbol: odd },
+                              { geometry: { x: 1476100, y: 7086200 }, attributes: odd }]
+            webMap.bookmarks.push(odd, { name: odd, extent: odd })
+            webMap.applicationProperties.viewing.search.layers.push(odd, { id: "seen", subLayer: odd, field: odd })
+            webMap.operationalLayers.push(
+                odd, { id: odd, url: odd, layerType: odd }, { featureCollection: odd },
+                { id: "c" + JSON.stringify(odd), title: odd, opacity: odd, featureCollection: { layers: [
+                    odd, { popupInfo: odd, layerDefinition, featureSet: { features } }] } },
+                { url: server.url("/MapServer"), visibleLayers: [odd], refreshInterval: odd, layers: [odd, { id: odd, popupInfo: odd }] },
+                { url: odd, layerType: "KartixFeatureLayer", layerDefinition },
+                { url: odd, layerType: "KartixFeatureServiceLayer", layerDefinition },
+                { layerType: "WebTiledLayer", templateUrl: odd, subDomains: odd, copyright: odd })
+        }
+        webMap.operationalLayers.push(...good)
+        offer("odd", webMap)
+        const map = readyMap(webMaps, { webMapId: "odd" })
+        findChild(map.finder, "locator").url = server.url("/geocoder")
+        eventually(() => colorsAt(map, [1476100, 7086000], [1476100, 7086200]), ["#ff0000", "#0000ff"])
+        map.updateLegendModel()
+        map.search.executeSearch("observation 1", true)
+        const at = onScreen(map, [1476100, 7086200])
+        mouseClick(map, at.x, at.y)
+        tryVerify(() => rolesOf(map.finder.model, "label").some(([label]) => label === markup))
+        eventually(() => [map.finder.tasksCount, rolesOf(map.search.model, "displayText")], [0, [["observation 1"]]])
+        for (const odd of junk)
+            createTemporaryObject(popups, test, { attributes: odd, popupInfo: { title: odd, fieldInfos: [odd], mediaInfos: [odd] } })
+        compare(log.warnings.filter(warning => warning.includes("qrc:")), [])
+    }
+
     function test_identifiesAndShowsMarkupAsText() {
         server.answer("/geocoder/reverseGeocode", { delayMs: 50, json: {
             address: { Address: "Markt 1", City: "Town" }, location: { x: 1, y: 2, spatialReference: mercator } } })
         const map = openTown()
-        const hitsAt = (...places) => {
-            for (const at of places.map(place => onScreen(map, place))) {
-                mouseClick(map, at.x, at.y)
-                tryVerify(() => map.finder.tasksCount > 0)
-            }
+        const hitsAt = place => {
+            const [at, asked] = [onScreen(map, place), server.requestCount("/geocoder/reverseGeocode")]
+            mouseClick(map, at.x, at.y)
+            tryVerify(() => server.requestCount("/geocoder/reverseGeocode") > asked)
             tryCompare(map.finder, "tasksCount", 0)
             return rolesOf(map.finder.model, "category", "label").sort()
         }

@@ -3,9 +3,10 @@ import QtQuick.Controls 2.15
 import QtGraphicalEffects 1.0
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
+import "controls.js" as Controls
 
-// A grid of the items that a query finds on a portal. It searches when the query changes, and after
-// each sign-in.
+// A grid of the items that a query finds on a portal. It searches when it has a new query, and
+// after each sign-in.
 Item {
     id: root
 
@@ -38,7 +39,8 @@ Item {
         search.isOutdated = search.requestStatus === Enums.PortalRequestStatusInProgress
         if (search.isOutdated || !portal)
             return
-        parameters.query = query // its binding may not have run yet
+        search.portal = portal
+        parameters.query = query
         console.log("Search Parameters=", JSON.stringify(parameters.json))
         search.searchItems(parameters)
     }
@@ -57,7 +59,13 @@ Item {
     width: 600
     height: 500
 
-    onQueryChanged: refresh()
+    // While the view is being made, its portal may not have its address yet.
+    onQueryChanged: if (search.isPossible) refresh()
+    Component.onCompleted: {
+        search.isPossible = true
+        if (query !== "")
+            refresh()
+    }
 
     Connections {
         target: root.portal
@@ -69,10 +77,10 @@ Item {
     PortalSearchItems {
         id: search
 
+        property bool isPossible: false
         property bool isOutdated: false
         property var items: [] // keeps the items alive for the cells
 
-        portal: root.portal
         onRequestStatusChanged: {
             if (requestStatus === Enums.PortalRequestStatusInProgress)
                 return
@@ -143,8 +151,7 @@ Item {
                            [qsTr("Created"), item.created.toLocaleString(Qt.locale(), Locale.ShortFormat)],
                            [qsTr("Last Modified"), item.modified.toLocaleString(Qt.locale(), Locale.ShortFormat)]]
             heading.text = item.title
-            // Markup from a portal is not shown as such: it could fetch pictures from anywhere.
-            details.text = [item.description.replace(/<[^>]*>/g, ""), ""]
+            details.text = [Controls.plainTextOf(item.description), ""]
                 .concat(facts.map(fact => fact.join(" : "))).join("\n").trim()
             open()
         }

@@ -6,6 +6,13 @@ function adoptParentMap(control) {
         control.map = control.parent
 }
 
+// Markup from a portal is not shown as such: it could fetch pictures from anywhere.
+function plainTextOf(markup) {
+    const characters = { "&amp;": "&", "&lt;": "<", "&gt;": ">", "&quot;": '"', "&#39;": "'", "&nbsp;": " " }
+    return markup.replace(/<(br|\/p|\/div|\/li)\b[^<>]*>/gi, "\n").replace(/<[^<>]*>/g, "")
+                 .replace(/&#?\w+;/g, entity => characters[entity] || entity).trim()
+}
+
 // By the position display's mode.
 const modeIcons = ["images/position-on.png", "images/position-autopan.png",
                    "images/position-navigation.png", "images/position-compass.png"]

@@ -80,6 +80,12 @@ function containsClause(field, text) {
                                 : `LOWER(${field}) LIKE '%${literal}%'`
 }
 
+// The name of the type that holds a geometry's JSON.
+function geometryTypeOf(json) {
+    return json.rings ? "Polygon" : json.paths ? "Polyline" : json.points ? "MultiPoint"
+         : isDefined(json.xmin) ? "Envelope" : "Point"
+}
+
 // The kind of layer that an entry of a web map stands for.
 function layerTypeOf(layerInfo) {
     const url = ifString(layerInfo.url)

@@ -91,12 +91,18 @@ Map {
             baseMapLayer.url = Defaults.streetMapUrl
         }
         ++basemapLayersCount
-        internal.add(groupLayer, createOperationalLayer(baseMapLayer))
+        // Without its base map the map stays empty, so the app has to hear of that.
+        const report = reason => webMapError(`The base map ${baseMapLayer.id} has failed: ${reason}`)
+        const layer = createOperationalLayer(baseMapLayer)
+        if (!layer)
+            return report("its kind of layer is not supported.")
+        layer.statusChanged.connect(() => layer.status === Enums.LayerStatusErrored && report(layer.error))
+        internal.add(groupLayer, layer)
     }
 
     function addOpenStreetMapLayer(groupLayer, baseMapLayer) {
         const layer = KartixRuntime.createObject("OpenStreetMapLayer")
-        layer.tileServerUrls = Defaults.openStreetMapServers
+        layer.tileServerUrls = Defaults.openStreetMapServers.map(url => url.replace(/\/$/, "")) // the layer adds a slash
         layer.attributionText = "© OpenStreetMap contributors"
         layer.minZoomLevel = 0
         layer.maxZoomLevel = 20
@@ -297,8 +303,7 @@ Map {
             legendModel.clear()
         }
 
-        function takeDescription() {
-            const json = download.itemInfo.json
+        function takeDescription(json) {
             if (webMap.fileFolder)
                 webMap.fileFolder.writeJsonFile("itemInfo.json", json)
             const [lower, upper] = JS.listAt(json, "extent")
@@ -390,7 +395,7 @@ Map {
             // One that was given up lives until the event loop runs.
             readonly property bool isCurrent: internal.download === this
 
-            onDescribed: if (isCurrent) internal.takeDescription()
+            onDescribed: if (isCurrent) internal.takeDescription(json)
             onArrived: if (isCurrent) webMap.updateMap(text)
             onFailed: if (isCurrent) webMap.webMapError(message)
         }
@@ -424,7 +429,7 @@ Map {
 
             property var layerInfo
             readonly property Timer refresher: Timer {
-                interval: Math.max(1000, (dynamicLayer.layerInfo.refreshInterval || 0) * 60000)
+                interval: Math.min(Math.max(1000, dynamicLayer.layerInfo.refreshInterval * 60000 || 0), 0x7fffffff)
                 running: dynamicLayer.layerInfo.refreshInterval > 0 &&
                          dynamicLayer.status === Enums.LayerStatusInitialized
                 repeat: true

@@ -8,7 +8,8 @@ QtObject {
     property Portal portal
     readonly property PortalItemInfo itemInfo: description.itemInfo
 
-    signal described()
+    // It comes before `itemInfo` has changed.
+    signal described(var json)
     signal arrived(string text)
     signal failed(string message)
 
@@ -26,7 +27,7 @@ QtObject {
         portal: download.portal
         onRequestStatusChanged: {
             if (download.hasCompleted(this)) {
-                download.described()
+                download.described(itemInfo.json)
                 download.content.downloadItemData(itemInfo)
             }
         }

@@ -171,9 +171,9 @@ Item {
 
         // `json` is a geometry's, in the map's spatial reference.
         function distanceTo(json) {
-            const geometry = json && searchPoint ? KartixRuntime.createObject("Geometry", json) : null
-            if (!geometry)
+            if (!json || !searchPoint)
                 return -1
+            const geometry = KartixRuntime.createObject(JS.geometryTypeOf(json), { json })
             geometry.spatialReference = searchPoint.spatialReference
             return searchPoint.distance(geometry)
         }
