@@ -101,7 +101,7 @@ function codesOf(standard) {
         if (codes.has(stem))
             codes.get(stem).aliases.push(tidy(row.name));
         else if (/^[A-Z]{2}/.test(stem))
-            codes.set(stem, {stem, names, aliases: [], category: row.category, geometry: row.geometry});
+            codes.set(stem, {...row, stem, names, aliases: []});
     }
     const unknownDimension = {stem: "SZ------", category: "GROUND UNIT", names: ["UNKNOWN BATTLE DIMENSION"]};
     return [...codes.values(), ...[unknownDimension, ...standard.more].filter(({stem}) => !codes.has(stem))];
@@ -135,13 +135,20 @@ function draw(code, key, identity, standard) {
     return content && {kind: "Point", rules: isTactical ? labels.tacticalPoint : undefined, content};
 }
 
+// A weather code has neither identity nor status: other letters stand in their places.
+const isWeather = ({stem}) => stem[0] === "W";
+
+function keyOf(code, identity) {
+    const [second, fourth] = isWeather(code) ? [code.affiliation, code.status] : [identity.letter, "P"];
+    return code.stem[0] + second + code.stem[1] + fourth + code.stem.slice(2);
+}
+
 function convert(standard) {
     const dictionary = new Dictionary();
-    const keyOf = ({stem}, {letter}) => stem[0] + letter + stem[1] + "P" + stem.slice(2);
     const codes = codesOf(standard).filter(code => draw(code, keyOf(code, identities[0]), identities[0], standard));
     nameCodes(codes);
     for (const code of codes) {
-        for (const identity of identities) {
+        for (const identity of isWeather(code) ? [{name: "Weather"}] : identities) {
             const key = keyOf(code, identity);
             dictionary.add({
                 ...draw(code, key, identity, standard),

@@ -10,7 +10,7 @@ const labels = require("./labels");
 const {circle} = require("./outlines");
 const {
     dashed, drawn, filled, line, offset, cut, wave, after, atShare, atCenter, atEnds, repeated, hatched,
-    letters, arrowEffect, groundScale, onGround, cutOnGround, beside,
+    letters, arrowEffect, groundScale, onGround, cutOnGround, beside, dashedBeside,
 } = require("./line_parts");
 
 // Without label rules, a graphic gets those of the default line or area.
@@ -34,8 +34,7 @@ const bumps = side => repeated(12, drawn(`M-6,${side} c0,${8 * side} 12,${8 * si
 const battlements = line(wave("Square", 7, 7));
 const cross = (x = 0) => `M${x - 3.5},-4 l7,8 m0,-8 l-7,8`;
 const loops = repeated(11, drawn(circle(0, 4, 4)));
-const corridor = [line(offset(9)), line(offset(-9))];
-const corridorLabels = title => labels.lineEnds(title).slice(0, 1);
+const corridor = title => path([line(offset(9)), line(offset(-9))], labels.onLine(title));
 
 // These are sized on the ground.
 const atStart = d => onGround("LineBeginning", drawn(d));
@@ -45,9 +44,14 @@ const axis = (type, ...effects) => line(arrowEffect(type), ...effects);
 const crossbar = "M0,-1 V1";
 const bracket = [beside([1, -1]), atStart(crossbar)];
 const feintMarks = "M-0.9,1.25 l0.3,-0.3 m0.15,-0.15 l0.3,-0.3 m0.15,-0.15 L0.35,0 0,-0.35 m-0.15,-0.15 l-0.3,-0.3 m-0.15,-0.15 l-0.3,-0.3";
+const tripleArrow = [
+    atStart(crossbar + " M0,0 H-0.5"),
+    beside([1]), atEnd(barbs(1)),
+    line(cutOnGround(0, 0.4)), atEnd(barbs(0), 0.4),
+    after([cutOnGround(0, 0.8)], beside([-1])), atEnd(barbs(-1), 0.8),
+];
 const hook = text => sized(solid, head, atStart("M0,0 A0.5,0.5 0 0 1 0,-1"), letters(text));
 const security = text => path([after([cut(8, 0)], lightning), head, letters(text, 0.2)]);
-const rails = (left, right) => [beside([1], left), beside([-1], right)];
 
 const rows = [
     // Polylines.
@@ -75,11 +79,11 @@ const rows = [
     ["FLT", "CFLT", path([solid, atEnds(drawn("M0,-5 V5"))])],
     ["FLTS", "CFLKT", route("SMOKE", [solid, atEnds(drawn("M0,-5 V5"))])],
     ["FLTF", "CFLTP", route("FPF", [solid, atEnds(drawn("M0,-5 V5"))])],
-    ["GALC", "CMALC", path(corridor, corridorLabels("AC"))],
-    ["GALM", "CMALM", path(corridor, corridorLabels("MRR"))],
-    ["GALS", "CMALS", path(corridor, corridorLabels("SAAFR"))],
-    ["GALU", "CMALU", path(corridor, corridorLabels("UA"))],
-    ["GALL", "CMALL", path(corridor, corridorLabels("LLTR"))],
+    ["GALC", "CMALC", corridor("AC")],
+    ["GALM", "CMALM", corridor("MRR")],
+    ["GALS", "CMALS", corridor("SAAFR")],
+    ["GALU", "CMALU", corridor("UA")],
+    ["GALL", "CMALL", corridor("LLTR")],
     ["SLRM", "CSLRM", route("MSR")],
     ["SLRA", "CSLRA", route("ASR")],
     ["SLRO", "CSLRO", route("MSR", [solid, atShare(0.2, drawn("M-10,-6 H10 l-4,2.5 m0,-5 l4,2.5"))])],
@@ -110,7 +114,7 @@ const rows = [
     ["MBCF", "CBYCF", path([solid, atEnds(filled("M-9,5 L1.5,0 -9,-5 z"))])],
     ["MBCL MBCR", "CBYCL CBYCR", path([solid, atEnds(drawn("M7,5 L0,0 7,-5"))])],
     ["", "CMOLR", path([solid, head, letters("RAID")])],
-    ["", "CMSLA", titled("AIRHEAD LINE")],
+    ["", "CMSLA", route("AIRHEAD LINE")],
     ["", "CBOAMN CBWM", path([solid])],
 
     // Arrows: the line ends at the tip.
@@ -162,18 +166,16 @@ const rows = [
     ["GOAF", "CMOOP", sized(solid, head, atStart("M-0.35,1.35 L0,1 V-1 L-0.35,-1.35"))],
     ["GSLA", "CMSGA", sized(line(cutOnGround(0.4, 0)), head, atStart("M0,1 Q0.8,0 0,-1" +
         [-0.8, -0.48, -0.16, 0.16, 0.48, 0.8].map(y => `M${(0.4 * (1 - y * y)).toFixed(3)},${y} h-0.35`).join(" ")))],
-    ...[["TT", "TGT", letters("D", 0.4)], ["MOED", "CBOAED", () => []]].map(([first, second, mark]) =>
-        [first, second, sized(atStart(crossbar + " M0,0 H-0.5"), beside([1]), atEnd(barbs(1)),
-                              line(cutOnGround(0, 0.4)), atEnd(barbs(0), 0.4),
-                              after([cutOnGround(0, 0.8)], beside([-1])), atEnd(barbs(-1), 0.8), mark)]),
+    ["TT", "TGT", sized(...tripleArrow, letters("D", 0.4))],
+    ["MOED", "CBOAED", sized(...tripleArrow)],
 
     // Parallel lines: on both sides of the axis, or the axis and one to its left.
     ["GOLI MORA", "CMOLI CBOARS", sized(beside([1, -1]))],
-    ["MORP", "CBOARP", sized(beside([1, -1], true))],
-    ["MORS", "CBOARE", sized(...rails(true, false))],
+    ["MORP", "CBOARP", sized(dashedBeside([1, -1]))],
+    ["MORS", "CBOARE", sized(dashedBeside([1]), beside([-1]))],
     ["MORC", "CBOARC", sized(beside([1, -1]), after([cim.effect("Rotate", {angle: 60})], beside([1, -1])))],
-    ["MBCE", "CBYCE", sized(beside([0, 1], true))],
-    ["MBCD", "CBYCD", sized(beside([0, 1], true), onGround("LineMiddle",
+    ["MBCE", "CBYCE", sized(dashedBeside([0, 1]))],
+    ["MBCD", "CBYCD", sized(dashedBeside([0, 1]), onGround("LineMiddle",
         drawn("M0,-0.4 l-0.15,0.1" + " l0.3,0.2 l-0.3,0.2".repeat(4) + " L0,1.4")))],
     ["MBCA MBCB MOFG", "CBYCA CBYCB CBOAIG", sized(beside([1, -1]), atStart("M0,1 l-0.5,0.5 M0,-1 l-0.5,-0.5"),
                                                    atEnd("M0,1 l0.5,0.5 M0,-1 l0.5,-0.5"))],
@@ -198,8 +200,8 @@ const rows = [
     ["TS", "TGS", path([solid, head, letters("S")])],
 
     // Freehand lines, arrows and U shapes.
-    ["GSLB", "CMSLB", titled("BRIDGEHEAD LINE")],
-    ["GSLH", "CMSLH", titled("HOLDING LINE")],
+    ["GSLB", "CMSLB", route("BRIDGEHEAD LINE")],
+    ["GSLH", "CMSLH", route("HOLDING LINE")],
     ["MOET", "CBOAET CMOAET", path([solid, solidHead])],
     ["TZ", "TGZ", path([line(cut(9, 0)), atShare(0, drawn(circle(0, 0, 9))), head, letters("S")])],
     ["TR", "TGR", path([solid, head, atShare(0.25, drawn("M-8,5 L0,0 -8,-5")), letters("RIP")])],

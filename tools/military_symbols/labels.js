@@ -22,7 +22,7 @@ const nearPoint = (side, expression, xOffset, yOffset) =>
 // Five rows on either side of a frame, as both standards have them.
 const column = (side, names) => names.map((name, row) => {
     const clearsExerciseLetter = side === "EastOf" && row === 0;
-    return nearPoint(side, `[${name}]`, clearsExerciseLetter ? 8 : 0, (2 - row) * rowHeight);
+    return nearPoint(side, `[${name}]`, clearsExerciseLetter ? 10 : 0, (2 - row) * rowHeight);
 });
 const framed = [
     ...column("WestOf", ["dtg", "altitudeDepth", "type", "uniqueDesignation", "speed"]),
@@ -51,10 +51,12 @@ const lineMiddle = (title = "") => [
     nearLine("[additionalInformation]", "BelowLine", "BestPositionAlongLine", 6),
 ];
 
-const lineEnds = title => ["AlongLineFromStart", "AlongLineFromEnd"].map(end => nearLine(named(title), "AboveLine", end, 2));
+const lineEnds = title => ["BeforeStartOfLine", "AfterEndOfLine"].map(end => nearLine(named(title), "AboveLine", end, 0));
+
+const onLine = title => [rule(named(title), {featureType: "Line", linePlacementMethod: "CenteredHorizontalOnLine"})];
 
 const inArea = (expression, row) =>
     rule(expression, {featureType: "Polygon", polygonPlacementMethod: "HorizontalInPolygon"}, 0, -row * rowHeight);
 const area = (title = "") => [inArea(named(title), 0), inArea("[additionalInformation]", 1), inArea("[dtg]", 2)];
 
-module.exports = {framed, tacticalPoint, lineMiddle, lineEnds, area};
+module.exports = {framed, tacticalPoint, lineMiddle, lineEnds, onLine, area};

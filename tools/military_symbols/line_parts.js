@@ -86,21 +86,30 @@ const cutOnGround = (begin, end) => cut(begin * nominalWidth, end * nominalWidth
 // No effect offsets a line by a width on the ground, so they are laid in pieces from both ends. The
 // pieces double in length, and each is anchored at its inner end: those that would overshoot are
 // left out, and the rest reach the middle of any axis up to 96 widths long.
-function beside(sides, isDashed = false) {
+function beside(sides) {
     const joints = [0, 0.125, 0.25, 0.5, 1, 2, 4, 8, 16, 24, 32, 40, 48];
-    const runs = (from, to) => {
-        if (!isDashed)
-            return [[from, to]];
-        const starts = Array.from({length: Math.ceil(to - from)}, (_, i) => Math.floor(from) + i);
-        return starts.map(start => [Math.max(from, start), Math.min(to, start + 0.5)]).filter(([a, b]) => a < b);
-    };
-    return color => joints.slice(1).flatMap((to, i) => [["LineBeginning", 1], ["LineEnd", -1]].flatMap(([origin, inward]) => {
-        const d = sides.flatMap(y => runs(joints[i], to).map(([a, b]) => `M${inward * (a - to)},${y} H${inward * (b - to)}`));
-        return d.length > 0 ? onGround(origin, drawn(d.join(" ")), to)(color) : [];
-    }));
+    return color => joints.slice(1).flatMap((to, i) => {
+        const piece = x => drawn(sides.map(y => `M0,${y} H${x}`).join(" "));
+        const length = to - joints[i];
+        return [...onGround("LineBeginning", piece(-length), to)(color), ...onGround("LineEnd", piece(length), to)(color)];
+    });
+}
+
+// The same in dashes. These pieces are laid from the middle outwards: where two runs of dashes
+// overlapped, they would fill each other's gaps.
+function dashedBeside(sides) {
+    const joints = [0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5, 4, 5, 6, 7, 8, 10, 12, 14, 16, 20, 24, 28, 32];
+    const dashesAt = (places, side) => drawn(places.flatMap(x => sides.map(y => `M${x},${y * side} h0.28`)).join(" "));
+    const half = side => color => joints.slice(1).flatMap((to, i) => {
+        const places = Array.from({length: 2 * (to - joints[i])}, (_, k) => -0.39 - k / 2);
+        return onGround("LineMiddle", dashesAt(places, side), to)(color);
+    });
+    const parts = [half(1), after([cim.effect("Reverse", {reverse: true})], half(-1)),
+                   onGround("LineBeginning", dashesAt([0], 1)), onGround("LineEnd", dashesAt([-0.28], 1))];
+    return color => parts.flatMap(part => part(color));
 }
 
 module.exports = {
     dashed, drawn, filled, line, offset, cut, wave, after, atShare, onRing, atCenter, atEnds, repeated,
-    hatched, letters, arrowEffect, groundScale, onGround, cutOnGround, beside,
+    hatched, letters, arrowEffect, groundScale, onGround, cutOnGround, beside, dashedBeside,
 };

@@ -66,7 +66,7 @@ const mobilities = [
 ];
 
 const bar = fill => line("M47,196 H153 v16 H47 z", {fill});
-const letter = text => solid(lettering(text, 164, 42, 38, "start", "alphabetic"));
+const letter = text => solid(lettering(text, 177, 33, 38, "start", "alphabetic"));
 const others = [
     ["SC", "CONDITION: FULLY CAPABLE", bar("rgb(0,255,0)")],
     ["SD", "CONDITION: DAMAGED", bar("rgb(255,255,0)")],

@@ -42,6 +42,22 @@ struct Index_range {
 
 } // namespace
 
+bool is_resized_line_work(const Marker& marker, const Transformation_2D& place) {
+    const auto* vector = dynamic_cast<const Vector_marker*>(&marker);
+    if (!vector || vector->scale_strokes_and_fills_ || std::abs(scale_of(place) - 1) < 1e-6)
+        return false;
+    const auto is_plain = [](const std::shared_ptr<Symbol_layer>& layer) {
+        const auto* fill = dynamic_cast<const Fill_layer*>(layer.get());
+        return fill ? dynamic_cast<const Solid_pattern*>(fill->pattern_.get()) != nullptr
+                    : !layer || !layer->as_boxed();
+    };
+    for (std::size_t i = 0; i < vector->get_graphic_count(); ++i)
+        if (const auto& symbol = vector->get_graphic_symbol(i);
+            symbol && !std::ranges::all_of(symbol->get_layers(), is_plain))
+            return false;
+    return true;
+}
+
 void Symbol_draw_helper::draw_marker(const std::shared_ptr<Marker>& marker) {
     const Level level(*this, nullptr, nullptr);
     draw_marker(marker, {}, {});
@@ -62,7 +78,8 @@ void Symbol_draw_helper::draw_marker(const std::shared_ptr<Marker>& marker, Poin
     if (!is_outermost)
         place.shift(point.x, point.y);
 
-    if (const auto image = may_use_images_() ? get_marker_image(marker) : nullptr)
+    const bool as_image = may_use_images_() && !is_resized_line_work(*marker, place);
+    if (const auto image = as_image ? get_marker_image(marker) : nullptr)
         return draw_image(image, {{},
                                   scale_of(place),
                                   clockwise_angle_of(place) + device_rotation_,

@@ -66,6 +66,10 @@ inline double clockwise_angle_of(const Transformation_2D& transformation) {
     return std::atan2(-transformation.yx, transformation.xx);
 }
 
+// Whether a placement resizes a marker of plain fills and of strokes that keep their width. No
+// picture can stand for that: a marker that follows an arrow's width on the ground has any size.
+bool is_resized_line_work(const Marker& marker, const Transformation_2D& place);
+
 // This is the drawing of one symbol, which may lie within others.
 class Symbol_draw_helper::Level {
 public:

@@ -1,5 +1,6 @@
 #include "core/map_renderer/symbols/cim_sequence_builder.h"
 
+#include "core/cim_rasterizer/drawing/scoped.h"
 #include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
 #include "core/cim_rasterizer/model/content_key.h"
 #include "core/cim_rasterizer/model/marker.h"
@@ -82,6 +83,15 @@ private:
         return setting;
     }
 
+    // The paths within a marker come in its own coordinates.
+    const Multi_path& in_world_(const Multi_path& path) {
+        if (!draws_line_work_)
+            return path;
+        moved_path_ = path.clone();
+        moved_path_->apply_transformation(to_world_transfo());
+        return static_cast<const Multi_path&>(*moved_path_);
+    }
+
     // A fill follows the scale only where an effect has shaped it.
     template <class Get_glyph>
     void add_area_(const Multi_path& path, Get_glyph get_glyph, Color_RGBA color, double angle) {
@@ -94,7 +104,7 @@ private:
         const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, color);
         area->set_scale_dependent(is_shaped);
         area->set_orientation(HAL::Orientation_mode::screen_aligned, float(angle));
-        area->add_fill(path, *glyph, color);
+        area->add_fill(in_world_(path), *glyph, color);
         if (!area->vertex_list().is_empty())
             result_->add(area);
     }
@@ -106,7 +116,7 @@ private:
             return;
         const auto line = std::make_shared<Line_sequence>(glyph->atlas, setting, color);
         line->set_scale_dependent(true);
-        line->add_lines_with_connectors(*glyph, path, color, factory_.resolution());
+        line->add_lines_with_connectors(*glyph, in_world_(path), color, factory_.resolution());
         result_->add(line);
     }
 
@@ -184,6 +194,10 @@ private:
                      const Geometry::Transformation_2D& transformation) override {
         if (!marker || (is_point_ && !builds_all_))
             return;
+        if (!is_point_ && Cim_rasterizer::is_resized_line_work(*marker, transformation)) {
+            const Cim_rasterizer::Scoped_value line_work(draws_line_work_, true);
+            return Symbol_draw_helper::draw_marker(marker, position, transformation);
+        }
         if (marker != batch_.marker)
             batch_ = {marker, get_content_key(*marker), envelope_with_lettering(marker)};
         const Similarity place = breakdown_transformation(transformation);
@@ -253,6 +267,8 @@ private:
     Marker_angle_alignment alignment_{};
     float part_scale_ = 1;
     Marker_batch batch_;
+    bool draws_line_work_ = false;
+    Cim_rasterizer::Geometry_ptr moved_path_;
 };
 
 } // namespace
