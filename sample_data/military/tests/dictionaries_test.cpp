@@ -112,7 +112,8 @@ private:
         int number = 0;
         for_each_drawing_([&](const Symbol_ptr& symbol, const auto& geometry) {
             ++number;
-            const auto sequences = factory->create(symbol, geometry, {0, number}, 0, number, {}, {});
+            const auto sequences =
+                factory->create(symbol, geometry, {0, number}, 0, number, {}, {});
             ASSERT_TRUE(sequences);
             sequences->add_to_buffer(scene.buffer);
         });
@@ -247,7 +248,9 @@ TEST_P(Built_dictionary, has_every_modifier_that_the_engine_asks_for) {
 TEST_P(Built_dictionary, random_points_with_modifiers_and_labels_look_alike_on_canvas_and_gpu) {
     const std::vector<std::string> keys = keys_where("CLASS = 1 AND LENGTH(Key) = 10");
     std::mt19937 random(2525);
-    const auto one_of = [&](std::string_view letters) { return letters[random() % letters.size()]; };
+    const auto one_of = [&](std::string_view letters) {
+        return letters[random() % letters.size()];
+    };
 
     Military_sheet sheet(170, 130);
     for (int cell = 0; cell < 100; ++cell) {
@@ -266,13 +269,18 @@ TEST_P(Built_dictionary, random_points_with_modifiers_and_labels_look_alike_on_c
 
         Attributes attributes{{"sic", code}, {"uniqueDesignation", "A1"}, {"higherFormation", 22}};
         if (cell % 4 == 0)
-            attributes.insert({{"dtg", "0930Z"}, {"altitudeDepth", "FL90"}, {"type", "T7"},
-                               {"speed", "30"}, {"reinforcedReduced", "(+)"},
-                               {"staffComments", "NOTE"}, {"additionalInformation", "MORE"},
+            attributes.insert({{"dtg", "0930Z"},
+                               {"altitudeDepth", "FL90"},
+                               {"type", "T7"},
+                               {"speed", "30"},
+                               {"reinforcedReduced", "(+)"},
+                               {"staffComments", "NOTE"},
+                               {"additionalInformation", "MORE"},
                                {"evaluationRating", "B2"}});
         if (branch == "GPE")
             attributes["quantity"] = 12;
-        sheet.add(code, symbol_of(attributes), std::make_shared<Geometry::Point>(sheet.next_middle()));
+        sheet.add(code, symbol_of(attributes),
+                  std::make_shared<Geometry::Point>(sheet.next_middle()));
     }
     sheet.compare(type + "_points", 2, 0.3);
 }
@@ -288,8 +296,9 @@ TEST_P(Built_dictionary, lines_and_areas_look_alike_on_canvas_and_gpu) {
         code[1] = "FHFNFHU"[count++ % 7];
         if (conversions.line_gct_table.contains(std::string{code[2], 'A'} + code.substr(4, 6)))
             code[3] = 'A';
-        const Attributes attributes{{"sic", code}, {"uniqueDesignation", "A1"}, {"_wkid", 3857},
-                                    {"Radius", 36}, {"width", 56}, {"length", 110}};
+        const Attributes attributes{{"sic", code},   {"uniqueDesignation", "A1"},
+                                    {"_wkid", 3857}, {"Radius", 36},
+                                    {"width", 56},   {"length", 110}};
         const bool is_area = adapter->symbol_attributes_to_geometry_type(attributes) ==
                              Geometry::Geometry::GEOMETRY_POLYGON;
 
@@ -297,7 +306,8 @@ TEST_P(Built_dictionary, lines_and_areas_look_alike_on_canvas_and_gpu) {
         for (const Point_2D point : sample_control_points(is_area ? conversions.area_type(code)
                                                                   : conversions.line_type(code)))
             points->add(sheet.next_middle() + point);
-        const auto geometry = adapter->get_derived_geometry_from_control_points(attributes, points, map);
+        const auto geometry =
+            adapter->get_derived_geometry_from_control_points(attributes, points, map);
         ASSERT_TRUE(geometry) << code;
         sheet.add(code, symbol_of(attributes), geometry);
     }
