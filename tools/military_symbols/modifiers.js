@@ -77,9 +77,9 @@ const others = [
     ["SE", "TASK FORCE INDICATOR", line("M45,50 V-10 H155 V50")],
     ["SF-", "FEINT/DUMMY INDICATOR", line("M25,28 L100,-47 175,28", {strokedasharray: "9,7"})],
 
-    // The friendly staff's foot lies on a rectangle's side, and reaches out to a round frame.
+    // The arm of a staff lies on the side of a ground frame, and reaches out to the narrower ones.
     ["HQ_F", "HEADQUARTERS STAFF (Friend)", line("M67,150 H25 V250")],
-    ["HQ_H", "HEADQUARTERS STAFF (Hostile)", line("M28,100 V260")],
+    ["HQ_H", "HEADQUARTERS STAFF (Hostile)", line("M45,117 L28,100 M28,100 V260")],
     ["HQ_N", "HEADQUARTERS STAFF (Neutral)", line("M45,150 V250")],
     ["HQ_U", "HEADQUARTERS STAFF (Unknown)", line("M30.75,100 V260")],
     ["SINSTALLF", "INSTALLATION INDICATOR (Friend)", solid("M83,35 h34 V49 H83 z")],
