@@ -39,7 +39,11 @@ public:
 
     // The estimated time of arrival: milliseconds since 1970, as text.
     QString eta() const { return QString::number(m_value.eta()); }
-    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
+    // Null where the solve drew no lines.
+    QmlGeometry* geometry() const {
+        const VorlRuntimeQt::Geometry point = m_value.geometry();
+        return point.isNull() ? nullptr : QmlGeometryFactory::create(point);
+    }
     QQmlListProperty<QmlDirectionsString> directionsStrings() {
         return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this);
     }
