@@ -8,6 +8,7 @@
 #include "runtime_qml/layers/qml_kartix_feature_layer.h"
 #include "runtime_qml/layers/qml_kartix_local_tiled_layer.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
+#include "runtime_qml/layers/qml_message_group_layer.h"
 #include "runtime_qml/layers/qml_open_street_map_layer.h"
 #include "utility_qt/plugin_utility.h"
 
@@ -18,6 +19,7 @@ void announceLayers() {
     using Factory = QmlLayerFactory;
     Factory::addWrapper<GraphicsLayer, QmlGraphicsLayer>(LayerType::Graphics);
     Factory::addWrapper<GroupLayer, QmlGroupLayer>(LayerType::Group);
+    Factory::addWrapper<MessageGroupLayer, QmlMessageGroupLayer>(LayerType::MessageGroup);
     Factory::addWrapper<KartixLocalTiledLayer, QmlKartixLocalTiledLayer>(
         LayerType::KartixLocalTiled);
     Factory::addWrapper<TiledMapServiceLayer, QmlKartixTiledMapServiceLayer>(

@@ -10,7 +10,8 @@ public:
     KartixRuntime() = delete;
 
     // Tells the core where the runtime is installed. Only the first call does anything; maps and
-    // tasks make it themselves.
+    // tasks make it themselves. Without an install folder, the resources are those of the tree
+    // that holds the plugin or the program.
     static void initialize();
 
     // The folder that holds the runtime's own: the working directory if it does, else the user's

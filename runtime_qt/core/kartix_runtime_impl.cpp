@@ -6,11 +6,30 @@
 #include <QFileInfo>
 #include <QSettings>
 
+#include <dlfcn.h>
+
 namespace VorlRuntimeQt {
 namespace {
 
 constexpr char server_program[] = "kartix_server";
 constexpr const char* server_folder = sizeof(void*) == 8 ? "server64" : "server32";
+
+// The folder "resources" of the tree that holds this code, wherever that has been moved: as the
+// plugin in qml/Kartix/Velmora/Runtime, or as part of a program in bin. Empty if there is none.
+QString resources_beside_the_code() {
+    Dl_info code{};
+    dladdr(reinterpret_cast<void*>(&resources_beside_the_code), &code);
+    const std::pair<QString, const char*> places[] = {
+        {QFile::decodeName(code.dli_fname), "/../../../../resources"},
+        {"/proc/self/exe", "/../resources"}};
+    for (const auto& [file, way] : places) {
+        const QFileInfo binary(file);
+        const QDir resources(binary.canonicalPath() + way);
+        if (binary.exists() && resources.exists("symbols"))
+            return resources.canonicalPath();
+    }
+    return {};
+}
 
 } // namespace
 
@@ -21,8 +40,11 @@ Kartix_runtime_impl& Kartix_runtime_impl::instance() {
 
 bool Kartix_runtime_impl::initialize() {
     std::call_once(initialized_, [this] {
-        Vorl_runtimecore::Common::Runtime_environment::query_instance()->set_install_path(
-            QDir(install_directory()).absolutePath().toStdString());
+        const auto environment = Vorl_runtimecore::Common::Runtime_environment::query_instance();
+        const QString installed = install_directory();
+        if (installed.isEmpty() && environment->resource_path().empty())
+            environment->set_resource_path(resources_beside_the_code().toStdString());
+        environment->set_install_path(QDir(installed).absolutePath().toStdString());
     });
     return true;
 }

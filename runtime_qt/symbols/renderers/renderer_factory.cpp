@@ -2,6 +2,7 @@
 
 #include "core/map_renderer/renderers/renderer.h"
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/symbols/military/dictionary_renderer.h"
 #include "runtime_qt/symbols/renderers/class_breaks_renderer.h"
 #include "runtime_qt/symbols/renderers/unique_value_renderer.h"
 
@@ -26,6 +27,7 @@ constexpr Renderer_kind renderer_kinds[] = {
     {RendererType::Simple, "simple", new_renderer_of<SimpleRenderer>},
     {RendererType::UniqueValue, "uniqueValue", new_renderer_of<UniqueValueRenderer>},
     {RendererType::ClassBreak, "classBreaks", new_renderer_of<ClassBreaksRenderer>},
+    {RendererType::Dictionary, "dictionary", new_renderer_of<DictionaryRenderer>},
 };
 
 // Both are the same object.

@@ -1,0 +1,27 @@
+#include "runtime_qml/military/qml_message.h"
+
+using VorlRuntimeQt::Message;
+
+void QmlMessage::setMessageId(const QString& id) {
+    change(m_message, &Message::messageId, &Message::setMessageId, id,
+           &QmlMessage::messageIdChanged);
+}
+
+void QmlMessage::setProperties(const QVariantMap& properties) {
+    change(m_message, &Message::properties, &Message::setProperties, properties,
+           &QmlMessage::propertiesChanged);
+}
+
+void QmlMessage::addProperties(const QVariantMap& properties) {
+    m_message.addProperties(properties);
+    emit propertiesChanged();
+}
+
+QmlMessageProcessor::QmlMessageProcessor(QObject* parent)
+    : QmlObject(parent), m_processor(new VorlRuntimeQt::MessageProcessor(this)) {
+    setupNewRtPtr(m_processor);
+}
+
+QmlEnums::SymbolDictionaryType QmlMessageProcessor::dictionaryType() const {
+    return QmlEnums::SymbolDictionaryType(m_processor ? int(m_processor->dictionaryType()) : 0);
+}
