@@ -19,7 +19,9 @@ bool Dictionary_database::open(const std::string& path) {
         return false;
     try {
         auto connection = std::make_unique<Connection>(path, Connection::Access::read_only);
-        connection->run("SELECT count(*) FROM sqlite_master"); // opening alone reads nothing
+        // Opening alone reads nothing. The transaction lasts, which keeps the file as the caches
+        // know it, and spares each lookup several system calls.
+        connection->execute("BEGIN; SELECT count(*) FROM sqlite_master");
         connection_ = std::move(connection);
         return true;
     } catch (const Common::Exception&) {

@@ -6,9 +6,12 @@
 // This wrapper lets a script say at which scales the labels of military symbols show.
 class QmlDictionaryRenderer : public QmlRenderer {
     Q_OBJECT
-    Q_PROPERTY(double labelMaxScale READ labelMaxScale WRITE setLabelMaxScale NOTIFY labelMaxScaleChanged)
-    Q_PROPERTY(double labelMinScale READ labelMinScale WRITE setLabelMinScale NOTIFY labelMinScaleChanged)
-    Q_PROPERTY(bool labelsVisible READ labelsVisible WRITE setLabelsVisible NOTIFY labelsVisibleChanged)
+    Q_PROPERTY(
+        double labelMaxScale READ labelMaxScale WRITE setLabelMaxScale NOTIFY labelMaxScaleChanged)
+    Q_PROPERTY(
+        double labelMinScale READ labelMinScale WRITE setLabelMinScale NOTIFY labelMinScaleChanged)
+    Q_PROPERTY(
+        bool labelsVisible READ labelsVisible WRITE setLabelsVisible NOTIFY labelsVisibleChanged)
     Q_PROPERTY(double symbolScaleFactor READ symbolScaleFactor)
 
 public:

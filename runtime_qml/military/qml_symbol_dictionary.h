@@ -8,7 +8,8 @@
 // This wrapper shows by which keywords and filters a symbol dictionary can be searched.
 class QmlSymbolDictionary : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::SymbolDictionaryType symbolDictionaryType READ symbolDictionaryType CONSTANT)
+    Q_PROPERTY(
+        QmlEnums::SymbolDictionaryType symbolDictionaryType READ symbolDictionaryType CONSTANT)
     Q_PROPERTY(QString path READ path CONSTANT)
     Q_PROPERTY(QStringList keywords READ keywords CONSTANT)
     Q_PROPERTY(QVariantMap filters READ filters CONSTANT)

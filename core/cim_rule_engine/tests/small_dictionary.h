@@ -32,7 +32,8 @@ inline void write_small_dictionary(const std::filesystem::path& folder, const st
 
     const auto square = [](const std::string& color, const std::string& more = "") {
         return R"({"type":"CIMPointSymbol","symbolLayers":[{"type":"CIMSimpleMarker","size":18,)"
-               R"("simpleMarkerType":"Square","fillColor":[)" + color + ",255]" + more + "}]}";
+               R"("simpleMarkerType":"Square","fillColor":[)" +
+               color + ",255]" + more + "}]}";
     };
     const auto stroke = [](const std::string& kind) {
         return R"({"type":")" + kind +

@@ -25,7 +25,8 @@ public:
 
     const Spatial_reference_ptr& map_reference() const { return projection_cache_.target(); }
 
-    // Null for too few points, points that the map cannot show or that span no shape, a length that
+    // Null for too few points, points that the map cannot show or that span no shape, a ring that
+    // crosses itself more than 10,000 times, a length that
     // is not positive, and a type that is not derivable. Throws Conversion_failed_exception for a
     // size that is no number.
     Geometry_ptr control_points_to_geometry(Points points, const Spatial_reference_ptr& source,

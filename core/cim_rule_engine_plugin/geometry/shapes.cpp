@@ -91,6 +91,39 @@ Path_ptr simplified_path(const Path_ptr& path) {
     return simple->is_empty() ? nullptr : std::static_pointer_cast<Geometry::Multi_path>(simple);
 }
 
+// Whether a ring crosses itself so often that simplifying it would stall the program: 2,000 random
+// points take ten seconds, and twice as many far more than four times that.
+bool is_hopelessly_tangled(const Points& ring) {
+    constexpr std::int64_t most_crossings = 10'000;
+    constexpr std::int64_t most_comparisons = 100'000'000;
+    struct Edge {
+        Point_2D west, east;
+
+        bool separates(const Edge& other) const {
+            return Point_2D::orientation_robust(west, east, other.west) *
+                       Point_2D::orientation_robust(west, east, other.east) <
+                   0;
+        }
+    };
+    std::vector<Edge> edges;
+    for (std::size_t i = 0; i < ring.size(); ++i) {
+        const Point_2D a = ring[i], b = ring[(i + 1) % ring.size()];
+        edges.push_back(a.x < b.x ? Edge{a, b} : Edge{b, a});
+    }
+    std::ranges::sort(edges, {}, [](const Edge& edge) { return edge.west.x; });
+
+    std::int64_t crossings = 0, comparisons = 0;
+    for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
+        for (auto other = edge + 1; other != edges.end() && other->west.x <= edge->east.x;
+             ++other) {
+            crossings += edge->separates(*other) && other->separates(*edge);
+            if (crossings > most_crossings || ++comparisons > most_comparisons)
+                return true;
+        }
+    }
+    return false;
+}
+
 // Simplifying may drop or reorder vertices, so this comes last.
 Path_ptr measured(Path_ptr path, double width, std::optional<double> second_value = {}) {
     using Semantics = Geometry::Vertex_description::Semantics;
@@ -152,7 +185,7 @@ Points invert_plainly(const Drawn_shape& shape) {
 }
 
 Geometry_ptr build_polygon(const Points& p, const Shape_sizes&) {
-    return simplified_path(ring_through(p));
+    return is_hopelessly_tangled(p) ? nullptr : simplified_path(ring_through(p));
 }
 Points invert_polygon(const Drawn_shape& shape) {
     Points v = shape.vertices;

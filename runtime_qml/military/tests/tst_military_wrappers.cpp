@@ -48,15 +48,19 @@ private slots:
         Testing::QuadrantLayer ground;
         MessageGroupLayer group(SymbolDictionaryType::App6B, m_folder.path());
         QVERIFY(item->rtMap()->addLayer(&ground) && item->rtMap()->addLayer(&group));
-        const Message message({{"_id", "a"}, {"_Action", "update"}, {"_Type", "unit"},
-                               {"sic", "SFGPUCI---"}, {"_control_points", "13,53"}});
+        const Message message({{"_id", "a"},
+                               {"_Action", "update"},
+                               {"_Type", "unit"},
+                               {"sic", "SFGPUCI---"},
+                               {"_control_points", "13,53"}});
         QTRY_VERIFY(item->rtMap()->isReady());
         QVERIFY(group.messageProcessor()->processMessage(message));
-        QCOMPARE(evaluate(item.get(), "var group = layerByIndex(1), units = group.layerByIndex(0);"
-                     "var unit = units.graphics[0];"
-                     "[group.objectType, group.layerType, group.statusString, units.name,"
-                     " units.renderer, unit.attributes.sic, unit.geometry.x].join()"),
-                 "MessageGroupLayer,9,Initialized,Units,,SFGPUCI---,13");
+        QCOMPARE(evaluate(item.get(),
+                          "var group = layerByIndex(1), units = group.layerByIndex(0);"
+                          "var unit = units.graphics[0];"
+                          "[group.objectType, group.layerType, group.statusString, units.name,"
+                          " units.renderer, unit.attributes.sic, unit.geometry.x].join()"),
+                 "MessageGroupLayer,9,LayerStatusInitialized,Units,,SFGPUCI---,13");
     }
 
     void dictionariesMessagesAndRenderers() {
@@ -75,8 +79,9 @@ private slots:
         QCOMPARE(changes.size(), 2);
 
         QmlDictionaryRenderer renderer;
-        QCOMPARE(evaluate(&renderer, "json = {type: 'dictionary', dictionaryType: 'app6b'};"
-                                     "labelMinScale = 50; [rendererType, json.minLabelScale].join()"),
+        QCOMPARE(evaluate(&renderer,
+                          "json = {type: 'dictionary', dictionaryType: 'app6b'};"
+                          "labelMinScale = 50; [rendererType, json.minLabelScale].join()"),
                  "4,50");
     }
 };

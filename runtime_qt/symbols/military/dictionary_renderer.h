@@ -5,7 +5,8 @@
 namespace VorlRuntimeQt {
 
 // A dictionary renderer draws each graphic with the military symbol that its attribute "sic" names,
-// labelled from its other attributes. A graphic keeps that symbol until it is given another or none.
+// labelled from its other attributes. A graphic keeps that symbol until it is given another or
+// none.
 //
 // It draws nothing, and has no JSON, until `fromJson` has given it a "dictionaryType".
 class DictionaryRenderer : public Renderer {

@@ -13,7 +13,7 @@ namespace VorlRuntimeQt {
 namespace {
 
 namespace Rule_engines = Vorl_runtimecore::Cim_rule_engine_plugin;
-using Core_renderer::Dictionary_adapter;
+using Vorl_runtimecore::Map_renderer::Dictionary_adapter;
 
 // Empty for an unknown type.
 std::string type_string(SymbolDictionaryType type) {
@@ -26,9 +26,9 @@ QString default_dictionary_folder(SymbolDictionaryType type) {
     prepare_symbol_dictionaries();
     const QString installed = KartixRuntime::installDirectory();
     const auto environment = Vorl_runtimecore::Common::Runtime_environment::query_instance();
-    const QString folder = installed.isEmpty()
-                               ? QString::fromStdString(environment->default_symbol_dictionary_path())
-                               : installed + "/resources/symbols";
+    const QString folder =
+        installed.isEmpty() ? QString::fromStdString(environment->default_symbol_dictionary_path())
+                            : installed + "/resources/symbols";
     return folder + '/' + QString::fromStdString(type_string(type));
 }
 
@@ -90,8 +90,8 @@ QList<SymbolProperties> SymbolDictionary::findSymbols(const QStringList& keyword
 QImage SymbolDictionary::symbolImage(const QString& name, const int& width,
                                      const int& height) const {
     std::string key;
-    if (!adapter_ || !adapter_->get_symbol_attribute(name.toStdString(),
-                                                     Dictionary_adapter::Dictionary::Field_key, key))
+    if (!adapter_ || !adapter_->get_symbol_attribute(
+                         name.toStdString(), Dictionary_adapter::Dictionary::Field_key, key))
         return {};
     try {
         const auto image =

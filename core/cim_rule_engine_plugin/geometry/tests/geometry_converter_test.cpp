@@ -126,6 +126,19 @@ TEST(Geometry_converter, a_line_across_the_antimeridian_stays_short) {
     EXPECT_NEAR(line->calculate_length_2D(), 111319.49, 0.01);
 }
 
+TEST(Geometry_converter, takes_a_long_ring_unless_it_is_tangled) {
+    const auto star = [](double step) {
+        Points ring;
+        for (int i = 0; i < 5001; ++i) {
+            const double angle = i * step * 2 * M_PI / 5001;
+            ring.push_back(Point_2D{std::sin(angle), std::cos(angle)} * 1e5);
+        }
+        return shape_of(c_gct_polygon, ring);
+    };
+    EXPECT_TRUE(star(1));
+    EXPECT_FALSE(star(2000)); // ten million crossings
+}
+
 TEST(Geometry_converter, refuses_what_spans_no_shape) {
     EXPECT_FALSE(shape_of(c_gct_horns, {{0, 0}, {1, 0}, {2, 2}}));
     EXPECT_FALSE(shape_of(c_gct_polygon, {{0, 0}, {1, 1}, {2, 2}}));

@@ -54,8 +54,9 @@ void apply_message(Message_processor& processor, const Property_set& message) {
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     static Military_stage stage;
-    const auto processor = Message_processor::create(Message_processor::Processor_type::mil2525c,
-                                                     nullptr, nullptr, stage.group, stage.folder, 1);
+    const auto processor =
+        Message_processor::create(Message_processor::Processor_type::mil2525c, nullptr, nullptr,
+                                  stage.group, stage.folder, 1);
     Property_set message;
     const std::string_view text(reinterpret_cast<const char*>(data), size);
     for (const std::string& line : Cim_rule_engine::Dictionary_search::split(text, '\n')) {

@@ -73,7 +73,8 @@ private slots:
 
         const QPointer<Graphic> graphic = scene.processor.graphic("a");
         QVERIFY(scene.send("a", "select") && units->isGraphicSelected(graphic->uniqueId()));
-        QTRY_VERIFY(scene.count(Qt::magenta) > 0);
+        const auto is_magenta = [](QColor color) { return std::abs(color.hue() - 300) < 10; };
+        QTRY_VERIFY(is_magenta(scene.colorAt(85, 150)));
         QVERIFY(scene.send("a", "un-select") && units->selectionIds().isEmpty());
 
         QVERIFY(scene.send("a", "remove", {{"_Type", "plan"}}));
@@ -153,8 +154,11 @@ private slots:
         QVERIFY(!MessageGroupLayer(type, m_folder.filePath("none")).messageProcessor()->isValid());
         QVERIFY(!MessageGroupLayer(type, m_folder.path(), 10.5).messageProcessor()->isValid());
 
-        const Message message({{"_id", 1}, {"_Action", "update"}, {"_Type", "unit"},
-                               {"sic", "SFGPUCI---"}, {"_control_points", "0,0"}});
+        const Message message({{"_id", 1},
+                               {"_Action", "update"},
+                               {"_Type", "unit"},
+                               {"sic", "SFGPUCI---"},
+                               {"_control_points", "0,0"}});
         auto group = std::make_unique<MessageGroupLayer>(type, m_folder.path());
         const MessageProcessor processor(type, group.get(), m_folder.path(), 1);
         QVERIFY(processor.isValid() && !processor.processMessage(message));
@@ -180,6 +184,14 @@ private slots:
         QVERIFY(dictionary.symbolImage("Infantry F", 9, 100).isNull());
         QVERIFY(dictionary.symbolImage("none such", 100, 100).isNull());
         QVERIFY(!SymbolDictionary(SymbolDictionaryType(2), m_folder.path()).isValid());
+    }
+
+    void theRuntimeFindsItsOwnDictionaries() {
+        MessageGroupLayer group(SymbolDictionaryType::App6B);
+        QCOMPARE(group.messageProcessor()->messageTypesSupported(), QStringList{"report"});
+        const SymbolDictionary dictionary(SymbolDictionaryType::App6B);
+        QVERIFY(QDir(dictionary.path()).exists("app6b.dat"));
+        QVERIFY(!dictionary.findSymbols({"infantry"}).isEmpty());
     }
 
     void aRendererFromJsonServesAnyGraphicsLayer() {
