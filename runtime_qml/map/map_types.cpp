@@ -10,5 +10,6 @@ void registerMapTypes(const char* uri) {
     registerUncreatableType<QmlMouseEvent>(uri, "MouseEvent");
     registerUncreatableType<QmlWheelEvent>(uri, "WheelEvent");
     registerUncreatableType<QmlKeyEvent>(uri, "KeyEvent");
+    registerUncreatableType<QmlGrid>(uri, "MapGrid");
     registerType<QmlResolutionList>(uri, "ResolutionList");
 }

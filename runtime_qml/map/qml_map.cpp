@@ -44,6 +44,7 @@ void QmlMap::tearDown() {
     if (QQuickItem* view = std::exchange(m_view, nullptr))
         view->setParentItem(nullptr);
     delete m_spatialReference;
+    m_grid = nullptr;
     m_resolutionList = nullptr;
     m_positionDisplay = nullptr;
     m_pendingExtent.reset();
@@ -149,6 +150,12 @@ QmlSpatialReference* QmlMap::spatialReference() {
     if (!m_spatialReference)
         m_spatialReference = new QmlSpatialReference(m_map->spatialReference(), this);
     return m_spatialReference;
+}
+
+QmlGrid* QmlMap::grid() {
+    if (!m_grid)
+        m_grid = new QmlGrid(m_map, this);
+    return m_grid;
 }
 
 QmlResolutionList* QmlMap::resolutionList() {

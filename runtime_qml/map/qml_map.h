@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/declared_values.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
+#include "runtime_qml/map/qml_grid.h"
 #include "runtime_qml/map/qml_input_events.h"
 #include "runtime_qml/map/qml_resolution_list.h"
 #include "runtime_qml/position/qml_position_display.h"
@@ -27,6 +28,7 @@ class QmlMap : public QQuickItem {
     Q_PROPERTY(QString mapUnits READ mapUnits NOTIFY statusChanged)
     Q_PROPERTY(
         QmlSpatialReference* spatialReference READ spatialReference NOTIFY spatialReferenceChanged)
+    Q_PROPERTY(QmlGrid* grid READ grid CONSTANT)
     Q_PROPERTY(QmlResolutionList* resolutionList READ resolutionList CONSTANT)
     Q_PROPERTY(QmlPositionDisplay* positionDisplay READ positionDisplay CONSTANT)
     Q_PROPERTY(QmlTimeExtent* timeInterval READ timeInterval WRITE setTimeInterval NOTIFY
@@ -93,6 +95,8 @@ public:
     QString mapUnits() const { return m_map->mapUnits(); }
     // The same object until the map becomes ready, or is reset.
     QmlSpatialReference* spatialReference();
+    // The coordinate grid over the map; none is drawn until its type is set.
+    QmlGrid* grid();
     // A copy, taken at the first read.
     QmlResolutionList* resolutionList();
     QmlPositionDisplay* positionDisplay();
@@ -285,6 +289,7 @@ private:
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
 
     QPointer<QmlSpatialReference> m_spatialReference;
+    QPointer<QmlGrid> m_grid;
     QPointer<QmlResolutionList> m_resolutionList;
     QPointer<QmlPositionDisplay> m_positionDisplay;
     std::optional<QmlTimeExtent::Held> m_timeInterval; // the runtime map only points to it

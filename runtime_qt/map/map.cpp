@@ -246,6 +246,10 @@ void Map::setWrapAroundEnabled(bool enabled) {
     impl_->set_wrap_around_enabled(enabled);
 }
 
+Grid* Map::grid() const {
+    return impl_->grid();
+}
+
 PositionDisplay* Map::positionDisplay() const {
     return impl_->position_display();
 }

@@ -10,6 +10,7 @@
 
 namespace VorlRuntimeQt {
 
+class Grid;
 class Map_impl;
 class PositionDisplay;
 class TimeExtent;
@@ -133,7 +134,8 @@ public:
     void setZoomSnapEnabled(bool enabled);
     ResolutionList* resolutionList() const;
 
-    // It is the map's, and is made at the first call.
+    // Each is the map's, and is made at the first call.
+    Grid* grid() const;
     PositionDisplay* positionDisplay() const;
 
     MouseWheelZoomDirection mouseWheelZoomDirection() const;

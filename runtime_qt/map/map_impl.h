@@ -154,6 +154,7 @@ public:
     // At once, by item pixels to the right and down.
     void pan_by(const QPointF& offset);
 
+    Grid* grid();
     PositionDisplay* position_display();
 
     // It must be taken back, with null, before it goes.
@@ -218,6 +219,7 @@ private:
     QPointer<QObject> time_interval_;
 
     Navigation_settings settings_;
+    QPointer<QObject> grid_;
     QPointer<QObject> position_display_;
     Auto_pan* auto_pan_ = nullptr;
     Envelope::Box last_extent_; // as last reported

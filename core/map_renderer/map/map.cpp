@@ -8,6 +8,7 @@
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
 #include "core/map_renderer/map/pulse_thread.h"
+#include "core/map_renderer/map/simple_grid.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -61,7 +62,7 @@ Map::create(std::shared_ptr<Spatial_reference_initialized_callback> spatial_refe
 
 Map::Map(Private_key, int dpi)
     : dpi_(dpi), magnifier_(HAL::Magnifier::create()), pipeline_(Vector_pipeline::create()),
-      layer_manager_(Layer_manager::create()) {
+      background_grid_(std::make_unique<Simple_grid>()), layer_manager_(Layer_manager::create()) {
     release_list_.reserve(100);
     Common::pplx_extensions::initialize();
 }
@@ -244,8 +245,11 @@ void Map::set_background(Cim_rasterizer::Color_RGBA color, Cim_rasterizer::Color
                          float grid_size, float line_width, bool draw_background) {
     {
         const std::lock_guard lock(draw_mutex_);
-        background_ = {color, grid_color, grid_size, line_width, draw_background};
+        background_ = {color, draw_background};
     }
+    background_grid_->set_color(grid_color);
+    background_grid_->set_grid_size(grid_size);
+    background_grid_->set_line_size(line_width);
     request_redraw_();
 }
 

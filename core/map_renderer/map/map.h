@@ -39,6 +39,7 @@ class Layer_2D;
 class Location_display;
 class Map_animator;
 class Map_screen_overlay;
+class Simple_grid;
 class Vector_pipeline;
 
 // A 2-D map: its layers, its view, and the GPU objects that wait to be released.
@@ -115,7 +116,8 @@ public:
     Display_properties_ptr display_properties() const;
     std::shared_ptr<Display_properties> copy_display_properties() const;
 
-    // Without `draw_background`, a frame is drawn over what the target holds.
+    // Without `draw_background`, a frame is drawn over what the target holds. A square grid lies
+    // behind the layers if `grid_size` is above 1; size and width are in pixels.
     void set_background(Cim_rasterizer::Color_RGBA color, Cim_rasterizer::Color_RGBA grid_color,
                         float grid_size, float line_width, bool draw_background);
 
@@ -169,6 +171,7 @@ public:
 
     // A Drawable that lies over all other layers; null removes it. Throws like `add_layer`.
     void set_grid(const std::shared_ptr<Layer_2D>& grid);
+    std::shared_ptr<Layer_2D> grid() const;
 
     // Each is made when it is first asked for. The GPS layer lies over the grid, and holds the
     // location display's graphics; the label layer lies over that, and the sketch layer on top.
@@ -354,9 +357,6 @@ private:
 
     struct Background {
         Cim_rasterizer::Color_RGBA color{0, 0, 47, 255};
-        Cim_rasterizer::Color_RGBA grid_color;
-        float grid_size = 32;
-        float line_width = 0;
         bool is_drawn = true;
     };
 
@@ -426,6 +426,7 @@ private:
     std::shared_ptr<HAL::Magnifier> magnifier_;
     const std::shared_ptr<Resource_request_manager> resources_ = Resource_request_manager::create();
     const std::shared_ptr<Vector_pipeline> pipeline_;
+    const std::unique_ptr<Simple_grid> background_grid_;
     std::unique_ptr<Pulse_thread> m_p_pulse_thread;
 
     std::atomic<bool> paused_ = true;

@@ -6,6 +6,7 @@
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
 #include "core/map_renderer/map/pulse_thread.h"
+#include "core/map_renderer/map/simple_grid.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 
 #include <iostream>
@@ -108,6 +109,7 @@ bool Map::draw_(const HAL::Device_ptr& device, const std::optional<Viewport>& pa
     if (hiding) { // the hidden ones still have to take in what has arrived for them
         device->set_enable_scissor_test(true);
         device->set_scissor_rect(0, 0, 0, 0);
+        background_grid_->draw(device, *display);
         draw_drawables(device, entries.first(*hiding), spatial_reference, display);
     } else if (const auto color = background.color; background.is_drawn) {
         device->set_enable_scissor_test(part.has_value());
@@ -117,6 +119,8 @@ bool Map::draw_(const HAL::Device_ptr& device, const std::optional<Viewport>& pa
                       color.blue / 255.0f, color.alpha / 255.0f, 0, 0);
     }
     device->set_enable_scissor_test(false);
+    if (!hiding)
+        background_grid_->draw(device, *display);
     draw_drawables(device, entries.subspan(hiding.value_or(0)), spatial_reference, display);
     if (!part || !magnifier_->is_visible()) // it copies from the target as if that were the map's
         magnifier_->draw(device, display->width(), display->height());
@@ -179,6 +183,7 @@ void Map::pause_(const HAL::Device_ptr& device, bool release) {
         return;
 
     release_layers_();
+    background_grid_->release_graphics_hardware_resources();
     pipeline_->release_renderer_resources(device);
     offscreen_buffer_.reset();
     overlay_renderer_.reset();

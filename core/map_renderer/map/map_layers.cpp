@@ -100,6 +100,11 @@ void Map::set_grid(const std::shared_ptr<Layer_2D>& grid) {
         former->unbind_from_map_(false);
 }
 
+std::shared_ptr<Layer_2D> Map::grid() const {
+    const std::lock_guard lock(mutex_);
+    return grid_layer_;
+}
+
 void Map::for_all_layers_(const Layer_visitor& visit) const {
     std::unique_lock lock(mutex_);
     std::vector<Layer_ptr> all = layer_manager_->layers();

@@ -6,6 +6,7 @@
 #include "core/map_renderer/layers/layer_2d.h"
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
+#include "core/map_renderer/map/simple_grid.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <utility>
@@ -89,7 +90,9 @@ bool Map::on_pulse_() {
 
     const Preparation prepared =
         prepare_drawables(snapshot.drawables, state.spatial_reference, display);
-    const bool redraw = state.redraw || prepared.needs_frame || magnifier_->is_dirty() ||
+    const bool grid_fades = background_grid_->prepare(*display) || background_grid_->is_animating();
+    const bool redraw = state.redraw || prepared.needs_frame || grid_fades ||
+                        magnifier_->is_dirty() ||
                         std::ranges::any_of(screen_overlays_(), &Map_screen_overlay::dirty);
     track_drawing_(prepared.busy || redraw);
     if (!redraw)

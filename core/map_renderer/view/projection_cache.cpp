@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/spatial_reference.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -12,6 +13,13 @@ namespace {
 Projection_cache::Geometry_ptr projected(const Projection_cache::Geometry_ptr& geometry,
                                          const Projection_cache::Transformation_ptr& by) {
     return by ? Geometry::Operator_project::local()->execute(geometry, by, nullptr) : geometry;
+}
+
+void project_in_place(std::span<Geometry::Point_2D> points,
+                      const Projection_cache::Transformation_ptr& by) {
+    if (by && !points.empty())
+        Geometry::Projection_utils::transform_points_in_place(by, points.data(), points.size(),
+                                                              points.data());
 }
 
 template <class Cache, class Source>
@@ -86,6 +94,22 @@ bool Projection_cache::project_to(const Spatial_reference_ptr& source, Geometry:
 bool Projection_cache::project_to(int well_known_id, Geometry::Point_2D in,
                                   Geometry::Point_2D& out) const {
     return project_point(*this, well_known_id, in, out);
+}
+
+void Projection_cache::project_to(const Spatial_reference_ptr& source,
+                                  std::span<Geometry::Point_2D> points) {
+    project_in_place(points, get_or_create_transformation_(source));
+}
+
+void Projection_cache::project_to(int well_known_id, std::span<Geometry::Point_2D> points) const {
+    if (target_->get_ID() != well_known_id)
+        project_in_place(points, get_transformation_(well_known_id));
+}
+
+void Projection_cache::project_from(const Spatial_reference_ptr& to,
+                                    std::span<Geometry::Point_2D> points) {
+    const Transformation_ptr forward = get_or_create_transformation_(to);
+    project_in_place(points, forward ? forward->get_inverse() : nullptr);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -3,6 +3,7 @@
 #include "core/geometry/model/point_2d.h"
 #include "core/map_renderer/view/support.h"
 
+#include <span>
 #include <vector>
 
 namespace Vorl_runtimecore::Geometry {
@@ -25,6 +26,8 @@ public:
     static std::shared_ptr<Projection_cache> create(Spatial_reference_ptr target);
     explicit Projection_cache(Spatial_reference_ptr target) : target_(std::move(target)) {}
 
+    const Spatial_reference_ptr& spatial_reference() const { return target_; }
+
     // Throws Invalid_argument_exception for null.
     Transformation_ptr get_or_create_transformation_(const Spatial_reference_ptr& source);
     Transformation_ptr get_transformation_(int well_known_id) const;
@@ -38,6 +41,11 @@ public:
     bool project_to(const Spatial_reference_ptr& source, Geometry::Point_2D in,
                     Geometry::Point_2D& out);
     bool project_to(int well_known_id, Geometry::Point_2D in, Geometry::Point_2D& out) const;
+
+    // In place; a point beyond a horizon becomes NaN. These throw what the project operator does.
+    void project_to(const Spatial_reference_ptr& source, std::span<Geometry::Point_2D> points);
+    void project_to(int well_known_id, std::span<Geometry::Point_2D> points) const;
+    void project_from(const Spatial_reference_ptr& to, std::span<Geometry::Point_2D> points);
 
 private:
     const Spatial_reference_ptr target_;

@@ -1,0 +1,120 @@
+#include "core/map_renderer/grids/grid_sequences.h"
+
+#include "core/geometry/model/multi_point.h"
+#include "core/geometry/model/polyline.h"
+#include "core/map_renderer/symbols/sequence_factory.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
+#include "core/map_renderer/symbols/text_symbol.h"
+#include "core/map_renderer/view/support.h"
+
+#include <algorithm>
+#include <bit>
+#include <map>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// Items of equal key, the groups in the order of their first items.
+template <class Item, class Key_of>
+std::vector<std::vector<const Item*>> grouped_by(const std::vector<Item>& items, Key_of key_of) {
+    std::vector<std::vector<const Item*>> groups;
+    std::map<std::invoke_result_t<Key_of, const Item&>, std::size_t> places;
+    for (const Item& item : items) {
+        const auto [place, is_new] = places.try_emplace(key_of(item), groups.size());
+        if (is_new)
+            groups.emplace_back();
+        groups[place->second].push_back(&item);
+    }
+    return groups;
+}
+
+std::shared_ptr<Simple_line_symbol> grid_line_symbol(const Grid_sequences::Line& line) {
+    constexpr int widest = 1000; // pixels; the GPU's lines can be little wider
+    const auto points = float(std::clamp(line.width, 0, widest) / pixels_per_point());
+    return Simple_line_symbol::create(line.color, points, line.style);
+}
+
+std::shared_ptr<Texture_font_symbol> grid_text_symbol() {
+    using Font = Cim_rasterizer::Font_info;
+    Cim_rasterizer::Text_info info;
+    info.border_line_size = 2;
+    info.border_line_color = Cim_rasterizer::Color_RGBA::black();
+    return Texture_font_symbol::create({}, {"Arial", 10, Font::bold | Font::antialiased}, info);
+}
+
+} // namespace
+
+void Grid_sequences::add_to_buffer(std::span<const Point_2D> points, const Grid_style& style) {
+    for (auto first = points.begin(); first != points.end();) {
+        const auto end = std::find_if(first, points.end(), std::mem_fn(&Point_2D::is_NAN));
+        if (end - first >= 2)
+            lines_.push_back({{first, end}, style.line_color, style.line_style, style.line_width});
+        first = end == points.end() ? end : end + 1;
+    }
+}
+
+void Grid_sequences::add_to_buffer(Point_2D point, std::string text, const Placement& placement,
+                                   const Grid_style& style) {
+    if (!point.is_NAN())
+        labels_.push_back({point, std::move(text), placement, style.text_color});
+}
+
+Multi_sequence_ptr Grid_sequences::create_line_sequences(const Sequence_factory& factory) const {
+    const auto look_of = [](const Line& line) {
+        return std::tuple(std::bit_cast<std::uint32_t>(line.color), line.style, line.width);
+    };
+    const auto sequences = Multi_sequence::create();
+    int draw_index = 1;
+    for (const auto& group : grouped_by(lines_, look_of)) {
+        const auto paths = std::make_shared<Geometry::Polyline>();
+        for (const Line* line : group) {
+            const std::span points = line->points;
+            if (line->style != Simple_line_symbol_style::solid) {
+                paths->add_path(points);
+                continue;
+            }
+            // Grid lines bend too little to need joins, which would take five times the vertices.
+            for (std::size_t i = 1; i < points.size(); ++i)
+                paths->add_path(points.subspan(i - 1, 2));
+        }
+        sequences->add(factory.create_line_sequence(*grid_line_symbol(*group.front()), paths,
+                                                    {0, ++draw_index, 0}, 0,
+                                                    Line_connector_mode::connectors_when_needed));
+    }
+    return sequences;
+}
+
+Multi_sequence_ptr Grid_sequences::create_label_sequences(const Sequence_factory& factory) const {
+    const auto look_of = [](const Label& label) {
+        return std::tuple(std::string_view(label.text), label.placement,
+                          std::bit_cast<std::uint32_t>(label.color));
+    };
+    const auto symbol = grid_text_symbol();
+    const auto sequences = Multi_sequence::create();
+    int draw_index = 1;
+    for (const auto& group : grouped_by(labels_, look_of)) {
+        const auto places = std::make_shared<Geometry::Multi_point>();
+        for (const Label* label : group)
+            places->add(label->point);
+
+        const auto& [point, text, placement, color] = *group.front();
+        Cim_rasterizer::Text_info info = symbol->text_info();
+        info.color = color;
+        info.horizontal_alignment = placement.horizontal;
+        info.vertical_alignment = placement.vertical;
+        const Multi_sequence_ptr texts = factory.create_with_overrides(
+            *symbol, places, text, info, {0, ++draw_index, 0}, placement.angle, 0, {0, 0});
+        if (!texts)
+            continue;
+        texts->set_orientation(placement.screen_aligned ? HAL::Orientation_mode::screen_aligned
+                                                        : HAL::Orientation_mode::map_aligned,
+                               0);
+        if (text_scale != 1)
+            texts->scale(text_scale, {0, 0});
+        sequences->add(*texts);
+    }
+    return sequences;
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/cim_rasterizer/model/text_info.h"
+#include "core/geometry/model/envelope_2d.h"
+#include "core/map_renderer/grids/grid_properties.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+class Multi_sequence;
+class Sequence_factory;
+
+// The grid sequences collect the lines and labels of one level of a grid, in map coordinates, and
+// turn them into sequences for the GPU.
+class Grid_sequences {
+public:
+    using Point_2D = Geometry::Point_2D;
+    using Horizontal = Cim_rasterizer::Text_info::Horizontal_alignment;
+    using Vertical = Cim_rasterizer::Text_info::Vertical_alignment;
+
+    // How a label stands at its point.
+    struct Placement {
+        auto operator<=>(const Placement&) const = default;
+
+        Horizontal horizontal = Horizontal::center;
+        Vertical vertical = Vertical::middle;
+        int angle = 0;              // degrees clockwise
+        bool screen_aligned = true; // or else it turns with the map
+    };
+
+    struct Line {
+        std::vector<Point_2D> points;
+        Cim_rasterizer::Color_RGBA color;
+        Simple_line_symbol_style style;
+        int width;
+    };
+
+    struct Label {
+        Point_2D point;
+        std::string text;
+        Placement placement;
+        Cim_rasterizer::Color_RGBA color;
+    };
+
+    // A line breaks off at each point that is NaN, and a label at such a point is left out.
+    void add_to_buffer(std::span<const Point_2D> points, const Grid_style& style);
+    void add_to_buffer(Point_2D point, std::string text, const Placement& placement,
+                       const Grid_style& style);
+
+    const std::vector<Line>& lines() const { return lines_; }
+    const std::vector<Label>& labels() const { return labels_; }
+
+    // Lines that look alike share a sequence, and labels that read and look alike their layout.
+    std::shared_ptr<Multi_sequence> create_line_sequences(const Sequence_factory& factory) const;
+    std::shared_ptr<Multi_sequence> create_label_sequences(const Sequence_factory& factory) const;
+
+    // Set before a level adds anything.
+    Geometry::Envelope_2D bounds; // what is to be covered, in the view's copy of the world
+    float text_scale = 1;
+    bool crosses_world_edge = false;
+
+    // Set by a level that has added all there is, so that no pan calls for more.
+    bool lines_complete = false;
+    bool labels_complete = false;
+
+private:
+    std::vector<Line> lines_;
+    std::vector<Label> labels_;
+};
+
+} // namespace Vorl_runtimecore::Map_renderer

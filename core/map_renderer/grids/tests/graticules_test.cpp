@@ -1,0 +1,73 @@
+#include "core/map_renderer/grids/lat_lon_grid_renderer.h"
+#include "core/map_renderer/grids/tests/grid_scene.h"
+
+#include <gtest/gtest.h>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+using enum Grid_layer::Grid_type;
+
+TEST(Graticules, angles_are_written_without_needless_digits) {
+    EXPECT_EQ(to_decimal_degree(10.05, 5, 'w'), "10.05w");
+    EXPECT_EQ(to_decimal_degree(12.00001, 5, 0), "12.00001");
+    EXPECT_EQ(to_decimal_degree(29.999999, 5, 'n'), "30n");
+    EXPECT_EQ(to_dms(30.5, 'n'), "30 30'n");
+    EXPECT_EQ(to_dms(30 + 15 / 3600.0, 's'), "30 0'15\"s");
+    EXPECT_EQ(to_dms(180, 'e'), "180");
+}
+
+TEST(Graticules, each_line_in_view_has_one_label) {
+    const std::tuple<Grid_layer::Grid_type, Grid_view, std::multiset<std::string>> cases[] = {
+        {lat_lon, {4326, {-45.5, 10}, 1e6}, {"46w", "45.5w", "45w", "9.5n", "10n", "10.5n"}},
+        {lat_lon, {4326, {-45.5, 10}, 1e6, 90}, {"46w", "45.5w", "45w", "9.5n", "10n", "10.5n"}},
+        {lat_lon, {3857, {180, 0}, 1e6}, {"179.5e", "180", "179.5w", "0.5s", "0", "0.5n"}},
+        {lat_lon, {3832, {180, 0}, 1e6}, {"179.5e", "180", "179.5w", "0.5s", "0", "0.5n"}},
+        {lat_lon, {3857, {0, 0}, 1e5}, {"0.05w", "0", "0.05e", "0.05s", "0", "0.05n"}},
+        {lat_lon_degrees_minutes_seconds,
+         {4326, {7, 1}, 17'000},
+         {"6 59'30\"e", "7e", "7 0'30\"e", "0 59'30\"n", "1n", "1 0'30\"n"}},
+    };
+    for (const auto& [type, view, texts] : cases)
+        EXPECT_EQ(Grid_scene::texts_of(Grid_scene(type, view).build(1)), texts);
+}
+
+TEST(Graticules, curves_pass_through_the_intersections) {
+    for (const Grid_view& view : {Grid_view{3413, {0, 90}, 2e7}, {32633, {15, 60}, 2e7}}) {
+        Grid_scene scene(lat_lon, view);
+        const Grid_sequences built = scene.build(1);
+        const double latitude = view.wkid == 3413 ? 80 : 60;
+        for (const double longitude : {3.3, 17.1, 24.9}) {
+            EXPECT_LT(scene.pixels_to_line(built, scene.to_map({longitude, latitude})), 0.5);
+            EXPECT_LT(scene.pixels_to_line(built, scene.to_map({20, latitude + longitude / 9})), 1);
+        }
+    }
+}
+
+TEST(Graticules, there_are_no_meridians_close_to_a_pole) {
+    EXPECT_TRUE(Grid_scene(lat_lon, {3413, {0, 90}, 10'000}).build(1).lines().empty());
+    EXPECT_LT(Grid_scene(lat_lon, {3995, {0, 90}, 10'000}).build(1).lines().size(), 100u);
+}
+
+TEST(Graticules, a_circle_is_named_once_across_the_antimeridian) {
+    const Grid_sequences built = Grid_scene(lat_lon, {3857, {170, 10}, 3e7}).build(0);
+    EXPECT_EQ(Grid_scene::texts_of(built),
+              (std::multiset<std::string>{"Equator", "Tropic of Cancer"}));
+    for (const auto& line : built.lines())
+        EXPECT_EQ(line.style == Simple_line_symbol_style::solid, std::abs(line.points[0].y) < 1);
+}
+
+TEST(Graticules, the_maps_own_grid_covers_a_wide_view) {
+    Grid_scene scene(map, {32633, {15, 0}, 1});
+    scene.display->update_window_size(0, 0, 4000, 600);
+    scene.display->set_units_per_pixel(10);
+    const Grid_sequences built = scene.build(0);
+    EXPECT_LT(scene.pixels_to_line(built, {482'000, 700}), 1e-6);
+    EXPECT_NEAR(scene.pixels_to_line(built, {483'000, 1000}), 100, 1e-6);
+    EXPECT_TRUE(Grid_scene::texts_of(built).contains("518000"));
+
+    scene.display->set_units_per_pixel(0.0001);
+    EXPECT_TRUE(Grid_scene::texts_of(scene.build(0)).contains("500000.02"));
+    EXPECT_TRUE(Grid_scene(map, {3857, {0, 0}, 1e6}).build(0).lines().empty());
+}
+
+} // namespace Vorl_runtimecore::Map_renderer

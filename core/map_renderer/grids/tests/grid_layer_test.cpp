@@ -1,0 +1,104 @@
+#include "core/map_renderer/grids/tests/grid_scene.h"
+
+#include <gtest/gtest.h>
+
+namespace Vorl_runtimecore::Map_renderer {
+
+namespace {
+
+// The meridian of Greenwich and the equator, as edges of zones, cross in the middle.
+struct Grid_drawing : testing::Test {
+    Grid_drawing() {
+        scene.show(3857, {0, 0}, 100);
+        layer->set_style(0, {.line_color = {255, 255, 255, 255}, .line_width = 6});
+        scene->set_grid(layer);
+    }
+
+    int brightness_at(int x, int y) { return int(scene.pixel(x, y) & 255); }
+
+    Testing::Offscreen_map scene{100, 100};
+    const std::shared_ptr<Grid_layer> layer = Grid_layer::create(Grid_layer::Grid_type::utm, 1);
+};
+
+} // namespace
+
+TEST(Grid_layers, have_the_levels_asked_for) {
+    using enum Grid_layer::Grid_type;
+    const std::tuple<Grid_layer::Grid_type, int, std::string> cases[] = {
+        {none, -1, ""},
+        {Grid_layer::Grid_type(8), -1, ""},
+        {map, 0, "Map "},
+        {utm, 4, "UTM "},
+        {mgrs, 0, ""},
+        {mgrs, -2, ""},
+        {usng, 2, "UTM 100KM "},
+        {mgrs, 9, "UTM 100KM 10KM 1KM 100M "},
+        {lat_lon, 1, "Circles "},
+        {lat_lon, -1, "Circles Grid "}};
+    for (const auto& [type, count, expected] : cases) {
+        std::string names;
+        if (const auto layer = Grid_layer::create(type, count))
+            for (const auto& renderer : layer->renderers())
+                names += renderer->name() + ' ';
+        EXPECT_EQ(names, expected);
+    }
+
+    const Grid_style finest = Grid_layer::create(mgrs, {{}, {.line_width = 9}}, -1)->style(1);
+    EXPECT_EQ(finest.line_width, 9);
+    EXPECT_TRUE(finest.shows_lines_at(100));
+    EXPECT_FALSE(finest.shows_lines_at(6e6));
+}
+
+TEST(Grid_layers, are_built_anew_only_when_the_view_leaves_what_there_is) {
+    Grid_scene scene(Grid_layer::Grid_type::mgrs, {3857, {13, 53}, 50'000});
+    const auto builds_after_pan = [&](double pixels) {
+        scene.display->set_map_anchor(scene.display->display_to_map({400 + pixels, 300}));
+        return !scene.build(3).lines().empty();
+    };
+    EXPECT_TRUE(builds_after_pan(0));
+    EXPECT_FALSE(builds_after_pan(100));
+    EXPECT_TRUE(builds_after_pan(100));
+
+    // An animation keeps the level that it began with.
+    scene.display->set_animating(true);
+    scene.display->set_scale(5000);
+    EXPECT_FALSE(builds_after_pan(10'000));
+    EXPECT_TRUE(scene.layer->renderers()[3]->content().lines);
+    scene.display->set_animating(false);
+    scene.build(3);
+    EXPECT_FALSE(scene.layer->renderers()[3]->content().lines);
+}
+
+TEST_F(Grid_drawing, crossing_lines_are_no_more_opaque_than_the_layer) {
+    layer->set_opacity(0.5);
+    scene.settle();
+    EXPECT_NEAR(brightness_at(50, 20), 128, 2);
+    EXPECT_NEAR(brightness_at(50, 50), 128, 2);
+    EXPECT_EQ(brightness_at(20, 20), 0);
+}
+
+TEST_F(Grid_drawing, survives_skipped_frames_a_lost_context_and_a_move_to_another_map) {
+    scene->pulse();
+    scene->pan(10, 0);
+    scene.settle();
+    EXPECT_EQ(brightness_at(60, 20), 255);
+    EXPECT_FALSE(scene.step());
+
+    scene->pause(scene.device, true);
+    scene->un_pause(scene.device);
+    scene->pan(10, 0);
+    scene.settle();
+    EXPECT_EQ(brightness_at(70, 20), 255);
+
+    scene->set_grid(nullptr);
+    scene.settle();
+    EXPECT_EQ(brightness_at(70, 20), 0);
+
+    Testing::Offscreen_map other(100, 100);
+    other.show(4326, {6, 3}, 0.01);
+    other->set_grid(layer);
+    other.settle();
+    EXPECT_EQ(other.pixel(50, 20), 0xFFFFFFFF);
+}
+
+} // namespace Vorl_runtimecore::Map_renderer
