@@ -202,7 +202,8 @@ void Grid_renderer::map_to_geographic_(Envelope_2D extent, std::vector<Envelope_
     for (std::int64_t path = 0; projected && path < projected->get_path_count(); ++path) {
         Envelope_2D box;
         box.set_from_points(projected->get_path_points(path));
-        append_geographic_extent(box, out);
+        constexpr double inside_horizon = 1e-6; // degrees; a point right on it may not come back
+        append_geographic_extent(box.get_inflated(-inside_horizon, -inside_horizon), out);
     }
 }
 

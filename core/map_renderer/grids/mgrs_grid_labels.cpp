@@ -65,7 +65,7 @@ void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const L
                 nodes.push_back({double(x), double(y)});
     const Points places = patch.to_map(nodes);
 
-    const double inwards = interval_ / 1000.0;
+    constexpr double inwards = 0.01; // metres; more than the series can be off
     Points designated;
     Points probes;
     for (std::size_t i = 0; i < nodes.size(); ++i) {

@@ -68,7 +68,7 @@ MapTestCase {
     function test_aMissingLevelIsAnError() {
         const grid = createTemporaryObject(declaredGridMap, this).grid
         const messages = []
-        grid.error.connect(error => messages.push(error.message))
+        grid.error.connect(error => messages.push(error.description))
         grid.setLineWidth(5, 1)
         grid.lineColor(-1)
         compare(messages, ["Error: A grid level of less than 0 or greater than 4 is not allowed.",

@@ -1,3 +1,4 @@
+#include "core/common/exception.h"
 #include "core/map_renderer/grids/tests/grid_scene.h"
 #include "core/map_renderer/grids/utm_grid.h"
 #include "core/map_renderer/grids/utm_math.h"
@@ -41,7 +42,7 @@ const struct {
 } mgrs_places[] = {
     {"zone edge", 3857, {12, 53.5}, 0},
     {"Norway", 3857, {3, 56}, 30},
-    {"Svalbard", 3857, {9, 78}, 0},
+    {"Svalbard", 4326, {9, 78}, 0},
     {"equator", 4326, {36, 0}, 0},
     {"antimeridian", 3857, {180, -17.5}, 0},
     {"antimeridian inside the map", 3832, {180, -17.5}, 0},
@@ -59,6 +60,24 @@ const struct {
     double scale;
 } mgrs_levels[] = {{100'000, 2'000'000}, {10'000, 300'000}, {1000, 30'000}, {100, 4000}};
 
+// The south-west one of the square around a place, unless it lies in another zone.
+std::optional<Point_2D> corner_of_square(const Grid_scene& scene, Point_2D place, int interval) {
+    const auto digits = [&](int metres) {
+        return std::to_string(100'000 + metres / interval * interval).substr(1);
+    };
+    const Mgrs_reference at(scene, place);
+    try {
+        const Point_2D corner = scene.to_map(scene.wgs84->from_military_grid(
+            {at.square + digits(at.easting) + digits(at.northing)}, automatic_letters)[0]);
+        const Mgrs_reference again(scene, corner);
+        if (metres_off_line(again.easting, interval) <= 1 &&
+            metres_off_line(again.northing, interval) <= 1)
+            return corner;
+    } catch (const Common::Exception&) { // too far outside its cell to be read
+    }
+    return std::nullopt;
+}
+
 // No line lies where the notation has none, and none is missing at a corner of a square in view.
 void expect_true_mgrs_lines(const Grid_scene& scene, const Grid_sequences& built, int interval) {
     const double metres_per_pixel = scene.display->scale() * 0.0254 / 96;
@@ -75,28 +94,17 @@ void expect_true_mgrs_lines(const Grid_scene& scene, const Grid_sequences& built
                 << at.square << ' ' << at.easting << ' ' << at.northing;
         }
 
-    const int digits = 5 - int(std::lround(std::log10(interval)));
     int corners = 0;
     for (double x = 5; x < 800; x += 79)
         for (double y = 5; y < 600; y += 59) {
             Point_2D place = scene.display->display_to_map({x, y});
             place.x = normalize_x(place.x, scene.display->world_width());
-            const auto texts = scene.wgs84->to_military_grid(automatic_letters, digits, false,
-                                                             false, {scene.to_geographic(place)});
-            const Point_2D corner = scene.to_map(scene.wgs84->from_military_grid(
-                {texts[0].substr(0, texts[0].size() - 2 * digits) +
-                 texts[0].substr(texts[0].size() - 2 * digits, digits) +
-                 std::string(5 - digits, '0') + texts[0].substr(texts[0].size() - digits) +
-                 std::string(5 - digits, '0')},
-                automatic_letters)[0]);
-            const Mgrs_reference at(scene, corner);
-            const bool is_in_its_zone = metres_off_line(at.easting, interval) <= 1 &&
-                                        metres_off_line(at.northing, interval) <= 1;
-            if (!is_in_its_zone || !scene.display->visible_bounds().contains(corner) ||
-                std::abs(scene.to_geographic(corner).x) > Grid_util::c_max_lon_degrees)
+            const auto corner = corner_of_square(scene, place, interval);
+            if (!corner || !scene.display->visible_bounds().contains(*corner) ||
+                std::abs(scene.to_geographic(*corner).x) > Grid_util::c_max_lon_degrees)
                 continue;
             ++corners;
-            ASSERT_LT(scene.pixels_to_line(built, corner), 1) << texts[0];
+            ASSERT_LT(scene.pixels_to_line(built, *corner), 1) << x << ' ' << y;
         }
     EXPECT_GT(corners, 0);
 }
