@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtTest 1.15
 import Testing 1.0
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import Kartix.Velmora.Runtime.WebMap 1.0
 import "../../map/tests"
@@ -19,6 +20,7 @@ MapTestCase {
 
     ScriptedServer { id: server }
     FeatureService { id: service }
+    Component { id: folders; FileFolder {} }
     Component { id: logs; LogSpy {} }
 
     Component {
@@ -49,7 +51,7 @@ MapTestCase {
     }
 
     function offer(id, webMap, delayMs) {
-        server.answer("*/items/" + id, { json: { id, extent: [[13.2573, 53.5514], [13.2645, 53.5557]] }, delayMs: delayMs || 0 })
+        server.answer("*/items/" + id, { json: { id, thumbnail: "t.png", extent: [[13.2573, 53.5514], [13.2645, 53.5557]] }, delayMs: delayMs || 0 })
         server.answer(`*/items/${id}/data`, { json: webMap })
     }
 
@@ -139,6 +141,17 @@ MapTestCase {
         server.answer("*/items/secret", { json: { error: { code: 403, message: "Not yours" } } })
         map.webMapId = "secret"
         eventually(() => errors, ["Not yours"])
+    }
+
+    function test_keepsItsFilesWithoutTheToken() {
+        const path = TestFiles.temporaryFolder()
+        const map = createTemporaryObject(webMaps, test, { fileFolder: createTemporaryObject(folders, test, { path }) })
+        offer("green", { baseMap: tiles("green") })
+        map.portal.token = "secret"
+        map.webMapId = "green"
+        eventually(() => TestFiles.list(path), ["itemInfo.json", "webMap.json"])
+        compare(JSON.parse(TestFiles.readText(path + "/itemInfo.json")).thumbnailUrl,
+                server.url("/sharing/rest/content/items/green/info/t.png"))
     }
 
     function test_whatIsNoWebMapIsReported_data() {

@@ -240,6 +240,14 @@ TestCase {
         compare(plain.requestCount(), 0)
     }
 
+    function test_aRefusalThatQuotesTheRequestIsLoggedWithoutItsToken() {
+        signIn(portal, account("ann"))
+        const quote = "Cannot serve /portals/self?token=" + encodeURIComponent(portal.token)
+        town.answer("*/portals/self", { json: { error: { code: 400, message: quote, details: [quote] } } })
+        compare(refused("downloadInfo").code, 400)
+        verify(signIn(portal, {}).startsWith("Cannot serve"))
+    }
+
     // 0.0.0.0 reaches this machine without being a loopback address.
     function test_aPortalWithoutHttpsGetsNoSecret_data() {
         return [{ tag: "password", credentials: account("ann") }, { tag: "token", credentials: { token: "secret-1" } }]

@@ -302,8 +302,11 @@ void PortalTask::take_answer_(const Http_result& result) {
     ServiceError refusal;
     if (is_object && members.contains(KEY_ERROR) && (wants_json_() || members.size() == 1)) {
         refusal.fromVariantMap(members);
-        throw Job_failure(refusal.isEmpty() ? ServiceError(-1, members[KEY_ERROR].toString(), {})
-                                            : refusal);
+        if (refusal.isEmpty())
+            refusal = ServiceError(-1, members[KEY_ERROR].toString(), {});
+        // Servers quote the request, token and all, and errors end up in logs.
+        throw Job_failure(ServiceError(refusal.code(), SecretUtility::masked(refusal.message()),
+                                       SecretUtility::masked(refusal.details())));
     }
     const bool may_have_changed = requestMethod() == PortalRequestMethodPost && !is_harmless_;
     const bool is_unreadable =

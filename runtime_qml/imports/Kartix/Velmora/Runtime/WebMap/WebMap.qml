@@ -304,6 +304,7 @@ Map {
         }
 
         function takeDescription(json) {
+            json.thumbnailUrl = JS.ifString(json.thumbnailUrl).split("?")[0] // its query holds the token
             if (webMap.fileFolder)
                 webMap.fileFolder.writeJsonFile("itemInfo.json", json)
             const [lower, upper] = JS.listAt(json, "extent")
