@@ -1,0 +1,75 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+import QtQuick.Layouts 1.15
+import Kartix.Velmora.Runtime 1.0
+
+// The attributes and photos of a feature, which is selected on the map while they show.
+Sheet {
+    id: sheet
+
+    property FeatureLayer featureLayer
+    property GeodatabaseFeature feature
+    property var rows: []
+
+    function show(layer, id) {
+        const table = layer.featureTable
+        unselect()
+        featureLayer = layer
+        featureLayer.selectFeature(id)
+        feature = table.feature(id)
+        title = textOf(table, table.field(table.displayField)) || table.tableName
+        rows = Array.from(table.fields)
+            .filter(field => ![table.objectIdField, table.globalIdField, "Room"].includes(field.name))
+            .map(field => ({ label: field.alias || field.name, text: textOf(table, field) }))
+            .filter(row => row.text !== "")
+    }
+
+    // Types and coded values are shown by their names.
+    function textOf(table, field) {
+        const value = field ? feature.typedAttributeValue(field.name) : null
+        if (value === null || value === undefined)
+            return ""
+        if (value instanceof Date)
+            return value.toLocaleString(Qt.locale(), Locale.ShortFormat)
+        const type = field.name === table.typeIdField && table.featureType(value)
+        const codes = field.domain && field.domain.codedValues || []
+        return (type || codes.find(entry => entry.code == value) || { name: String(value) }).name
+    }
+
+    function unselect() {
+        if (featureLayer)
+            featureLayer.clearSelection()
+    }
+
+    onVisibleChanged: if (!visible) unselect()
+
+    Repeater {
+        model: sheet.rows
+
+        RowLayout {
+            Label { Layout.preferredWidth: 90; Layout.alignment: Qt.AlignTop; text: modelData.label; textFormat: Text.PlainText; opacity: 0.6 }
+            Note { objectName: "value"; text: modelData.text }
+        }
+    }
+
+    Repeater {
+        id: attachments
+        model: sheet.feature && sheet.feature.table.hasAttachments ? sheet.feature.attachmentModel : null
+
+        Image {
+            readonly property bool isPicture: model.contentType.startsWith("image/")
+
+            objectName: "photo"
+            Layout.fillWidth: true
+            Layout.preferredHeight: 180
+            visible: isPicture
+            source: isPicture && model.isDataLocal ? model.attachmentUrl : ""
+            sourceSize.width: 720
+            fillMode: Image.PreserveAspectCrop
+            autoTransform: true
+            asynchronous: true
+
+            Component.onCompleted: if (isPicture && !model.isDataLocal) attachments.model.fetchData(index)
+        }
+    }
+}

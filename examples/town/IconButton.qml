@@ -1,0 +1,28 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+
+// A square button with one of the pictures in icons/.
+Button {
+    id: button
+
+    property string symbol
+    property string hint
+    property real radius: 4
+    readonly property bool isLit: highlighted || checked
+
+    implicitWidth: 40
+    implicitHeight: width
+    padding: 0
+    focusPolicy: Qt.TabFocus
+    icon { source: "icons/" + symbol + ".svg"; color: isLit ? "white" : "#4c4c4c" }
+    Accessible.name: hint
+    ToolTip.text: hint
+    ToolTip.visible: hovered
+    ToolTip.delay: 800
+
+    background: Rectangle {
+        radius: button.radius
+        color: button.isLit ? "#1a73e8" : button.down ? "#e1f0fb" : button.flat ? "transparent" : "white"
+        border { color: "#cbcbcb"; width: button.isLit || button.flat ? 0 : 1 }
+    }
+}

@@ -1,0 +1,63 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+import QtQuick.Layouts 1.15
+import Kartix.Velmora.Runtime 1.0
+
+// A place that was found, and the way there.
+Sheet {
+    id: sheet
+
+    property Map map
+    property Router router
+    property Point place
+
+    function show(name, point) {
+        title = name
+        place = point
+        router.route = null
+    }
+
+    function lengthText(meters) {
+        return meters < 1000 ? qsTr("%1 m").arg(Math.round(meters / 10) * 10)
+                             : qsTr("%1 km").arg((meters / 1000).toLocaleString(Qt.locale(), "f", 1))
+    }
+
+    function iconOf(direction) {
+        const match = /Left|Right|UTurn|Roundabout|Stop|Depart/.exec(direction.maneuverString)
+        const icons = { Left: "left", Right: "right", UTurn: "back", Roundabout: "roundabout", Stop: "place", Depart: "place" }
+        return `icons/${match ? icons[match[0]] : "straight"}.svg`
+    }
+
+    Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
+
+    TextButton {
+        objectName: "route"
+        visible: !sheet.router.route
+        enabled: !sheet.router.isBusy && !!sheet.map.positionDisplay.mapPoint
+        highlighted: true
+        text: qsTr("Directions")
+        onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.title.split(",")[0])
+    }
+
+    Note {
+        readonly property Route route: sheet.router.route
+        text: route ? qsTr("%1 min by car · %2").arg(Math.ceil(route.totalMinutes))
+                                                .arg(sheet.lengthText(route.totalKilometers * 1000)) : ""
+        color: "#1a73e8"
+        font { pixelSize: 16; weight: Font.DemiBold }
+    }
+
+    Repeater {
+        model: sheet.router.route ? Array.from(sheet.router.route.routingDirections) : []
+
+        RowLayout {
+            spacing: 12
+
+            Image { source: sheet.iconOf(modelData); sourceSize.width: 24; opacity: 0.7 }
+            Note { objectName: "direction"; text: modelData.text }
+            Label { text: modelData.length >= 5 ? sheet.lengthText(modelData.length) : ""; opacity: 0.6 }
+
+            TapHandler { onTapped: sheet.map.zoomTo(modelData.geometry.queryEnvelope().inflate(150, 150)) }
+        }
+    }
+}

@@ -1,0 +1,45 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+
+// Finds the way by car between two points, with directions in the user's language.
+LocalRouteTask {
+    id: task
+
+    property Route route
+    readonly property bool isBusy: solveStatus === Enums.SolveStatusInProgress
+    readonly property DKFeaturesAsFeature stops: DKFeaturesAsFeature {}
+    readonly property LocalRouteTaskParameters parameters: LocalRouteTaskParameters {
+        task: task
+        returnDirections: true
+        directionsLanguage: Qt.locale().name
+        directionsLengthUnit: Enums.DirectionsLengthUnitMeters
+    }
+
+    signal found()
+    signal failed(string message)
+
+    function find(from, to, name) {
+        route = null
+        stops.spatialReference = to.spatialReference
+        stops.setFeatures([{ geometry: from.json, attributes: { Name: qsTr("your position") } },
+                           { geometry: to.json, attributes: { Name: name } }])
+        parameters.stops = stops
+        parameters.outSpatialReference = to.spatialReference
+        solve(parameters)
+    }
+
+    network: "Streets"
+
+    onSolveStatusChanged: {
+        if (solveStatus === Enums.SolveStatusCompleted) {
+            result = solveResult
+            route = result.routes[0]
+            found()
+        } else if (solveStatus === Enums.SolveStatusErrored) {
+            failed(solveError.details || solveError.message)
+        }
+    }
+
+    // It owns the route's graphics.
+    property RoutingResult result
+}

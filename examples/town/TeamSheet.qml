@@ -1,0 +1,44 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+import QtQuick.Layouts 1.15
+import Kartix.Velmora.Runtime 1.0
+
+// Downloads the team's observations, and later syncs them.
+Sheet {
+    id: sheet
+
+    property Map map
+    property Team team
+    readonly property bool hasCopy: team.serviceUrl !== ""
+
+    title: qsTr("Team")
+
+    Note {
+        text: !sheet.hasCopy ? qsTr("Take the town's part of a feature service with you. Your own observations stay on this device.")
+            : sheet.team.hasEdits ? qsTr("Some of your edits have not been sent yet.")
+            : qsTr("All your edits have been sent.")
+    }
+    Note { text: sheet.team.serviceUrl; opacity: 0.6 }
+
+    TextField {
+        id: address
+        objectName: "address"
+        Layout.fillWidth: true
+        visible: !sheet.hasCopy
+        placeholderText: "https://…/FeatureServer"
+        inputMethodHints: Qt.ImhUrlCharactersOnly
+        selectByMouse: true
+    }
+
+    ProgressBar { Layout.fillWidth: true; visible: sheet.team.isBusy; indeterminate: visible }
+    Note { objectName: "outcome"; text: sheet.team.outcome }
+
+    TextButton {
+        objectName: "transfer"
+        Layout.alignment: Qt.AlignRight
+        enabled: !sheet.team.isBusy && (sheet.hasCopy || address.text !== "")
+        highlighted: true
+        text: sheet.hasCopy ? qsTr("Sync") : qsTr("Download")
+        onClicked: sheet.hasCopy ? sheet.team.sync() : sheet.team.download(address.text.trim(), sheet.map.fullExtent)
+    }
+}

@@ -1,0 +1,95 @@
+import QtQuick 2.15
+import QtPositioning 5.15
+import Kartix.Velmora.Runtime 1.0
+
+// The town's tables as layers, with one's own position, a route and a pin above them.
+Map {
+    id: map
+
+    // An NMEA log stands in for a receiver. Without it, the source asks the device.
+    property alias walk: walker.nmeaSource
+    property Point pin
+    property alias isRouteShown: routeLayer.visible
+    property GeodatabaseFeatureTable observations
+    readonly property Envelope home: Envelope {
+        xMin: 1475200; yMin: 7085700; xMax: 1477200; yMax: 7087700
+        spatialReference: SpatialReference { wkid: 102100 }
+    }
+
+    // The layers that answer a tap, the topmost first.
+    property var tappable: []
+    property FeatureLayer teamLayer
+
+    // The layers' ids count up in drawing order.
+    function showTown(geodatabase) {
+        const tables = Array.from(geodatabase.geodatabaseFeatureTables)
+            .sort((a, b) => a.featureServiceLayerId - b.featureServiceLayerId)
+        const layers = tables.map(table => featureLayers.createObject(map, { featureTable: table }))
+        layers.concat(routeLayer, pinLayer).forEach(layer => addLayer(layer))
+        tappable = ["Observations", "Places", "Buildings"].map(
+            name => layers.find(layer => layer.featureTable.tableName === name))
+        observations = geodatabase.geodatabaseFeatureTable("Observations")
+        extent = home
+    }
+
+    function showTeam(table) {
+        if (teamLayer) {
+            removeLayer(teamLayer)
+            teamLayer.destroy()
+        }
+        teamLayer = table ? featureLayers.createObject(map, { featureTable: table }) : null
+        if (teamLayer)
+            insertLayer(teamLayer, layerCount - 2)
+    }
+
+    function showRoute(route) {
+        routeLayer.removeAllGraphics()
+        for (const symbol of [routeCasing, routeLine])
+            routeLayer.addGraphic({ geometry: route.route.geometry.json, symbol: symbol.json })
+        positionDisplay.mode = Enums.AutoPanModeOff
+        zoomTo(route.route.geometry.queryEnvelope().scale(1.8))
+    }
+
+    // The layer and the id of the feature at a pixel, or null.
+    function featureAt(x, y) {
+        for (const layer of teamLayer ? [teamLayer].concat(tappable) : tappable) {
+            const isArea = layer.geometryType === Enums.GeometryTypePolygon
+            const ids = layer.findFeatures(x, y, isArea ? 1 : 10, 1)
+            if (ids.length > 0)
+                return { layer, id: ids[0] }
+        }
+        return null
+    }
+
+    focus: true
+    vorlLogoVisible: false
+    rotationByPinchingEnabled: true
+    maxMapScale: 500
+    positionDisplay {
+        zoomScale: 0
+        positionSource: PositionSource { id: walker }
+    }
+
+    onPinChanged: {
+        pinLayer.removeAllGraphics()
+        if (pin)
+            pinLayer.addGraphic({ geometry: pin.json })
+    }
+
+    Component { id: featureLayers; FeatureLayer { enableLabels: true; selectionColor: "#ffb300" } }
+
+    // As properties, these two are not added to the map before the town is.
+    readonly property GraphicsLayer routeLayer: GraphicsLayer { id: routeLayer }
+    readonly property GraphicsLayer pinLayer: GraphicsLayer {
+        renderer: SimpleRenderer {
+            symbol: SimpleMarkerSymbol {
+                color: "#e53935"
+                size: 14
+                outline: SimpleLineSymbol { color: "white"; width: 2 }
+            }
+        }
+    }
+
+    SimpleLineSymbol { id: routeCasing; color: "white"; width: 7 }
+    SimpleLineSymbol { id: routeLine; color: "#1a73e8"; width: 4 }
+}

@@ -1,0 +1,167 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime.Controls 1.0
+
+// A day in the field, without a network: find an address, go there, look at what is around, and
+// note observations. With a feature service's address, it also works with a team's.
+App {
+    id: app
+    width: 1100
+    height: 720
+
+    readonly property bool isNarrow: width < 700
+    readonly property FileFolder userFolder: Velmora.fileFolder(
+        Velmora.standardPaths.writableLocation(StandardPaths.AppDataLocation) + "/Town")
+    // The sheet that is open, if any.
+    property Sheet sheet: null
+
+    // The app's own folder may be read-only, so the observations go into a copy of the town.
+    function ownCopyOf(name) {
+        if (!userFolder.fileExists(name)) {
+            const unfinished = name + ".part"
+            userFolder.makeFolder()
+            userFolder.removeFile(unfinished)
+            if (!folder.copyFile("data/" + name, userFolder.filePath(unfinished)) ||
+                    !userFolder.renameFile(unfinished, name))
+                notice.show(qsTr("The town cannot be copied to %1").arg(userFolder.path))
+        }
+        return userFolder.filePath(name)
+    }
+
+    function inspect(x, y) {
+        const hit = map.featureAt(x, y)
+        if (hit)
+            featureSheet.show(hit.layer, hit.id)
+        sheet = hit ? featureSheet : null
+    }
+
+    Component.onCompleted: {
+        town.path = ownCopyOf("town.geodatabase")
+        map.showTown(town)
+        team.reopen()
+    }
+
+    Geodatabase { id: town }
+
+    Team {
+        id: team
+        path: app.userFolder.filePath("team.geodatabase")
+        onTableChanged: map.showTeam(table)
+    }
+
+    Router {
+        id: router
+        database: app.folder.filePath("data/town_network.geodatabase")
+        onFound: map.showRoute(route)
+        onFailed: notice.show(message)
+    }
+
+    TownMap {
+        id: map
+        objectName: "map"
+        anchors { fill: parent; bottomMargin: app.isNarrow && app.sheet ? app.sheet.height : 0 }
+        walk: app.folder.fileUrl("walk.nmea")
+        pin: app.sheet === observationSheet ? observationSheet.place
+           : app.sheet === placeSheet ? placeSheet.place : null
+        isRouteShown: app.sheet === placeSheet && !!router.route
+
+        onMouseClicked: {
+            search.dismiss()
+            if (app.sheet === observationSheet)
+                observationSheet.place = mouse.mapPoint
+            else
+                app.inspect(mouse.x, mouse.y)
+        }
+
+        Column {
+            anchors { right: parent.right; top: parent.top; margins: 12; topMargin: app.isNarrow ? 72 : 12 }
+            spacing: 8
+
+            ZoomButtons {
+                map: map
+                size: 40 / Velmora.displayScaleFactor
+                homeExtent: map.home
+                backgroundColor: "white"
+                fader.enabled: false
+            }
+            IconButton {
+                objectName: "grid"
+                symbol: "grid"
+                hint: qsTr("Grid")
+                checkable: true
+                onToggled: map.grid.gridType = checked ? Enums.GridTypeMgrs : Enums.GridTypeNoType
+            }
+            IconButton {
+                objectName: "team"
+                symbol: "sync"
+                hint: qsTr("Team")
+                onClicked: app.sheet = teamSheet
+            }
+            NorthArrow { map: map; width: 40; visible: map.mapRotation !== 0 }
+        }
+
+        ScaleBar { anchors { left: parent.left; bottom: parent.bottom; margins: 12; bottomMargin: 16 } }
+
+        Label {
+            anchors { right: parent.right; bottom: parent.bottom }
+            text: "© OpenStreetMap contributors"
+            font.pixelSize: 11
+            padding: 3
+            background: Rectangle { color: "#c0ffffff" }
+        }
+
+        IconButton {
+            objectName: "observe"
+            anchors { right: parent.right; bottom: parent.bottom; margins: 12; bottomMargin: 32 }
+            width: 56
+            radius: 28
+            visible: app.sheet !== observationSheet
+            highlighted: true
+            symbol: "add"
+            hint: qsTr("Add an observation")
+            onClicked: {
+                observationSheet.begin(map.extent.center)
+                app.sheet = observationSheet
+            }
+        }
+    }
+
+    PlaceSheet { id: placeSheet; app: app; map: map; router: router }
+    FeatureSheet { id: featureSheet; app: app }
+    TeamSheet { id: teamSheet; app: app; map: map; team: team }
+    ObservationSheet {
+        id: observationSheet
+        app: app
+        ownTable: map.observations
+        teamTable: team.table
+        onSaved: {
+            team.countEdits()
+            notice.show(message)
+        }
+    }
+
+    SearchBar {
+        id: search
+        x: 12
+        y: 12
+        width: app.isNarrow ? app.width - 24 : 360
+        locatorPath: app.folder.filePath("data/town_locators/all.loc")
+        spatialReference: map.spatialReference
+        onChosen: {
+            placeSheet.show(name, place)
+            app.sheet = placeSheet
+            map.positionDisplay.mode = Enums.AutoPanModeOff
+            map.zoomToScale(4000, place)
+        }
+    }
+
+    ToolTip {
+        id: notice
+        objectName: "notice"
+        x: (app.width - width) / 2
+        y: map.height - 110
+        timeout: 4000
+    }
+}
