@@ -16,7 +16,9 @@ Sheet {
         unselect()
         featureLayer = layer
         featureLayer.selectFeature(id)
+        attachments.model = null
         feature = table.feature(id)
+        attachments.model = table.hasAttachments ? feature.attachmentModel : null
         title = textOf(table, table.field(table.displayField)) || table.tableName
         rows = Array.from(table.fields)
             .filter(field => ![table.objectIdField, table.globalIdField, "Room"].includes(field.name))
@@ -54,7 +56,6 @@ Sheet {
 
     Repeater {
         id: attachments
-        model: sheet.feature && sheet.feature.table.hasAttachments ? sheet.feature.attachmentModel : null
 
         Image {
             readonly property bool isPicture: model.contentType.startsWith("image/")

@@ -14,6 +14,7 @@ Sheet {
     readonly property GeodatabaseFeatureTable table: teamTable && forTheTeam.checked ? teamTable : ownTable
     readonly property var types: table ? Array.from(table.featureTypes) : []
     property int typeIndex: 0
+    property bool takesPhotos: false
     property Point place
     property url photo
     property string problem
@@ -33,7 +34,7 @@ Sheet {
         for (const name of Object.keys(values).filter(name => table.field(name)))
             feature.setAttributeValue(name, values[name])
 
-        const hasPhoto = table.hasAttachments && String(photo) !== ""
+        const hasPhoto = takesPhotos && String(photo) !== ""
         if (hasPhoto && !attachment.loadFromFile(photo, /\.png$/i.test(photo) ? "image/png" : "image/jpeg")) {
             problem = qsTr("The photo cannot be read.")
             return
@@ -51,7 +52,10 @@ Sheet {
 
     title: qsTr("New observation")
 
-    onTypesChanged: typeIndex = 0
+    onTableChanged: {
+        typeIndex = 0
+        takesPhotos = !!table && table.hasAttachments
+    }
 
     Note { text: qsTr("Tap the map to move the pin."); opacity: 0.6 }
 
@@ -74,7 +78,7 @@ Sheet {
     TextField { id: note; objectName: "note"; Layout.fillWidth: true; placeholderText: qsTr("What do you see?") }
 
     RowLayout {
-        visible: !!sheet.table && sheet.table.hasAttachments
+        visible: sheet.takesPhotos
 
         TextButton { text: qsTr("Camera"); icon.source: "icons/camera.svg"; onClicked: pick(cameras) }
         TextButton { objectName: "choose"; text: qsTr("Photos"); icon.source: "icons/picture.svg"; onClicked: pick(choosers) }

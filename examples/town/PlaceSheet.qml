@@ -7,7 +7,7 @@ import Kartix.Velmora.Runtime 1.0
 Sheet {
     id: sheet
 
-    property Map map
+    property TownMap map
     property Router router
     property Point place
 
@@ -33,7 +33,7 @@ Sheet {
     TextButton {
         objectName: "route"
         visible: !sheet.router.route
-        enabled: !sheet.router.isBusy && !!sheet.map.positionDisplay.mapPoint
+        enabled: !sheet.router.isBusy && sheet.map.hasPosition
         highlighted: true
         text: qsTr("Directions")
         onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.title.split(",")[0])

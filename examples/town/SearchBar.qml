@@ -26,7 +26,8 @@ Card {
     }
 
     function show(results, isAnswer) {
-        candidates = results
+        // An address may be known as a house, and as a place along its street.
+        candidates = results.filter((one, index) => results.findIndex(other => other.address === one.address) === index)
         hasFoundNothing = isAnswer && results.length === 0
     }
 
@@ -42,7 +43,7 @@ Card {
 
     height: column.height
 
-    LocatorFindParameters { id: parameters; maxLocations: 5 }
+    LocatorFindParameters { id: parameters; maxLocations: 8 }
 
     LocalLocator {
         id: locator

@@ -8,6 +8,7 @@ Map {
 
     // An NMEA log stands in for a receiver. Without it, the source asks the device.
     property alias walk: walker.nmeaSource
+    readonly property bool hasPosition: walker.active && walker.position.latitudeValid
     property Point pin
     property alias isRouteShown: routeLayer.visible
     property GeodatabaseFeatureTable observations
@@ -67,7 +68,7 @@ Map {
     maxMapScale: 500
     positionDisplay {
         zoomScale: 0
-        positionSource: PositionSource { id: walker }
+        positionSource: PositionSource { id: walker; active: map.status === Enums.MapStatusReady }
     }
 
     onPinChanged: {

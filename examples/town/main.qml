@@ -117,7 +117,7 @@ App {
             anchors { right: parent.right; bottom: parent.bottom; margins: 12; bottomMargin: 32 }
             width: 56
             radius: 28
-            visible: app.sheet !== observationSheet
+            visible: app.isNarrow ? !app.sheet : app.sheet !== observationSheet
             highlighted: true
             symbol: "add"
             hint: qsTr("Add an observation")
@@ -153,7 +153,7 @@ App {
             placeSheet.show(name, place)
             app.sheet = placeSheet
             map.positionDisplay.mode = Enums.AutoPanModeOff
-            map.zoomToScale(4000, place)
+            map.zoomToResolution(1, place)
         }
     }
 

@@ -1,0 +1,167 @@
+import QtQuick 2.15
+import QtQuick.Dialogs 1.2
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora 1.0
+import Kartix.Velmora.Runtime 1.0
+
+// A day with the town app, by real input, on a desktop and on a phone.
+TestCase {
+    id: test
+    name: "Town"
+    width: 1000
+    height: 700
+    visible: true
+    when: windowShown
+
+    readonly property int patience: 30000
+    property Item app
+    property Item map
+
+    FeatureService { id: service }
+    LogSpy { id: log }
+
+    function start(size) {
+        if (app) {
+            app.destroy()
+            wait(0)
+        }
+        const component = Qt.createComponent(TestFiles.example("town") + "main.qml")
+        compare(component.errorString(), "")
+        app = component.createObject(test, size)
+        map = findChild(app, "map")
+        tryCompare(map, "status", Enums.MapStatusReady, patience)
+        map.animationMode = Enums.AnimationModeNoAnimation
+    }
+
+    function shown(name, item) {
+        item = item || app
+        if (!item.visible)
+            return []
+        return [].concat(item.objectName === name ? [item] : [], ...Array.from(item.children, child => shown(name, child)))
+    }
+
+    function texts(name) {
+        return shown(name).map(item => item.text)
+    }
+
+    function click(name) {
+        tryVerify(() => shown(name).length > 0 && shown(name)[0].enabled, patience, name)
+        waitForRendering(app)
+        mouseClick(shown(name)[0])
+    }
+
+    function type(name, text) {
+        click(name)
+        for (const character of text)
+            keyClick(character)
+    }
+
+    function centreShows(color) {
+        tryVerify(() => Qt.colorEqual(grabImage(map).pixel(map.width / 2, map.height / 2), color), patience, color)
+    }
+
+    // Brings the place into view first, and waits for its colour if that is given.
+    function tap(x, y, color) {
+        map.zoomToResolution(1, { x, y, spatialReference: { wkid: 102100 } })
+        if (color)
+            centreShows(color)
+        wait(400) // or it would be half of a double click
+        mouseClick(map)
+    }
+
+    function pixelsOf(color) {
+        const image = grabImage(app)
+        let count = 0
+        for (let x = 380 * !app.isNarrow; x < app.width - 80; x += 2)
+            for (let y = 70; y < map.height - 80; y += 2)
+                count += Qt.colorEqual(image.pixel(x, y), color)
+        return count
+    }
+
+    // Leaves a picture of each step in the folder that TOWN_PICTURES names, if any.
+    function look(name) {
+        const folder = Velmora.environment.value("TOWN_PICTURES")
+        if (folder) {
+            wait(2500)
+            grabImage(app).save(`${folder}/${name}-${app.width}.png`)
+        }
+    }
+
+    function observe(x, y, note) {
+        click("observe")
+        tap(x, y)
+        click("Bird")
+        centreShows("#e53935")
+        type("note", note)
+    }
+
+    function cleanup() {
+        const folder = app.userFolder.path
+        app.destroy()
+        app = null
+        wait(0)
+        TestFiles.remove(folder)
+        service.reset()
+    }
+
+    function test_day_data() {
+        return [{ tag: "desktop", size: { width: 1000, height: 700 } }, { tag: "phone", size: { width: 360, height: 700 } }]
+    }
+
+    function test_day(row) {
+        start(row.size)
+        tryVerify(() => map.hasPosition, patience)
+        look("start")
+
+        type("search", "Ihlenfelder Str 20")
+        tryVerify(() => (texts("candidate")[0] || "").startsWith("Ihlenfelder Straße 20,"), patience)
+        look("search")
+        click("candidate")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        verify(texts("direction").some(text => text.includes("Stargarder Straße")), texts("direction").join("\n"))
+        tryVerify(() => pixelsOf("#1a73e8") > 50, patience)
+        look("route")
+        click("close")
+
+        tap(1476143, 7086457)
+        tryVerify(() => app.sheet && app.sheet.title.includes("Marienkirche"), patience)
+        look("building")
+        click("close")
+
+        const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
+        TestFiles.writeBytes(pictures + "/heron.png", TestTiles.png("#8fae6b"))
+        observe(1475400, 7085900, "Heron")
+        click("choose")
+        findChild(app, "picker").item.click(StandardButton.Ok)
+        look("observation")
+        click("save")
+
+        click("grid")
+        compare(map.grid.gridType, Enums.GridTypeMgrs)
+        look("grid")
+
+        click("team")
+        type("address", service.url())
+        click("transfer")
+        tryVerify(() => texts("transfer")[0] === "Sync", patience)
+        click("close")
+        observe(1475600, 7086000, "Coot")
+        click("forTheTeam")
+        click("save")
+
+        start(row.size)
+        tap(1475400, 7085900, "#1f6fd0")
+        tryVerify(() => texts("value").includes("Heron") && texts("value").includes("Bird"), patience)
+        tryVerify(() => shown("photo").some(photo => photo.status === Image.Ready), patience)
+        look("photo")
+        click("close")
+        click("team")
+        click("transfer")
+        tryVerify(() => texts("outcome")[0] === "Synced.", patience)
+        look("team")
+        compare(service.rows(0, "Note IN ('Heron', 'Coot')").map(row => row.Note), ["Coot"])
+        compare(log.warnings.filter(text => !text.includes("XCB error")), []) // there is no window manager
+    }
+}
