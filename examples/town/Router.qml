@@ -28,7 +28,7 @@ LocalRouteTask {
         solve(parameters)
     }
 
-    network: "Streets"
+    network: "Roads"
 
     onSolveStatusChanged: {
         if (solveStatus === Enums.SolveStatusCompleted) {
