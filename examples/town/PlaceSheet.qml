@@ -57,7 +57,7 @@ Sheet {
             Note { objectName: "direction"; text: modelData.text }
             Label { text: modelData.length >= 5 ? sheet.lengthText(modelData.length) : ""; opacity: 0.6 }
 
-            TapHandler { onTapped: sheet.map.zoomTo(modelData.geometry.queryEnvelope().inflate(150, 150)) }
+            TapHandler { onTapped: sheet.map.fit(modelData.geometry.queryEnvelope()) }
         }
     }
 }

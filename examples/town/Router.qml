@@ -20,7 +20,6 @@ LocalRouteTask {
 
     function find(from, to, name) {
         route = null
-        stops.spatialReference = to.spatialReference
         stops.setFeatures([{ geometry: from.json, attributes: { Name: qsTr("your position") } },
                            { geometry: to.json, attributes: { Name: name } }])
         parameters.stops = stops

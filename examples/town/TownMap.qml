@@ -9,6 +9,8 @@ Map {
     // An NMEA log stands in for a receiver. Without it, the source asks the device.
     property alias walk: walker.nmeaSource
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid
+    // How much of its left side a sheet covers.
+    property real coveredWidth: 0
     property Point pin
     property alias isRouteShown: routeLayer.visible
     property GeodatabaseFeatureTable observations
@@ -48,7 +50,18 @@ Map {
         for (const symbol of [routeCasing, routeLine])
             routeLayer.addGraphic({ geometry: route.route.geometry.json, symbol: symbol.json })
         positionDisplay.mode = Enums.AutoPanModeOff
-        zoomTo(route.route.geometry.queryEnvelope().scale(1.8))
+        fit(route.route.geometry.queryEnvelope())
+    }
+
+    // Shows the envelope in the part of the map that the search bar and the buttons leave free.
+    function fit(envelope) {
+        const free = Qt.rect(coveredWidth + 24, 72, width - coveredWidth - 96, height - 112)
+        const unitsPerPixel = Math.max(0.5, envelope.width / free.width, envelope.height / free.height)
+        const centre = envelope.center
+        centre.x += (width / 2 - free.x - free.width / 2) * unitsPerPixel
+        centre.y -= (height / 2 - free.y - free.height / 2) * unitsPerPixel
+        mapRotation = 0
+        zoomToResolution(unitsPerPixel, centre)
     }
 
     // The layer and the id of the feature at a pixel, or null.
@@ -66,10 +79,8 @@ Map {
     vorlLogoVisible: false
     rotationByPinchingEnabled: true
     maxMapScale: 500
-    positionDisplay {
-        zoomScale: 0
-        positionSource: PositionSource { id: walker; active: map.status === Enums.MapStatusReady }
-    }
+    positionDisplay.zoomScale: 0
+    positionDisplay.positionSource: PositionSource { id: walker; active: map.status === Enums.MapStatusReady }
 
     onPinChanged: {
         pinLayer.removeAllGraphics()

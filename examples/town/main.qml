@@ -54,7 +54,7 @@ App {
     Router {
         id: router
         database: app.folder.filePath("data/town_network.geodatabase")
-        onFound: map.showRoute(route)
+        onFound: Qt.callLater(map.showRoute, route) // once the sheet has its height
         onFailed: notice.show(message)
     }
 
@@ -62,6 +62,7 @@ App {
         id: map
         objectName: "map"
         anchors { fill: parent; bottomMargin: app.isNarrow && app.sheet ? app.sheet.height : 0 }
+        coveredWidth: app.isNarrow ? 0 : search.x + search.width
         walk: app.folder.fileUrl("walk.nmea")
         pin: app.sheet === observationSheet ? observationSheet.place
            : app.sheet === placeSheet ? placeSheet.place : null

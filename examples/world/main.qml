@@ -51,19 +51,6 @@ App {
         anchors { top: parent.top; right: parent.right; margins: 12 }
         spacing: 6
 
-        component MapButton: RoundButton {
-            property string hint
-            width: 44
-            height: 44
-            font.pixelSize: 20
-            focusPolicy: Qt.NoFocus
-            palette.button: "white"
-            Accessible.name: hint
-            ToolTip.text: hint
-            ToolTip.visible: hovered
-            ToolTip.delay: 600
-        }
-
         MapButton { text: "+"; hint: qsTr("Zoom in"); onClicked: map.zoom(0.5) }
         MapButton { text: "−"; hint: qsTr("Zoom out"); onClicked: map.zoom(2) }
         MapButton { text: "↺"; hint: qsTr("Turn left"); onClicked: map.mapRotation += 15 }
