@@ -31,5 +31,6 @@ if(KARTIX_TESTS AND NOT SANITIZE)
     add_test(NAME examples/installation COMMAND tools/with_display tools/with_fresh_home
         examples/tests/check_installation ${CMAKE_BINARY_DIR} ${KARTIX_QT_PROGRAMS}
         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(examples/installation PROPERTIES LABELS examples TIMEOUT ${KARTIX_TEST_TIMEOUT})
+    add_test(NAME docs/reference COMMAND ${CMAKE_SOURCE_DIR}/tools/generate_reference --check ${KARTIX_QML_DIR})
+    set_tests_properties(examples/installation docs/reference PROPERTIES TIMEOUT ${KARTIX_TEST_TIMEOUT})
 endif()
