@@ -22,6 +22,7 @@ Map {
     // The layers that answer a tap, the topmost first.
     property var tappable: []
     property FeatureLayer teamLayer
+    property Envelope routeBox
 
     // The layers' ids count up in drawing order.
     function showTown(geodatabase) {
@@ -50,7 +51,8 @@ Map {
         for (const symbol of [routeCasing, routeLine])
             routeLayer.addGraphic({ geometry: route.route.geometry.json, symbol: symbol.json })
         positionDisplay.mode = Enums.AutoPanModeOff
-        fit(route.route.geometry.queryEnvelope())
+        routeBox = route.route.geometry.queryEnvelope()
+        fit(routeBox)
     }
 
     // Shows the envelope in the part of the map that the search bar and the buttons leave free.
@@ -82,6 +84,8 @@ Map {
     positionDisplay.zoomScale: 0
     positionDisplay.positionSource: PositionSource { id: walker; active: map.status === Enums.MapStatusReady }
 
+    // On a phone the directions take half of the room.
+    onHeightChanged: if (isRouteShown && routeBox) Qt.callLater(fit, routeBox)
     onPinChanged: {
         pinLayer.removeAllGraphics()
         if (pin)

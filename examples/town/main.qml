@@ -54,7 +54,7 @@ App {
     Router {
         id: router
         database: app.folder.filePath("data/town_network.geodatabase")
-        onFound: Qt.callLater(map.showRoute, route) // once the sheet has its height
+        onFound: map.showRoute(route)
         onFailed: notice.show(message)
     }
 
@@ -164,5 +164,8 @@ App {
         x: (app.width - width) / 2
         y: map.height - 110
         timeout: 4000
+        padding: 12
+        palette.toolTipText: "white"
+        background: Rectangle { color: "#e0323232"; radius: 6 }
     }
 }
