@@ -79,9 +79,18 @@ std::string_view date_field(std::string_view text, std::size_t start, std::size_
     return text.substr(std::min(start, text.size()), length);
 }
 
+// Plain digits are the rule, and take a fraction of the time that the general reader needs.
 std::int64_t read_date_field(std::string_view text, std::size_t start, std::size_t length) {
+    const std::string_view field = date_field(text, start, length);
     std::int64_t value = 0;
-    String_utils::str_to_int64(date_field(text, start, length), value);
+    for (const char c : field) {
+        if (c < '0' || c > '9') {
+            value = 0;
+            String_utils::str_to_int64(field, value);
+            break;
+        }
+        value = 10 * value + (c - '0');
+    }
     return value;
 }
 

@@ -77,6 +77,11 @@ void GeodatabaseFeatureTableIterator::readAhead(int index, int count) const {
     // A row that is damaged, gone or renumbered by an upload is found out when it is read alone.
     if (!read || rows.size() != ids.size())
         return readAhead(index, aheadCount_ = 1);
+    if (std::ranges::equal(rows, ids, {}, &Table_row::id)) {
+        std::ranges::reverse(rows);
+        ahead_ = std::move(rows);
+        return;
+    }
     std::ranges::sort(rows, {}, &Table_row::id);
     ahead_.clear();
     for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
