@@ -2,12 +2,51 @@
 
 #include "runtime_qml/base/qml_object_factory.h"
 #include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/geometry/qml_geometry.h"
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/core/exception.h"
 
 using namespace VorlRuntimeQt;
 
 namespace {
+
+bool isPlainValue(const QVariant& value) {
+    const int type = value.userType();
+    return type != QMetaType::QVariantMap && type != QMetaType::QVariantList &&
+           type != QMetaType::QStringList && !value.value<QObject*>();
+}
+
+// The reader of JSON skips what it does not understand, which an edit must not do without a word.
+Feature* featureToStore(QVariantMap json, QObject* parent) {
+    const QVariant shape = json.take(QStringLiteral("geometry"));
+    const bool hasShape = !shape.isNull() && shape != QVariantMap();
+    const Geometry geometry = hasShape ? QmlGeometry::rtGeometry(shape) : Geometry();
+    if (hasShape && geometry.isNull()) {
+        qCWarning(QML_FEATURE) << "The feature's geometry cannot be read:" << shape;
+        return nullptr;
+    }
+    const QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
+    if (const auto odd = std::ranges::find_if_not(attributes, isPlainValue);
+        odd != attributes.end()) {
+        qCWarning(QML_FEATURE) << "The attribute" << odd.key() << "is an object or a list.";
+        return nullptr;
+    }
+    Feature* const feature = QmlFeature::rtFeature(json, parent);
+    if (feature)
+        feature->setGeometry(geometry);
+    return feature;
+}
+
+// A text that is no number reads as 0, and a GeoPackage may have a row of that id.
+bool areRowIds(const QStringList& texts) {
+    return std::ranges::all_of(texts, [](const QString& text) {
+        bool isNumber = false;
+        text.toLongLong(&isNumber);
+        if (!isNumber)
+            qCWarning(QML_FEATURE) << text << "is not the id of a feature.";
+        return isNumber;
+    });
+}
 
 QList<Feature*> rtFeatures(const QVariantList& values, QObject* parent) {
     QList<Feature*> features;
@@ -142,7 +181,7 @@ Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) {
     if (const auto* wrapper = qobject_cast<QmlFeature*>(plain.value<QObject*>()))
         return wrapper->rtFeature();
     if (plain.canConvert<QVariantMap>())
-        return QmlFeature::rtFeature(plain.toMap(), parent);
+        return featureToStore(plain.toMap(), parent);
     qCWarning(QML_FEATURE) << Q_FUNC_INFO << "Unknown" << value;
     return nullptr;
 }
@@ -181,7 +220,7 @@ bool QmlFeatureTable::updateFeature(const QString& featureId, const QVariant& fe
 }
 
 bool QmlFeatureTable::updateFeatures(const QStringList& featureIds, const QVariantList& features) {
-    return m_table && guarded(false, [&] {
+    return m_table && areRowIds(featureIds) && guarded(false, [&] {
                QObject madeFromJson;
                const QList<Feature*> given = rtFeatures(features, &madeFromJson);
                return !given.contains(nullptr) &&
@@ -190,7 +229,8 @@ bool QmlFeatureTable::updateFeatures(const QStringList& featureIds, const QVaria
 }
 
 bool QmlFeatureTable::deleteFeatures(const QStringList& featureIds) {
-    return m_table && m_table->deleteFeatures(Utility::fromQStringList(featureIds));
+    return m_table && areRowIds(featureIds) &&
+           m_table->deleteFeatures(Utility::fromQStringList(featureIds));
 }
 
 void QmlFeatureTable::warnOfRefusal(const char* function, const QVariant& feature) const {

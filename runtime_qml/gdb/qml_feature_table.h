@@ -79,7 +79,8 @@ public:
     Q_INVOKABLE QmlFeature* feature(const QString& featureId) const;
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
 
-    // A feature is a Feature of any kind or its JSON. One that is refused gets the id "-1".
+    // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. One
+    // that is refused gets the id "-1".
     Q_INVOKABLE QString addFeature(const QVariant& feature);
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);

@@ -127,6 +127,25 @@ TestCase {
         compare([trees.numberOfFeatures, trees.checkFeatureExists(4)], ["6", true])
     }
 
+    function test_noPartOfAnEditIsDroppedSilently() {
+        const place = x => KartixRuntime.createObject("Point", {json: point(x)})
+        const id = trees.addFeature({geometry: place(380500), attributes: {Name: "here"}})
+        compare(trees.feature(id).geometry.x, 380500)
+        verify(trees.updateFeature(id, {geometry: place(380600)}))
+        verify(trees.updateFeature(id, {geometry: null, attributes: {Name: "there"}}))
+        compare(trees.feature(id).geometry.x, 380600)
+
+        for (const odd of [{geometry: {latitude: 53, longitude: 13}}, {geometry: "here"},
+                           {geometry: survey}, {attributes: {Name: ["a", "b"]}},
+                           {attributes: {Name: survey}}]) {
+            const feature = Object.assign({attributes: {Name: "odd"}, geometry: point(1)}, odd)
+            compare(trees.addFeature(feature), "-1")
+            verify(!trees.updateFeature(id, feature))
+        }
+        verify(!trees.deleteFeatures([id, "undefined"]))
+        compare([trees.numberOfFeatures, trees.feature(id).attributes.Name], ["7", "there"])
+    }
+
     function test_iteratorsOutliveTheirResults() {
         trees.queryFeatures(make(queryComponent, {where: "Kind = 2"}))
         tryCompare(trees, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
