@@ -1,8 +1,9 @@
 // How a Data_source makes the user's edits.
 
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geometry/relations/relation_operators.h"
-#include "core/map_renderer/feature_cache/data_source.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/view/support.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -31,6 +32,84 @@ Source_ids sorted_ids_of(Geodatabase::Table& table, const std::string& oid_colum
     for (Geodatabase::Cursor rows = table.query({oid_column, "", oid_column}); rows.next();)
         ids.push_back(rows.get_id());
     return ids;
+}
+
+// The names of the tables whose rows may go with those of `origin`, but for attachments.
+std::set<std::string, Geodatabase::iless> tables_dependent_on(Shared_database::Access& database,
+                                                              const std::string& origin) {
+    std::set<std::string, Geodatabase::iless> found;
+    for (std::vector<std::string> open{origin}; !open.empty();) {
+        const std::string name = std::move(open.back());
+        open.pop_back();
+        for (const std::string& tie : database.table(name).get_relationship_classes()) {
+            const auto relationship = database->describe<Geodatabase::Relationship_class>(tie);
+            if (relationship.get_composite() && !relationship.get_is_attachment_relationship() &&
+                Common::Ascii::equals_ignoring_case(relationship.get_origin_table(), name) &&
+                found.insert(relationship.get_destination_table()).second)
+                open.push_back(relationship.get_destination_table());
+        }
+    }
+    return found;
+}
+
+// A Cascade_watch finds out which features a delete takes along, so that their layers hear of it.
+class Cascade_watch {
+public:
+    // To be made before the delete.
+    Cascade_watch(const Feature_cache::Data_source& origin, Shared_database::Access& database) {
+        const auto cache = origin.get_cache();
+        if (!cache)
+            return;
+        const auto names = tables_dependent_on(database, origin.get_table_name());
+        for (const auto& source : cache->get_feature_sources()) {
+            if (names.contains(source->get_table_name()))
+                dependents_.push_back({source, source->get_extent(), ids_in_(*source)});
+        }
+    }
+
+    // After the delete, while the database is still locked.
+    void look_again() {
+        for (Dependent& dependent : dependents_)
+            std::ranges::set_difference(std::exchange(dependent.ids, {}),
+                                        ids_in_(*dependent.source),
+                                        std::back_inserter(dependent.gone));
+    }
+
+    void announce() const {
+        for (const Dependent& dependent : dependents_) {
+            if (!dependent.gone.empty())
+                dependent.source->dispatch_data_changed_(deletions_of(dependent.gone),
+                                                         dependent.extent);
+        }
+    }
+
+private:
+    struct Dependent {
+        std::shared_ptr<Feature_cache::Data_source> source;
+        Geometry::Envelope extent;
+        Source_ids ids;
+        Source_ids gone{};
+    };
+
+    static Source_ids ids_in_(const Feature_cache::Data_source& source) {
+        return sorted_ids_of(*source.lock_table(),
+                             Feature_cache::quote_identifier(source.get_oid_field_name()));
+    }
+
+    std::vector<Dependent> dependents_;
+};
+
+// Undoes those of the `attachments` that belong to one of the `parents`.
+void revert_attachments_of(Geodatabase::Difference_cursor parents, const std::string& key,
+                           Geodatabase::Difference_cursor attachments,
+                           const std::string& foreign_key) {
+    std::set<std::string, Geodatabase::iless> keys;
+    while (parents.next())
+        keys.insert(parents[key].as<std::string>());
+    while (!keys.empty() && attachments.next()) {
+        if (keys.contains(attachments[foreign_key].as<std::string>()))
+            attachments.revert_changes();
+    }
 }
 
 } // namespace
@@ -124,8 +203,11 @@ void Feature_cache::Data_source::delete_rows_(const Ids& ids, bool import) {
     const Ids found = find_rows_(*table, ids, envelope);
     if (found.empty())
         return;
+    Cascade_watch cascade(*this, table.access());
     table->delete_rows(found);
+    cascade.look_again();
     publish_(table.access(), deletions_of(found), envelope);
+    cascade.announce();
 }
 
 void Feature_cache::Data_source::delete_all_rows(bool edited_rows_too) {
@@ -172,7 +254,23 @@ void Feature_cache::Data_source::revert_changes(Geodatabase::Difference_from fro
                                                 const std::optional<Common::Date_time>& moment) {
     Source_table table = lock_table();
     const Geometry::Envelope extent = *table->get_extent();
+    auto transaction = table.access()->start_transaction();
+    if (table->describe().get_attachments_enabled()) {
+        // A row that comes back gets its attachments back, and one that goes takes them along.
+        const Source_table files = check_attachment_table_();
+        const bool by_global_id = files->describe().find_field("REL_GLOBALID");
+        for (const auto rows :
+             {&Geodatabase::Table::get_deleted_rows, &Geodatabase::Table::get_inserted_rows}) {
+            if (files->describe().get_change_tracked())
+                revert_attachments_of(((*table).*rows)(from, moment, false),
+                                      by_global_id ? global_id_field_ : oid_field_,
+                                      ((*files).*rows)(from, moment, false),
+                                      by_global_id ? "REL_GLOBALID" : "REL_OBJECTID");
+        }
+    }
     table->revert_changes(from, moment);
+    transaction->commit();
+    transaction.reset();
     publish_(table.access(), {}, extent);
 }
 

@@ -2,6 +2,7 @@
 #include "core/common/json_parser.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/domain.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geometry/model/point.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
@@ -171,6 +172,57 @@ TEST_F(Feature_cache_test, a_move_is_announced_for_both_places) {
     EXPECT_NEAR(listener->area.xmax, 30, 0.01);
     source->delete_rows_({77}, false);
     EXPECT_EQ(listener->heard.size(), 2u);
+}
+
+TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced) {
+    const auto nests =
+        cache->insert_feature_source(trees_with(R"(, "name": "Nests", "id": 4)"), 0, nullptr);
+    Geodatabase::Relationship_class_definition relationship;
+    relationship.set_name("TreeNests");
+    relationship.set_origin_table("Trees");
+    relationship.set_origin_primary_key("FID");
+    relationship.set_destination_table("Nests");
+    relationship.set_origin_foreign_key("Kind");
+    relationship.set_composite(true);
+    cache->get_database()->create(relationship);
+    import(tree(1, 10) + ',' + tree(2, 20));
+    const auto add_nest = [&](std::int16_t tree_id) {
+        Row_values values = at(900);
+        values["Kind"] = tree_id;
+        return nests->insert_row_(values, false);
+    };
+    add_nest(1);
+    const std::int64_t doomed = add_nest(2);
+    const auto of_nests = std::make_shared<Listener>();
+    nests->add_data_changed_callback(of_nests);
+
+    source->delete_rows_({2}, false);
+    EXPECT_THAT(of_nests->heard, ElementsAre(ElementsAre(Pair(doomed, Change::deleted))));
+    EXPECT_NEAR(of_nests->area.xmax, 900, 0.01);
+}
+
+TEST_F(Feature_cache_test, reverted_rows_come_back_with_their_attachments_or_take_them_along) {
+    import(tree(1, 10) + ',' + tree(2, 20));
+    Common::JSON_parser reply(R"({"attachmentInfos": [
+        {"id": 8, "name": "a.png", "contentType": "image/png", "size": 2}]})");
+    source->import_attachment_infos(reply, 1);
+    for (const std::int64_t id : {source->insert_row_(at(5), false), std::int64_t(2)}) {
+        Geodatabase::Attachment photo;
+        photo.set_name("b.png");
+        photo.set_type("image/png");
+        photo.set_data(Geodatabase::Blob{1});
+        const Source_table table = source->lock_table();
+        Geodatabase::Cursor row = table->query({"", source->get_row_id_where_clause({&id, 1})});
+        ASSERT_TRUE(row.next());
+        row.add_attachment(photo);
+    }
+    source->delete_rows_({1}, false);
+
+    source->revert_changes({}, {});
+    for (auto rows = source->query(Geodatabase::Query_filter()); rows.next();)
+        EXPECT_EQ(rows->get_attachments().size(), 1u) << rows.get_id();
+    EXPECT_EQ(source->check_attachment_table_()->get_inserted_rows_count(), 1);
+    EXPECT_EQ(source->check_attachment_table_()->get_deleted_rows_count(), 0);
 }
 
 TEST_F(Feature_cache_test, transactions_are_heard_once_and_counted_once) {
