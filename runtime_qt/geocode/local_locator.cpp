@@ -45,11 +45,21 @@ SpatialReference reference_for(const Geocoding::Geocoder& geocoder, const Spatia
     return out.isEmpty() ? SpatialReference(geocoder.get_spatial_reference()) : out;
 }
 
+// A map that wraps around reaches beyond the edges of its world, where projecting would cut off.
+Point folded(const Point& point) {
+    return GeometryEngine::normalizeCentralMeridianOfGeometry(point);
+}
+Envelope folded(const Envelope& extent) {
+    const Geometry pieces = GeometryEngine::normalizeCentralMeridianOfGeometry(extent);
+    return pieces.isEmpty() ? extent : pieces.queryEnvelope();
+}
+
 // What has no spatial reference is taken to lie in the target.
-Geometry brought_into(const SpatialReference& target, const Geometry& geometry) {
+template <class Kind>
+Geometry brought_into(const SpatialReference& target, const Kind& geometry) {
     const bool differs =
         geometry.isValid() && !target.isEmpty() && geometry.spatialReference() != target;
-    return differs ? GeometryEngine::project(geometry, target) : geometry;
+    return differs ? GeometryEngine::project(folded(geometry), target) : Geometry(geometry);
 }
 
 Text_map attributes_of(const Geocoding::Address_candidate& candidate) {

@@ -1,6 +1,7 @@
 #include "core/geocoding/plugins/reprojector.h"
 
 #include "core/geocoding/base/geocode_exception.h"
+#include "core/geometry/model/envelope.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "core/geometry/references/spatial_reference.h"
@@ -8,6 +9,27 @@
 #include <stdexcept>
 
 namespace Vorl_runtimecore::Geocoding {
+
+namespace {
+
+// A map that wraps around reaches beyond the edges of its world, where projecting would cut off.
+Geometry_reprojector::Shape
+within_one_world(const Geometry_reprojector::Shape& geometry,
+                 const std::shared_ptr<Geometry::Spatial_reference>& reference) {
+    if (!reference->is_pannable() || geometry->is_empty())
+        return geometry;
+    const Geometry::Envelope_2D box = geometry->get_envelope_2D();
+    const Geometry::Envelope_2D world = reference->get_pannable_extent();
+    if (box.xmin >= world.xmin && box.xmax <= world.xmax)
+        return geometry;
+    const auto folded =
+        Geometry::Operator_project::local()->fold_into_360_range(geometry, reference);
+    if (geometry->get_geometry_type() != Geometry::Geometry::GEOMETRY_ENVELOPE)
+        return folded;
+    return std::make_shared<Geometry::Envelope>(folded->get_envelope_2D());
+}
+
+} // namespace
 
 std::shared_ptr<Geometry::Spatial_reference> create_default_spatial_reference() {
     return Geometry::Spatial_reference::create(Geometry::Spatial_reference::WGS_1984);
@@ -32,8 +54,10 @@ auto Geometry_reprojector::project(const Shape& geometry, bool inwards) const ->
         throw std::invalid_argument("geometry");
     if (!forward_)
         return geometry;
-    return Geometry::Operator_project::local()->execute(geometry, inwards ? forward_ : inverse_,
-                                                        nullptr);
+    const auto& transformation = inwards ? forward_ : inverse_;
+    return Geometry::Operator_project::local()->execute(
+        inwards ? within_one_world(geometry, forward_->get_input_SR()) : geometry, transformation,
+        nullptr);
 }
 
 } // namespace Vorl_runtimecore::Geocoding

@@ -59,6 +59,24 @@ private slots:
         QCOMPARE(reverse->thread(), thread());
     }
 
+    // In Web Mercator, 13.2° east and 53° north lie at these metres, one world further east.
+    void aMapMayWrapAround() {
+        const double x = 1469417.28 + 40075016.69, y = 6982997.92;
+        const SpatialReference mercator(3857);
+        LocalLocator locator(writeVillages());
+        LocatorFindParameters parameters("Dorfstraße 1");
+        parameters.setSearchExtent(Envelope(x - 50, y - 50, x + 50, y + 50, mercator));
+        const Locator::Results results = locator.findAndWait(parameters);
+        QCOMPARE(results.size(), 1);
+        QCOMPARE(results[0]->attributes()["Postcode"], "17002");
+        qDeleteAll(results);
+
+        const std::unique_ptr<LocatorReverseGeocodeResult> reverse(
+            locator.reverseGeocodeAndWait({x, y, mercator}, 20, {}));
+        QVERIFY(reverse);
+        QCOMPARE(reverse->addressFields()["Postcode"], "17002");
+    }
+
     void eachFailureHasItsSignals() {
         LocalLocator locator(writeVillages()), unopened;
         QStringList notes;

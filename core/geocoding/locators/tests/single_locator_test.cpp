@@ -199,6 +199,24 @@ TEST_F(SingleLocator, KeepsToTheSearchExtent) {
     EXPECT_NEAR(place_of(within(15, 25).at(0)).x, 20, 1e-6);
 }
 
+// The world of Web Mercator ends at 20,037,508.34 m; 185° east is 20,594,105.80 m.
+TEST_F(SingleLocator, TakesPlacesOfAMapThatWrapsAround) {
+    const auto locator = open(
+        streets_in_cities({{{"Elm", "Avon"}, point(-175, 0)}, {{"Elm", "Cork"}, point(175, 0)}}));
+    const auto mercator = Geometry::Spatial_reference::create(3857);
+    Results results;
+    const auto within = [&](double west, double east) {
+        locator->geocode_address({{"Line", "Elm"}}, true, false, nullptr,
+                                 std::make_shared<Geometry::Envelope>(west, -1e5, east, 1e5),
+                                 mercator, results);
+        return addresses_of(results);
+    };
+    EXPECT_THAT(within(19e6, 21e6), ElementsAre("Elm, Avon", "Elm, Cork"));
+    EXPECT_THAT(within(20.5e6, 21e6), ElementsAre("Elm, Avon"));
+    locator->reverse_geocode({20594105.80, 0}, 10, false, nullptr, mercator, results);
+    EXPECT_THAT(addresses_of(results), ElementsAre("Elm, Avon"));
+}
+
 // In Web Mercator, a degree of longitude is 111,319.49 m, and 60° north lies at 8,399,737.89 m.
 TEST_F(SingleLocator, WorksInTheCallersSpatialReference) {
     const auto locator = open(two_cities());
