@@ -23,7 +23,7 @@ inline Gazetteer hamlet() {
             .sections = {{"Poststraße", zone, {west, middle}},
                          {"Poststraße", zone, {west, middle, east}, 1, 21, true},
                          {"Am Markt", zone, {middle, north}},
-                         {"Am Markt", zone, {middle, north}, 8, 2}},
+                         {"Am Markt", zone, {middle, north}, 8, 2, false}},
             .places = {{"Neudorf", "village", zone, middle},
                        {"Sankt-Marien-Kirche", "church", zone, north}}};
 }

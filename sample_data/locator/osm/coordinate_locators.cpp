@@ -9,6 +9,12 @@ Value without_blanks(int element_number) {
     return call("Translate", {element(element_number)}, {{"Translate::From", " \t\r\n"}});
 }
 
+// A decimal comma becomes a point, and the "O" for "Ost" an "E".
+Value in_english(int element_number) {
+    return call("Translate", {without_blanks(element_number)},
+                {{"Translate::From", ",Oo+"}, {"Translate::To", ".EE"}});
+}
+
 Symbol one_of(std::string name, const std::vector<std::string>& texts, bool may_be_empty = false) {
     Symbol choice{std::move(name)};
     for (const std::string& text : texts)
@@ -21,9 +27,7 @@ Symbol one_of(std::string name, const std::vector<std::string>& texts, bool may_
 // An angle yields the text d°m's, however it was written, so that a letter may be put behind it.
 Symbol angle_symbol() {
     const auto angle = [](std::vector<Element> elements, int minutes, int seconds) {
-        const auto part = [](int number) {
-            return number ? without_blanks(number) : constant("0");
-        };
+        const auto part = [](int number) { return number ? in_english(number) : constant("0"); };
         return Alternative{std::move(elements),
                            Result{call("Concatenate", {part(1), constant("°"), part(minutes),
                                                        constant("'"), part(seconds)})}};
@@ -37,34 +41,39 @@ Symbol angle_symbol() {
 
 Symbol angle_with_letter(std::string name, const std::string& letters) {
     const auto result = [](int angle, int letter) {
-        return Result{call("Concatenate", {element(angle), without_blanks(letter)})};
+        return Result{call("Concatenate", {element(angle), in_english(letter)})};
     };
     return {std::move(name),
             {{{symbol("Angle"), pattern(letters)}, result(1, 2)},
              {{pattern(letters), symbol("Angle")}, result(2, 1)}}};
 }
 
-// Without letters the latitude comes first, and both have a point: "12 17" is no position.
+// Without letters the latitude comes first, and both have a fraction: "12 17" is no position.
 std::vector<Symbol> degree_symbols() {
     const auto pair = [](const char* first, const char* second, int longitude, int latitude) {
         return Alternative{
-            {symbol(first), symbol("Comma"), symbol(second)},
-            Result{call("LatLongPlugin", {element(longitude), element(2), element(latitude)}),
+            {symbol("Opening"), symbol(first), symbol("Comma"), symbol(second), symbol("Closing")},
+            Result{call("LatLongPlugin", {element(longitude), element(3), element(latitude)}),
                    {{component("Y")}, {component("X"), ", "}},
                    "LatLong"}};
     };
-    const std::string decimal = "[0-9]+'.[0-9]+";
+    const std::string decimal = "[0-9]+[.,][0-9]+";
+    const auto signed_number = [](const std::string& expression) {
+        return Alternative{{pattern(expression), symbol("DegreeSign")}, Result{in_english(1)}};
+    };
     return {{"Degrees",
-             {pair("Signed", "Signed", 3, 1), pair("Latitude", "Longitude", 3, 1),
-              pair("Longitude", "Latitude", 1, 3)}},
-            {"Signed", {{{pattern(decimal)}}, {{pattern('-' + decimal)}}}},
+             {pair("Signed", "Signed", 4, 2), pair("Latitude", "Longitude", 4, 2),
+              pair("Longitude", "Latitude", 2, 4)}},
+            {"Signed", {signed_number(decimal), signed_number("[-+]" + decimal)}},
             angle_with_letter("Latitude", "[NSns]"),
-            angle_with_letter("Longitude", "[EWew]"),
+            angle_with_letter("Longitude", "[EOWeow]"),
             angle_symbol(),
             {"Number", {{{pattern(decimal)}}, {{pattern("[0-9]+")}}}},
-            one_of("DegreeSign", {"°"}, true),
-            one_of("MinuteSign", {"'", "′"}, true),
-            one_of("SecondSign", {"\"", "″", "''"}, true),
+            one_of("Opening", {"("}, true),
+            one_of("Closing", {")"}, true),
+            one_of("DegreeSign", {"°", "º"}, true),
+            one_of("MinuteSign", {"'", "′", "’"}, true),
+            one_of("SecondSign", {"\"", "″", "”", "''"}, true),
             one_of("Comma", {",", ";"}, true)};
 }
 

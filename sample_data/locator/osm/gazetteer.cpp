@@ -4,6 +4,8 @@
 #include "sample_data/locator/osm/ground.h"
 #include "sample_data/locator/osm/house_ranges.h"
 
+#include <unicode/locid.h>
+
 #include <algorithm>
 #include <map>
 #include <tuple>
@@ -23,6 +25,10 @@ constexpr double c_zone_reach = 3000;
 // These tags make a named element a place, and give its type.
 constexpr std::string_view c_place_keys[] = {"place",    "amenity", "shop",   "tourism", "leisure",
                                              "historic", "railway", "office", "natural", "aeroway"};
+
+// These tags name the country or the state in which an element lies.
+constexpr std::string_view c_region_keys[] = {"addr:country", "addr:state", "addr:province",
+                                              "is_in:country", "is_in:state"};
 
 // Returns a tag as one line without blanks around it.
 std::string text_of(const Osm::Tags& tags, std::string_view key) {
@@ -45,7 +51,31 @@ Osm::Position most_central_of(std::span<const Osm::Position> positions) {
         positions, {}, [&](Osm::Position position) { return meters_between(centre, position); });
 }
 
+void add_regions(Regions& regions, const Osm::Tags& tags) {
+    for (const std::string_view key : c_region_keys)
+        if (const std::string name = text_of(tags, key); !name.empty())
+            regions.insert(name);
+}
+
+// Addresses bear a country's code, but people write its name, in its own language or in English.
+void add_country_names(Regions& regions) {
+    for (const std::string& code : std::vector(regions.begin(), regions.end())) {
+        icu::Locale country("und", code.c_str());
+        UErrorCode status = U_ZERO_ERROR;
+        country.addLikelySubtags(status);
+        if (U_FAILURE(status) || code != country.getCountry() || !*country.getISO3Country())
+            continue;
+        regions.insert(country.getISO3Country());
+        for (const icu::Locale& language : {country, icu::Locale::getEnglish()}) {
+            icu::UnicodeString name;
+            std::string text;
+            regions.insert(country.getDisplayCountry(language, name).toUTF8String(text));
+        }
+    }
+}
+
 void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position position) {
+    add_regions(gazetteer.regions, tags);
     const Zone zone{text_of(tags, "addr:postcode"), text_of(tags, "addr:city")};
     const std::string house = text_of(tags, "addr:housenumber");
     const std::string street =
@@ -68,6 +98,7 @@ void add_elements(Gazetteer& gazetteer, const Osm::Extract& extract) {
         if (way.is_closed())
             add_element(gazetteer, way.tags, centre_of(way.positions));
     for (const Osm::Relation& relation : extract.relations) {
+        add_regions(gazetteer.regions, relation.tags); // boundaries have them too
         std::vector<Osm::Position> outline;
         for (const Osm::Member& member : relation.members)
             if (const Osm::Way* way = extract.find_way(member.id);
@@ -190,11 +221,21 @@ void add_missing_cities(std::vector<Place>& places, std::span<const Address> add
         places.push_back({city, "municipality", {"", city}, most_central_of(positions)});
 }
 
+void add_postcodes(std::vector<Place>& places, std::span<const Address> addresses) {
+    std::map<Zone, std::vector<Osm::Position>> houses;
+    for (const Address& address : addresses)
+        if (!address.zone.postcode.empty())
+            houses[address.zone].push_back(address.position);
+    for (const auto& [zone, positions] : houses)
+        places.push_back({zone.postcode, "postcode", zone, most_central_of(positions)});
+}
+
 } // namespace
 
 Gazetteer gather(const Osm::Extract& extract) {
     Gazetteer gazetteer;
     add_elements(gazetteer, extract);
+    add_country_names(gazetteer.regions);
 
     const Zone_finder zones(gazetteer.addresses);
     for (Address& address : gazetteer.addresses)
@@ -206,6 +247,7 @@ Gazetteer gather(const Osm::Extract& extract) {
         gazetteer.places, [](const Place& place) { return std::tie(place.name); },
         c_same_place_reach);
     add_missing_cities(gazetteer.places, gazetteer.addresses);
+    add_postcodes(gazetteer.places, gazetteer.addresses);
 
     std::map<std::string, std::vector<Street_section>> streets;
     for (Street_section& section : cut_roads(extract)) {

@@ -2,6 +2,9 @@
 
 #include "sample_data/osm/extract.h"
 
+#include <optional>
+#include <set>
+
 namespace Sample_data::Locator {
 
 // A Zone says where a street lies. Either text may be empty.
@@ -21,27 +24,32 @@ struct Address {
 
 // A Street_section is a piece of a named road. It runs from one junction to the next and has no
 // houses, or else along those on one side whose numbers go in steps of two from `from` to `to`.
+// Where two such houses stand at different branches of the road, it runs from one to the other.
 struct Street_section {
     std::string street;
     Zone zone;
     std::vector<Osm::Position> line;
     int from = 0; // 0 without houses
     int to = 0;
-    bool on_left = false;
+    std::optional<bool> on_left = {}; // none if the houses stand on the line itself
 };
 
 struct Place {
     std::string name;
-    std::string type; // "city", "village", "street", "pharmacy" and so on
+    std::string type; // "city", "village", "street", "postcode", "pharmacy" and so on
     Zone zone;
     Osm::Position position;
 };
+
+// Regions are the names and codes of countries and states.
+using Regions = std::set<std::string>;
 
 // A Gazetteer holds what can be looked up in a region.
 struct Gazetteer {
     std::vector<Address> addresses;
     std::vector<Street_section> sections;
     std::vector<Place> places;
+    Regions regions = {};
 };
 
 // Gathers the addresses, named roads and named places of an extract. An address that several

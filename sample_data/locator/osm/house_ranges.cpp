@@ -21,6 +21,8 @@ constexpr double c_longest_gap = 400; // between neighbours in a range
 constexpr int c_most_numbers_skipped = 40;
 constexpr double c_spacing_tolerance = 10;
 constexpr double c_shortest_range = 2;
+constexpr double c_longest_bridge = 100;
+constexpr int c_most_numbers_bridged = 8;
 
 // A Foot is the place on a line that is nearest to a position.
 struct Foot {
@@ -178,6 +180,34 @@ void add_ranges(std::vector<Street_section>& ranges, const Measured_line& line,
     }
 }
 
+// At a corner or a side lane, near neighbours belong to different lines, or to different sides of
+// one. A straight range from house to house takes the numbers between them.
+void add_bridges(std::vector<Street_section>& ranges, std::span<const House> houses) {
+    for (auto first = houses.begin(); first != houses.end(); ++first) {
+        const Address& start = *first->address;
+        const auto last = std::find_if(first, houses.end(), [&](const House& other) {
+            return other.number > first->number && other.number % 2 == first->number % 2 &&
+                   other.address->zone == start.zone;
+        });
+        if (last == houses.end())
+            continue;
+        const auto covers_gap = [&](const Street_section& range) {
+            return range.zone == start.zone && range.from % 2 == first->number % 2 &&
+                   std::min(range.from, range.to) <= first->number &&
+                   std::max(range.from, range.to) >= last->number;
+        };
+        const int step = last->number - first->number;
+        const double length = meters_between(start.position, last->address->position);
+        if (step > 2 && step <= c_most_numbers_bridged && length >= c_shortest_range &&
+            length <= c_longest_bridge && std::ranges::none_of(ranges, covers_gap))
+            ranges.push_back({start.street,
+                              start.zone,
+                              {start.position, last->address->position},
+                              first->number,
+                              last->number});
+    }
+}
+
 } // namespace
 
 std::vector<Street_section> derive_ranges(std::span<const Street_section> sections,
@@ -213,6 +243,7 @@ std::vector<Street_section> derive_ranges(std::span<const Street_section> sectio
     std::vector<Street_section> ranges;
     for (const auto& [key, row] : rows)
         add_ranges(ranges, lines[std::get<0>(key)], row, houses);
+    add_bridges(ranges, houses);
     return ranges;
 }
 

@@ -5,6 +5,7 @@
 #include "sample_data/locator/osm/spelling.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace Sample_data::Locator {
@@ -15,7 +16,14 @@ namespace {
 constexpr float c_street_weight = 5;
 constexpr float c_house_weight = 3;
 constexpr float c_zone_weight = 2;
-constexpr const char* c_separators = ",;.";
+constexpr const char* c_separators = ",;.\u00a0";
+
+// A city that the search has found by its beginning is no worse than one with a few wrong letters.
+constexpr const char* c_least_city_score = "0.75";
+
+// The places of the values that all records have.
+constexpr std::size_t c_name_value = 0;
+constexpr std::size_t c_city_value = 2;
 
 // A Reading is one way of saying what to look for, apart from its zone.
 struct Reading {
@@ -40,43 +48,99 @@ void add_reading(Description& description, const Reading& reading) {
              {{{switch_to("Address"), subject, symbol("ZoneFields").weighs(c_zone_weight)}}});
 }
 
+Symbol words_symbol(std::string name, const std::set<std::string>& words) {
+    Symbol choice{std::move(name)};
+    for (const std::string& word : words)
+        choice.alternatives.push_back({{literal(word).as_word()}});
+    return choice;
+}
+
+// A state and a country may follow each other.
+std::vector<Symbol> region_symbols(const Regions& regions) {
+    if (regions.empty())
+        return {{"Regions", {{}}}};
+    const Element region = symbol("Region");
+    return {{"Regions", {{}, {{region}}, {{region, region}}}}, words_symbol("Region", regions)};
+}
+
 // A postcode that is not the street's own is read as digits, at a cost, if nothing better is found.
+// One that is may bear the sign of its country, as in "D-17033".
 std::vector<Symbol> zone_symbols() {
-    const Element postcode = symbol("Postcode").as_word(), city = symbol("City").as_word();
+    const Element postcode = symbol("SignedPostcode"), city = symbol("City").as_word();
+    const Element plain = symbol("Postcode").as_word();
+    const Element regions = symbol("Regions").weighs(0);
     const Element other = symbol("OtherPostcode");
     const Element to_postcode = switch_to("Postcode"), to_city = switch_to("City");
     const auto fallback = [](std::vector<Element> elements) {
         return Alternative{.elements = std::move(elements), .min_score = 90};
     };
-    return {
-        {"Zone",
-         {{{postcode, city}}, {{city}}, {{postcode}}, {{city, postcode}}, fallback({other, city})}},
-        {"OptionalZone", {{{symbol("Zone")}}, {}}},
-        {"ZoneFields",
-         {{{to_postcode, postcode, to_city, city}},
-          {{to_postcode, to_city, city}},
-          {{to_postcode, postcode, to_city}},
-          {{to_postcode, to_city}},
-          fallback({to_postcode, other, to_city, city})}},
-        {.name = "OtherPostcode",
-         .alternatives = {{{pattern("[0-9][0-9][0-9][0-9]+").as_word()}}},
-         .base_symbol = "Postcode"},
-        {"Postcode"},
-        {"City"}};
+    return {{"Zone",
+             {{{postcode, city}},
+              {{city}},
+              {{postcode}},
+              {{city, regions, postcode}},
+              fallback({other, city})}},
+            {"OptionalZone", {{{symbol("Zone"), regions}}, {{regions}}}},
+            {"SignedPostcode",
+             {{{plain}},
+              {{pattern("[A-Za-z]-").before(Separator::required), plain.before(Separator::none)}}}},
+            {"ZoneFields",
+             {{{to_postcode, postcode, to_city, city}},
+              {{to_postcode, to_city, city}},
+              {{to_postcode, postcode, to_city}},
+              {{to_postcode, to_city}},
+              fallback({symbol("Zone"), regions, to_postcode, to_city}),
+              fallback({to_postcode, other, to_city, city})}},
+            {.name = "OtherPostcode",
+             .alternatives = {{{pattern("[0-9][0-9][0-9][0-9]+").as_word()}}},
+             .base_symbol = "Postcode"},
+            {"Postcode"},
+            {"City"}};
+}
+
+// Numbers the cities from 0, the one with the most records first.
+std::map<std::string, std::size_t> ranks_of_cities(std::span<const Record> records) {
+    std::map<std::string, std::size_t> counts;
+    for (const Record& record : records)
+        ++counts[record.values[c_city_value]];
+    std::vector<std::pair<std::string, std::size_t>> cities(counts.begin(), counts.end());
+    std::ranges::stable_sort(cities, std::greater(), [](auto& city) { return city.second; });
+    std::map<std::string, std::size_t> ranks;
+    for (const auto& [city, count] : cities)
+        ranks.emplace(city, ranks.size());
+    return ranks;
+}
+
+// Coordinates are stored as 31 bits of steps, which at the finest span only 214 degrees. A region
+// on both sides of the date line spans all 360.
+Geometry_format geometry_format_for(std::span<const Record> records) {
+    double west = 180, east = -180;
+    for (const Record& record : records)
+        for (const Vertex& vertex : record.shape[0])
+            west = std::min(west, vertex.x), east = std::max(east, vertex.x);
+    return {.resolution = east - west > 200 ? 2e-7 : 1e-7};
 }
 
 // Begins a locator whose first three fields are a name, the postcode and the city. The first two
 // symbols are the roots of its grammars.
 Description describe_named(const std::string& text, const std::string& name_field,
-                           std::vector<Record> records) {
+                           std::vector<Record> records, const Regions& regions) {
     std::set<std::string> distinct;
     for (const Record& record : records)
-        distinct.insert({record.values[0], record.values[2]});
+        distinct.insert({record.values[c_name_value], record.values[c_city_value]});
     const std::vector<std::string> names(distinct.begin(), distinct.end());
     const Synonyms abbreviations = abbreviations_for(names);
     const auto spellings = [abbreviations](const std::string& name) {
         return other_spellings(name, abbreviations);
     };
+    const auto spellings_and_beginnings = [spellings](const std::string& name) {
+        std::vector<std::string> forms = spellings(name);
+        std::ranges::move(beginnings_of(name), std::back_inserter(forms));
+        return forms;
+    };
+    Ranking ranking{"City"};
+    for (const auto& [city, rank] : ranks_of_cities(records))
+        ranking.ranks.emplace_back(city, std::to_string(rank));
 
     Description description{
         .properties = {{"Description", text + ", © OpenStreetMap contributors"},
@@ -96,18 +160,37 @@ Description describe_named(const std::string& text, const std::string& name_fiel
                    {.name = "Postcode", .symbol = "Postcode", .score = likeness("Postcode")},
                    {.name = "City",
                     .symbol = "City",
-                    .score = likeness("City"),
-                    .standard_forms = spellings}},
+                    .score =
+                        greater_of(likeness("City"), constant(c_least_city_score, Type::number)),
+                    .standard_forms = spellings_and_beginnings}},
         .links = {{name_field, "Postcode", "City"}},
-        .records = std::move(records)};
+        .geometry = geometry_format_for(records),
+        .records = std::move(records),
+        .ranking = std::move(ranking)};
+    std::ranges::move(region_symbols(regions), std::back_inserter(description.symbols));
     std::ranges::move(zone_symbols(), std::back_inserter(description.symbols));
     return description;
 }
 
-Symbol street_and_house() {
+// The forms "Markt Nr. 18", "Markt18" and "Markt 18-20" are tried only if the usual ones fail.
+std::vector<Symbol> street_and_house_symbols() {
     const Element street = symbol("Street").as_word().weighs(c_street_weight);
     const Element house = symbol("House").as_word().weighs(c_house_weight);
-    return {"StreetAndHouse", {{{street, house}}, {{house, street}}}};
+    const Element first_house = house.after(Separator::optional);
+    const Element last_house = symbol("LastHouse").weighs(0);
+    const auto rare = [](std::vector<Element> elements) {
+        return Alternative{.elements = std::move(elements), .min_score = 95};
+    };
+    return {{"StreetAndHouse",
+             {{{street, house}},
+              {{house, street}},
+              rare({street, symbol("NumberSign").weighs(0), house}),
+              rare({street.after(Separator::none), house.before(Separator::none)}),
+              rare({street, first_house, last_house})}},
+            words_symbol("NumberSign", {"Nr", "No", "#"}),
+            {"LastHouse",
+             {{{pattern("[-/–]").before(Separator::optional),
+                pattern("[0-9]+").after(Separator::required)}}}}};
 }
 
 // With `sources`, the street and its zone are those of a source candidate.
@@ -143,8 +226,11 @@ void add_intersections(Description& description) {
     };
     const Result result{call("Intersection", {raw_search("first"), raw_search("second")}),
                         intersection_format(), "Intersection"};
+    const Element corner = symbol("Corner").weighs(0).separated_by(c_separators);
     description.symbols[0].alternatives.push_back(
-        {{first, connector, second, zone("OptionalZone")}, result});
+        {{corner, first, connector, second, zone("OptionalZone")}, result});
+    description.symbols[0].alternatives.push_back(
+        {{zone("Zone"), corner, first, connector, second}, result, 100});
     description.symbols[1].alternatives.push_back(
         {{switch_to("Address"), first, connector, second, zone("ZoneFields")}, result});
 
@@ -152,9 +238,12 @@ void add_intersections(Description& description) {
     description.symbols.insert(description.symbols.end(),
                                {{"FirstStreet", {{{street.after(Separator::optional)}}}},
                                 {"SecondStreet", {{{street.before(Separator::optional)}}}},
+                                {"Corner", {{}, {{literal("Ecke").as_word()}}}},
                                 {"Connector",
                                  {{{pattern("[&/@+]").before(Separator::optional)}},
                                   {{literal("and").as_word()}},
+                                  {{literal("at").as_word()}},
+                                  {{literal("x").as_word()}},
                                   {{literal("und").as_word()}},
                                   {{literal("Ecke").as_word()}}}}});
     description.properties.emplace_back("supportsIntersections", "true");
@@ -182,36 +271,39 @@ Record record_of(const Street_section& section) {
     if (section.from != 0) {
         record.values[3] = std::to_string(section.from);
         record.values[4] = std::to_string(section.to);
-        record.values[5] = section.on_left ? "L" : "R";
     }
+    if (section.on_left)
+        record.values[5] = *section.on_left ? "L" : "R";
     for (const Osm::Position position : section.line)
         record.shape[0].push_back({position.lon, position.lat});
     return record;
 }
 
-// Of places that score alike, settlements come first, and then streets.
-Ranking ranking_of(std::span<const Place> places) {
+// Of places that score alike, settlements come first, and then streets; within each kind, those
+// of the larger city.
+void add_ranks(Description& description) {
     const std::vector<std::string> order{"city",    "town",   "municipality", "suburb",
                                          "village", "hamlet", "street"};
-    std::set<std::string> types;
-    for (const Place& place : places)
-        types.insert(place.type);
-    Ranking ranking{"Type"};
-    for (const std::string& type : types)
-        ranking.ranks.emplace_back(type,
-                                   std::to_string(std::ranges::find(order, type) - order.begin()));
-    return ranking;
+    const auto cities = ranks_of_cities(description.records);
+    for (Record& record : description.records) {
+        const auto kind =
+            std::size_t(std::ranges::find(order, record.values.back()) - order.begin());
+        record.values.push_back(
+            std::to_string(kind * cities.size() + cities.at(record.values[c_city_value])));
+    }
+    description.fields.push_back({"Rank", Field::Storage::text});
+    description.ranking = Ranking{"Rank"};
 }
 
 } // namespace
 
-Description describe_addresses(std::span<const Address> addresses) {
+Description describe_addresses(std::span<const Address> addresses, const Regions& regions) {
     std::vector<Record> records;
     for (const Address& address : addresses)
         records.push_back(
             {{address.street, address.zone.postcode, address.zone.city, address.house},
              point(address.position.lon, address.position.lat)});
-    Description description = describe_named("Addresses", "Street", std::move(records));
+    Description description = describe_named("Addresses", "Street", std::move(records), regions);
 
     // Another number is no match at all, and another letter is a poor one.
     description.fields.push_back(
@@ -219,7 +311,8 @@ Description describe_addresses(std::span<const Address> addresses) {
          .symbol = "House",
          .score = call("OpMultiply", {likeness("House", "TryIntegers"), likeness("House")})});
     description.links = {{"Street", "House", "Postcode", "City"}};
-    description.symbols.insert(description.symbols.end(), {street_and_house(), {"House"}});
+    std::ranges::move(street_and_house_symbols(), std::back_inserter(description.symbols));
+    description.symbols.push_back({"House"});
 
     const Format text = address_format(field("House"));
     add_reading(description, {"StreetAndHouse", {search("found"), text, "PointAddress"}});
@@ -229,10 +322,10 @@ Description describe_addresses(std::span<const Address> addresses) {
     return description;
 }
 
-Description describe_streets(std::span<const Street_section> sections) {
+Description describe_streets(std::span<const Street_section> sections, const Regions& regions) {
     std::vector<Record> records;
     std::ranges::transform(sections, std::back_inserter(records), record_of);
-    Description description = describe_named("Streets", "Street", std::move(records));
+    Description description = describe_named("Streets", "Street", std::move(records), regions);
     description.geometry.kind = Geometry_format::Kind::lines;
     description.properties.insert(description.properties.end(),
                                   {{"SideOffset", "10"}, {"SideOffsetUnits", "Meters"}});
@@ -240,16 +333,21 @@ Description describe_streets(std::span<const Street_section> sections) {
     for (const char* name : {"From", "To", "Side"})
         description.fields.push_back({name, Field::Storage::text});
     const Value in_range = call("MatchHouseToRange", {bare(input()), field("From"), field("To")});
-    description.fields.push_back({"House", Field::Storage::computed, "House",
-                                  call("OpMultiply", {in_range, constant("0.98", Type::number)})});
+
+    // A range knows nothing of letters, so it is only near "18a".
+    const Value letters = call("Translate", {bare(input())}, {{"Translate::From", "0123456789"}});
+    const Value trust =
+        call("Select", {call("Compare", {letters, constant("="), constant("")}),
+                        constant("0.98", Type::number), constant("0.75", Type::number)});
+    description.fields.push_back(
+        {"House", Field::Storage::computed, "House", call("OpMultiply", {in_range, trust})});
     description.location = call("Interpolate", {shape(), component("Pct_along"), field("Side")});
 
-    const Element digits = pattern("[0-9]+").before(Separator::required);
+    const Element digits = pattern("[0-9]+");
     const Element letter = pattern("[A-Za-z]").before(Separator::optional);
-    description.symbols.push_back(street_and_house());
+    std::ranges::move(street_and_house_symbols(), std::back_inserter(description.symbols));
     description.symbols.push_back(
-        {"House",
-         {{{digits.after(Separator::required)}}, {{digits, letter.after(Separator::required)}}}});
+        {"House", {{{digits}}, {{digits, letter.after(Separator::required)}}}});
     add_reading(
         description,
         {"StreetAndHouse", {search("found"), address_format(component("House")), "StreetAddress"}});
@@ -262,16 +360,16 @@ Description describe_streets(std::span<const Street_section> sections) {
     return description;
 }
 
-Description describe_places(std::span<const Place> places) {
+Description describe_places(std::span<const Place> places, const Regions& regions) {
     std::vector<Record> records;
     for (const Place& place : places)
         records.push_back({{place.name, place.zone.postcode, place.zone.city, place.type},
                            point(place.position.lon, place.position.lat)});
-    Description description = describe_named("Places", "Name", std::move(records));
+    Description description = describe_named("Places", "Name", std::move(records), regions);
     description.fields[0].score = likeness_of_words("Name");
-    description.fields[0].word_separators = " -,.";
+    description.fields[0].word_separators = " -,.()/";
     description.fields.push_back({.name = "Type", .indexed = false});
-    description.ranking = ranking_of(places);
+    add_ranks(description);
 
     // A city is not named twice.
     const Value is_city = call("Compare", {field("Name"), constant("="), field("City")});
@@ -286,9 +384,9 @@ Description describe_places(std::span<const Place> places) {
 }
 
 std::string write_locators(const std::string& folder, const Gazetteer& gazetteer) {
-    write_locator(folder, "addresses", describe_addresses(gazetteer.addresses));
-    write_locator(folder, "streets", describe_streets(gazetteer.sections));
-    write_locator(folder, "places", describe_places(gazetteer.places));
+    write_locator(folder, "addresses", describe_addresses(gazetteer.addresses, gazetteer.regions));
+    write_locator(folder, "streets", describe_streets(gazetteer.sections, gazetteer.regions));
+    write_locator(folder, "places", describe_places(gazetteer.places, gazetteer.regions));
     write_locator(folder, "coordinates", describe_coordinates());
     write_locator(folder, "grid", describe_grid());
 

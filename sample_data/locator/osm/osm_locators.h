@@ -7,19 +7,21 @@
 
 // The locators of a region, in degrees on WGS 84. Each takes a text in "SingleLine", or in the
 // inputs "Address", "Postcode" and "City", of which the last two may be left out. A house number
-// stands before or after its street. Candidates have the outputs "Score", "Match_addr",
-// "Addr_type", "X" and "Y", and those that are named below.
+// stands before or after its street. The names of `regions` may follow a city, and count for
+// nothing. Of candidates that score alike, those of the city with the most records come first.
+// Candidates have the outputs "Score", "Match_addr", "Addr_type", "X" and "Y", and those that are
+// named below.
 namespace Sample_data::Locator {
 
 // Finds houses: "Street", "House", "Postcode", "City". It finds the nearest one in reverse.
-Description describe_addresses(std::span<const Address> addresses);
+Description describe_addresses(std::span<const Address> addresses, const Regions& regions = {});
 
 // Finds any house number within a range, with the same outputs and a score just below that of a
 // known house, and intersections such as "Poststraße & Stargarder Straße". Both work in reverse.
-Description describe_streets(std::span<const Street_section> sections);
+Description describe_streets(std::span<const Street_section> sections, const Regions& regions = {});
 
 // Finds places and streets by their names: "Name", "Type", "Postcode", "City". Also in reverse.
-Description describe_places(std::span<const Place> places);
+Description describe_places(std::span<const Place> places, const Regions& regions = {});
 
 // Reads "53.557, 13.261", "53°33'25\"N 13°15'40\"E" and MGRS references. It has only the first
 // input.

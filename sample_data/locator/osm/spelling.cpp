@@ -18,6 +18,8 @@ const std::vector<std::string> c_abbreviations[] = {
     {"strasse", "straße", "str.", "str"},
     {"platz", "pl."},
     {"chaussee", "ch."},
+    {"große", "gr."},
+    {"kleine", "kl."},
     {"street", "st.", "st"},
     {"road", "rd.", "rd"},
     {"avenue", "ave.", "ave"},
@@ -28,6 +30,12 @@ const std::vector<std::string> c_abbreviations[] = {
 
 using Replacements = std::vector<std::pair<std::string, std::string>>;
 const Replacements c_umlauts{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "ss"}};
+
+// Some systems store an umlaut as its vowel and a mark.
+const Replacements c_marked_vowels{{"ä", "a\u0308"}, {"ö", "o\u0308"}, {"ü", "u\u0308"}};
+
+constexpr const char* c_blanks_and_stops = " \t\u00a0-.";
+constexpr std::size_t c_shortest_beginning = 4;
 
 std::string in_lower_case(const std::string& text) {
     std::wstring wide = Geocoding::to_wide(text);
@@ -83,17 +91,19 @@ Table search_table_for(std::span<const std::string> names) {
 
     return {.name = "default",
             .insignificant = {{letters + " -.'"}},
+            .doubled = {{" "}},
             .last_skipped = {{letters + '.'}},
             .penalties = {{{1, 1, 1, 1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
             .transitions = {{.source = letters, .target = letters, .is_class = true},
-                            {.source = " -.", .target = " -.", .is_class = true}}};
+                            {.source = c_blanks_and_stops, .target = " -.", .is_class = true}}};
 }
 
 Table likeness_table() {
     Table table{.name = c_likeness_table};
-    for (const auto& [umlaut, pair] : c_umlauts)
-        table.transitions.push_back(
-            {.source = pair, .target = umlaut, .cost = 0, .both_ways = true});
+    for (const Replacements* spellings : {&c_umlauts, &c_marked_vowels})
+        for (const auto& [umlaut, pair] : *spellings)
+            table.transitions.push_back(
+                {.source = pair, .target = umlaut, .cost = 0, .both_ways = true});
     for (const auto& [plain, accented] : Replacements{{"a", "àáâãäå"},
                                                       {"c", "çč"},
                                                       {"e", "èéêë"},
@@ -121,12 +131,22 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
                 add_forms(
                     [&](const std::string& form) { return with_ending(form, group[0], text); });
     add_forms([](const std::string& form) { return with_replacements(form, c_umlauts); });
+    add_forms([](const std::string& form) { return with_replacements(form, c_marked_vowels); });
     forms.erase(original);
     return {forms.begin(), forms.end()};
 }
 
+std::vector<std::string> beginnings_of(const std::string& name) {
+    const std::wstring whole = Geocoding::to_wide(in_lower_case(name));
+    std::vector<std::string> beginnings;
+    for (std::size_t length = c_shortest_beginning; length < whole.size(); ++length)
+        if (whole[length - 1] != L' ')
+            beginnings.push_back(Geocoding::to_utf8(whole.substr(0, length)));
+    return beginnings;
+}
+
 Value bare(Value text) {
-    return call("Translate", {std::move(text)}, {{"Translate::From", " \t,;.-'"}});
+    return call("Translate", {std::move(text)}, {{"Translate::From", " \t\u00a0,;.-'"}});
 }
 
 Value likeness(const std::string& field_name, const std::string& compare_mode) {
@@ -134,11 +154,14 @@ Value likeness(const std::string& field_name, const std::string& compare_mode) {
                 {{"CharacterTable", c_likeness_table}, {"CompareMode", compare_mode}});
 }
 
+Value greater_of(const Value& a, const Value& b) {
+    return call("Select", {call("Compare", {a, constant(">"), b}), a, b});
+}
+
 Value likeness_of_words(const std::string& field_name) {
-    const Value permuted = call("CalculatePermutableScore", {input(), field(field_name)},
-                                {{"CharacterTable", c_likeness_table}});
-    const Value whole = likeness(field_name);
-    return call("Select", {call("Compare", {whole, constant(">"), permuted}), whole, permuted});
+    return greater_of(likeness(field_name),
+                      call("CalculatePermutableScore", {input(), field(field_name)},
+                           {{"CharacterTable", c_likeness_table}}));
 }
 
 } // namespace Sample_data::Locator

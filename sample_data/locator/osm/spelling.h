@@ -22,11 +22,16 @@ Table likeness_table();
 // combination of these. A search thus has its allowance of errors left for real ones.
 std::vector<std::string> other_spellings(const std::string& name, const Synonyms& abbreviations);
 
+// Returns what stands there while a name is being typed, from its fourth letter on.
+std::vector<std::string> beginnings_of(const std::string& name);
+
 // Makes a text without blanks and punctuation.
 Value bare(Value text);
 
 // Makes the score, from 0 to 1, of the input against a field, whatever their punctuation.
 Value likeness(const std::string& field_name, const std::string& compare_mode = "");
+
+Value greater_of(const Value& a, const Value& b);
 
 // Makes the score of the input against a field, whatever the order of their words.
 Value likeness_of_words(const std::string& field_name);

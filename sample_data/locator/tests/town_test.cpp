@@ -1,6 +1,7 @@
 #include "core/geocoding/base/wide_text.h"
 #include "sample_data/locator/locator_writer.h"
 #include "sample_data/locator/osm/ground.h"
+#include "sample_data/locator/osm/house_ranges.h"
 #include "sample_data/locator/osm/osm_locators.h"
 #include "sample_data/locator/tests/asking.h"
 #include "testing/temporary_folder.h"
@@ -130,6 +131,18 @@ TEST(Town, each_kind_of_text_is_found) {
         {"STARGARDER STRASSE 18 NEUBRANDENBURG", address, house},
         {"Neubrandenburg, Stargarderstr.18", address, house},
         {"Stargader Str. 18, 17034 Neubrandenburg", address, house},
+        {"Stargarder Straße18", address, house},
+        {"Stargarder   Straße Nr. 18, D-17033 Neubr", address, house},
+        {"Stargarder\u00a0Straße\u00a018-20, Neubrandenburg, Germany", address, house},
+        {"Stargarder Str. 18, 17033, Mecklenburg-Vorpommern, Deutschland", address, house},
+        {"Kra\u0308merstr. 1", "Krämerstraße 1, 17033 Neubrandenburg"},
+        {"Gr. Wollweberstr. 24", "Große Wollweberstraße 24, 17033 Neubrandenburg"},
+        {"Stargarder Straße", "Stargarder Straße, Neubrandenburg"}, // the largest of four cities
+        {"17034", "17034, Neubrandenburg"},
+        {"Neubrandenburg, Ecke Poststr./Stargarder Str.",
+         "Poststraße & Stargarder Straße, Neubrandenburg"},
+        {"(53,5544838°; +13,2611288°)", "53.554484, 13.261129", house},
+        {"53°33’18”N 13°15,6’O", "53.555000, 13.260000", {{13.26, 53.555}}},
         {"Stargarder Straße 10 a, Bargensdorf",
          "Stargarder Straße 10a, 17094 Bargensdorf",
          {{13.2897165, 53.509546}}},
@@ -153,6 +166,7 @@ TEST(Town, each_kind_of_text_is_found) {
             EXPECT_LT(meters_between(position_of(found[0]), *position), 1) << typed;
         }
     }
+    EXPECT_EQ(geocode(*town().all, {{"Address", address}}).at(0).address, address);
     EXPECT_EQ(
         reverse_geocode(*town().open("grid"), {13.26091, 53.55393}, 1).at(0).address.substr(0, 11),
         "33U UV 8479");
@@ -163,7 +177,8 @@ TEST(Town, what_is_not_there_gets_no_high_score) {
          {"Stargarder Straße 918, Neubrandenburg", "Stargarder Straße 18, Hamburg",
           "Kurfürstendamm 1, 17033 Neubrandenburg", "Goethestraße 1, 17094 Burg Stargard",
           "Poststraße & Rostocker Straße", "Straße", "Weg 1", "12", "100 200", "95.5, 13.2",
-          "99U UV 84793 35300", ",", "Main Street 5"}) {
+          "99U UV 84793 35300", ",", "Main Street 5", "Stargarder Straße 18x", "53,557",
+          "Stargarder Straße 18, Neubrandenburg, France"}) {
         for (const Address_candidate& candidate : find(*town().all, typed))
             EXPECT_LT(candidate.score, 80) << typed << " gives " << candidate.address;
     }
@@ -208,6 +223,30 @@ TEST(Town, a_missing_number_lies_between_its_neighbours_on_their_side) {
     EXPECT_TRUE(odd.lat < 53.5548117 && odd.lat > 53.5544001 && odd.lon > 13.26135);
     EXPECT_EQ(reverse_geocode(*streets, odd, 20).at(0).address,
               "Stargarder Straße 39, 17033 Neubrandenburg");
+}
+
+// House 1 faces the road, and house 5 a lane of the same name.
+TEST(Town, a_missing_number_is_found_round_a_corner) {
+    const std::vector<Street_section> roads{{"Elm Road", {}, {{0, 0}, {0.002, 0}}},
+                                            {"Elm Road", {}, {{0.001, 0}, {0.001, 0.001}}}};
+    const std::vector<Address> houses{{"Elm Road", "1", {}, {0.0005, 0.0001}},
+                                      {"Elm Road", "5", {}, {0.0009, 0.0005}}};
+    const Testing::Temporary_folder folder;
+    const auto streets = Geocoder::create(
+        write_locator(folder.path(), "streets", describe_streets(derive_ranges(roads, houses))));
+    const Osm::Position middle{0.0007, 0.0003};
+    EXPECT_LT(meters_between(position_of(find(*streets, "3 Elm Road").at(0)), middle), 1);
+    EXPECT_EQ(reverse_geocode(*streets, middle, 5).at(0).attributes.at("House"), "3");
+}
+
+TEST(Town, a_region_may_lie_on_both_sides_of_the_date_line) {
+    const std::vector<Address> houses{{"Coast Road", "1", {}, {179.9995, -16.8}},
+                                      {"Coast Road", "2", {}, {-179.9999, -16.8}}};
+    const Testing::Temporary_folder folder;
+    const auto locator =
+        Geocoder::create(write_locator(folder.path(), "addresses", describe_addresses(houses)));
+    EXPECT_NEAR(position_of(find(*locator, "1 Coast Rd").at(0)).lon, 179.9995, 1e-6);
+    EXPECT_EQ(reverse_geocode(*locator, {179.9999, -16.8}, 50).at(0).address, "Coast Road 2");
 }
 
 // So little memory makes each member take blocks away from the others.
