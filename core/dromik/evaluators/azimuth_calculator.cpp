@@ -12,6 +12,17 @@ bool has_no_direction(const Geometry::Polyline& line) {
     return points.empty() || (points.size() <= 2 && points.front() == points.back());
 }
 
+// Whether the second step is on the first one's feature, against its direction.
+bool goes_back(const Traversal_result& path, const Traversal_result_record& first,
+               const Traversal_result_record& second) {
+    const Source_object& road = first.edge_source.source_object;
+    const Source_object& next = second.edge_source.source_object;
+    return second.edge_eid >= 0 && road.source_index == next.source_index &&
+           road.object_id == next.object_id &&
+           path.get_view().get_edge_direction(first.edge_eid) !=
+               path.get_view().get_edge_direction(second.edge_eid);
+}
+
 // The point at a distance along some vertices, beyond the last if they are too short.
 template <class Iterator>
 std::optional<Point_2D> get_exact_point(Iterator vertex, Iterator end, double distance,
@@ -57,7 +68,8 @@ Azimuth_calculator::Azimuths Azimuth_calculator::get_from_to_azimuth(int record)
     return *own_[record];
 }
 
-// A record of no length takes the directions of the next, or at the leg's end the one it came in.
+// A record of no length takes the directions of the next, or at the leg's end the one it came in:
+// reversed, if the route turns round there to have the stop on its other side.
 Azimuth_calculator::Azimuths Azimuth_calculator::calculate_own_(int record) {
     const auto measure = [&](int at) -> std::optional<Azimuths> {
         const auto line = shape_.at_edge<Evaluator_base::Shape>(at);
@@ -70,8 +82,12 @@ Azimuth_calculator::Azimuths Azimuth_calculator::calculate_own_(int record) {
             return *found;
     }
     for (int before = record - 1; before >= 0; --before) {
-        if (const auto found = measure(before))
-            return {found->second, found->second};
+        if (const auto found = measure(before)) {
+            const bool turns_round =
+                goes_back(*path_, path_->records[before], path_->records[record]);
+            const double heading = normalize_angle(found->second + (turns_round ? 180 : 0));
+            return {heading, heading};
+        }
     }
     const std::int64_t edge = path_->records[record].edge_eid;
     return edge < 0 ? Azimuths() : path_->get_view().get_from_to_azimuths(edge);

@@ -29,7 +29,11 @@ bool UTurn_recognizer::start_() {
 }
 
 void UTurn_recognizer::recognize_at(int record, Recognition_results& results) {
-    if (record < last_end_ || !is_passed_into_(record))
+    // A stop at the road's end may be turned round at, without another metre driven.
+    const bool turns_at_stop = record > 0 && record == get_record_count_() - 1 &&
+                               check_valid_edge_(record - 1) && data_().is_edge(record) &&
+                               recognize_by_azimuths_(record);
+    if (record < last_end_ || !(is_passed_into_(record) || turns_at_stop))
         return;
     std::optional<int> end;
     if (recognize_by_azimuths_(record))

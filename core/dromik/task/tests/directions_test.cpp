@@ -259,6 +259,27 @@ TEST(Directions, TurnRoundWhereAStopMustBeOnTheOtherSide) {
     EXPECT_THAT(route.maneuvers[3].strings[0].first, HasSubstr("right"));
 }
 
+// The stop lies to the left of the road, beyond its end.
+TEST(Directions, TurnRoundAtTheVeryEndOfARoad) {
+    Sketched_trip trip(c_crossroads, {{0, 100}, {-5, 520}, {0, 200}});
+    EXPECT_EQ(outline(trip.solve()), "Straight Main, Stop, Depart, Straight Main");
+
+    trip.settings.stops[1].curb_approach = Curb_approach::right_side;
+    for (const char* style : {"navigation", "desktop"}) {
+        const Route_result route = trip.solve(style);
+        ASSERT_EQ(outline(route), "Straight Main, UTurn Main, Stop, Depart, Straight Main");
+        EXPECT_THAT(route.maneuvers[3].strings[0].first, HasSubstr("right"));
+        EXPECT_THAT(route.maneuvers[5].strings[0].first, HasSubstr("Continue south"));
+        expect_whole_route(route);
+    }
+}
+
+TEST(Directions, NameTheTrueSideWhereAOneWayRoadAllowsNoOther) {
+    Sketched_trip trip(c_fork, {{0, -400}, {-5, -100}});
+    trip.settings.stops[1].curb_approach = Curb_approach::right_side;
+    EXPECT_THAT(trip.solve().maneuvers.back().strings[0].first, HasSubstr("left"));
+}
+
 TEST(Directions, CopeWithStopsOnJunctionsAndLegsThatGoNowhere) {
     auto description = describe_sketch(c_crossroads);
     description.junctions_are_locatable = true;
