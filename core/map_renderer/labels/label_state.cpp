@@ -27,7 +27,7 @@ std::uint8_t Label_state::alpha() const {
 void Label_state::start_move(Geometry::Point_2D from, Geometry::Point_2D to) {
     move_.reset();
     if ((to - from).norm(0) > 0.001)
-        move_ = {from, to - from};
+        move_ = {from, to - from, 0};
 }
 
 void Label_state::start_turn(double from, double to, double map_orientation) {
@@ -37,7 +37,7 @@ void Label_state::start_turn(double from, double to, double map_orientation) {
                                                               : to_full_circle(change);
     turn_.reset();
     if (std::abs(change) > 0.01)
-        turn_ = {from, change};
+        turn_ = {from, change, 0};
 }
 
 template <class Value>
