@@ -79,10 +79,12 @@ public:
     Q_INVOKABLE QmlFeature* feature(const QString& featureId) const;
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
 
-    // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. One
-    // that is refused gets the id "-1".
+    // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. That
+    // is projected if need be. Values are not checked against their domains. A feature that is
+    // refused gets the id "-1".
     Q_INVOKABLE QString addFeature(const QVariant& feature);
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
+    // What `feature` leaves out stays as it is. A date is a Date, or milliseconds since 1970.
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
     Q_INVOKABLE bool updateFeatures(const QStringList& featureIds, const QVariantList& features);
     Q_INVOKABLE bool deleteFeature(const QString& featureId) { return deleteFeatures({featureId}); }

@@ -131,6 +131,7 @@ public:
     QString objectIdField() const { return table().objectIdField(); }
     QString displayField() const { return table().displayField(); }
     QString globalIdField() const { return table().globalIdField(); }
+    // The field whose values are the ids of `featureTypes`, which have their names.
     QString typeIdField() const { return table().typeIdField(); }
     bool isAllowGeometryUpdates() const { return table().isAllowGeometryUpdates(); }
     QString capabilities() const { return table().capabilities(); }
@@ -170,6 +171,7 @@ public:
     // --- Attachments. Their statuses become InProgress without a signal.
 
     Q_INVOKABLE void queryAttachmentInfos(const QString& featureId);
+    // Objects with "attachmentId", "name", "contentType" and "size".
     QVariantList attachmentInfos() const;
     QString queryAttachmentInfosError() const { return m_infos.errorMessage(); }
     QmlEnums::QueryAttachmentInfosStatus queryAttachmentInfosStatus() const {

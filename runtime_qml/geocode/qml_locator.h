@@ -33,14 +33,16 @@ public:
     VorlRuntimeQt::Locator* rtLocator() const { return m_locator; }
     QObject* rtObject() const override { return m_locator; }
 
-    // A null `outSR` stands for the locator's own spatial reference.
     Q_INVOKABLE void find(QmlLocatorFindParameters* findParams);
+    // A null `outSR` stands for the locator's own spatial reference.
     Q_INVOKABLE void geocode(const QVariantMap& addressFields, const QStringList& outFields,
                              QmlSpatialReference* outSR);
     Q_INVOKABLE void batchGeocode(const QVariantList& addresses, QmlSpatialReference* outSR);
+    // Looks for an address within `distance` metres.
     Q_INVOKABLE void reverseGeocode(QmlPoint* point, double distance, QmlSpatialReference* outSR);
 
     QmlEnums::FindStatus findStatus() const { return m_find.status<QmlEnums::FindStatus>(); }
+    // Each is a LocatorGeocodeResult, as are those of `geocodeResults`.
     QVariantList findResults() const { return m_find.result().wrapped(); }
     QmlServiceError* findError() const { return m_find.error(); }
 

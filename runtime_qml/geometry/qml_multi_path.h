@@ -39,8 +39,10 @@ public:
     Q_INVOKABLE int pathEnd(int pathIndex);
     Q_INVOKABLE int pathIndexFromPointIndex(int pointIndex);
 
+    // The point joins the geometry, and counts in `pointCount`, only with the next `lineTo`.
     Q_INVOKABLE void startPath(double x, double y);
     Q_INVOKABLE void startPath(QmlPoint* point);
+    // Without a `startPath`, the first line starts at (0, 0).
     Q_INVOKABLE void lineTo(double x, double y);
     Q_INVOKABLE void lineTo(QmlPoint* point);
     Q_INVOKABLE void closePathWithLine();
@@ -68,7 +70,8 @@ protected:
     explicit QmlMultiPath(QObject* parent) : QmlGeometry(parent) {}
 };
 
-// A geometry of one or more paths.
+// A geometry of one or more paths. Its JSON has "paths", each an array of [x, y], and a
+// "spatialReference".
 class QmlPolyline : public QmlMultiPath {
     Q_OBJECT
 
@@ -84,7 +87,8 @@ private:
     VorlRuntimeQt::Polyline m_polyline;
 };
 
-// An area bounded by rings. Clockwise rings are outer rings, the others holes.
+// An area bounded by rings. Clockwise rings are outer rings, the others holes. Its JSON has
+// "rings", each an array of [x, y], and a "spatialReference".
 class QmlPolygon : public QmlMultiPath {
     Q_OBJECT
 

@@ -5,7 +5,9 @@
 #include "runtime_qml/symbols/qml_renderer.h"
 #include "runtime_qt/layers/graphics/graphics_layer.h"
 
-// The QML type GraphicsLayer shows the application's own graphics. Their ids are decimal texts.
+// The QML type GraphicsLayer shows the application's own graphics, which may be declared inside it.
+// Their ids are decimal texts. Their geometries are not projected: they must be in the map's
+// spatial reference.
 //
 // A graphic that is removed is gone for good, and its wrappers read as empty. Of one that is in a
 // layer already, a copy is added.

@@ -17,8 +17,7 @@
 // the bottom, once it is complete; other items are drawn above it. It is ready when it has a size
 // and a spatial reference, which is that of its first layer.
 //
-// The settings are the runtime map's, whose header explains them. Screen points are the item's own
-// pixels. Every geometry that it gives is new, and the script's.
+// Screen points are the item's own pixels. Every geometry that it gives is new, and the script's.
 class QmlMap : public QQuickItem {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "objects")
@@ -93,7 +92,8 @@ public:
     QQmlListProperty<QObject> objects();
     QmlEnums::MapStatus status() const { return m_status; }
     QString mapUnits() const { return m_map->mapUnits(); }
-    // The same object until the map becomes ready, or is reset.
+    // The same object until the map becomes ready, or is reset. Bindings to it follow only after
+    // the handlers of `status` have run: in those, read it directly.
     QmlSpatialReference* spatialReference();
     // The coordinate grid over the map; none is drawn until its type is set.
     QmlGrid* grid();

@@ -95,6 +95,7 @@ public:
     void setDefaultSymbol(QmlSymbol* symbol);
 
     bool hasOverlaps() const { return rt().hasOverlaps(); }
+    // Takes those that are declared inside the renderer.
     QQmlListProperty<QmlClassBreakInfo> classBreaks();
 
     // Null raises an error, as does adding a class whose minimum is not below its maximum.

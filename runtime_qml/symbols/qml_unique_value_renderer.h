@@ -27,6 +27,7 @@ public:
 
     QString toJsonString() const override { return m_value.toJson(m_jsonDelimiter); }
 
+    // One value for each of the renderer's `attributeNames`.
     QVariantList value() const { return m_value.value(); }
     void setValue(const QVariantList& values);
     QString label() const { return m_value.label(); }
@@ -84,6 +85,7 @@ public:
     QmlSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlSymbol* symbol);
 
+    // Takes those that are declared inside the renderer.
     QQmlListProperty<QmlUniqueValueInfo> uniqueValues();
 
     // Null raises an error.
