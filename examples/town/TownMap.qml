@@ -49,7 +49,7 @@ Map {
     function showRoute(route) {
         routeLayer.removeAllGraphics()
         for (const symbol of [routeCasing, routeLine])
-            routeLayer.addGraphic({ geometry: route.route.geometry.json, symbol: symbol.json })
+            routeLayer.addGraphic({ geometry: route.route.geometry, symbol })
         positionDisplay.mode = Enums.AutoPanModeOff
         routeBox = route.route.geometry.queryEnvelope()
         fit(routeBox)
@@ -89,7 +89,7 @@ Map {
     onPinChanged: {
         pinLayer.removeAllGraphics()
         if (pin)
-            pinLayer.addGraphic({ geometry: pin.json })
+            pinLayer.addGraphic({ geometry: pin })
     }
 
     Component { id: featureLayers; FeatureLayer { enableLabels: true; selectionColor: "#ffb300" } }

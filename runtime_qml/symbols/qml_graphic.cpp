@@ -41,8 +41,13 @@ Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
         return nullptr;
     }
     try {
+        // Scripts put wrappers where the JSON form has objects, and the reader would skip those.
+        QVariantMap json = plain.toMap();
+        for (const char* key : {"geometry", "symbol"})
+            if (const auto* wrapper = json.value(key).value<QObject*>())
+                json[key] = wrapper->property("json");
         auto graphic = std::make_unique<Graphic>(parent);
-        graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(plain.toMap()));
+        graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(json));
         return graphic.release();
     } catch (const std::exception&) {
         qCCritical(QML_FEATURE) << Q_FUNC_INFO << error_of_current_exception().message();
