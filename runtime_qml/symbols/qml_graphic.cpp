@@ -41,11 +41,10 @@ Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
         return nullptr;
     }
     try {
-        // Scripts put wrappers where the JSON form has objects, and the reader would skip those.
+        // The reader would skip a Geometry that stands in the place of its JSON.
         QVariantMap json = plain.toMap();
-        for (const char* key : {"geometry", "symbol"})
-            if (const auto* wrapper = json.value(key).value<QObject*>())
-                json[key] = wrapper->property("json");
+        if (const auto* wrapper = json.value("geometry").value<QObject*>())
+            json["geometry"] = wrapper->property("json");
         auto graphic = std::make_unique<Graphic>(parent);
         graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(json));
         return graphic.release();
