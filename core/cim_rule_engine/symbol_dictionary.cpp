@@ -3,6 +3,8 @@
 #include "core/common/ascii.h"
 #include "core/common/runtime_environment.h"
 
+#include <cstdio>
+
 namespace Vorl_runtimecore::Cim_rule_engine {
 
 void Symbol_dictionary::register_rule_engine(const std::string& name,
@@ -38,6 +40,12 @@ bool Symbol_dictionary::init_(const std::string& name, const std::string& folder
     rule_engine_ = factory->second();
     if (!rule_engine_ || !provider_->set_database_source(place + name + ".dat"))
         return false;
+
+    // An empty file is a database too. It would draw nothing, and keep a sound one from opening.
+    if (provider_->get_symbol_fields().empty()) {
+        std::fprintf(stderr, "%s is no symbol dictionary\n", dictionary_database_path().c_str());
+        return false;
+    }
     rule_engine_->set_data_provider(provider_);
     name_ = name;
     return true;

@@ -101,5 +101,15 @@ TEST(Rule_engine, searches_and_symbols_share_the_file_among_threads) {
     const std::jthread first(work, "SFA"), second(work, "SFG");
 }
 
+TEST(Symbol_dictionary, an_empty_file_is_none_and_leaves_its_place_to_a_sound_one) {
+    const Testing::Temporary_folder failed_copy, sound;
+    failed_copy.write("app6b.dat", "");
+    Testing::write_small_dictionary(sound.path(), "app6b");
+    Symbol_dictionary::register_rule_engine("app6b", App6b_rule_engine::create);
+
+    EXPECT_FALSE(Symbol_dictionary::get_instance_by_name("app6b", failed_copy.path() / ""));
+    EXPECT_EQ(Symbol_dictionary::get_instance_by_name("app6b", sound.path() / "")->version(), "7");
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Cim_rule_engine_plugin
