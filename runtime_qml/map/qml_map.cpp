@@ -4,6 +4,17 @@
 #include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qt/map/view/map_quick_item.h"
 
+namespace {
+
+// A side that no screen has, such as a division by zero gives, shows nothing: its pixels could not
+// be counted.
+QSizeF viewSizeFor(const QSizeF& size) {
+    const auto side = [](qreal length) { return length > 0 && length < 1e6 ? length : 0; };
+    return {side(size.width()), side(size.height())};
+}
+
+} // namespace
+
 QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
     setFlag(ItemHasContents);
     create();
@@ -31,7 +42,7 @@ void QmlMap::create() {
     if (m_view) {
         if (QQuickItem* bottom = childItems().constFirst(); bottom != m_view)
             m_view->stackBefore(bottom);
-        m_view->setSize(size());
+        m_view->setSize(viewSizeFor(size()));
     }
     setStatus(QmlEnums::MapStatusUninitialized);
 }
@@ -86,7 +97,7 @@ void QmlMap::componentComplete() {
 
 void QmlMap::geometryChanged(const QRectF& geometry, const QRectF& oldGeometry) {
     if (m_view)
-        m_view->setSize(size());
+        m_view->setSize(viewSizeFor(size()));
     QQuickItem::geometryChanged(geometry, oldGeometry);
 }
 
