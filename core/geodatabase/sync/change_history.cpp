@@ -83,6 +83,24 @@ void revert_versions(Database& database, const Table_definition& table, double m
     transaction->commit();
 }
 
+void backdate_insert(Database& database, const Table_definition& table, std::int64_t row,
+                     double moment) {
+    std::string columns;
+    for (const Field_definition& field : table.get_fields()) {
+        if (!is_change_tracking_field(field.get_name()))
+            columns += quote_name(field.get_name()) + ", ";
+    }
+    const std::string name = quote_name(table.get_name());
+    const std::string versions = " from " + name + " where " + oid_column(table) + " = ?1";
+    sql_of(database)
+        .cached("insert into " + name + " (" + columns + "gdb_from_date, gdb_to_date) select " +
+                columns + "?2, gdb_from_date" + versions +
+                " and gdb_from_date > ?2 and gdb_from_date = (select min(gdb_from_date)" +
+                versions + ")")
+        .bind_all(row, moment)
+        .run();
+}
+
 std::vector<std::pair<std::string, std::string>>
 pair_fields(const std::vector<Field_definition>& fields) {
     const std::string prefix = Change_tracking::GDB_ORIGINAL_QUALIFIER;

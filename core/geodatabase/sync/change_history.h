@@ -20,6 +20,11 @@ void trim_table_history(const std::shared_ptr<Database>& database, const Table_d
 void revert_versions(Database& database, const Table_definition& table, double moment,
                      std::optional<std::int64_t> row = {});
 
+// Has a row that was inserted after the moment exist since then, as it was at first. It stays
+// edited, but no longer counts as new. Any other row is left alone.
+void backdate_insert(Database& database, const Table_definition& table, std::int64_t row,
+                     double moment);
+
 // The condition on a version, called A, that makes it the last one of a row with this kind of
 // change since the moment ?1. The indexes alone decide it; only deletions take a scan of one.
 std::string change_condition(const Table_definition& table, Difference_type type);

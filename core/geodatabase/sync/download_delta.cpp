@@ -12,7 +12,7 @@
 
 #include <boost/uuid/uuid_hash.hpp>
 
-#include <unordered_set>
+#include <unordered_map>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -63,13 +63,13 @@ public:
         for (Cursor row =
                  table_->get_all_edited_rows_(acknowledged, {}, {global_id_, object_id_}, {});
              row.next();)
-            pending_.insert(row.get_global_id());
+            pending_.emplace(row.get_global_id(), row[object_id_].as<std::int64_t>());
         initialize_oid_for_base_table(local_, name_, object_id_);
         next_id_ = generate_oid_for_base_table(local_, name_);
 
-        const Common::Date_time time = time_of_download(table_->get_query_moment(acknowledged));
+        time_ = time_of_download(table_->get_query_moment(acknowledged));
         table_->use_last_upload_as_transaction_time(true);
-        local_->get_connection_().set_last_upload_time(time);
+        local_->get_connection_().set_last_upload_time(time_);
     }
 
     Dataset_download(const Dataset_download&) = delete;
@@ -158,7 +158,10 @@ private:
                 record.parent_global_id = rows["REL_GLOBALID"].as<Guid>();
             errors_.push_back(std::move(record));
         };
-        if (pending_.contains(id)) {
+        if (const auto pending = pending_.find(id); pending != pending_.end()) {
+            // The service has the row, though the upload that carried it may have gone unanswered.
+            // It is not sent again, so from now on its deletion must count as an edit.
+            backdate_insert(*local_, table_->describe(), pending->second, time_.to_julian_date());
             report(Feature_has_pending_edits_exception("", this_library),
                    std::string(" ") + pending_edits_text);
             return false;
@@ -177,7 +180,7 @@ private:
     // The table's history goes too, but for the rows with pending edits.
     void apply_snapshot_(Cursor& rows) {
         Id_map known(*local_);
-        for (const Guid& id : pending_)
+        for (const auto& [id, row] : pending_)
             known.ask_for(id);
         sql_of(*local_).run("delete from " + quote_name(name_) + " where " + "upper(" +
                             quote_name(global_id_) + ") not in " + Id_map::global_ids);
@@ -231,7 +234,8 @@ private:
     const Row_copier::Pace pace_;
     const bool continue_on_error_;
     bool is_attachment_ = false;
-    std::unordered_set<Guid> pending_;
+    std::unordered_map<Guid, std::int64_t> pending_; // with their object ids
+    Common::Date_time time_;
     std::int64_t next_id_ = 0;
     DataChangesDelta_type type_{};
 };

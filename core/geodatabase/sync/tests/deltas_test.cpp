@@ -127,6 +127,22 @@ TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+// The service sends a row once, and the replica skips it as pending.
+TEST_P(Deltas, tell_that_an_unanswered_insert_has_arrived_so_that_its_deletion_is_sent) {
+    const std::int64_t deleted_before = table->insert(row(4, 40), true);
+    const std::int64_t deleted_after = table->insert(row(5, 50), true);
+    table->insert(row(6, 60), true);
+    database->create_delta_database(true, false);
+    table->delete_rows({deleted_before});
+    for (int downloads = 0; downloads < 2; ++downloads)
+        apply(Delta().add(wells, inserts, {row(4, 40), row(5, 50), row(6, 0)}));
+    table->delete_rows({deleted_after});
+
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 10}, {2, 20}, {3, 30}, {6, 60}}));
+    EXPECT_EQ(rows_in(table->get_deleted_rows(since_acknowledged)), (Rows{{4, 40}, {5, 50}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows(since_acknowledged)), (Rows{{6, 60}}));
+}
+
 TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
     Relationship_class_definition noted;
     noted.set_name("noted");
