@@ -50,6 +50,22 @@ std::vector<Command> create_foreign_key_updaters(Database& database, const std::
     return updaters;
 }
 
+// A row that has one of the new ids already is the service's copy of an insert that went unanswered
+// before, or one that the service has deleted. It makes way, unless it has edits of its own.
+void free_new_ids(Database& database, Table& table, const Database::Id_changes& changes) {
+    const std::string versions = " from " + quote_name(table.describe().get_name()) + " where " +
+                                 oid_column(table.describe()) + " = ?1";
+    for (const auto& [old_id, new_id] : changes) {
+        if (old_id != new_id)
+            sql_of(database)
+                .cached("delete" + versions + " and not exists (select 1" + versions + " and (" +
+                        edited_filter(2) + "))")
+                .bind_all(new_id, table.get_query_moment(Difference_from::last_acknowledged_upload)
+                                      .to_julian_date())
+                .run();
+    }
+}
+
 void rewrite_object_ids(Database& database, const Table_definition& table,
                         const Database::Id_changes& changes) {
     std::vector<Command> updaters = create_foreign_key_updaters(
@@ -78,6 +94,7 @@ public:
         const Table_definition& definition = table.describe();
         const bool sent_deletes =
             table.get_deleted_rows_count(Difference_from::last_acknowledged_upload) > 0;
+        free_new_ids(database_, table, id_changes);
         rewrite_object_ids(database_, definition, id_changes);
         const auto raise = [&](Sync_state& state) {
             state.client_acknowledge_upload_gen =

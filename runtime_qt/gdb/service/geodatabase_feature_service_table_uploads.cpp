@@ -49,8 +49,20 @@ struct Upload_ledger {
 };
 
 void acknowledge_edits(Data_source_ptr source, Upload_ledger ledger) {
-    source->lock_table().access()->acknowledge_upload(ledger.generation, ledger.table,
-                                                      ledger.id_changes, ledger.failed_ids);
+    const auto acknowledge = [&] {
+        source->lock_table().access()->acknowledge_upload(ledger.generation, ledger.table,
+                                                          ledger.id_changes, ledger.failed_ids);
+    };
+    try {
+        acknowledge();
+    } catch (const std::exception&) {
+        // Without a verdict all would count as uploaded. New rows that cannot take their ids stay
+        // pending with the refused ones.
+        for (const auto& [id, given] : std::exchange(ledger.id_changes, {}))
+            ledger.failed_ids.push_back(id);
+        acknowledge();
+        throw;
+    }
     // Layers know the rows by their ids.
     auto* const shapes = dynamic_cast<Core_cache::Feature_source*>(source.get());
     if (shapes && !ledger.id_changes.empty() && ledger.table == source->get_table_name())

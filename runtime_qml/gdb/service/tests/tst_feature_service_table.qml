@@ -183,6 +183,33 @@ MapTestCase {
         compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
     }
 
+    // This service knows the row again by its global id, and names an id that the cache has by then.
+    function test_anAddInDoubtIsFetchedAndThenSentAgain() {
+        const table = filledTable()
+        const id = add(table, "mine")
+        service.troubleNext("ApplyEdits", "Cut", "After")
+        run(table, "applyFeatureEdits", errored)
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+
+        service.refuseRows({ Note: "rude" })
+        const rude = add(table, "rude")
+        run(table, "applyFeatureEdits", errored)
+        compare(errorsOf(table.applyFeatureEditsErrors).map(e => e.objectId), [rude])
+        compare([table.lookupObjectId(id), table.numberOfFeatures, pending(table)], ["4", "5", [1, 0, 0]])
+
+        // Now the fetched twin has an edit of its own, and cannot make way.
+        add(table, "again")
+        service.troubleNext("ApplyEdits", "Cut", "After")
+        run(table, "applyFeatureEdits", errored)
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        verify(table.updateFeature("5", { attributes: { Note: "amended" } }))
+        run(table, "applyFeatureEdits", errored)
+        verify(table.addedFeatures.length > 0 && serviceNotes().includes("amended"))
+        service.refuseRows()
+        table.applyFeatureEdits()
+        tryVerify(() => serviceNotes().includes("rude"), 30000)
+    }
+
     // The service has the new row already, under an id that the cache has not learned yet.
     function test_editsAndQueriesDuringAnUpload() {
         const table = filledTable()
