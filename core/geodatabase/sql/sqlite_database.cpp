@@ -19,6 +19,17 @@ namespace {
 using Common::Date_time;
 using Access = Sqlite_rs::Connection::Access;
 
+// With a write-ahead log, SQLite goes on writing to a file that has been deleted or replaced, where
+// nobody will ever find it.
+void refuse_lost_file(sqlite3* connection) {
+    int has_moved = 0;
+    if (connection)
+        sqlite3_file_control(connection, "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
+    if (has_moved)
+        throw Common::Sqlite_readonly_exception(
+            "The file has been replaced, moved or deleted since it was opened", this_library);
+}
+
 // Longer than drawing a map or applying a delta takes, and yet an end to waiting for a cursor that
 // somebody has left open.
 constexpr std::chrono::minutes lock_patience(2);
@@ -232,6 +243,7 @@ void Sqlite_database::begin_(const Transaction& owner) {
     if (in_transaction()) {
         connection_.cached("savepoint " + savepoint_name(transactions_.size())).run();
     } else {
+        refuse_lost_file(connection_.handle());
         Sqlite_rs::Statement begin = connection_.cached("begin immediate transaction");
         run_writing_(begin);
         transaction_time_ = Date_time::now();

@@ -111,13 +111,15 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     Sync_outcome outcome;
     outcome.errors = co_await exchangeEdits_(run, service, replica, record);
 
-    // An old job knows nothing of what was edited since, which the caller expects to arrive too.
-    // But refusals have to be handed over first: only this record leads to them.
-    const bool mayGoOn = isTakenUp && parameters.syncDirection() != SyncDirectionDownload &&
-                         (!outcome.errors || outcome.errors->isEmpty());
-    if (mayGoOn && replica.has_local_edits()) {
-        record.begin(replica.with_present_generations(parameters), replica.upload_generation());
-        outcome.errors = co_await exchangeEdits_(run, service, replica, record);
+    // An old job knows nothing of what was edited since, and may have gone in other directions than
+    // the caller asks for. But refusals have to be handed over first: only this record leads to them.
+    if (isTakenUp && (!outcome.errors || outcome.errors->isEmpty())) {
+        const SyncGeodatabaseParameters wanted = replica.with_present_generations(parameters);
+        if (wanted != replica.with_present_generations(record.parameters()) ||
+            (wanted.syncDirection() != SyncDirectionDownload && replica.has_local_edits())) {
+            record.begin(wanted, replica.upload_generation());
+            outcome.errors = co_await exchangeEdits_(run, service, replica, record);
+        }
     }
     outcome.removeRecord = [record, held = turn]() mutable {
         record.remove();

@@ -6,6 +6,8 @@ import Kartix.Velmora.Runtime 1.0
 SyncTestCase {
     name: "SyncTroubles"
 
+    ScriptedServer { id: impostor }
+
     function troublesOf(requests) {
         const rows = []
         for (const request of requests) {
@@ -66,5 +68,74 @@ SyncTestCase {
         if (row.request === "Download" && !mayPass && row.kind !== "Refuse")
             compare(service.requestCount("CreateReplica"), 1)
         compare(leftovers(), [])
+    }
+
+    // The impostor completes every job, and has nothing of use to show for it.
+    function promiseBadResult(kind) {
+        const replica = TestFiles.readBytes(path)
+        const resultUrl = kind === "nowhere" ? "" : kind === "localFile" ? String(TestFiles.url(path))
+                                                                         : impostor.url("/result")
+        impostor.reset()
+        for (const step of ["register", "u/uploadPart", "u/commit"])
+            impostor.answer("/s/uploads/" + step, { json: { success: true, item: { itemID: "u" } } })
+        for (const operation of ["createReplica", "synchronizeReplica"])
+            impostor.answer("/s/" + operation, { json: { statusUrl: impostor.url("/s/jobs/j") } })
+        impostor.answer("/s/jobs/j", { json: { status: "Completed", resultUrl, replicaServerGen: 999,
+                                               responseType: "vorlReplicaResponseTypeEdits" } })
+        impostor.answer("/result", { status: kind === "missing" ? 404 : 200,
+                                     body: kind === "half" ? replica.slice(0, replica.byteLength / 2)
+                                                           : kind === "noise" ? "noise ".repeat(999) : "" })
+        task.url = impostor.url("/s")
+    }
+
+    function test_aBadResultCostsNoEdit_data() {
+        return ["empty", "noise", "half", "missing", "nowhere", "localFile"].map(tag => ({ tag }))
+    }
+    function test_aBadResultCostsNoEdit(row) {
+        const geodatabase = generate("perReplica")
+        note(geodatabase, "mine")
+        service.edit(0, { Note: "theirs" })
+        promiseBadResult(row.tag)
+        for (let attempt = 0; attempt < 2; ++attempt) {
+            verify(sync(geodatabase, errored).message !== "")
+            task.generateGeodatabase(request(), path)
+            verify(ends("generate", errored).message !== "")
+        }
+        compare(leftovers(), [])
+        task.url = service.url()
+        sync(open(path), completed)
+        verify(serviceNotes().includes("mine"))
+        compare(localNotes(geodatabase), serviceNotes())
+    }
+
+    // As a power cut leaves it.
+    function test_anEmptyLockFileHoldsNobodyUp() {
+        const geodatabase = generate()
+        TestFiles.writeText(path + ".lock", "")
+        sync(geodatabase, completed)
+        compare(leftovers(), [])
+    }
+
+    function test_anOldJobDoesNotStandInForAnotherDirection() {
+        const geodatabase = generate()
+        note(geodatabase, "mine")
+        service.troubleNext("JobStatus", "Stall")
+        const parameters = geodatabase.syncGeodatabaseParameters
+        parameters.syncDirection = Enums.SyncDirectionUpload
+        task.syncGeodatabase(parameters, geodatabase)
+        tryVerify(() => service.requestCount("JobStatus") === 2, 30000)
+        task.cancelJob(null)
+        service.edit(0, { Note: "theirs" })
+        sync(geodatabase, completed)
+        compare(localNotes(geodatabase), serviceNotes())
+        compare(service.requestCount("RegisterUpload"), 1)
+    }
+
+    function test_aReplacedGeodatabaseTakesNoMoreEdits() {
+        const table = generate().geodatabaseFeatureTableByLayerId(2)
+        const replacement = generate()
+        ignoreWarning(/has been replaced/)
+        compare(table.addFeature({ attributes: { Note: "into the void" } }), "-1")
+        note(replacement, "kept", 2)
     }
 }
