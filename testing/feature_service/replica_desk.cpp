@@ -208,15 +208,13 @@ QVariantMap ReplicaDesk::registerCopy(const QVariantMap& reference) {
     return {{"responseType", "vorlReplicaResponseTypeInfo"}, {"URL", urlOf(file)}};
 }
 
-Import ReplicaDesk::importUpload(const QString& id, Replica& replica) {
+Import ReplicaDesk::importUpload(const QString& id, const Replica& replica) {
     Upload& sent = upload(id);
     if (!sent.committed)
         throw Failure(400, "The upload is not committed.");
     if (!sent.import) {
         sent.import = importDelta(pathOf(id).toStdString(), m_store, replica);
         QFile::remove(pathOf(id));
-        if (std::ranges::count(sent.import->verdicts, Change::Insert, &Verdict::change) > 0)
-            replica.insertGenerations.insert(sent.import->generation);
     }
     return *sent.import;
 }
@@ -226,20 +224,13 @@ QVariantMap ReplicaDesk::synchronize(const HttpRequest& request) {
     auto layers = progressOf(synced, request.parameter("replicaServerGen"),
                              jsonParameter(request, "syncLayers").toList(), m_store.generation());
     const bool onlyUploads = request.parameter("syncDirection") == "upload";
-    for (auto& [id, layer] : layers) {
-        // One that is not downloaded keeps its generation, or it would miss what is newer for good.
+    // One that is not downloaded keeps its generation, or it would miss what is newer for good.
+    for (auto& [id, layer] : layers)
         layer.downloads &= !onlyUploads;
 
-        // The replica may not know that its inserts arrived. It then skips them as pending, and if
-        // it deletes one, never says so. They are sent again until a sync has gone both ways.
-        const auto inserts = synced.insertGenerations.upper_bound(layer.generation);
-        if (request.parameter("syncDirection") == "download" &&
-            inserts != synced.insertGenerations.end())
-            layer.ceiling = *inserts - 1;
-    }
-
     const QString uploadId = request.parameter("editsUploadId");
-    const Import import = uploadId.isEmpty() ? Import() : importUpload(uploadId, synced);
+    const Import import =
+        uploadId.isEmpty() ? Import() : importUpload(uploadId, synced);
     QVariantMap outcome = replicaState(synced, layers, m_store);
     outcome["status"] = onlyUploads && import.hasRefusals() ? "CompletedWithErrors" : "Completed";
     outcome["responseType"] = "vorlReplicaResponseTypeNoEdits";

@@ -46,7 +46,7 @@ private:
     QVariantMap uploadReply(const QString& id);
     Replica& replica(const QString& id);
     QVariantMap registerCopy(const QVariantMap& reference);
-    Import importUpload(const QString& id, Replica& replica);
+    Import importUpload(const QString& id, const Replica& replica);
     QVariantMap submit(const HttpRequest& request, QVariantMap outcome);
 
     QString newName(const QString& prefix) { return prefix + QString::number(++m_names); }

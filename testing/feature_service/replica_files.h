@@ -13,7 +13,6 @@ struct Replica {
     bool perLayer = false;
     int wkid = serviceWkid;
     std::map<const Dataset*, QString> conditions; // which rows it has of each of its datasets
-    std::set<qint64> insertGenerations = {};      // of its uploads that had new rows
 };
 
 // What a row of a delta is, under the number that the file has for it.
@@ -40,10 +39,9 @@ struct Import {
 struct LayerProgress {
     qint64 generation = 0;
     bool downloads = false;
-    qint64 ceiling = std::numeric_limits<qint64>::max(); // the most that it may advance to
 
     qint64 generationAfterSync(const RowStore& store) const {
-        return downloads ? std::min(store.generation(), ceiling) : generation;
+        return downloads ? store.generation() : generation;
     }
 };
 

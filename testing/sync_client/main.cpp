@@ -1,0 +1,256 @@
+// A field app without a window, for tests that kill it:  sync_client <service URL> <geodatabase>
+//
+// It works on a replica of Testing::FeatureService. Each line of its input is a command in JSON, and
+// gets one line of JSON as its answer. "generate" and "sync" answer when they have ended, and other
+// commands may come meanwhile.
+//
+// Tests know a row by its key: its text is "<key>:<value>", and an attachment is named by its key
+// and holds its value. Tables are numbered like the service's layers, and 3 is the attachments.
+
+#include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+#include "testing/sync_client/sudden_death.h"
+
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <QJsonDocument>
+#include <QSocketNotifier>
+
+#include <iostream>
+
+using namespace VorlRuntimeQt;
+
+namespace {
+
+enum TableNumber { Observations, Trails, Visits, Attachments };
+
+using Table = GeodatabaseFeatureTable;
+
+void answer(const QVariantMap& reply) {
+    std::cout << QJsonDocument::fromVariant(reply).toJson(QJsonDocument::Compact).data()
+              << std::endl;
+}
+
+QString textField(int table) {
+    return table == Trails ? "Name" : "Note";
+}
+
+// The first argument of the signal that `ask` leads to.
+template <class Result, class... Rest>
+auto resultOf(Table& table, void (Table::*signal)(Result, Rest...), const auto& ask) {
+    std::decay_t<Result> result{};
+    QEventLoop loop;
+    QObject::connect(&table, signal, &loop, [&](Result given) {
+        result = given;
+        loop.quit();
+    });
+    const auto fail = [&] { loop.quit(); };
+    QObject::connect(&table, &Table::queryAttachmentInfosError, &loop, fail);
+    QObject::connect(&table, &Table::retrieveAttachmentError, &loop, fail);
+    ask();
+    loop.exec();
+    return result;
+}
+
+class FieldApp {
+public:
+    FieldApp(const QString& url, const QString& path) : m_path(path), m_task(url) {
+        m_task.setPollingInterval(std::chrono::milliseconds(1));
+        QObject::connect(&m_task, &GeodatabaseSyncTask::generateGeodatabaseComplete,
+                         [] { end({}); });
+        QObject::connect(&m_task, &GeodatabaseSyncTask::syncGeodatabaseComplete,
+                         [](GeodatabaseFeatureTableEditErrors* given) {
+                             const std::unique_ptr<GeodatabaseFeatureTableEditErrors> errors(given);
+                             end({{"refusals", errors ? errors->toString() : ""}});
+                         });
+        QObject::connect(&m_task, &GeodatabaseSyncTask::geodatabaseError,
+                         [](const ServiceError& error, const QString& text) {
+                             end({{"error", text + ' ' + error.details()}});
+                         });
+    }
+
+    void obey(const QVariantMap& command) {
+        const QString verb = command["do"].toString();
+        if (verb == "generate")
+            generate(command);
+        else if (verb == "sync")
+            sync(command);
+        else if (verb == "edit")
+            answer({{"done", command["table"] == Attachments ? editAttachment(command)
+                                                             : editFeature(command)}});
+        else if (verb == "rows")
+            answer({{"rows", rows()}});
+        else
+            answer({{"hasLocalEdits", geodatabase().hasLocalEdits()}});
+    }
+
+private:
+    static void end(QVariantMap outcome) {
+        Testing::dieAtStep(0);
+        outcome["ended"] = true;
+        answer(outcome);
+    }
+
+    Geodatabase& geodatabase() {
+        if (!m_geodatabase)
+            m_geodatabase.emplace(m_path);
+        if (!m_geodatabase->isValid())
+            qFatal("The geodatabase does not open.");
+        return *m_geodatabase;
+    }
+
+    Table& table(int number) { return *geodatabase().geodatabaseFeatureTableByLayerId(number); }
+
+    void generate(const QVariantMap& command) {
+        const SyncModel model = command["perLayer"].toBool() ? SyncModelLayer : SyncModelGeodatabase;
+        Testing::dieAtStep(command["dieAt"].toInt());
+        m_task.generateGeodatabase({{Observations, Trails, Visits}, {}, true, model, {}, {}},
+                                   m_path);
+    }
+
+    void sync(const QVariantMap& command) {
+        SyncGeodatabaseParameters parameters = geodatabase().syncGeodatabaseParameters();
+        parameters.setSyncDirection(SyncDirection(command["direction"].toInt()));
+        QList<LayerSyncInfo> layers = parameters.layerSyncInfos();
+        const QVariantList directions = command["layerDirections"].toList();
+        for (LayerSyncInfo& layer : layers) {
+            if (!directions.isEmpty())
+                layer.setSyncDirection(SyncDirection(directions[layer.layerId()].toInt()));
+        }
+        parameters.setLayerSyncInfos(layers);
+        Testing::dieAtStep(command["dieAt"].toInt());
+        m_task.syncGeodatabase(parameters, &geodatabase());
+    }
+
+    std::vector<std::unique_ptr<Feature>> features(int number, const QString& where) {
+        Query query;
+        query.setWhere(where);
+        std::vector<std::unique_ptr<Feature>> found;
+        for (const qint64 id : table(number).queryIdsAndWait(query)) {
+            if (Feature* const feature = table(number).feature(id))
+                found.emplace_back(feature);
+        }
+        return found;
+    }
+
+    std::unique_ptr<Feature> find(int number, const QVariant& key) {
+        auto found = features(number, textField(number) + " like '" + key.toString() + ":%'");
+        return found.empty() ? nullptr : std::move(found.front());
+    }
+
+    QList<AttachmentInfo> attachmentsOf(qint64 id) {
+        Table& owner = table(Observations);
+        return resultOf(owner, &Table::queryAttachmentInfosComplete,
+                        [&] { owner.queryAttachmentInfos(id); });
+    }
+
+    QVariantList attachmentRows(qint64 id, const QVariant& globalId) {
+        QVariantList all;
+        Table& owner = table(Observations);
+        for (const AttachmentInfo& info : attachmentsOf(id)) {
+            const std::unique_ptr<GeodatabaseAttachment> file(
+                resultOf(owner, &Table::retrieveAttachmentComplete,
+                         [&] { owner.retrieveAttachment(id, info.attachmentId()); }));
+            all.append(QVariantMap{{"table", Attachments},
+                                   {"text", info.name() + ':' + (file ? file->data() : "")},
+                                   {"parent", globalId}});
+        }
+        return all;
+    }
+
+    QVariantList rows() {
+        QVariantList all;
+        for (const int number : {Observations, Trails, Visits}) {
+            for (const auto& feature : features(number, "1 = 1")) {
+                const QVariantMap values = feature->attributes();
+                const Geometry shape = feature->geometry();
+                all.append(QVariantMap{
+                    {"table", number},
+                    {"text", values[textField(number)]},
+                    {"globalId", values["GlobalID"]},
+                    {"parent", values["ObservationID"]},
+                    {"x", shape.isEmpty() ? 0 : qRound(shape.queryEnvelope().xMin())}});
+                if (number == Observations)
+                    all += attachmentRows(feature->uniqueId(), values["GlobalID"]);
+            }
+        }
+        return all;
+    }
+
+    // These two are false if a sync has just taken the row, or its observation, away.
+    bool editFeature(const QVariantMap& edit) {
+        const int number = edit["table"].toInt();
+        Table& target = table(number);
+        const auto stored = find(number, edit["key"]);
+        if (edit["value"].toString().isEmpty())
+            return stored && target.deleteFeature(stored->uniqueId());
+
+        QVariantMap values{
+            {textField(number), edit["key"].toString() + ':' + edit["value"].toString()}};
+        Geometry shape;
+        if (target.hasGeometry())
+            shape = GeometryEngine::fromJsonToGeometry(edit["shape"].toString());
+        if (!edit["isNew"].toBool()) {
+            GeodatabaseFeature changed(values, &target, shape);
+            return stored && target.updateFeature(stored->uniqueId(), &changed);
+        }
+        if (number == Visits) {
+            const auto parent = find(Observations, edit["parent"]);
+            if (!parent)
+                return false;
+            values["ObservationID"] = parent->attributes()["GlobalID"];
+        }
+        return target.addFeature(target.createNewFeature(values, shape)) != -1;
+    }
+
+    bool editAttachment(const QVariantMap& edit) {
+        const auto parent = find(Observations, edit["parent"]);
+        if (!parent)
+            return false;
+        Table& owner = table(Observations);
+        const qint64 id = parent->uniqueId();
+        const GeodatabaseAttachment file(edit["value"].toByteArray(), edit["key"].toString(),
+                                         "text/plain");
+        if (edit["isNew"].toBool())
+            return resultOf(owner, &Table::addAttachmentComplete,
+                            [&] { owner.addAttachment(id, &file); })
+                .isSuccess();
+        const QList<AttachmentInfo> infos = attachmentsOf(id);
+        const auto stored = std::ranges::find(infos, file.name(), &AttachmentInfo::name);
+        if (stored == infos.end())
+            return false;
+        if (file.isDataLocal())
+            return resultOf(owner, &Table::updateAttachmentComplete,
+                            [&] { owner.updateAttachment(id, stored->attachmentId(), &file); })
+                .isSuccess();
+        return resultOf(owner, &Table::deleteAttachmentComplete,
+                        [&] { owner.deleteAttachment(id, stored->attachmentId()); })
+            .isSuccess();
+    }
+
+    const QString m_path;
+    std::optional<Geodatabase> m_geodatabase;
+    GeodatabaseSyncTask m_task;
+};
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const QCoreApplication application(argc, argv);
+    if (argc != 3)
+        return 2;
+    FieldApp app(argv[1], argv[2]);
+
+    std::setvbuf(stdin, nullptr, _IONBF, 0); // a line in a buffer would wake nobody
+    QSocketNotifier input(0, QSocketNotifier::Read);
+    QObject::connect(&input, &QSocketNotifier::activated, [&] {
+        std::string line;
+        input.setEnabled(false);
+        if (!std::getline(std::cin, line))
+            return QCoreApplication::quit();
+        app.obey(QJsonDocument::fromJson(line.c_str()).toVariant().toMap());
+        input.setEnabled(true);
+    });
+    return QCoreApplication::exec();
+}

@@ -1,0 +1,481 @@
+// Two apps and the service edit at random, and sync over a bad network while the apps are killed.
+// KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence allEndWithTheSameRows:17` runs one.
+// QT_LOGGING_RULES=trial.debug=true also tells the stories of those that pass.
+
+#include "testing/endurance.h"
+#include "testing/feature_service/feature_service.h"
+
+#include <QJsonDocument>
+#include <QLoggingCategory>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+#include <random>
+
+using namespace Testing;
+
+namespace {
+
+using Request = FeatureService::Request;
+using Trouble = FeatureService::Trouble;
+
+Q_LOGGING_CATEGORY(stories, "trial", QtInfoMsg)
+
+enum TableNumber { Observations, Trails, Visits, Attachments };
+enum Direction { Download, Upload, Bidirectional };
+constexpr int theService = 2; // as a writer, after the two apps
+
+void require(bool condition, const QString& complaint) {
+    if (!condition)
+        throw std::runtime_error(complaint.toStdString());
+}
+
+QString jsonText(const QVariant& value) {
+    return QJsonDocument::fromVariant(value).toJson(QJsonDocument::Compact);
+}
+
+struct Row {
+    int table = 0;
+    QString value;
+    QString parent; // its key
+    int x = 0;
+    QString globalId = {}; // empty for an attachment
+
+    bool operator==(const Row&) const = default;
+};
+
+using Rows = QMap<QString, Row>; // by key
+
+Rows rowsOf(const QVariantList& listed) {
+    Rows rows;
+    QHash<QString, QString> keys;
+    for (const QVariant& element : listed) {
+        const QVariantMap row = element.toMap();
+        const QString key = row["text"].toString().section(':', 0, 0);
+        const QString parent = row["parent"].toString();
+        require(!rows.contains(key), key + " is there twice");
+        keys[row["globalId"].toString()] = key;
+        rows[key] = {row["table"].toInt(), row["text"].toString().section(':', 1),
+                     parent.isEmpty() ? "" : keys.value(parent, "gone"), row["x"].toInt(),
+                     row["globalId"].toString()};
+    }
+    return rows;
+}
+
+QString describe(const Rows& rows) {
+    QStringList all;
+    for (auto row = rows.begin(); row != rows.end(); ++row)
+        all.append(QString("%1:%2@%3").arg(row.key(), row->value).arg(row->x));
+    return all.join(' ');
+}
+
+// An App is one device: its folder, and the process that works in it, which starts when needed.
+class App {
+public:
+    explicit App(const QString& url) {
+        m_process.setProgram(QCoreApplication::applicationDirPath() + "/" SYNC_CLIENT);
+        m_process.setArguments({url, m_folder.filePath("field.geodatabase")});
+        m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    }
+
+    ~App() {
+        m_process.kill();
+        m_process.waitForFinished();
+    }
+
+    pid_t start() {
+        if (m_process.state() == QProcess::NotRunning) {
+            m_process.start();
+            require(m_process.waitForStarted(), m_process.errorString());
+        }
+        return pid_t(m_process.processId());
+    }
+
+    void send(const QVariantMap& command) {
+        start();
+        m_process.write(jsonText(command).toUtf8() + '\n');
+        m_process.waitForBytesWritten();
+    }
+
+    QVariantMap ask(const QVariantMap& command) {
+        send(command);
+        QVariantMap reply = read();
+        if (reply.contains("ended"))
+            m_end = std::exchange(reply, read());
+        require(!reply.contains("killed"), "the app has died");
+        return reply;
+    }
+
+    // Of the generate or sync that was sent last.
+    QVariantMap end() { return m_end.isEmpty() ? read() : std::exchange(m_end, {}); }
+
+    Rows rows() { return rowsOf(ask({{"do", "rows"}})["rows"].toList()); }
+    bool hasLocalEdits() { return ask({{"do", "status"}})["hasLocalEdits"].toBool(); }
+
+    QStringList deltas() const { return QDir(m_folder.path()).entryList({"*_delta_*"}); }
+
+    void quit() {
+        m_process.closeWriteChannel();
+        require(m_process.waitForFinished() && m_process.exitStatus() == QProcess::NormalExit &&
+                    m_process.exitCode() == 0,
+                "the app has not ended well");
+    }
+
+private:
+    QVariantMap read() {
+        while (!m_process.canReadLine()) {
+            if (m_process.waitForReadyRead(60'000))
+                continue;
+            require(m_process.state() == QProcess::NotRunning, "the app hangs");
+            require(m_process.exitCode() == SIGKILL, "the app has crashed");
+            return {{"killed", true}};
+        }
+        return QJsonDocument::fromJson(m_process.readLine()).toVariant().toMap();
+    }
+
+    QTemporaryDir m_folder;
+    QProcess m_process;
+    QVariantMap m_end;
+};
+
+// The Ledger knows every edit, and from that which values a row may have in the end.
+class Ledger {
+public:
+    // An empty value deletes the row. `seen` is the one that the writer had before.
+    void note(int writer, const QString& key, const QString& parent, const QString& value,
+              const QString& seen) {
+        for (Edit& earlier : m_edits[key]) {
+            earlier.isTakenBack |= earlier.writer == writer;
+            earlier.isOverwritten |= !seen.isEmpty() && earlier.value == seen;
+        }
+        m_edits[key].append({writer, value});
+        if (!m_parents.contains(key))
+            m_parents[key] = parent;
+        if (value.isEmpty()) {
+            for (const QString& gone : m_parents.keys(key) + QStringList(key))
+                noteDeletion(writer, m_edits[gone]);
+        }
+    }
+
+    // An edit that stays pending after an upload may have arrived, and then arrives again.
+    void noteUpload(int writer, bool isAcknowledged) {
+        for (QList<Edit>& edits : m_edits) {
+            for (Edit& edit : edits) {
+                if (edit.writer == writer && !edit.isAcknowledged)
+                    (isAcknowledged ? edit.isAcknowledged : edit.mayRepeat) = true;
+            }
+        }
+    }
+
+    void check(const Rows& rows) const {
+        for (auto edits = m_edits.begin(); edits != m_edits.end(); ++edits) {
+            const QString value = rows.value(edits.key()).value;
+            const bool mayWin = std::ranges::any_of(*edits, [&](const Edit& edit) {
+                return edit.value == value &&
+                       ((edit.isDeletedInDoubt && edit.mayRepeat) ||
+                        (!edit.isTakenBack && (!edit.isOverwritten || edit.mayRepeat)));
+            });
+            const bool wentWithParent =
+                value.isEmpty() && std::ranges::count(m_edits.value(m_parents[edits.key()]),
+                                                      QString(), &Edit::value);
+            require(mayWin || wentWithParent,
+                    "an edit of " + edits.key() + " is lost: it ends as '" + value + '\'');
+        }
+    }
+
+private:
+    struct Edit {
+        int writer;
+        QString value;
+        bool isTakenBack = false;   // by a later edit of the same writer
+        bool isOverwritten = false; // by somebody who had seen it
+        bool isAcknowledged = false;
+        bool mayRepeat = false;
+        bool isDeletedInDoubt = false;
+    };
+
+    // An app that does not know that its insert has arrived has no deletion to send.
+    static void noteDeletion(int writer, QList<Edit>& edits) {
+        if (edits.first().writer != writer || edits.first().isAcknowledged)
+            return;
+        for (Edit& edit : edits)
+            edit.isDeletedInDoubt |= edit.writer == writer;
+    }
+
+    QMap<QString, QList<Edit>> m_edits;
+    QMap<QString, QString> m_parents;
+};
+
+class Trial {
+public:
+    explicit Trial(int seed) : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2} {}
+
+    void run() {
+        for (const int table : {Observations, Trails}) {
+            for (const FeatureService::Row& row : m_service.rows(table))
+                m_service.remove(table, row["GlobalID"].toString());
+        }
+        for (int i = 0; i < 5; ++i)
+            edit(theService, serviceRows());
+        for (const int app : {0, 1}) {
+            const QVariantMap generate{{"do", "generate"}, {"perLayer", m_isPerLayer[app]}};
+            if (below(3) != 0 || !succeeded(troubled(app, generate)))
+                quiet(app, generate);
+        }
+        for (int round = 0; round < 8; ++round) {
+            const int app = below(2);
+            for (int edits = below(3); edits > 0; --edits)
+                edit(theService, serviceRows());
+            for (int edits = below(4); edits > 0; --edits)
+                edit(app, m_apps[app].rows());
+            sync(app);
+        }
+        settle();
+    }
+
+    QString story() const { return m_story.join('\n'); }
+
+private:
+    int below(int limit) { return int(m_random() % unsigned(limit)); }
+
+    static bool succeeded(const QVariantMap& end) {
+        return !end.contains("error") && !end.contains("killed");
+    }
+
+    Rows serviceRows() const {
+        QVariantList all;
+        for (const int table : {Observations, Trails, Visits}) {
+            for (const FeatureService::Row& row : m_service.rows(table)) {
+                const QVariantMap shape = row["geometry"].toMap();
+                const QVariant x = shape.contains("paths")
+                                       ? shape["paths"].toList()[0].toList()[0].toList()[0]
+                                       : shape["x"];
+                all.append(QVariantMap{{"table", table},
+                                       {"text", row[table == Trails ? "Name" : "Note"]},
+                                       {"globalId", row["GlobalID"]},
+                                       {"parent", row["ObservationID"]},
+                                       {"x", qRound(x.toDouble())}});
+            }
+        }
+        for (const FeatureService::Row& row : m_service.attachments())
+            all.append(
+                QVariantMap{{"table", Attachments},
+                            {"text", row["ATT_NAME"].toString() + ':' + row["DATA"].toString()},
+                            {"parent", row["REL_GLOBALID"]}});
+        return rowsOf(all);
+    }
+
+    // Adds a row, or changes or deletes one of those that the writer sees. Recent rows are chosen
+    // more often, as their uploads are the ones in doubt.
+    void edit(int writer, const Rows& rows) {
+        const QString number = QString::number(++m_editCount + 100);
+        QString key = rows.isEmpty() ? "" : rows.keys()[qMax(below(rows.size()), below(rows.size()))];
+        Row row = rows.value(key);
+        const bool isNew = rows.isEmpty() || below(5) < 2;
+        if (isNew) {
+            const QString parent = row.table == Observations ? key : row.parent;
+            const int table = !rows.contains(parent) ? int(Observations)
+                              : below(2) == 0        ? below(4)
+                                                     : Visits + below(2);
+            row = {table, {}, table >= Visits ? parent : ""};
+            key = number + "otva"[table];
+        }
+        const QString value = isNew || below(3) != 0 ? number : "";
+        const QString shape = QString(row.table == Trails
+                                          ? R"({"paths": [[[%1, 7085000], [1480000, 7085000]]]})"
+                                          : R"({"x": %1, "y": 7086000})")
+                                  .arg(1476000 + m_editCount);
+        const QVariantMap command{{"do", "edit"},   {"table", row.table},   {"key", key},
+                                  {"value", value}, {"parent", row.parent}, {"shape", shape},
+                                  {"isNew", isNew}};
+        bool isDone = true;
+        if (writer == theService)
+            editService(command, rows);
+        else
+            isDone = m_apps[writer].ask(command)["done"].toBool();
+        m_story.append(QString("%1 edits %2 (of '%3') to '%4'%5")
+                           .arg(writer)
+                           .arg(key, row.parent, value, isDone ? "" : ", in vain"));
+        require(isDone || m_isSyncing, "an edit was refused");
+        if (isDone)
+            m_ledger.note(writer, key, row.parent, value, row.value);
+    }
+
+    void editService(const QVariantMap& edit, const Rows& rows) {
+        const int table = edit["table"].toInt();
+        const QString key = edit["key"].toString(), value = edit["value"].toString();
+        const QString parent = rows[edit["parent"].toString()].globalId;
+        if (table == Attachments) {
+            const QVariant id = m_service.attachments("ATT_NAME = '" + key + '\'').value(0)["GLOBALID"];
+            if (value.isEmpty())
+                return m_service.removeAttachment(id.toString());
+            m_service.editAttachment({{"GLOBALID", id},
+                                      {"REL_GLOBALID", parent},
+                                      {"ATT_NAME", key},
+                                      {"CONTENT_TYPE", "text/plain"},
+                                      {"DATA", value.toUtf8()}});
+        } else if (value.isEmpty()) {
+            m_service.remove(table, rows[key].globalId);
+        } else {
+            m_service.edit(table, {{"GlobalID", rows[key].globalId},
+                                   {table == Trails ? "Name" : "Note", key + ':' + value},
+                                   {"ObservationID", parent},
+                                   {"geometry",
+                                    QJsonDocument::fromJson(edit["shape"].toByteArray()).toVariant()}});
+        }
+    }
+
+    void sync(int app) {
+        const int direction = qMin(below(5), int(Bidirectional));
+        QVariantMap command{{"do", "sync"}, {"direction", direction}};
+        if (m_isPerLayer[app] && below(3) == 0) {
+            // Visits that went up without their observation would be refused.
+            const int first = below(3);
+            command["layerDirections"] =
+                QVariantList{first, below(3), first == Download ? Download : below(3)};
+        }
+        m_service.setJobPolls(below(2));
+        const int jobs = m_service.requestCount(Request::Synchronize);
+        bool isKilled = false; // its last request may still be on its way
+        if (below(3) != 0)
+            isKilled = troubled(app, command).contains("killed");
+        else
+            whileEditing(app, command);
+        if (direction != Download &&
+            (isKilled || m_service.requestCount(Request::Synchronize) > jobs))
+            m_ledger.noteUpload(app, !m_apps[app].hasLocalEdits());
+    }
+
+    QVariantMap ended(int app, const QVariantMap& command, const QString& circumstances) {
+        const QVariantMap end = m_apps[app].end();
+        m_story.append(
+            QString("%1 %2 %3: %4").arg(app).arg(jsonText(command), circumstances, jsonText(end)));
+        return end;
+    }
+
+    void quiet(int app, const QVariantMap& command) {
+        m_apps[app].send(command);
+        require(succeeded(ended(app, command, "quietly")), "it fails though nothing troubles it");
+    }
+
+    void whileEditing(int app, const QVariantMap& command) {
+        const Rows rows = m_apps[app].rows();
+        m_apps[app].send(command);
+        m_isSyncing = true;
+        for (int edits = below(3); edits > 0; --edits) {
+            QTest::qSleep(1 + below(30));
+            edit(app, rows);
+        }
+        m_isSyncing = false;
+        endsUndisturbed(app, command);
+    }
+
+    // The service refuses the rows of an observation that is gone, which fails a mere upload, and
+    // the sync that takes one up.
+    void endsUndisturbed(int app, const QVariantMap& command) {
+        const QVariantMap end = ended(app, command, "undisturbed");
+        require(succeeded(end) || end["error"].toString().contains("Unable to import changes"),
+                "it fails though nothing troubles it");
+    }
+
+    // The app dies at one of its own steps or at a request, or else a request goes wrong.
+    QVariantMap troubled(int app, QVariantMap command) {
+        static const std::vector<Request> ofSync{Request::RegisterUpload, Request::UploadPart,
+                                                 Request::CommitUpload,   Request::Synchronize,
+                                                 Request::Synchronize,    Request::JobStatus,
+                                                 Request::Download};
+        static const std::vector<Request> ofGenerate{Request::CreateReplica, Request::JobStatus,
+                                                     Request::Download};
+        constexpr Trouble::Kind kinds[] = {Trouble::Cut,     Trouble::Cut,    Trouble::Stall,
+                                           Trouble::CutBody, Trouble::Refuse, Trouble::LoginPage};
+        const auto& requests = command["do"] == "sync" ? ofSync : ofGenerate;
+        const Request request = requests[below(int(requests.size()))];
+        const Trouble trouble{kinds[below(6)], Trouble::Moment(below(2))};
+        const pid_t process = m_apps[app].start();
+        QString circumstances;
+        if (below(5) < 2) {
+            command["dieAt"] = 1 + below(command["do"] == "sync" ? 40 : 15);
+        } else {
+            circumstances = QString("with trouble %1 %2 %3")
+                                .arg(trouble.kind)
+                                .arg(trouble.moment == Trouble::After ? "after" : "before",
+                                     QVariant::fromValue(request).toString());
+            m_service.chooseTroubles([=, left = 3](Request arrived, const HttpRequest&) mutable {
+                if (arrived != request || left-- <= 0)
+                    return Trouble();
+                if (trouble.kind == Trouble::Stall)
+                    kill(process, SIGKILL);
+                return trouble;
+            });
+        }
+        m_apps[app].send(command);
+        const QVariantMap end = ended(app, command, circumstances);
+        m_service.chooseTroubles({});
+        return end;
+    }
+
+    void settle() {
+        const QVariantMap command{{"do", "sync"}, {"direction", Bidirectional}};
+        for (const int app : {0, 1}) {
+            m_apps[app].send(command);
+            endsUndisturbed(app, command);
+            // A job that was taken up ends the sync if it has refusals to report, and a download
+            // may show that the service has a row that is deleted here.
+            for (int more = 0; more < 2 && m_apps[app].hasLocalEdits(); ++more)
+                quiet(app, command);
+            require(!m_apps[app].hasLocalEdits(), "edits stay pending");
+        }
+        const int uploads = m_service.requestCount(Request::RegisterUpload);
+        const Rows truth = serviceRows();
+        for (const int app : {0, 1}) {
+            quiet(app, command);
+            const Rows rows = m_apps[app].rows();
+            require(rows == truth, QString("%1 has %2\nand the service %3")
+                                       .arg(app)
+                                       .arg(describe(rows), describe(truth)));
+            require(m_apps[app].deltas().isEmpty(), "deltas are left behind");
+            m_apps[app].quit();
+        }
+        require(m_service.requestCount(Request::RegisterUpload) == uploads, "edits are sent again");
+        m_ledger.check(truth);
+    }
+
+    std::mt19937 m_random;
+    const bool m_isPerLayer[2];
+    FeatureService m_service;
+    App m_apps[2]{App(m_service.url()), App(m_service.url())};
+    Ledger m_ledger;
+    QStringList m_story;
+    int m_editCount = 0;
+    bool m_isSyncing = false;
+};
+
+} // namespace
+
+class TestConvergence : public QObject {
+    Q_OBJECT
+
+private slots:
+    void allEndWithTheSameRows_data() {
+        QTest::addColumn<int>("seed");
+        for (int seed = 1; seed <= 8 * endurance(); ++seed)
+            QTest::addRow("%d", seed) << seed;
+    }
+
+    void allEndWithTheSameRows() {
+        QFETCH(int, seed);
+        Trial trial(seed);
+        try {
+            trial.run();
+        } catch (const std::exception& failure) {
+            qInfo().noquote() << trial.story();
+            QFAIL(failure.what());
+        }
+        qCDebug(stories).noquote() << trial.story();
+    }
+};
+
+QTEST_GUILESS_MAIN(TestConvergence)
+#include "tst_convergence.moc"
