@@ -175,8 +175,10 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
     QFile delta(record.client_delta_path());
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
     bool hasEdits = false;
-    if (record.parameters().syncDirection() != SyncDirectionDownload)
-        hasEdits = co_await on_pool(&Replica::create_client_delta, replica, delta.fileName());
+    const SyncGeodatabaseParameters request = record.parameters();
+    if (request.syncDirection() != SyncDirectionDownload)
+        hasEdits =
+            co_await on_pool(&Replica::create_client_delta, replica, request, delta.fileName());
     if (!hasEdits) {
         record.set_upload_client_delta_done({});
         co_return;

@@ -108,16 +108,34 @@ GenerateGeodatabaseParameters Replica::register_parameters() const {
     return parameters;
 }
 
-bool Replica::create_client_delta(const QString& path) const {
+// The core goes by the directions that the layers have stored. So these are the request's while the
+// delta is made, within a transaction that nobody else sees.
+bool Replica::create_client_delta(const SyncGeodatabaseParameters& request,
+                                  const QString& path) const {
     if (!has_local_edits())
         return false;
+    const auto database = cache_->get_database();
+    const auto transaction = database->start_transaction();
+    std::map<std::string, Core_gdb::Sync_direction> stored;
+    database->change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
+        for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
+            stored[dataset.get_name()] = dataset.sync_direction;
+            if (replica.is_per_layer() && !lets_layer_upload(request, dataset.layer_id))
+                dataset.sync_direction = Core_gdb::Sync_direction::download;
+        }
+    });
     try {
-        Core_gdb::Database::close(cache_->get_database()->create_delta_database(
+        Core_gdb::Database::close(database->create_delta_database(
             path.toStdString(), Core_gdb::Create_option::fail_existing, false));
-        return true;
     } catch (const Core_gdb::Database_does_not_have_changes_exception&) {
         return false; // the edits are in tables that only download
     }
+    database->change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
+        for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
+            dataset.sync_direction = stored.at(dataset.get_name());
+    });
+    transaction->commit();
+    return true;
 }
 
 qint64 Replica::upload_generation() const {

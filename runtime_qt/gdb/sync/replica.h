@@ -32,9 +32,9 @@ public:
     // The same request, from where the replica is now.
     SyncGeodatabaseParameters with_present_generations(SyncGeodatabaseParameters request) const;
 
-    // Writes all edits that are not acknowledged to a new file, and makes that the latest upload.
-    // False, and no file, if there are none.
-    bool create_client_delta(const QString& path) const;
+    // Writes the edits that are not acknowledged, of the layers that the request lets upload, to a
+    // new file, and makes that the latest upload. False, and no file, if there are none.
+    bool create_client_delta(const SyncGeodatabaseParameters& request, const QString& path) const;
 
     // Tells the latest upload from every other.
     qint64 upload_generation() const;

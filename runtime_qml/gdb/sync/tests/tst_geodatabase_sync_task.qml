@@ -110,6 +110,7 @@ SyncTestCase {
         task.syncGeodatabase(parameters, geodatabase)
         ends("sync", completed)
         verify(serviceNotes().includes("seen") && geodatabase.hasLocalEdits)
+        compare(serviceNotes(2), ["first", "second"])
         sync(geodatabase, completed)
         compare(serviceNotes(2), ["first", "second", "visited"])
     }
