@@ -229,8 +229,7 @@ QVariantMap ReplicaDesk::synchronize(const HttpRequest& request) {
         layer.downloads &= !onlyUploads;
 
     const QString uploadId = request.parameter("editsUploadId");
-    const Import import =
-        uploadId.isEmpty() ? Import() : importUpload(uploadId, synced);
+    const Import import = uploadId.isEmpty() ? Import() : importUpload(uploadId, synced);
     QVariantMap outcome = replicaState(synced, layers, m_store);
     outcome["status"] = onlyUploads && import.hasRefusals() ? "CompletedWithErrors" : "Completed";
     outcome["responseType"] = "vorlReplicaResponseTypeNoEdits";

@@ -1,8 +1,8 @@
 // A field app without a window, for tests that kill it:  sync_client <service URL> <geodatabase>
 //
-// It works on a replica of Testing::FeatureService. Each line of its input is a command in JSON, and
-// gets one line of JSON as its answer. "generate" and "sync" answer when they have ended, and other
-// commands may come meanwhile.
+// It works on a replica of Testing::FeatureService. Each line of its input is a command in JSON,
+// and gets one line of JSON as its answer. "generate" and "sync" answer when they have ended, and
+// other commands may come meanwhile.
 //
 // Tests know a row by its key: its text is "<key>:<value>", and an attachment is named by its key
 // and holds its value. Tables are numbered like the service's layers, and 3 is the attachments.
@@ -103,7 +103,8 @@ private:
     Table& table(int number) { return *geodatabase().geodatabaseFeatureTableByLayerId(number); }
 
     void generate(const QVariantMap& command) {
-        const SyncModel model = command["perLayer"].toBool() ? SyncModelLayer : SyncModelGeodatabase;
+        const SyncModel model =
+            command["perLayer"].toBool() ? SyncModelLayer : SyncModelGeodatabase;
         Testing::dieAtStep(command["dieAt"].toInt());
         m_task.generateGeodatabase({{Observations, Trails, Visits}, {}, true, model, {}, {}},
                                    m_path);
@@ -165,12 +166,12 @@ private:
             for (const auto& feature : features(number, "1 = 1")) {
                 const QVariantMap values = feature->attributes();
                 const Geometry shape = feature->geometry();
-                all.append(QVariantMap{
-                    {"table", number},
-                    {"text", values[textField(number)]},
-                    {"globalId", values["GlobalID"]},
-                    {"parent", values["ObservationID"]},
-                    {"x", shape.isEmpty() ? 0 : qRound(shape.queryEnvelope().xMin())}});
+                all.append(
+                    QVariantMap{{"table", number},
+                                {"text", values[textField(number)]},
+                                {"globalId", values["GlobalID"]},
+                                {"parent", values["ObservationID"]},
+                                {"x", shape.isEmpty() ? 0 : qRound(shape.queryEnvelope().xMin())}});
                 if (number == Observations)
                     all += attachmentRows(feature->uniqueId(), values["GlobalID"]);
             }

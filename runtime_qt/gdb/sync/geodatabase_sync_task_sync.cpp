@@ -112,7 +112,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     outcome.errors = co_await exchangeEdits_(run, service, replica, record);
 
     // An old job knows nothing of what was edited since, and may have gone in other directions than
-    // the caller asks for. But refusals have to be handed over first: only this record leads to them.
+    // the caller asks for. But refusals have to be handed over first: only this record leads to
+    // them.
     if (isTakenUp && (!outcome.errors || outcome.errors->isEmpty())) {
         const SyncGeodatabaseParameters wanted = replica.with_present_generations(parameters);
         if (wanted != replica.with_present_generations(record.parameters()) ||

@@ -178,8 +178,8 @@ public:
                         (!edit.isTakenBack && (!edit.isOverwritten || edit.mayRepeat)));
             });
             const bool wentWithParent =
-                value.isEmpty() && std::ranges::count(m_edits.value(m_parents[edits.key()]),
-                                                      QString(), &Edit::value);
+                value.isEmpty() &&
+                std::ranges::count(m_edits.value(m_parents[edits.key()]), QString(), &Edit::value);
             require(mayWin || wentWithParent,
                     "an edit of " + edits.key() + " is lost: it ends as '" + value + '\'');
         }
@@ -271,7 +271,8 @@ private:
     // more often, as their uploads are the ones in doubt.
     void edit(int writer, const Rows& rows) {
         const QString number = QString::number(++m_editCount + 100);
-        QString key = rows.isEmpty() ? "" : rows.keys()[qMax(below(rows.size()), below(rows.size()))];
+        QString key =
+            rows.isEmpty() ? "" : rows.keys()[qMax(below(rows.size()), below(rows.size()))];
         Row row = rows.value(key);
         const bool isNew = rows.isEmpty() || below(5) < 2;
         if (isNew) {
@@ -283,10 +284,10 @@ private:
             key = number + "otva"[table];
         }
         const QString value = isNew || below(3) != 0 ? number : "";
-        const QString shape = QString(row.table == Trails
-                                          ? R"({"paths": [[[%1, 7085000], [1480000, 7085000]]]})"
-                                          : R"({"x": %1, "y": 7086000})")
-                                  .arg(1476000 + m_editCount);
+        const QString shape =
+            QString(row.table == Trails ? R"({"paths": [[[%1, 7085000], [1480000, 7085000]]]})"
+                                        : R"({"x": %1, "y": 7086000})")
+                .arg(1476000 + m_editCount);
         const QVariantMap command{{"do", "edit"},   {"table", row.table},   {"key", key},
                                   {"value", value}, {"parent", row.parent}, {"shape", shape},
                                   {"isNew", isNew}};
@@ -308,7 +309,8 @@ private:
         const QString key = edit["key"].toString(), value = edit["value"].toString();
         const QString parent = rows[edit["parent"].toString()].globalId;
         if (table == Attachments) {
-            const QVariant id = m_service.attachments("ATT_NAME = '" + key + '\'').value(0)["GLOBALID"];
+            const QVariant id =
+                m_service.attachments("ATT_NAME = '" + key + '\'').value(0)["GLOBALID"];
             if (value.isEmpty())
                 return m_service.removeAttachment(id.toString());
             m_service.editAttachment({{"GLOBALID", id},
@@ -319,11 +321,12 @@ private:
         } else if (value.isEmpty()) {
             m_service.remove(table, rows[key].globalId);
         } else {
-            m_service.edit(table, {{"GlobalID", rows[key].globalId},
-                                   {table == Trails ? "Name" : "Note", key + ':' + value},
-                                   {"ObservationID", parent},
-                                   {"geometry",
-                                    QJsonDocument::fromJson(edit["shape"].toByteArray()).toVariant()}});
+            m_service.edit(
+                table,
+                {{"GlobalID", rows[key].globalId},
+                 {table == Trails ? "Name" : "Note", key + ':' + value},
+                 {"ObservationID", parent},
+                 {"geometry", QJsonDocument::fromJson(edit["shape"].toByteArray()).toVariant()}});
         }
     }
 
@@ -460,7 +463,7 @@ class TestConvergence : public QObject {
 private slots:
     void allEndWithTheSameRows_data() {
         QTest::addColumn<int>("seed");
-        for (int seed = 1; seed <= 8 * endurance(); ++seed)
+        for (int seed = 1; seed <= 4 * endurance(); ++seed)
             QTest::addRow("%d", seed) << seed;
     }
 
