@@ -2,6 +2,7 @@
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/grids/mgrs_grid_renderer.h"
+#include "core/map_renderer/view/support.h"
 
 #include <algorithm>
 
@@ -30,6 +31,28 @@ double shorter_side_of_view(const Geometry::Envelope_2D& view,
     const double middle = view.get_center().y;
     return std::min(length({0, middle}, {view.get_width(), middle}),
                     length({0, view.ymin}, {0, view.ymax}));
+}
+
+// The grid points on the map; NaN where the patch has no `width` of map units along their row.
+Grid_patch::Points places_with_room(const Grid_patch& patch, const Grid_patch::Points& points,
+                                    double width) {
+    const auto moved_east = [&](const auto& metres_for) {
+        Grid_patch::Points moved = points;
+        for (std::size_t i = 0; i < moved.size(); ++i)
+            moved[i].x += metres_for(i);
+        return patch.to_map(std::move(moved));
+    };
+    Grid_patch::Points places = patch.to_map(points);
+    const Grid_patch::Points a_metre_on = moved_east([](std::size_t) { return 1; });
+    const auto reach = [&](std::size_t i) {
+        return width / 2 / Point_2D::distance(places[i], a_metre_on[i]);
+    };
+    const Grid_patch::Points east = moved_east(reach);
+    const Grid_patch::Points west = moved_east([&](std::size_t i) { return -reach(i); });
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (east[i].is_NAN() || west[i].is_NAN())
+            places[i] = Grid_util::missing_point;
+    return places;
 }
 
 } // namespace
@@ -89,14 +112,21 @@ void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const L
                  {right, baseline}, collector);
 }
 
+// The edge of a zone cuts squares down to slivers, whose letters would run into their neighbours'.
+// A sliver gets its letters at the scale at which they fit.
 void MGRS_grid_renderer::label_squares_(const Grid_patch& patch, const Line_range& range,
-                                        Grid_sequences& collector) const {
+                                        const Request& request) const {
     Points points;
     for (int y = range.south; y < range.north; y += interval_)
         for (int x = range.west; x < range.east; x += interval_)
             points.push_back(patch.square_label_point({double(x), double(y)}));
-    label_100km_(patch.to_map(points), patch.to_geographic(points), Square_label::square_letters,
-                 {}, collector);
+
+    constexpr double letters_width = 20; // points, with their halo
+    const double pixels = letters_width * pixels_per_point() * request.collector.text_scale;
+    const double units_per_pixel =
+        request.display.units_per_pixel() * lettering_scale_ / request.display.scale();
+    label_100km_(places_with_room(patch, points, pixels * units_per_pixel),
+                 patch.to_geographic(points), Square_label::square_letters, {}, request.collector);
 }
 
 // Twice as far inside as the screen's axes.

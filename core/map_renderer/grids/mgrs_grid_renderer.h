@@ -62,7 +62,7 @@ private:
     void label_axes_geographic_(const Grid_patch& patch, const Line_range& range,
                                 Grid_sequences& collector) const;
     void label_squares_(const Grid_patch& patch, const Line_range& range,
-                        Grid_sequences& collector) const;
+                        const Request& request) const;
     void label_screen_corners_(const Zone_patch& patch, const Request& request) const;
 
     // Writes at each position on the map what MGRS says of its probe, a geographic point.
@@ -82,6 +82,7 @@ private:
     float label_offset_ = 20;
 
     int label_step_ = 1;
+    double lettering_scale_ = 0; // the view's, rounded up so that a zoom seldom changes it
     int seen_coarser_style_changes_ = 0;
 };
 

@@ -129,6 +129,32 @@ void expect_true_mgrs_labels(const Grid_scene& scene, const Grid_sequences& buil
 
 } // namespace
 
+// By GeoConvert, zones 32 and 33 meet at 51.9° north in 32UQC and 33UTT, each 6 km wide there.
+TEST(Military_grids, a_sliver_of_a_square_gets_its_letters_once_they_fit) {
+    const auto has_slivers = [](const Grid_sequences& built) {
+        const auto texts = Grid_scene::texts_of(built);
+        EXPECT_TRUE(texts.contains("PC") && texts.contains("UT"));
+        return texts.contains("QC") && texts.contains("TT");
+    };
+    Grid_scene scene(Grid_type::mgrs, {3857, {12, 51.9}, 2'000'000});
+    EXPECT_FALSE(has_slivers(scene.build(1)));
+    scene.display->set_scale(1'050'000);
+    EXPECT_TRUE(has_slivers(scene.build(1)));
+}
+
+TEST(Military_grids, the_letters_of_squares_keep_apart) {
+    for (const auto& [name, wkid, centre, rotation] : mgrs_places) {
+        Grid_scene scene(Grid_type::mgrs, {wkid, centre, 4'900'000});
+        const Grid_sequences built = scene.build(1);
+        for (const Grid_sequences::Label& a : built.labels())
+            for (const Grid_sequences::Label& b : built.labels()) {
+                const Point_2D apart = (a.point - b.point) / scene.display->units_per_pixel();
+                ASSERT_TRUE(&a == &b || std::abs(apart.x) > 20 || std::abs(apart.y) > 11)
+                    << name << ": " << a.text << ' ' << b.text;
+            }
+    }
+}
+
 TEST(Military_grids, lines_and_labels_agree_with_the_notation) {
     for (const auto& [name, wkid, centre, rotation] : mgrs_places)
         for (int level = 1; const auto& [interval, scale] : mgrs_levels) {
