@@ -48,6 +48,12 @@ void append_geographic_extent(Envelope_2D extent, std::vector<Envelope_2D>& out)
         out.push_back(extent);
 }
 
+// Tells only a level's first failure. The rest of the map is to be drawn all the same.
+void report_grid_failure(const std::string& level, const std::exception& error, bool& has_failed) {
+    if (!std::exchange(has_failed, true))
+        std::cerr << "The grid level " << level << " cannot be drawn: " << error.what() << '\n';
+}
+
 } // namespace
 
 Grid_renderer::Grid_renderer(std::string name, const Style& style)
@@ -130,7 +136,11 @@ bool Grid_renderer::calculate(const Display_properties& display, Grid_sequences&
     const bool shows_labels = may(keep_labels) && style_.shows_labels_at(last_steady_scale_);
 
     if (may(recalculate) && (shows_lines || shows_labels)) {
-        follow_view_(display);
+        try {
+            follow_view_(display);
+        } catch (const std::exception& error) {
+            report_grid_failure(name_, error, has_failed_);
+        }
         const Request request{shows_lines && !lines_.suits(display),
                               shows_labels && !labels_.suits(display), display, collector};
         if (request.lines || request.labels)
@@ -154,9 +164,8 @@ void Grid_renderer::rebuild_(const Request& request) {
             display.units_per_pixel(), Sequence_factory_mode::all_sequences);
         built.lines = collector.create_line_sequences(factory);
         built.labels = collector.create_label_sequences(factory);
-    } catch (const std::exception& error) { // the rest of the map is to be drawn all the same
-        if (!std::exchange(has_failed_, true))
-            std::cerr << "The grid level " << name_ << " cannot be drawn: " << error.what() << '\n';
+    } catch (const std::exception& error) {
+        report_grid_failure(name_, error, has_failed_);
     }
 
     const bool wrap = display.is_wrap_around();

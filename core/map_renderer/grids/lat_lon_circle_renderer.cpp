@@ -49,12 +49,14 @@ void Lat_lon_circle_renderer::add_circle_(const Circle& circle, const Request& r
     }
     if (!request.labels || circle.name.empty())
         return;
-    const Point_2D middle = (circle.from + circle.to) * 0.5;
+    // In the middle of a world map, the prime meridian's name would hide the equator's.
+    const double fraction = pole_type_() == UPS_grid::Pole_type::none ? circle.label_fraction : 0.5;
+    const Point_2D along = circle.from + (circle.to - circle.from) * fraction;
     const Point_2D place =
         is_cylindrical ? Grid_util::position_cylindrical_label(request.display, points,
                                                                request.display.visible_bounds(),
                                                                circle.label_fraction)
-                       : Grid_util::from_wgs84(middle.x, middle.y, *cache_);
+                       : Grid_util::from_wgs84(along.x, along.y, *cache_);
     request.collector.add_to_buffer(place, circle.name,
                                     {.vertical = Grid_sequences::Vertical::bottom}, style());
 }

@@ -1,8 +1,7 @@
-#include "core/geometry/geodesic/operator_geodetic_length.h"
-#include "core/geometry/model/polyline.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/grids/mgrs_grid_renderer.h"
 #include "core/map_renderer/view/support.h"
+#include "core/map_renderer/view/view_math.h"
 
 #include <algorithm>
 
@@ -12,25 +11,31 @@ using Geometry::Point_2D;
 
 namespace {
 
-// In metres, through its middle.
-double shorter_side_of_view(const Geometry::Envelope_2D& view,
-                            const Spatial_reference_ptr& reference) {
-    const double unit = reference->get_unit()->get_unit_to_base_factor();
-    if (reference->get_coordinate_system_type() != Geometry::Spatial_reference::geographic)
-        return std::min(view.get_width(), view.get_height()) * unit;
-
-    const double pole = std::numbers::pi / 2 / unit;
-    const auto length = [&](Point_2D from, Point_2D to) {
-        from.y = std::clamp(from.y, -pole, pole);
-        to.y = std::clamp(to.y, -pole, pole);
-        Geometry::Polyline line;
-        line.add_path(std::array{from, to});
-        return Geometry::Operator_geodetic_length::local()->execute(
-            line, reference, Geometry::Geodetic_curve::geodesic, nullptr);
+// In metres on the ground, by the map's scale in the middle of the view. A map's own metres can be
+// far from those: Mercator doubles them at 60°. NaN where the middle is off the globe.
+double shorter_side_of_view(const Display_properties& display, Projection_cache& cache,
+                            const Spatial_reference_ptr& wgs84) {
+    constexpr double metres_per_degree = 111'200;
+    constexpr double probe = 0.001; // of each side
+    const Geometry::Envelope_2D view = display.visible_bounds();
+    Point_2D middle = view.get_center();
+    if (display.is_wrap_around())
+        middle.x = normalize_x(middle.x, display.world_width());
+    Point_2D points[] = {middle,
+                         {middle.x - std::copysign(probe * view.get_width(), middle.x), middle.y},
+                         {middle.x, middle.y + probe * view.get_height()}};
+    cache.project_from(wgs84, points);
+    const auto on_globe = [](Point_2D degrees) {
+        const Point_2D p = degrees * radians_per_degree;
+        return std::array{std::cos(p.y) * std::cos(p.x), std::cos(p.y) * std::sin(p.x),
+                          std::sin(p.y)};
     };
-    const double middle = view.get_center().y;
-    return std::min(length({0, middle}, {view.get_width(), middle}),
-                    length({0, view.ymin}, {0, view.ymax}));
+    const auto side_towards = [&](Point_2D end) {
+        const auto a = on_globe(points[0]), b = on_globe(end);
+        return std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]) / radians_per_degree *
+               metres_per_degree / probe;
+    };
+    return std::min(side_towards(points[1]), side_towards(points[2]));
 }
 
 // The grid points on the map; NaN where the patch has no `width` of map units along their row.
@@ -60,9 +65,15 @@ Grid_patch::Points places_with_room(const Grid_patch& patch, const Grid_patch::P
 int MGRS_grid_renderer::calc_geographic_labelling_parameters_(
     const Display_properties& display) const {
     const double lines =
-        0.8 * shorter_side_of_view(display.visible_bounds(), cache_->spatial_reference()) /
-        interval_;
+        0.8 * shorter_side_of_view(display, *cache_, geographic_reference_) / interval_;
+    if (std::isnan(lines))
+        return label_step_;
     return lines >= 10 ? 10 : lines >= 5 ? 5 : 1;
+}
+
+double MGRS_grid_renderer::units_per_point_(const Request& request) const {
+    return request.display.units_per_pixel() * lettering_scale_ / request.display.scale() *
+           pixels_per_point() * request.collector.text_scale;
 }
 
 std::string MGRS_grid_renderer::modulo_100KM_label_(int coordinate, char suffix) const {
@@ -75,7 +86,8 @@ std::string MGRS_grid_renderer::modulo_100KM_label_(int coordinate, char suffix)
 // Every so manyth column has the northings, and every so manyth row the eastings. Where two such
 // lines meet stands the designation of the square to the north-east.
 void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const Line_range& range,
-                                                Grid_sequences& collector) const {
+                                                const Request& request) const {
+    Grid_sequences& collector = request.collector;
     using enum Grid_sequences::Horizontal;
     using enum Grid_sequences::Vertical;
     const auto is_major = [&](int coordinate) {
@@ -86,7 +98,9 @@ void MGRS_grid_renderer::label_axes_geographic_(const Grid_patch& patch, const L
         for (int x = range.west; x <= range.east; x += interval_)
             if (is_major(x) || is_major(y))
                 nodes.push_back({double(x), double(y)});
-    const Points places = patch.to_map(nodes);
+    // Beside the edge of a zone, a label would lie on that of the next zone's first line.
+    constexpr double line_height = 12; // points
+    const Points places = places_with_room(patch, nodes, line_height * units_per_point_(request));
 
     constexpr double inwards = 0.01; // metres; more than the series can be off
     Points designated;
@@ -122,10 +136,7 @@ void MGRS_grid_renderer::label_squares_(const Grid_patch& patch, const Line_rang
             points.push_back(patch.square_label_point({double(x), double(y)}));
 
     constexpr double letters_width = 20; // points, with their halo
-    const double pixels = letters_width * pixels_per_point() * request.collector.text_scale;
-    const double units_per_pixel =
-        request.display.units_per_pixel() * lettering_scale_ / request.display.scale();
-    label_100km_(places_with_room(patch, points, pixels * units_per_pixel),
+    label_100km_(places_with_room(patch, points, letters_width * units_per_point_(request)),
                  patch.to_geographic(points), Square_label::square_letters, {}, request.collector);
 }
 

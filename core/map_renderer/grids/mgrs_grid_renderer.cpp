@@ -54,10 +54,10 @@ void MGRS_grid_renderer::follow_view_(const Display_properties& display) {
         invalidate_(true, true);
     if (!geographic_reference_)
         return;
-    if (labels_squares_()) {
-        const double scale = std::exp2(std::ceil(4 * std::log2(display.scale())) / 4);
-        return invalidate_(false, std::exchange(lettering_scale_, scale) != scale);
-    }
+    const double scale = std::exp2(std::ceil(4 * std::log2(display.scale())) / 4);
+    invalidate_(false, std::exchange(lettering_scale_, scale) != scale);
+    if (labels_squares_())
+        return;
     const int step = calc_geographic_labelling_parameters_(display);
     const bool follows_screen = Grid_axes_label_style::has_screen_axes(label_style_());
     if (std::exchange(label_step_, step) != step ||
@@ -113,7 +113,7 @@ void MGRS_grid_renderer::calc_patch_grid_(const Grid_patch& patch, const Request
     if (request.labels && labels_squares_())
         label_squares_(patch, range, request);
     if (request.labels && (label_style_() & Grid_axes_label_style::intersections))
-        label_axes_geographic_(patch, range, request.collector);
+        label_axes_geographic_(patch, range, request);
 }
 
 // With their labels on the screen's axes.

@@ -59,8 +59,11 @@ private:
     // Of the lines, only every so manyth has labels at its intersections.
     int calc_geographic_labelling_parameters_(const Display_properties& display) const;
 
+    // How many map units a point of a label covers, at most.
+    double units_per_point_(const Request& request) const;
+
     void label_axes_geographic_(const Grid_patch& patch, const Line_range& range,
-                                Grid_sequences& collector) const;
+                                const Request& request) const;
     void label_squares_(const Grid_patch& patch, const Line_range& range,
                         const Request& request) const;
     void label_screen_corners_(const Zone_patch& patch, const Request& request) const;

@@ -48,6 +48,15 @@ TEST(Graticules, there_are_no_meridians_close_to_a_pole) {
     EXPECT_LT(Grid_scene(lat_lon, {3995, {0, 90}, 10'000}).build(1).lines().size(), 100u);
 }
 
+TEST(Graticules, the_names_of_the_circles_keep_apart_on_an_oval_world) {
+    Grid_scene scene(Grid_layer::Grid_type::lat_lon, {54009, {0, 0}, 200'000'000});
+    const Grid_sequences built = scene.build(0);
+    std::set<long> rows;
+    for (const Grid_sequences::Label& label : built.labels())
+        rows.insert(std::lround(label.point.y / scene.display->units_per_pixel() / 16));
+    EXPECT_EQ(rows.size(), 6u);
+}
+
 TEST(Graticules, a_circle_is_named_once_across_the_antimeridian) {
     const Grid_sequences built = Grid_scene(lat_lon, {3857, {170, 10}, 3e7}).build(0);
     EXPECT_EQ(Grid_scene::texts_of(built),

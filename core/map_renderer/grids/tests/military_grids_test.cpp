@@ -155,6 +155,20 @@ TEST(Military_grids, the_letters_of_squares_keep_apart) {
     }
 }
 
+// The view is 13.5 km high by the map's metres, and half of that on the ground.
+TEST(Military_grids, a_view_far_north_has_eastings_and_northings_wherever_it_lies) {
+    Grid_scene scene(Grid_type::mgrs, {3857, {27, 60}, 85'000});
+    for (int step = 0; step < 12; ++step) {
+        scene.display->set_map_anchor(scene.to_map({27 + step * 0.02, 60 + step * 0.01}));
+        scene.layer->set_style(3, scene.layer->style(3)); // so that all is built anew
+        const Grid_sequences built = scene.build(3);
+        EXPECT_TRUE(std::ranges::any_of(built.labels(), [&](const Grid_sequences::Label& label) {
+            return label.text.starts_with("35V") &&
+                   scene.display->visible_bounds().contains(label.point);
+        })) << step;
+    }
+}
+
 TEST(Military_grids, lines_and_labels_agree_with_the_notation) {
     for (const auto& [name, wkid, centre, rotation] : mgrs_places)
         for (int level = 1; const auto& [interval, scale] : mgrs_levels) {
