@@ -7,6 +7,7 @@
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/labels/label_features.h"
 #include "core/map_renderer/renderers/row_attributes.h"
+#include "core/sqlite_rs/handles/work_limit.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -80,6 +81,28 @@ private:
     std::unordered_map<std::string, Codes> domains_;
 };
 
+// Whether this SQL stays inside parentheses that are put around it. "a) OR (b" would not, and so
+// would undo the conditions beside it.
+bool stays_in_parentheses(std::string_view sql) {
+    constexpr std::pair<std::string_view, std::string_view> quotes_and_comments[] = {
+        {"'", "'"}, {"\"", "\""}, {"`", "`"}, {"[", "]"}, {"--", "\n"}, {"/*", "*/"}};
+    int depth = 0;
+    while (!sql.empty() && depth >= 0) {
+        depth += (sql.front() == '(') - (sql.front() == ')');
+        std::size_t length = 1;
+        for (const auto& [opening, closing] : quotes_and_comments) {
+            if (!sql.starts_with(opening))
+                continue;
+            const std::size_t end = sql.find(closing, opening.size());
+            if (end == sql.npos)
+                return false;
+            length = end + closing.size();
+        }
+        sql.remove_prefix(length);
+    }
+    return depth == 0;
+}
+
 void add_label_condition(std::string& clause, const std::string& condition) {
     if (!condition.empty())
         clause += (clause.empty() ? "(" : " AND (") + condition + ')';
@@ -102,7 +125,7 @@ public:
         if (!layer || layer->spatial_reference_status() == Spatial_reference_status::unsupported)
             return;
         content_ = layer->content_();
-        if (!content_.can_draw())
+        if (!content_.can_draw() || endless_clauses_.contains(label_class.get_where_clause()))
             return;
         label_class_ = &label_class;
         view_ = dynamic_cast<const Label_extent_2D&>(extent);
@@ -110,11 +133,7 @@ public:
         hidden_ = layer->copy_of_(layer->hidden_rows_);
         for (const Labeling::Feature_id& id : ids)
             wanted_.insert(id.object_id);
-        try {
-            rows_.emplace(content_.source->query(filter_for_(*layer)));
-        } catch (const std::exception&) {
-            report_failure_();
-        }
+        use_cursor_([&] { rows_.emplace(content_.source->query(filter_for_(*layer))); });
     }
 
     bool get_next_feature(Labeling::Feature_data_2D_& record) override {
@@ -145,11 +164,26 @@ private:
             "Feature_source_layer::Feature_source_layer_label_data_source::get_next_feature()");
     }
 
-    // A cursor that has failed is not asked again.
-    bool advance_() try { return rows_ && rows_->next(); } catch (const std::exception&) {
-        report_failure_();
-        rows_.reset();
-        return false;
+    // A cursor that has failed is not asked again. A class's clause comes with the data, and one
+    // that never yields a row would keep the database locked: it is given up for good.
+    template <class Use>
+    void use_cursor_(const Use& use) {
+        constexpr std::int64_t most_steps_to_a_row = 50'000'000; // enough to pass millions of rows
+        const Sqlite_rs::Work_limit limit(most_steps_to_a_row);
+        try {
+            use();
+        } catch (const std::exception&) {
+            report_failure_();
+            rows_.reset();
+            if (limit.is_exceeded() && !label_class_->is_where_clause_empty())
+                endless_clauses_.insert(label_class_->get_where_clause());
+        }
+    }
+
+    bool advance_() {
+        bool has_row = false;
+        use_cursor_([&] { has_row = rows_ && rows_->next(); });
+        return has_row;
     }
 
     Geodatabase::Query_filter filter_for_(const Feature_source_layer& layer) const {
@@ -163,6 +197,10 @@ private:
             where = Feature_cache::quote_identifier(content_.source->get_oid_field_name()) +
                     " IN (" + list + ')';
         }
+        if (!stays_in_parentheses(label_class_->get_where_clause()))
+            throw Common::Invalid_argument_exception(
+                "The where clause of a label class has unmatched parentheses or quotes.",
+                Common::Library::map_renderer);
         add_label_condition(where, label_class_->get_where_clause());
         add_label_condition(where, layer.display_where_of_(content_, content_.label_time));
 
@@ -207,6 +245,7 @@ private:
 
     const std::weak_ptr<Feature_source_layer> layer_;
     Label_field_reader fields_;
+    std::set<std::string> endless_clauses_;
 
     // Of the running query.
     Content content_;

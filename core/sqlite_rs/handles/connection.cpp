@@ -4,6 +4,7 @@
 #include "core/common/stream.h"
 #include "core/sqlite_rs/handles/names.h"
 #include "core/sqlite_rs/handles/statement_journal.h"
+#include "core/sqlite_rs/handles/work_limit.h"
 
 #include <sqlite3.h>
 
@@ -78,6 +79,7 @@ Connection::Connection(const std::string& path, Access access)
     set_busy_timeout(std::chrono::seconds(2));
     // Once and for all, as setting an authorizer expires every prepared statement.
     sqlite3_set_authorizer(handle_, authorize_, this);
+    Work_limit::watch(handle_);
 }
 
 Connection::~Connection() {

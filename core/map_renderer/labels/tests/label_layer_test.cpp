@@ -241,5 +241,18 @@ TEST_F(Labelled_rows, do_without_classes_that_are_broken_or_harmful) {
     EXPECT_THAT(label_texts_of(map), ElementsAre("1971", "1972", "1973"));
 }
 
+TEST_F(Labelled_rows, are_not_those_of_a_clause_that_breaks_out_or_never_ends) {
+    const auto where = [](const std::string& text, const std::string& clause) {
+        return label_class_json("PointLabelPlacementCenter" + text, "\\\"" + text + "\\\"",
+                                R"(,"where":")" + clause + '"');
+    };
+    show(where("Left", "Kind > 0 /* ( */) OR (Kind > 0 /* ) */") + ',' +
+         where("Center", "Kind IN (WITH c(x) AS (SELECT 1 UNION ALL SELECT x FROM c) "
+                         "SELECT count(*) FROM c)") +
+         ',' + where("Right", "Kind IN (SELECT Kind FROM Posts) AND ')' <> 'it''s'"));
+    layer->set_display_where("Kind = 2");
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Right"));
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Map_renderer
