@@ -6,16 +6,14 @@ find_program(RSVG_CONVERT rsvg-convert)
 
 # Builds files that other rules make into a target, as :<prefix>/<file name>. What goes below
 # :/imports is part of a module written in QML, and is laid out under KARTIX_QML_DIR as well: a host
-# that knows only that path must find the module before any plugin is loaded. There it lies below
-# Kartix.1, which Qt searches too: Qt's tools take what QML files import, anywhere below a plugin's
-# folder, for dependencies of that plugin.
+# that knows only that path must find the module before any plugin is loaded.
 function(kartix_add_made_resources target name prefix)
     set(base ${CMAKE_CURRENT_BINARY_DIR}/${name})
     foreach(file IN LISTS ARGN)
         cmake_path(GET file FILENAME alias)
         string(APPEND entries "<file alias=\"${alias}\">${file}</file>\n")
-        if(prefix MATCHES "^/imports/Kartix/(.*)")
-            set(copy ${KARTIX_QML_DIR}/Kartix.1/${CMAKE_MATCH_1}/${alias})
+        if(prefix MATCHES "^/imports/(.*)")
+            set(copy ${KARTIX_QML_DIR}/${CMAKE_MATCH_1}/${alias})
             add_custom_command(OUTPUT ${copy} DEPENDS ${file} VERBATIM
                 COMMAND ${CMAKE_COMMAND} -E copy ${file} ${copy})
             list(APPEND copies ${copy})
@@ -34,7 +32,11 @@ endfunction()
 # the drawings in images/ as pictures in two densities. The target's plugin holds it as
 # :/imports/<folder>.
 function(kartix_qml_components target uri)
-    string(REPLACE "." "/" folder imports/${uri})
+    string(REPLACE "." "/" folder ${uri})
+    # Qt's tools take the imports of all QML files below a plugin's folder for that plugin's own, and
+    # qmlplugindump then fails. They pass over a folder that has a file of this kind.
+    file(CONFIGURE OUTPUT ${KARTIX_QML_DIR}/${folder}/module.metainfo CONTENT "MetaInfo {}\n")
+    set(folder imports/${folder})
     string(MAKE_C_IDENTIFIER ${uri} name)
     file(GLOB files CONFIGURE_DEPENDS ${folder}/qmldir ${folder}/*.qml ${folder}/*.js)
     kartix_add_made_resources(${target} ${name} /${folder} ${files})

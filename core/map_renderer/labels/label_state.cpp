@@ -7,6 +7,24 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+namespace {
+
+template <class Value>
+std::optional<Value> advance_transition(std::optional<Label_transition<Value>>& transition,
+                                        double time, std::uint8_t frames) {
+    if (!transition)
+        return std::nullopt;
+    transition->time += time;
+    const double share =
+        frames == 0 ? 1 : std::min(transition->time / (frames * Label_state::frame_time), 1.0);
+    const Value value = transition->start + transition->change * ease_in_out_cubic(share, 0, 1, 1);
+    if (share == 1)
+        transition.reset();
+    return value;
+}
+
+} // namespace
+
 void Label_state::set_shown(bool shown, std::uint8_t fade_frames) {
     if (leaving_ || shown == shown_)
         return;
@@ -40,24 +58,12 @@ void Label_state::start_turn(double from, double to, double map_orientation) {
         turn_ = {from, change, 0};
 }
 
-template <class Value>
-std::optional<Value> Label_state::advance_(std::optional<Transition<Value>>& transition,
-                                           double time, std::uint8_t frames) {
-    if (!transition)
-        return std::nullopt;
-    transition->time += time;
-    const double share = frames == 0 ? 1 : std::min(transition->time / (frames * frame_time), 1.0);
-    const Value value = transition->start + transition->change * ease_in_out_cubic(share, 0, 1, 1);
-    if (share == 1)
-        transition.reset();
-    return value;
-}
-
 Label_state::Step Label_state::step(double time, std::uint8_t move_frames,
                                     std::uint8_t rotate_frames) {
     const double share = fade_time_ > 0 ? time / fade_time_ : 1;
     presence_ = std::clamp(presence_ + (shown_ ? share : -share), 0.0, 1.0);
-    return {advance_(move_, time, move_frames), advance_(turn_, time, rotate_frames)};
+    return {advance_transition(move_, time, move_frames),
+            advance_transition(turn_, time, rotate_frames)};
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -7,6 +7,14 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+// A value on its way from `start` to `start + change`, and the milliseconds since it set out.
+template <class Value>
+struct Label_transition {
+    Value start;
+    Value change;
+    double time;
+};
+
 // This is what the label layer knows of a label besides its graphic: whether it is meant to show,
 // and how far its fade, its move and its turn have come. Times are in milliseconds.
 class Label_state {
@@ -57,24 +65,13 @@ public:
     bool hidden_on_request = false; // so no scale brings it back
 
 private:
-    template <class Value>
-    struct Transition {
-        Value start;
-        Value change;
-        double time = 0;
-    };
-
-    template <class Value>
-    static std::optional<Value> advance_(std::optional<Transition<Value>>& transition, double time,
-                                         std::uint8_t frames);
-
     double opacity_;
     double fade_time_;
     double presence_ = 0; // from 0 to 1
     bool shown_ = true;
     bool leaving_ = false;
-    std::optional<Transition<Geometry::Point_2D>> move_;
-    std::optional<Transition<double>> turn_;
+    std::optional<Label_transition<Geometry::Point_2D>> move_;
+    std::optional<Label_transition<double>> turn_;
 };
 
 } // namespace Vorl_runtimecore::Map_renderer
