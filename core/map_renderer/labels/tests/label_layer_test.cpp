@@ -74,6 +74,13 @@ TEST(Label_state, moves_smoothly_and_turns_the_shorter_way) {
     EXPECT_FALSE(label.is_animating());
 }
 
+// Each is turned on its own along a curve. The counts are of Unicode's grapheme clusters.
+TEST(Label_graphemes, keep_thai_and_devanagari_signs_with_their_letters) {
+    const auto symbol = name_class("LinePlacementCenterAlong")->get_label_symbol();
+    EXPECT_EQ(symbol->calc_grapheme_metrics("น้ำที่")->metrics.size(), 2u);
+    EXPECT_EQ(symbol->calc_grapheme_metrics("किताबें")->metrics.size(), 3u);
+}
+
 struct Labelled_graphics : testing::Test, Graphics_scene {
     Labelled_graphics() : Graphics_scene(true) {
         layer->set_labels_enabled(true);
