@@ -44,6 +44,7 @@ MapTestCase {
         }
     }
 
+    Component { id: searches; WebMapSearch {} }
     Component { id: popups; WebMapPopupView { x: 400 } }
 
     function squares(color) {
@@ -226,6 +227,19 @@ MapTestCase {
         popup.linkText = "more"
         popup.attributes = { Note: 'https://a.example/"onclick' }
         compare(value(), '<a href="https://a.example/&#34;onclick">more</a>')
+    }
+
+    function test_aSearchMayEndWhileItAsks() {
+        for (let round = 0; round < 20; ++round) {
+            let search = searches.createObject(null)
+            search.updateSuggestion("Cafés", "k")
+            if (round % 2)
+                search.destroy()
+            search = null
+            gc()
+            wait(5)
+            gc()
+        }
     }
 
     function test_searchesLayersAndPlaces() {

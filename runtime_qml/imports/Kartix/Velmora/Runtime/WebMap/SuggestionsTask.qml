@@ -52,8 +52,6 @@ Item {
         })
     }
 
-    Component.onDestruction: [internal.suggesting, internal.finding].forEach(internal.abort)
-
     SpatialReference { id: locationsSpatialReference }
 
     QtObject {
@@ -72,8 +70,11 @@ Item {
         // `onReply` gets the reply's JSON, or null after a failure.
         function get(operation, items, onReply) {
             const request = new XMLHttpRequest()
+            // It keeps the collector away until the reply, and has no properties once destroyed.
+            // Component.onDestruction will not do: run by the collector, it corrupts the heap.
+            const owner = task
             request.onreadystatechange = () => {
-                if (request.readyState === XMLHttpRequest.DONE)
+                if (owner.url !== undefined && request.readyState === XMLHttpRequest.DONE)
                     onReply(replyOf(request, operation))
             }
             const query = Object.keys(items).map(key => `${key}=${encodeURIComponent(items[key])}&`).join("")
