@@ -225,8 +225,10 @@ Map {
     }
 
     function debug(obj) {
+        // QML objects lead back to themselves, which JSON.stringify does not notice.
+        const plain = (key, value) => Qt.isQtObject(value) ? String(value) : value
         if (isDebug)
-            console.log(typeof obj === "object" ? JSON.stringify(obj, undefined, 2) : obj)
+            console.log(typeof obj === "object" ? JSON.stringify(obj, plain, 2) : obj)
     }
 
     function printArray(arr) {
