@@ -3,6 +3,7 @@
 #include "runtime_qml/base/part_link.h"
 #include "runtime_qml/credentials/qml_user_credentials.h"
 #include "runtime_qml/tasks/query/qml_query.h"
+#include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
 
 using OnlineLayer = QmlKartixFeatureLayer;
 
@@ -63,7 +64,13 @@ void OnlineLayer::reCreate(QmlEnums::RenderingMode mode, void (Self::*changed)()
     layer->setMarkerRotationMode(former->markerRotationMode());
     layer->setSelectionSymbol(former->selectionSymbol());
     layer->setSelectionColor(former->selectionColor());
-    layer->setRenderer(former->renderer());
+    // What the former source has supplied is no setting: the new one brings its own.
+    const auto& described =
+        static_cast<VorlRuntimeQt::Kartix_feature_layer_impl*>(former->getImpl())->layer_info();
+    if (former->renderer() != described.renderer())
+        layer->setRenderer(former->renderer());
+    if (former->name() == described.name())
+        former->setName({});
     linkPart(layer, "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval,
              m_interval.wrapper.data());
 

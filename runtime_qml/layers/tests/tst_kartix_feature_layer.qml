@@ -10,6 +10,7 @@ MapTestCase {
     name: "KartixFeatureLayer"
 
     FeatureService { id: service }
+    ScriptedServer { id: server }
     Component {
         id: maps
 
@@ -121,6 +122,43 @@ MapTestCase {
 
         layer.definitionExpression = "Kind = 2"
         eventually(() => objectIds(layer), [2])
+    }
+
+    function test_anotherUrlBringsItsOwnNameAndRenderer() {
+        const layer = newLayer()
+        const map = shown(layer)
+        map.removeLayer(layer)
+        layer.url = service.url(1)
+        map.addLayer(layer)
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        compare([layer.name, layer.renderer.json.symbol.type], ["Trails", "vorlSLS"])
+    }
+
+    function test_suitsAMapOfAnotherSpatialReference() {
+        const map = createTemporaryObject(bareMaps, test)
+        map.addLayer(createTemporaryObject(layers, test, { layerDefinition: JSON.stringify({ extent: {
+            xmin: 13.25, ymin: 53.54, xmax: 13.27, ymax: 53.56, spatialReference: { wkid: 4326 } } }) }))
+        const layer = newLayer()
+        map.addLayer(layer)
+        eventually(() => objectIds(layer), [1, 2, 3])
+        fuzzyCompare(layer.graphics[0].geometry.x, 1476100 / 6378137 * 180 / Math.PI, 1e-8)
+    }
+
+    function test_whatCanBeEditedComesWithItsHeights() {
+        server.answer("/0", { json: { name: "Masts", capabilities: "Query,Editing", hasZ: true } })
+        server.answer("/0/query", { json: { features: [] } })
+        shown(createTemporaryObject(layers, test, { url: server.url("/0") }))
+        tryVerify(() => server.requestCount("/0/query") > 0)
+        const asked = server.requests("/0/query")[0].query
+        compare([asked.returnZ, asked.returnM], ["true", "false"])
+    }
+
+    function test_aCollectionHidesGraphicsThatWereAddedBeforehand() {
+        const layer = createTemporaryObject(layers, test, { layerDefinition: '{"name": "Notes"}' })
+        const ids = [0, 1].map(visible => layer.addGraphic({
+            attributes: { Visible: visible }, geometry: { x: 1476200, y: 7086000 } }))
+        shown(layer)
+        compare(ids.map(id => layer.graphic(id).visible), [false, true])
     }
 
     function test_showsOnlyTheSelection() {

@@ -61,8 +61,15 @@ void KartixFeatureLayer::applyEdits(const QList<Graphic*>& adds, const QList<Gra
             deletedIds.append(id);
     }
     const SpatialReference reference = impl().spatial_reference();
-    start(sendEdits(copies_of(adds, reference), deletedIds, copies_of(updates, reference)),
-          &KartixFeatureLayer::applyEditsComplete, failed);
+    Graphics added;
+    Graphics updated;
+    try {
+        added = copies_of(adds, reference);
+        updated = copies_of(updates, reference);
+    } catch (const std::exception&) {
+        return fail(error_of_current_exception(), failed);
+    }
+    start(sendEdits(added, deletedIds, updated), &KartixFeatureLayer::applyEditsComplete, failed);
 }
 
 Job<KartixFeatureLayer::EditResults>

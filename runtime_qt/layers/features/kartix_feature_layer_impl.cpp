@@ -136,6 +136,12 @@ void Kartix_feature_layer_impl::init_container_() {
 }
 
 void Kartix_feature_layer_impl::add_collected_features_() {
+    if (!feature_collection_)
+        return;
+    for (const qint64 id : graphic_ids()) {
+        if (!is_shown_by_attribute(*graphic(id)))
+            graphic(id)->setVisible(false);
+    }
     FeatureSet* const features = std::exchange(feature_set_, nullptr);
     if (!features)
         return;
@@ -179,6 +185,11 @@ Query Kartix_feature_layer_impl::adjusted(Query query) const {
         query.setTimeExtent(time_interval_);
     if (!is_editable() && !qIsNaN(settings.max_allowable_offset))
         query.setMaxAllowableOffset(settings.max_allowable_offset);
+    // A feature that came without its heights or measures would lose them with its next update.
+    if (is_editable()) {
+        query.setReturnZ(query.isReturnZ() || layer_info_->hasZ());
+        query.setReturnM(query.isReturnM() || layer_info_->hasM());
+    }
     return query;
 }
 

@@ -96,6 +96,14 @@ private slots:
         QCOMPARE(survey.shownNotes().size(), 3);
     }
 
+    void aShapeThatCannotBeProjectedIsAnError() {
+        Survey survey;
+        QVERIFY(survey.open());
+        Graphic astray(Point(13, 1e9, SpatialReference(4326)), {}, QVariantMap{{"Kind", 1}});
+        survey.layer->applyEdits({survey.note("mine"), &astray}, {}, {});
+        QCOMPARE(survey.errors.size(), 1);
+    }
+
     void attachments() {
         Survey survey;
         QVERIFY(survey.open());
