@@ -148,9 +148,10 @@ Map {
 
     function createFeatureServiceLayer(layerInfo) {
         const layer = internal.create(featureLayers, layerInfo, { layerInfo })
-        const table = KartixRuntime.createObject("GeodatabaseFeatureServiceTable", {
+        // It goes with the layer; one from KartixRuntime.createObject would stay for good.
+        const table = serviceTables.createObject(layer, {
             url: JS.ifString(layerInfo.url), definitionExpression: internal.filterOf(layerInfo) })
-        if (table && table.valid)
+        if (table.valid)
             layer.featureTable = table
         return layer
     }
@@ -454,6 +455,7 @@ Map {
         }
     }
 
+    Component { id: serviceTables; GeodatabaseFeatureServiceTable {} }
     Component { id: imageLayers; KartixImageServiceLayer {} }
     Component { id: tiledLayers; KartixTiledMapServiceLayer {} }
     Component { id: webTiledLayers; WebTiledLayer {} }
