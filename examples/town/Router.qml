@@ -5,6 +5,8 @@ import Kartix.Velmora.Runtime 1.0
 LocalRouteTask {
     id: task
 
+    // It owns the route's graphics.
+    property RoutingResult result
     property Route route
     readonly property bool isBusy: solveStatus === Enums.SolveStatusInProgress
     readonly property DKFeaturesAsFeature stops: DKFeaturesAsFeature {}
@@ -38,7 +40,4 @@ LocalRouteTask {
             failed(solveError.details || solveError.message)
         }
     }
-
-    // It owns the route's graphics.
-    property RoutingResult result
 }

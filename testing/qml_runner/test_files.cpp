@@ -21,6 +21,10 @@ std::filesystem::path changeable(const QString& path) {
     return result;
 }
 
+QString inBuildFolder(const QString& path) {
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../" + path);
+}
+
 } // namespace
 
 QString TestFiles::temporaryFolder() {
@@ -34,26 +38,23 @@ QString TestFiles::homeFolder() const {
 
 QString TestFiles::townGeodatabase() {
     return withScriptErrors(this, [&] {
-        const std::filesystem::path programs = QCoreApplication::applicationDirPath().toStdString();
         const std::string copy = m_folders.emplace_back().file("town.geodatabase");
-        std::filesystem::copy_file(programs / "../sample_data/town.geodatabase", copy);
+        std::filesystem::copy_file(inBuildFolder("sample_data/town.geodatabase").toStdString(),
+                                   copy);
         return QString::fromStdString(copy);
     });
 }
 
 QString TestFiles::townLocator(const QString& name) const {
-    return QDir::cleanPath(QCoreApplication::applicationDirPath() +
-                           "/../sample_data/town_locators/" + name + ".loc");
+    return inBuildFolder("sample_data/town_locators/" + name + ".loc");
 }
 
 QString TestFiles::example(const QString& name) const {
-    const QString folder = QCoreApplication::applicationDirPath() + "/../examples/" + name;
-    return QUrl::fromLocalFile(QDir::cleanPath(folder) + '/').toString();
+    return QUrl::fromLocalFile(inBuildFolder("examples/" + name) + '/').toString();
 }
 
 QString TestFiles::townNetwork() const {
-    return QDir::cleanPath(QCoreApplication::applicationDirPath() +
-                           "/../sample_data/town_network.geodatabase");
+    return inBuildFolder("sample_data/town_network.geodatabase");
 }
 
 QString TestFiles::readText(const QString& path) const {
