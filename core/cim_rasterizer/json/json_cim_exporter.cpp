@@ -294,6 +294,7 @@ void JSON_CIM_exporter::start_layer_(Name type, const Symbol_layer& layer,
     field_("name", layer.name_);
     if (!layer.enabled_)
         writer_.add_pair("enable", false);
+    field_("colorLocked", layer.color_locked_);
     Effect_chain::Effects effects = earlier;
     effects.insert(effects.end(), layer.get_effects().begin(), layer.get_effects().end());
     write_effects_(effects);
@@ -352,6 +353,10 @@ void JSON_CIM_exporter::pattern_field_(const std::shared_ptr<Pattern>& pattern) 
     } else if (const auto* gradient = dynamic_cast<const Gradient_pattern*>(pattern.get())) {
         start_("CIMGradientPattern");
         fields_(*gradient, gradient_pattern_fields);
+        if (!gradient->color_ramp_.empty()) {
+            writer_.add_field_name("colorRamp");
+            writer_.add_JSON(gradient->color_ramp_, false);
+        }
     } else {
         start_("CIMTiledPattern");
         fields_(static_cast<const Tiled_pattern&>(*pattern), tiled_pattern_fields);

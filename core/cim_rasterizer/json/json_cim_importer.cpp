@@ -199,8 +199,8 @@ bool JSON_CIM_importer::read_layer_field_(Name name, Symbol_layer& layer) {
         return read_(layer.name_);
     if (name == "enable")
         return read_(layer.enabled_);
-    if (bool unused = false; name == "colorLocked")
-        return read_(unused);
+    if (name == "colorLocked")
+        return read_(layer.color_locked_);
     Boxed_layer* boxed = layer.as_boxed();
     if (boxed && name == "textPlacement")
         return read_(boxed->text_placement_, s_text_placements);
@@ -417,6 +417,10 @@ std::shared_ptr<Pattern> JSON_CIM_importer::import_pattern_() {
         });
     if (type == "CIMGradientPattern")
         return import_<Gradient_pattern>([this](Gradient_pattern& pattern, Name name) {
+            if (name == "colorRamp") {
+                pattern.color_ramp_ = parser_.children_as_string();
+                return true;
+            }
             return name == "gradientMethod"
                        ? read_gradient_method_(pattern.method_)
                        : read_field_(name, pattern, gradient_pattern_fields).value_or(true);

@@ -90,7 +90,7 @@ public:
     std::shared_ptr<Marker_placement> placement_;
 };
 
-// This pattern keeps the settings of a gradient. It has no colours, and is drawn black.
+// This pattern keeps the settings of a gradient. It is drawn black.
 class Gradient_pattern final : public Pattern {
 public:
     std::unique_ptr<Pattern> create_instance() const override;
@@ -103,6 +103,7 @@ public:
     std::int32_t size_units_ = 1;
     std::int32_t type_ = 0;
     std::int32_t interval_ = 5;
+    std::string color_ramp_; // the colours as they came, in JSON
 };
 
 // This pattern repeats the picture in a data URL.

@@ -107,6 +107,7 @@ void Symbol_layer::copy_to(Symbol_layer& target) const {
     target.name_ = name_;
     target.index_ = index_;
     target.enabled_ = enabled_;
+    target.color_locked_ = color_locked_;
     target.optimized_done_ = false;
     target.remove_effects();
     append_effects_to_(target);

@@ -107,8 +107,9 @@ public:
     const std::shared_ptr<Symbol_layer>& get_optimized_layer(std::size_t position) const;
 
     std::string name_;
-    std::int32_t index_ = -1; // by which back ends file what the layer draws
-    bool enabled_ = true;     // a layer that is not is kept, but not drawn
+    std::int32_t index_ = -1;   // by which back ends file what the layer draws
+    bool enabled_ = true;       // a layer that is not is kept, but not drawn
+    bool color_locked_ = false; // a note for editors
 
 private:
     bool paints_results_() const override { return !as_boxed(); }

@@ -30,7 +30,7 @@ TEST(Symbol_JSON, is_written_in_its_fixed_form) {
 
 TEST(Symbol_JSON, loses_nothing_when_cloned_saved_and_loaded) {
     const std::pair<std::string, std::string> cases[] = {
-        {R"("type":"CIMSolidStroke",)", R"("name":"casing","enable":false)"},
+        {R"("type":"CIMSolidStroke",)", R"("name":"casing","enable":false,"colorLocked":true)"},
         {R"("type":"CIMSolidStroke",)", R"("miterLimit":0)"},
         {R"("type":"CIMSolidStroke",)", R"("width":3000000000.0)"},
         {R"("type":"CIMFilledStroke",)", R"("patternFollowsStroke":false)"},
@@ -39,7 +39,7 @@ TEST(Symbol_JSON, loses_nothing_when_cloned_saved_and_loaded) {
         {R"("type":"CIMFill",)",
          R"("pattern":{"type":"CIMMarkerPattern","symbol":{"type":"CIMPointSymbol","symbolLayers":[]}})"},
         {R"("type":"CIMFill",)",
-         R"("pattern":{"type":"CIMGradientPattern","angle":0,"gradientMethod":"Buffer","gradientSize":75,"gradientSizeUnits":"Points","gradientType":"Discrete","interval":0})"},
+         R"("pattern":{"type":"CIMGradientPattern","angle":0,"gradientMethod":"Buffer","gradientSize":75,"gradientSizeUnits":"Points","gradientType":"Discrete","interval":0,"colorRamp":{"colors":[[1,2,3]]}})"},
         {R"("type":"CIMTextLayer",)", R"("xOffset":3,"text":"a \"b\"")"},
         {R"("type":"CIMGroupLayer",)", R"("textPlacement":{"type":"point","method":"east"})"},
         {R"("type":"CIMCharacterMarker",)", R"("characterIndex":0)"},
