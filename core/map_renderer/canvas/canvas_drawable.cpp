@@ -226,7 +226,8 @@ std::vector<Envelope_2D> Canvas_drawable::areas_to_draw_(const Envelope_2D& grid
     const std::vector<Envelope_2D> updates = std::exchange(updates_, {});
     const bool has_image = !(get_image_status_(resolution, grid) & resolution_differs);
     const bool rewrapped = std::exchange(last_world_width_, world_width) != world_width;
-    if (redraw_all_.exchange(false) || rewrapped || !has_image ||
+    const bool has_failed = has_failed_.exchange(false);
+    if (redraw_all_.exchange(false) || has_failed || rewrapped || !has_image ||
         !layers_.front()->continuous_render()) {
         cancel_drawing_({});
         return {grid};
@@ -371,6 +372,8 @@ void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable
         }
     } catch (...) {
         Common::report_current_exception("Exception thrown");
+        if (const auto self = drawable.lock())
+            self->has_failed_ = true;
         pass->cancel();
     }
     if (const auto self = drawable.lock())

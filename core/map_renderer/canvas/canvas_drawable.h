@@ -89,6 +89,7 @@ private:
 
     // What is owed until the next pass is made.
     std::atomic<bool> redraw_all_ = true;
+    std::atomic<bool> has_failed_ = false; // and left a hole, which the next pass has to fill
     std::vector<Geometry::Envelope_2D> updates_;
 
     std::vector<Layer_state> states_;

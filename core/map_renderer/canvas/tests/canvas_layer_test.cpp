@@ -148,7 +148,7 @@ TEST_F(Canvas_map, keeps_its_image_when_other_layers_come_and_go_and_redraws_aft
     EXPECT_EQ(at(15, 15), in_red);
 }
 
-TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_again_later) {
+TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_it_with_the_next_move) {
     const auto layer = List_layer::create({box_in(in_red, {10, 10, 20, 20})});
     std::atomic<bool> fails = true;
     layer->on_load = [&] {
@@ -159,7 +159,7 @@ TEST_F(Canvas_map, comes_to_rest_after_a_layer_has_failed_and_draws_again_later)
     map.settle();
     EXPECT_EQ(at(15, 15), bare);
     fails = false;
-    layer->set_dirty();
+    map->pan(1, 0);
     map.settle();
     EXPECT_EQ(at(15, 15), in_red);
 }
