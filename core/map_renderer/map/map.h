@@ -405,6 +405,7 @@ private:
     bool on_pulse_();
     bool find_spatial_reference_();
     Pulse_state begin_pulse_();
+    bool prepare_frame_(const Pulse_state& state);
     void track_drawing_(bool busy);
     bool hand_over_(const Pulse_state& state);
     void release_resources_();

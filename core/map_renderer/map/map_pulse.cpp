@@ -75,6 +75,17 @@ bool Map::on_pulse_() {
     const Pulse_state state = begin_pulse_();
     if (!state.snapshot)
         return false;
+    try {
+        return prepare_frame_(state);
+    } catch (...) { // the next pulse must still know of the change
+        const std::lock_guard lock(mutex_);
+        redraw_requested_ |= state.redraw;
+        display_()->restore_change_marks(*state.snapshot->display_properties);
+        throw;
+    }
+}
+
+bool Map::prepare_frame_(const Pulse_state& state) {
     Layer_manager& snapshot = *state.snapshot;
     const Display_properties_ptr display = snapshot.display_properties;
 

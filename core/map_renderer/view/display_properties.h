@@ -142,6 +142,10 @@ public:
     bool is_time_changed() const { return time_changed_; }
     void mark_changed() { changed_ = true; }
     void clear_change_marks() { changed_ = time_changed_ = false; }
+    void restore_change_marks(const Display_properties& snapshot) {
+        changed_ |= snapshot.changed_;
+        time_changed_ |= snapshot.time_changed_;
+    }
 
     // In a snapshot: it is drawn although the view has not changed.
     bool is_steady_view() const { return steady_view_; }

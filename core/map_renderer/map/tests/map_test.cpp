@@ -145,6 +145,19 @@ TEST(Map, does_not_keep_a_snapshot_of_a_layer_that_left_during_the_pulse) {
     EXPECT_EQ(layer->unbinds, 1);
 }
 
+TEST(Map, keeps_a_change_that_came_while_a_layer_failed) {
+    const auto map = viewing_map();
+    const auto layer = Probe_layer::create();
+    map->add_layer(layer);
+    EXPECT_TRUE(map->pulse());
+    EXPECT_FALSE(map->pulse());
+    map->pan(1, 0);
+    layer->on_prepare = [] { throw std::runtime_error("busy"); };
+    EXPECT_THROW(map->pulse(), std::runtime_error);
+    layer->on_prepare = nullptr;
+    EXPECT_TRUE(map->pulse());
+}
+
 TEST(Map_support, skips_to_a_field_of_the_same_object) {
     Common::JSON_parser parser(std::string(R"({"a": {"c": 1}, "b": [{"c": 2}], "c": 3, "d": 4})"));
     parser.next_token();
