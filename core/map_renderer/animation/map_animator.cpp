@@ -144,6 +144,13 @@ void Map_animator::add_(const std::shared_ptr<Animation>& animation, int type,
     manager_.add_animation(animation);
 }
 
+// Heads for the copy of the point that is nearest to the view, not for one around the world.
+void Map_animator::add_pan_(Point_2D point, int type, const Properties& properties) {
+    if (const auto map = map_.lock())
+        point = map->nearest_copy(point, map->map_anchor());
+    add_(animation_to<Point_animation>(point), type, properties);
+}
+
 void Map_animator::animation_will_start(Animation* animation) {
     const auto map = map_.lock();
     if (!map)
@@ -257,7 +264,7 @@ void Map_animator::pan_to(Point_2D point, float duration, Curve curve) {
     pan_to(point, timed(duration, curve, Add_mode::take_over));
 }
 void Map_animator::pan_to(Point_2D point, const Properties& properties) {
-    add_(animation_to<Point_animation>(point), pan_to_point, properties);
+    add_pan_(point, pan_to_point, properties);
 }
 
 void Map_animator::pan_continuous_to(Point_2D point) {
@@ -267,7 +274,7 @@ void Map_animator::pan_continuous_to(Point_2D point, float duration, Curve curve
     pan_continuous_to(point, timed(duration, curve, Add_mode::morph));
 }
 void Map_animator::pan_continuous_to(Point_2D point, const Properties& properties) {
-    add_(animation_to<Point_animation>(point), pan_continuously, properties);
+    add_pan_(point, pan_continuously, properties);
 }
 
 void Map_animator::rotate(float angle) {

@@ -58,7 +58,8 @@ public:
     void pan(float dx, float dy, float duration, Curve curve);
     void pan(float dx, float dy, const Properties& properties);
 
-    // Brings a map point to the display anchor. Takes 0.5 s.
+    // Brings a map point to the display anchor, by the short way where the world repeats. Takes
+    // 0.5 s.
     void pan_to(Geometry::Point_2D point);
     void pan_to(Geometry::Point_2D point, float duration, Curve curve);
     void pan_to(Geometry::Point_2D point, const Properties& properties);
@@ -107,6 +108,7 @@ public:
 private:
     void add_(const std::shared_ptr<Animation>& animation, int type, const Properties& properties,
               std::vector<double> screen_anchor = {});
+    void add_pan_(Geometry::Point_2D point, int type, const Properties& properties);
 
     bool has_any_of_(std::initializer_list<int> types) const;
 

@@ -34,12 +34,13 @@ bool lie_over_a_pixel_apart(const Map& map, Geometry::Point_2D a, Geometry::Poin
     return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) > map.units_per_pixel();
 }
 
-// Empty before the map has a view.
-Geometry::Envelope_2D visible_extent_of(const Map& map) {
+// In the copy of the world that is nearest to `place`. Empty before the map has a view.
+Geometry::Envelope_2D visible_extent_near(const Map& map, Geometry::Point_2D place) {
     Geometry::Envelope_2D view;
     if (!map.query_extent(view))
         return {};
-    map.normalize_extent(view);
+    const Geometry::Point_2D center = view.get_center();
+    view.move(map.nearest_copy(center, place).x - center.x, 0);
     return view;
 }
 
@@ -140,14 +141,16 @@ void Location_display::update_location(const Location& fix) {
         return;
     if (!std::isfinite(projected.course))
         projected.course = current_.course;
+    const auto map = map_.lock();
     const bool is_first = !has_location_();
+    if (map && !is_first) // across the antimeridian it goes on, not back around the world
+        projected.x = map->nearest_copy(projected.point(), current_.point()).x;
     const Location before = std::exchange(current_, projected);
     update_symbol_();
-    const auto map = map_.lock();
     if (!map)
         return;
 
-    const Geometry::Envelope_2D view = visible_extent_of(*map);
+    const Geometry::Envelope_2D view = visible_extent_near(*map, current_.point());
     const bool moved =
         is_first || lie_over_a_pixel_apart(*map, last_drawn_.point(), current_.point());
     if (moved)
@@ -191,7 +194,8 @@ void Location_display::update_heading(double degrees) {
     animator.rotate_to(heading_, {0, 0.75f, Location_curve::ease_in_out_sine,
                                   Animation::Add_mode::replace_pending});
     if (has_location_() && !animator.is_panning() &&
-        lie_over_a_pixel_apart(*map, visible_extent_of(*map).get_center(), current_.point()))
+        lie_over_a_pixel_apart(*map, visible_extent_near(*map, current_.point()).get_center(),
+                               current_.point()))
         pan_animated_to_current_location_(*map);
 }
 

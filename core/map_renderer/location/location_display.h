@@ -61,7 +61,8 @@ public:
         fix_reference_ = std::move(reference);
     }
 
-    // Both are in map coordinates: the last fix, and where the marker has got on its way there.
+    // Both are in map coordinates: the last fix, and where the marker has got on its way there. In
+    // a world that repeats they may lie in any copy.
     const Location& currentLocation() const { return current_; }
     Geometry::Point_2D current_map_location() const;
 

@@ -281,6 +281,9 @@ public:
     // While the world repeats, moves the extent so that its centre lies in copy 0.
     void normalize_extent(Geometry::Envelope_2D& extent) const;
 
+    // While the world repeats, the same place in the copy that is nearest to `to`. Takes no lock.
+    Geometry::Point_2D nearest_copy(Geometry::Point_2D point, Geometry::Point_2D to) const;
+
     // The pulse.
 
     // From one thread, some sixty times a second. Returns whether it asked for a frame; while

@@ -358,4 +358,10 @@ void Map::normalize_extent(Envelope_2D& extent) const {
     extent.move(normalize_x(x, world_width_) - x, 0);
 }
 
+Point_2D Map::nearest_copy(Point_2D point, Point_2D to) const {
+    if (wrap_around_ == Wrap_around_state::active)
+        point.x = nearest_x(point.x, to.x, world_width_);
+    return point;
+}
+
 } // namespace Vorl_runtimecore::Map_renderer

@@ -28,6 +28,11 @@ double normalize_x(double x, double world_width) {
     return x;
 }
 
+double nearest_x(double x, double to, double world_width) {
+    const int worlds = world_index_of(x - to, world_width);
+    return worlds == 0 ? x : x - worlds * world_width;
+}
+
 std::vector<Geometry::Envelope_2D> normalize_envelope(const Geometry::Envelope_2D& envelope,
                                                       double world_width) {
     if (!(world_width > 0) || envelope.is_empty())

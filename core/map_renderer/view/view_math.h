@@ -62,6 +62,9 @@ int world_index_of(double x, double world_width);
 // The same place in copy 0.
 double normalize_x(double x, double world_width);
 
+// The same place in the copy that is nearest to `to`.
+double nearest_x(double x, double to, double world_width);
+
 // The same places in copy 0: one box, or the western and then the eastern part of one that crosses
 // the antimeridian.
 std::vector<Geometry::Envelope_2D> normalize_envelope(const Geometry::Envelope_2D& envelope,

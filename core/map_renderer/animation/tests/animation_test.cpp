@@ -191,6 +191,17 @@ TEST(Map_animator, headings_take_the_short_way_however_they_follow_each_other) {
     }
 }
 
+TEST(Map_animator, pans_the_short_way_across_the_antimeridian) {
+    const auto map = viewing_map();
+    map->enable_wrap_around();
+    map->pulse();
+    const double edge = map->wrap_around_boundary() / 2;
+    map->set_map_anchor(edge - 300, 0);
+    map->map_animator()->pan_to({500 - edge, 0}, {0, 0.02f});
+    run_out(*map, [&] { EXPECT_NEAR(map->map_anchor().x, edge + 100, 401); });
+    EXPECT_NEAR(map->map_anchor().x, edge + 500, 1e-6);
+}
+
 TEST(Map_animator, dies_with_its_map_in_the_middle_of_an_animation) {
     auto map = viewing_map();
     const std::weak_ptr animator = map->map_animator();

@@ -110,6 +110,23 @@ TEST_F(Location_display_test, recenters_only_beyond_the_wander_extent) {
     EXPECT_NEAR(map->map_anchor().x, 55, 1e-6);
 }
 
+TEST_F(Location_display_test, is_followed_across_the_antimeridian) {
+    map->enable_wrap_around();
+    map.step();
+    const double edge = map->wrap_around_boundary() / 2;
+    map->set_map_anchor(edge - 20, 0);
+    display->update_location({.x = edge - 20, .y = 0});
+    display->set_auto_pan_mode(Mode::navigation);
+    display->update_location({.x = 20 - edge, .y = 0});
+    map.step_until([&] {
+        EXPECT_NEAR(map->map_anchor().x, edge, 21);
+        EXPECT_NEAR(display->current_map_location().x, edge, 21);
+        return !map->map_animator()->is_panning();
+    });
+    map.settle();
+    EXPECT_EQ(map.pixel(100, 175), resting_marker);
+}
+
 TEST_F(Location_display_test, a_ping_grows_and_fades_away) {
     display->set_shows_ping(true);
     display->update_location({.x = 0, .y = 0});
