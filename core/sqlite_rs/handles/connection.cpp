@@ -7,6 +7,7 @@
 #include "core/sqlite_rs/handles/work_limit.h"
 
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <climits>
 #include <utility>
@@ -21,6 +22,39 @@ int open_flags(Connection::Access access) {
     constexpr int flags[] = {SQLITE_OPEN_READONLY, SQLITE_OPEN_READWRITE,
                              SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE};
     return flags[int(access)] | SQLITE_OPEN_PRIVATECACHE | SQLITE_OPEN_NOMUTEX;
+}
+
+sqlite3* open_file(const std::string& name, int flags) {
+    sqlite3* handle = nullptr;
+    const int code = sqlite3_open_v2(name.c_str(), &handle, flags, statement_journal_vfs());
+    if (code != SQLITE_OK) {
+        sqlite3_close(handle);
+        check_result(code, nullptr);
+    }
+    return handle;
+}
+
+// A database in write-ahead mode needs a log beside it even to be read, which a read-only folder
+// does not admit. If there is a log or a journal already, the file is not complete without it.
+bool lacks_only_its_log(sqlite3* handle, const std::string& file) {
+    const int code = sqlite3_exec(handle, "PRAGMA schema_version", nullptr, nullptr, nullptr);
+    const auto exists = [&](const char* ending) {
+        return access((file + ending).c_str(), F_OK) == 0;
+    };
+    return (code == SQLITE_CANTOPEN || code == SQLITE_READONLY) && !exists("-wal") &&
+           !exists("-journal");
+}
+
+// For a file that nobody can change meanwhile.
+std::string uri_without_log(const std::string& file) {
+    std::string uri = file.starts_with('/') ? "file://" : "file:";
+    for (const char c : file) {
+        if (c == '%' || c == '?' || c == '#')
+            uri += c == '%' ? "%25" : c == '?' ? "%3F" : "%23";
+        else
+            uri += c;
+    }
+    return uri + "?immutable=1";
 }
 
 int function_flags(Function_kind kind) {
@@ -70,11 +104,10 @@ Connection::Connection(const std::string& path, Access access)
     : self_(this, [](Connection*) {}), changing_functions_{"load_extension", "fts3_tokenizer"} {
     // Debian's SQLite takes such a name for a URI, whatever the flags.
     const std::string file = path.starts_with("file:") ? "./" + path : path;
-    const int code =
-        sqlite3_open_v2(file.c_str(), &handle_, open_flags(access), statement_journal_vfs());
-    if (code != SQLITE_OK) {
-        sqlite3_close(handle_);
-        check_result(code, nullptr);
+    handle_ = open_file(file, open_flags(access));
+    if (access != Access::create && lacks_only_its_log(handle_, file)) {
+        sqlite3_close(std::exchange(handle_, nullptr));
+        handle_ = open_file(uri_without_log(file), open_flags(Access::read_only) | SQLITE_OPEN_URI);
     }
     set_busy_timeout(std::chrono::seconds(2));
     // Once and for all, as setting an authorizer expires every prepared statement.

@@ -56,6 +56,36 @@ TEST(Handles, bind_by_name_and_clean_up_their_files) {
     EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
 }
 
+// Root may write anywhere, so it becomes somebody else.
+TEST(Handles, read_a_write_ahead_database_in_a_read_only_folder) {
+    namespace fs = std::filesystem;
+    const Testing::Temporary_folder folder;
+    const auto make = [&](const fs::path& path) {
+        Connection db(path, Access::create);
+        db.set_journal_mode(Connection::Journal_mode::write_ahead);
+        db.execute("CREATE TABLE t (a); INSERT INTO t VALUES (7)");
+        fs::copy(path, path.string() + ".copy");
+        fs::copy(path.string() + "-wal", path.string() + ".copy-wal");
+    };
+    const fs::path path = fs::path(folder.path()) / "100%25 a?b#c";
+    make(path);
+    fs::permissions(folder.path(), fs::perms(0555));
+    const uid_t user = geteuid();
+    ASSERT_TRUE(user != 0 || seteuid(65534) == 0);
+    {
+        Connection db(path, Access::read_write);
+        Statement row = db.prepare("SELECT a FROM t");
+        EXPECT_TRUE(row.step() && row[0].integer() == 7);
+        EXPECT_EQ(db.file(), path);
+        EXPECT_THROW(db.run("DELETE FROM t"), Common::Sqlite_readonly_exception);
+    }
+    // What is only in the log must not be missed.
+    EXPECT_THROW(Connection(path.string() + ".copy", Access::read_only).run("SELECT a FROM t"),
+                 Common::Sqlite_cantopen_exception);
+    ASSERT_EQ(seteuid(user), 0);
+    fs::permissions(folder.path(), fs::perms(0755));
+}
+
 TEST(Handles, lend_a_cached_statement_to_one_user_at_a_time) {
     Connection db(":memory:", Access::create);
     Statement first = db.cached("SELECT ?");
