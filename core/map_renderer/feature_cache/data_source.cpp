@@ -2,6 +2,7 @@
 
 #include "core/map_renderer/feature_cache/data_source.h"
 
+#include "core/common/background_task.h"
 #include "core/common/json_object.h"
 #include "core/geodatabase/database/database.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
@@ -148,6 +149,17 @@ Source_cursor Feature_cache::Data_source::query(const Geodatabase::Query_filter&
 
 Source_cursor Feature_cache::Data_source::query(std::span<const std::int64_t> ids) const {
     return query(Geodatabase::Query_filter("", get_row_id_where_clause(ids)));
+}
+
+std::shared_ptr<Geometry::Geometry>
+Feature_cache::Data_source::read_shape(const Geodatabase::Bound_row_value& column) const {
+    try {
+        return column.get_geometry();
+    } catch (const Common::Exception&) {
+        if (!has_reported_shape_.test_and_set())
+            Common::report_current_exception(("A shape in \"" + name_ + '"').c_str());
+        return nullptr;
+    }
 }
 
 std::string

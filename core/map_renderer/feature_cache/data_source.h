@@ -5,6 +5,7 @@
 #include "core/map_renderer/feature_cache/feature_cache.h"
 #include "core/map_renderer/feature_cache/source_cursor.h"
 
+#include <atomic>
 #include <span>
 
 namespace Vorl_runtimecore::Common {
@@ -90,6 +91,12 @@ public:
 
     Source_cursor query(const Geodatabase::Query_filter& filter) const;
     Source_cursor query(std::span<const std::int64_t> ids) const;
+
+    // The shape of a row of this source. Null if it has none, and also if that cannot be read,
+    // which is reported once: a damaged shape must not hide the other rows, nor keep its own row
+    // from being edited.
+    std::shared_ptr<Geometry::Geometry>
+    read_shape(const Geodatabase::Bound_row_value& column) const;
 
     // This also finds a row by the id that it had before its upload.
     std::string get_row_id_where_clause(std::span<const std::int64_t> ids) const;
@@ -186,6 +193,7 @@ private:
     std::string oid_field_;
     std::string global_id_field_;
     std::string geometry_field_;
+    mutable std::atomic_flag has_reported_shape_;
 
     // The database's lock guards these two.
     std::vector<Change_log*> change_logs_; // the newest last

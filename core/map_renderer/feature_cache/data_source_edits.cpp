@@ -153,7 +153,7 @@ Source_ids Feature_cache::Data_source::find_rows_(Geodatabase::Table& table,
     while (rows.next()) {
         found.push_back(rows.get_id());
         if (!geometry_field_.empty())
-            include_shape(envelope, rows[0].get_geometry().get());
+            include_shape(envelope, read_shape(rows[0]).get());
     }
     return found;
 }

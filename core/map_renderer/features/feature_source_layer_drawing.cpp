@@ -70,7 +70,7 @@ void Feature_source_layer::post_rows_(const Content& content, Item::Queue& queue
         if (hidden.contains(id))
             continue;
         const Symbol_ptr& symbol = renderer.get_symbol(rows, content.fields->names());
-        auto geometry = symbol ? shape.get_geometry() : nullptr;
+        auto geometry = symbol ? content.source->read_shape(shape) : nullptr;
         if (!geometry || geometry->is_empty())
             continue;
         const auto item = queue.get_next_available_item();
@@ -105,9 +105,10 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
     const Renderer& renderer = *content.renderer;
     std::vector<std::int64_t> hits;
     Source_cursor rows = content.source->query(filter);
+    const auto shape = rows[content.source->get_geometry_field_name()];
     while (hits.size() < request.maximum_results() && !request.skip && rows.next()) {
         if (!is_row_hidden(rows.get_id()) &&
-            pick.test(rows[content.source->get_geometry_field_name()].get_geometry(),
+            pick.test(content.source->read_shape(shape),
                       renderer.get_symbol(rows, content.fields->names()),
                       renderer.evaluate_rotation_expression(rows)))
             hits.push_back(rows.get_id());

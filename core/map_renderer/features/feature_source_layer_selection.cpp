@@ -48,7 +48,8 @@ Feature_source_layer::Found_rows Feature_source_layer::get_bounds_(const Ids& id
         Source_cursor rows = content.source->query(
             {content.get_subfields_(), content.source->get_row_id_where_clause(block)});
         while (rows.next()) {
-            const auto shape = rows[content.source->get_geometry_field_name()].get_geometry();
+            const auto shape =
+                content.source->read_shape(rows[content.source->get_geometry_field_name()]);
             if (!shape)
                 continue;
             found.ids.push_back(rows.get_id());

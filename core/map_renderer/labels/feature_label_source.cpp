@@ -224,7 +224,8 @@ private:
             (recognizer_ && recognizer_->is_feature_known(record.get_id())))
             return false;
 
-        const auto geometry = row[content_.source->get_geometry_field_name()].get_geometry();
+        const auto geometry =
+            content_.source->read_shape(row[content_.source->get_geometry_field_name()]);
         if (!geometry || !set_label_geometry(record, *geometry, view_))
             return false;
         const Symbol_ptr& symbol = content_.renderer->get_symbol(row, content_.fields->names());

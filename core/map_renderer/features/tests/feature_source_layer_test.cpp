@@ -2,10 +2,12 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "core/sqlite_rs/handles/connection.h"
 #include "testing/map/offscreen_map.h"
 #include "testing/temporary_folder.h"
 
 #include <gmock/gmock.h>
+#include <sqlite3.h>
 
 #include <future>
 
@@ -161,6 +163,27 @@ TEST_F(Feature_source_layer_test, a_wrong_condition_leaves_the_other_layers_alon
     broken->set_display_where("no such (thing");
     map->add_layer(broken);
     EXPECT_EQ(color_at(50), red_post);
+}
+
+TEST_F(Feature_source_layer_test, a_damaged_shape_hides_no_other_row_and_can_be_mended) {
+    const auto damaged = add_post(50, "red");
+    const auto sound = add_post(100, "green");
+    {
+        Sqlite_rs::Connection file(folder.file("posts.geodatabase"),
+                                   Sqlite_rs::Connection::Access::read_write);
+        sqlite3_db_config(file.handle(), SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
+        file.execute("PRAGMA ignore_check_constraints = ON");
+        file.run("update \"" + source->get_table_name() + "\" set SHAPE = x'0102' where FID = 1");
+    }
+    layer->set_dirty();
+    EXPECT_EQ(color_at(50), no_post);
+    EXPECT_EQ(color_at(100), green_post);
+    EXPECT_THAT(hits_at(100), ElementsAre(sound));
+    layer->select_rows({damaged, sound}, false);
+
+    source->update_row(damaged, {{"SHAPE", std::make_shared<Geometry::Point>(150, 0)}});
+    layer->unselect_all_rows();
+    EXPECT_EQ(color_at(150), red_post);
 }
 
 TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_remains) {
