@@ -6,6 +6,7 @@
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map.h"
+#include "utility_qt/secret_utility.h"
 
 #include <QtConcurrentRun>
 
@@ -151,30 +152,47 @@ void Dynamic_layer_impl::request_image_(int width, int height, double minx, doub
     emit layer_progress(0);
 }
 
+void Dynamic_layer_impl::Picture_order::tell_of_failure(const Tile_request_message& answer) {
+    if (is_failing.exchange(true))
+        return;
+    // Services give their reasons as XML, JSON or a page.
+    constexpr int readable_length = 500;
+    const QString text = QString::fromUtf8(answer.data.left(readable_length)).simplified();
+    const bool is_text = text.startsWith('<') || text.startsWith('{');
+    qWarning("No picture could be had from %s%s", qUtf8Printable(SecretUtility::masked(answer.url)),
+             is_text ? qUtf8Printable(": " + SecretUtility::masked(text)) : "");
+}
+
 void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& message) {
     const auto layer = core_layer_as<Image_layer>();
     if (!layer || message.draw_extent != last_requested_)
         return;
     if (message.status != Message_status::completed || message.data.isEmpty()) {
         layer->give_up_image();
+        order_->tell_of_failure(message);
         return;
     }
     const unsigned number = ++order_->newest;
-    futures().addFuture(QtConcurrent::run(
-        [this, layer, order = order_, number, box = message.draw_extent, bytes = message.data] {
-            const std::lock_guard lock(order->showing);
-            if (number != order->newest)
-                return;
-            layer->set_image(box.xmin, box.ymin, box.xmax, box.ymax, bytes.constData(),
-                             bytes.size(), 0);
-            QMetaObject::invokeMethod(
-                this,
-                [this, number] {
-                    if (is_ready() && number == order_->newest)
-                        emit layer_progress(100);
-                },
-                Qt::QueuedConnection);
-        }));
+    futures().addFuture(QtConcurrent::run([this, layer, order = order_, number, message] {
+        std::unique_lock lock(order->showing);
+        if (number != order->newest)
+            return;
+        const Image_extent& box = message.draw_extent;
+        const bool shown = layer->set_image(box.xmin, box.ymin, box.xmax, box.ymax,
+                                            message.data.constData(), message.data.size(), 0);
+        lock.unlock();
+        if (shown)
+            order->is_failing = false;
+        else
+            order->tell_of_failure(message);
+        QMetaObject::invokeMethod(
+            this,
+            [this, number] {
+                if (is_ready() && number == order_->newest)
+                    emit layer_progress(100);
+            },
+            Qt::QueuedConnection);
+    }));
 }
 
 bool Dynamic_layer_impl::wraps_around() const {

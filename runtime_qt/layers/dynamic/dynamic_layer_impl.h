@@ -97,7 +97,11 @@ protected:
 private:
     // Shared with the jobs that decode pictures, so that an older one cannot land last.
     struct Picture_order {
+        // Warns of the first failure after a picture.
+        void tell_of_failure(const Tile_request_message& answer);
+
         std::atomic<unsigned> newest = 0;
+        std::atomic<bool> is_failing = false;
         std::mutex showing;
     };
 

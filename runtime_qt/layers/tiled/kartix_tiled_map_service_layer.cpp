@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/layers/tiled/tiled_map_service_layer_impl.h"
+#include "runtime_qt/services/base/service_json.h"
 
 #include <algorithm>
 
@@ -71,12 +72,15 @@ void Kartix_tiled_map_service_layer_impl::internal_init() {
 void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
     const Connect_message& message) {
     const QPointer<QObject> alive(this);
-    if (!create_map_service_info(QString::fromUtf8(message.response))) {
+    const QString json = QString::fromUtf8(message.response);
+    if (!create_map_service_info(json)) {
         // Whoever heard of the error may have deleted the layer, or started it again.
         if (alive && status() == LayerStatus::Errored)
             fail_initialization("Layer could not obtain service info.");
         return;
     }
+    if (Service_json::parse(json).isEmpty()) // the sign-in page of a network, for example
+        return fail_initialization("Layer could not obtain service info.");
     const MapServiceInfo& service = service_info();
     if (service.spatialReference().isEmpty())
         return fail_initialization("Layer does not have a valid spatial reference.");

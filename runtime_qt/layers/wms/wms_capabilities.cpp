@@ -191,8 +191,10 @@ Wms_extent Wms_capabilities::full_extent_of(const Wms_layer_info_internal& layer
         if (!mercator.isEmpty() && mercator_codes.contains(box.SR_name))
             return box;
     }
-    if (!layer.extents.isEmpty())
-        return layer.extents.first();
+    for (const Wms_extent& box : layer.extents) {
+        if (!box.in_map_order(version).spatialReference().isEmpty())
+            return box;
+    }
 
     if (const Envelope box = geographic_box_of(layer); !box.isEmpty()) {
         if (!mercator.isEmpty())

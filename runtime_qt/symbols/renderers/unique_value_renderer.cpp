@@ -87,6 +87,16 @@ QString fields_to_JSON(const Unique_value_renderer& renderer) {
     return fields.join(", ") + R"(,"fieldDelimiter":)" + quoted_text(renderer.field_delimiter());
 }
 
+QString rotation_to_JSON(const Unique_value_renderer& renderer) {
+    if (renderer.rotation_expression().empty())
+        return {};
+    const bool is_arithmetic =
+        renderer.rotation_type() == Core_renderer::Renderer::Rotation_type::arithmetic;
+    return QString(R"("rotationType":"%1","rotationExpression":%2,)")
+        .arg(is_arithmetic ? "arithmetic" : "geographic",
+             quoted_text(renderer.rotation_expression()));
+}
+
 QString class_to_JSON(const Unique_value_info& info, const std::string& delimiter) {
     return QString(R"({"value":%1,"label":%2,"description":%3,"symbol":%4})")
         .arg(quoted_text(to_QStringList(info.values).join(QString::fromStdString(delimiter))),
@@ -179,9 +189,16 @@ Symbol UniqueValueRenderer::symbol(const Feature* feature) const {
         for (const QString& name : attributeNames())
             values.push_back(feature->attributeValue(name));
     }
-    for (const auto& [key, info] : read<Unique_value_renderer>().unique_value_infos()) {
-        if (std::ranges::equal(info.values, values, fits_class_text))
-            return Symbol::create(info.symbol);
+    // The map takes the first of these for a value that is missing.
+    for (const std::string_view missing :
+         {Core_renderer::null_representation, std::string_view()}) {
+        const auto fits = [missing](const std::string& text, const QVariant& value) {
+            return value.isValid() ? fits_class_text(text, value) : text == missing;
+        };
+        for (const auto& [key, info] : read<Unique_value_renderer>().unique_value_infos()) {
+            if (std::ranges::equal(info.values, values, fits))
+                return Symbol::create(info.symbol);
+        }
     }
     return defaultSymbol();
 }
@@ -192,9 +209,9 @@ QString UniqueValueRenderer::toJson() const {
     for (const auto& [key, info] : renderer.unique_value_infos())
         classes.append(class_to_JSON(info, renderer.field_delimiter()));
     return QString(R"({"type":"uniqueValue",%1,"defaultSymbol":%2,"defaultLabel":%3,)"
-                   R"("uniqueValueInfos":[%4]})")
+                   R"(%4"uniqueValueInfos":[%5]})")
         .arg(fields_to_JSON(renderer), symbol_JSON_or(renderer.default_symbol(), "null"),
-             quoted_text(renderer.default_label()), classes.join(','));
+             quoted_text(renderer.default_label()), rotation_to_JSON(renderer), classes.join(','));
 }
 
 } // namespace VorlRuntimeQt

@@ -75,9 +75,9 @@ public:
     void removeAll();
 
     // That of the first class whose texts, read as the kinds of the feature's values, equal these.
+    // A value that is missing or null fits "<Null>", or else the empty text.
     Symbol symbol(const Feature* feature) const override;
 
-    // Without the settings for rotation.
     QString toJson() const override;
 };
 

@@ -170,10 +170,8 @@ void PictureMarkerSymbol::setOpacity(double opacity) {
 }
 
 QUrl PictureMarkerSymbol::url() const {
-    const auto* const marker = read<Picture_marker_symbol>();
-    if (!marker || !localUrl_.isEmpty())
-        return localUrl_;
-    return QString::fromStdString(marker->url());
+    const QString stored = QString::fromStdString(get(&Picture_marker_symbol::url));
+    return stored.isEmpty() ? localUrl_ : QUrl(stored);
 }
 
 void PictureMarkerSymbol::setUrl(const QUrl& url) {
@@ -190,7 +188,10 @@ void PictureMarkerSymbol::setUrl(const QUrl& url) {
     } else {
         marker->set_url({});
         localUrl_ = url;
-        setImage(QImage(FileUtility::resolvedPath(url, true)));
+        const QImage image(FileUtility::resolvedPath(url, true));
+        if (image.isNull() && !url.isEmpty())
+            qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url.toString()));
+        setImage(image);
     }
 }
 

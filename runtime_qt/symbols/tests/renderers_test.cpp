@@ -75,12 +75,21 @@ TEST(Renderers, unique_values_choose_what_the_map_draws) {
     renderer.addValue({QVariant(1e6), named("million")});
     renderer.addValue({QVariant(day), named("day")});
     renderer.addValue({QVariant(guid.toString().toUpper()), named("guid")});
+    renderer.addValue({QVariant(""), named("empty")});
+    renderer.addValue({QVariant("<Null>"), named("none")});
 
-    const std::pair<QVariant, const char*> cases[] = {
-        {"Residential", "text"}, {"residential", "other"}, {0, "other"},
-        {0.0, "other"},          {true, "other"},          {7, "seven"},
-        {7.0, "seven"},          {1000000, "million"},     {day, "day"},
-        {guid, "guid"},          {QVariant(), "other"}};
+    const std::pair<QVariant, const char*> cases[] = {{"Residential", "text"},
+                                                      {"residential", "other"},
+                                                      {0, "other"},
+                                                      {0.0, "other"},
+                                                      {true, "other"},
+                                                      {7, "seven"},
+                                                      {7.0, "seven"},
+                                                      {1000000, "million"},
+                                                      {day, "day"},
+                                                      {guid, "guid"},
+                                                      {"", "empty"},
+                                                      {QVariant(), "none"}};
     for (const auto& [value, expected] : cases) {
         const Feature feature({}, {{"v", value}});
         SCOPED_TRACE(feature.toJson().toStdString());
@@ -103,8 +112,12 @@ TEST(Renderers, unique_values_write_any_text_as_JSON) {
     back.fromJson(renderer.toJson());
     EXPECT_TRUE(back.uniqueValues() == QList{info});
 
-    back.fromJson(R"({"uniqueValueInfos": [{"value": "a", "symbol": {"type": "vorlPFS"}}]})");
+    back.fromJson(R"({"uniqueValueInfos": [{"value": "a", "symbol": {"type": "vorlPFS"}}],
+                      "rotationType": "arithmetic", "rotationExpression": "[wind]"})");
     EXPECT_TRUE(back.toJson().contains("vorlPFS"));
+    renderer.fromJson(back.toJson());
+    EXPECT_EQ(renderer.core()->rotation_expression(), "[wind]");
+    EXPECT_EQ(renderer.core()->rotation_type(), Core_renderer::Renderer::Rotation_type::arithmetic);
 }
 
 TEST(Renderers, class_breaks) {

@@ -84,6 +84,9 @@ TEST(Symbols, a_picture_is_opaque_without_alpha_and_follows_its_URL) {
     marker.setUrl(QUrl("https://host.example/b.png"));
     EXPECT_TRUE(marker.image().isNull());
     EXPECT_EQ(marker.url(), QUrl("https://host.example/b.png"));
+    marker.setUrl(QUrl::fromLocalFile("/missing.png"));
+    marker.fromJson(R"({"url": "https://host.example/a.png"})");
+    EXPECT_EQ(marker.url(), QUrl("https://host.example/a.png"));
 
     for (const auto& [given, kept] :
          {std::pair(-1.0, 0.0), {0.5, 127 / 255.0}, {2, 1}, {qQNaN(), 0}}) {

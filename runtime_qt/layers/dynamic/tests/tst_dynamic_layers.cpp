@@ -116,6 +116,12 @@ private slots:
             << "CRS=EPSG:4326";
         QTest::newRow("longitude first")
             << QByteArray("1.3.0") << "<CRS>CRS:84</CRS>" + wholeWorld << "CRS=CRS:84";
+        QTest::newRow("box in an unknown system")
+            << QByteArray("1.3.0")
+            << "<CRS>CRS:84</CRS><BoundingBox CRS='EPSG:99999' minx='1' miny='1' maxx='2' "
+               "maxy='2'/>" +
+                   wholeWorld
+            << "CRS=CRS:84";
         QTest::newRow("older server")
             << QByteArray("1.1.1")
             << QByteArray("<SRS>EPSG:4326 EPSG:4269</SRS><LatLonBoundingBox minx='-180' miny='-90' "
@@ -160,6 +166,16 @@ private slots:
         window.map->removeLayer(&layer);
         window.map->addLayer(&layer);
         QTRY_VERIFY(server.requestCount("/?LAYERS=roads") > 0);
+        QTRY_COMPARE(layer.progress(), 100);
+
+        // The reason for a blank map is told once.
+        server.answer("/?REQUEST=GetMap",
+                      {.body = "<ServiceException>Too many layers</ServiceException>"});
+        QTest::ignoreMessage(QtWarningMsg,
+                             QRegularExpression("^No picture could be had from .*Too many layers"));
+        const QSignalSpy progress(&layer, &Layer::layerProgress);
+        layer.refresh();
+        QTRY_VERIFY(progress.contains(QVariantList{100}));
     }
 
     void aWorldWideBoxIsCutToWebMercator() {
@@ -216,6 +232,8 @@ private slots:
         QVERIFY_EXCEPTION_THROWN(layer.setBandIds({0, 3}), Exception);
 
         server.answer("/images/exportImage", {.status = 500});
+        QTest::ignoreMessage(QtWarningMsg,
+                             QRegularExpression("^No picture could be had from .*/images$"));
         MosaicRule rule;
         rule.setObjectIds({1, 2});
         rule.setWhere("a = 1+1");

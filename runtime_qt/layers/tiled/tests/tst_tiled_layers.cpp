@@ -221,6 +221,7 @@ private slots:
         const std::pair<Testing::HttpReply, QStringList> cases[] = {
             {reply({{"error", QJsonObject{{"code", 500}, {"message", "Gone"}}}}),
              {"Gone", "Layer could not obtain service info."}},
+            {{.body = "<html>Sign in</html>"}, {"Layer could not obtain service info."}},
             {without("spatialReference"), {"Layer does not have a valid spatial reference."}},
             {without("fullExtent"), {"Layer does not have a valid full extent."}},
             {without("tileInfo"), {"Layer does not have a valid tile information."}}};
