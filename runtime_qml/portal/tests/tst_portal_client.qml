@@ -185,6 +185,17 @@ TestCase {
         verify(TestFiles.readText(path) === data)
     }
 
+    function test_progressStartsAnewWithEachRequest() {
+        server.answer("*/items/i/data", [{ body: "x" }, { body: "y", heldUntil: "seen" }])
+        const item = make("PortalItemInfo", { itemId: "i" })
+        const download = run("PortalDownloadItemData", task => task.downloadItemData(item))
+        compare(download.requestProgress.progressPercentage, 100)
+        download.downloadItemData(item)
+        tryVerify(() => download.requestProgress.progressPercentage === 0)
+        server.release("seen")
+        tryCompare(download, "responseText", "y")
+    }
+
     function test_namesCannotLeadElsewhere() {
         compare(run("PortalDownloadItemInfo", task => task.downloadItemInfo("..")).requestError.code, 1)
         compare(run("PortalDownloadResourceData", task => task.downloadResourceData("a/../../x")).requestError.code, 1)

@@ -208,6 +208,8 @@ Job<> PortalTask::exchange_once_(QString token) {
     const bool is_json = wants_json_();
     Reply_body body(file_name_, device_, is_json);
     const Http_request request = request_for_(token, true);
+    report_progress_(0); // or a task that is used again goes on telling of its last request
+    co_await pause_for({});
     Http_result result = co_await transfer_(request, body);
 
     // A portal that only speaks http may still be asked for what needs no secret.
