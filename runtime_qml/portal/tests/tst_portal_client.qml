@@ -11,6 +11,7 @@ TestCase {
     readonly property string annsItems: "/sharing/rest/content/users/ann"
     property Portal portal
     property var outcomes
+    property bool turnsAway: false // from the question whether the app may use the account
 
     ScriptedServer { id: server }
     ScriptedServer { id: secure; secure: true }
@@ -26,7 +27,8 @@ TestCase {
         target: KartixRuntime.identityManager
         function onOAuthCodeRequired(url) {
             outcomes.push("asked")
-            KartixRuntime.identityManager.setOAuthCodeForUrl(url, "c1")
+            if (!turnsAway)
+                KartixRuntime.identityManager.setOAuthCodeForUrl(url, "c1")
         }
     }
 
@@ -112,7 +114,13 @@ TestCase {
         secure.answer("*/items/i?token=t2", { json: { title: "Trees" } })
         portal.url = secure.url("")
         const client = make("OAuthClientInfo", { clientId: "app", oAuthMode: Enums.OAuthModeUser })
-        compare(signIn(portal, { oAuthClientInfo: client }), ["asked", "complete"])
+        turnsAway = true
+        outcomes = []
+        portal.credentials.oAuthClientInfo = client
+        portal.signIn()
+        tryVerify(() => outcomes.length === 1)
+        turnsAway = false
+        compare(signIn(portal, {}), ["asked", "complete"])
         compare(run("PortalDownloadItemInfo", task => task.downloadItemInfo("i")).itemInfo.title, "Trees")
         compare([portal.token, secure.requestCount("*?code=c1")], ["t2", 1])
     }

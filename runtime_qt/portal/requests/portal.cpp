@@ -100,7 +100,7 @@ void Portal::signIn(const QString& userName, const QString& password) {
 }
 
 void Portal::signIn() {
-    if (std::exchange(is_signing_in_, true))
+    if (std::exchange(is_signing_in_, true) && !question_)
         return;
     const auto end = [this](const ServiceError& error) {
         is_signing_in_ = false;

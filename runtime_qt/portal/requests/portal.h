@@ -29,8 +29,9 @@ public:
     UserCredentials* credentials();
     void setCredentials(UserCredentials* credentials);
 
-    // Ends in `signInComplete` or `signInError`; without an account it is anonymous. It does
-    // nothing while a sign-in is under way.
+    // Ends in `signInComplete` or `signInError`; without an account it is anonymous. While a
+    // sign-in is under way it does nothing, unless that waits for the user's authorisation: they
+    // may have turned away from the question, and are asked again.
     void signIn();
     // Gives up a sign-in that is under way, and starts anew with this account.
     void signIn(const QString& userName, const QString& password);
@@ -63,6 +64,8 @@ public:
     Shared_credentials sharedCredentials() const;
     // The request that is renewing the token, if any.
     QPointer<QObject>& renewal() { return renewal_; }
+    // What waits for the user's authorisation, if anything does: the latest to have asked.
+    QPointer<QObject>& question() { return question_; }
     bool sslRequired() const;
     // Whether a secret may travel to the URL as it is.
     bool isSecure(const QUrl& url) const;
@@ -91,6 +94,7 @@ private:
     QString new_token_;         // from the time it is issued until the portal accepts it
     QString given_token_;
     QPointer<QObject> renewal_;
+    QPointer<QObject> question_;
     PortalInfo info_;
     PortalUserInfo user_;
     ServiceError error_;

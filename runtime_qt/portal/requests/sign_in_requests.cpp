@@ -92,7 +92,8 @@ Job<> Portal_check_oauth_code::check_oauth_code(Shared_credentials credentials) 
     Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
     const QString asked = authorization_url(credentials->oauth_client_info());
     std::optional<QString> answer;
-    const QObject receiver;
+    QObject receiver;
+    livePortal().question() = &receiver;
     connect(identities, &Identity_manager_impl::oauth_code_complete, &receiver,
             [&](const QString& url, const QString& code) {
                 if (!answer && url.compare(asked, Qt::CaseInsensitive) == 0)
@@ -101,7 +102,8 @@ Job<> Portal_check_oauth_code::check_oauth_code(Shared_credentials credentials) 
     identities->ask_for_oauth_code(asked);
     while (!answer)
         co_await signal_of(identities, &Identity_manager_impl::oauth_code_complete);
-    if (answer->isEmpty())
+    // A code is good for one exchange, so it goes to the latest to have asked.
+    if (answer->isEmpty() || livePortal().question() != &receiver)
         throw Job_failure(Portal_error::invalid_oauth_code());
     credentials->set_oauth_code(*answer);
 }
