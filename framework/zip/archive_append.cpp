@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unistd.h>
 
 namespace {
 
@@ -14,6 +15,7 @@ constexpr int zipEndSize = 22;
 constexpr int zip64LocatorSize = 20;
 constexpr int zip64EndSize = 56;
 constexpr int largestZipTail = 1 << 30;
+constexpr qint64 sectorSize = 512;
 
 template <typename Number>
 Number zipField(const QByteArray& bytes, qint64 position) {
@@ -65,8 +67,8 @@ ArchiveAppend::~ArchiveAppend() {
     m_newTail.emplace();
     if (m_zip)
         zipClose(m_zip, "");
-    if (m_isChanged &&
-        !(writeAt(m_entryStart, m_oldTail) && m_file.resize(m_entryStart + m_oldTail.size())))
+    if (m_isChanged && !(writeAt(m_entryStart, m_oldTail) && waitForDisk() &&
+                         m_file.resize(m_entryStart + m_oldTail.size())))
         qCCritical(FRAMEWORK_FILE)
             << Q_FUNC_INFO << "Unable to restore:" << m_file.fileName() << m_file.errorString();
 }
@@ -107,7 +109,8 @@ bool ArchiveAppend::commit() {
     const qint64 end = start + m_directory.size() + record.size();
     m_newTail.reset();
     if (record.isEmpty() || !write(m_directory) ||
-        !write(record + endRecords(start, end, m_count + 1)) || !m_file.resize(m_position))
+        !write(record + endRecords(start, end, m_count + 1)) || !waitForDisk() ||
+        !m_file.resize(m_position))
         return false;
     m_isChanged = false;
     return true;
@@ -149,16 +152,34 @@ bool ArchiveAppend::write(const QByteArray& bytes) {
     return true;
 }
 
+bool ArchiveAppend::waitForDisk() {
+    return m_isNew || ::fdatasync(m_file.handle()) == 0;
+}
+
+// Where a file system has no holes, the file grows bit by bit, and a crash can stop that. Readers
+// look for the end of an archive in the last 64 KB, so there is always one, and it still leads to
+// the directory where it is.
+bool ArchiveAppend::growTo(qint64 position) {
+    constexpr qint64 step = 1 << 15;
+    for (qint64 at = m_file.size(); at < position;) {
+        at = std::min((at + step) / sectorSize * sectorSize, position);
+        if (!writeAt(at, endRecords(m_directoryStart, at, m_count)))
+            return false;
+    }
+    return waitForDisk();
+}
+
 // A long write can be cut short, one within a sector cannot. So the file first gets its new end,
-// which still leads to the directory where it is, and is pointed at the copy once that is whole.
+// which is pointed at the copy of the directory once that is whole.
 bool ArchiveAppend::moveDirectoryBeyond(qint64 position) {
-    constexpr qint64 sector = 512;
-    const qint64 room = std::clamp(position - m_entryStart, 1LL << 16, 1LL << 26);
+    const qint64 expected = m_entrySize + m_entrySize / 64; // deflating can add a little
+    const qint64 room =
+        std::clamp(std::max(position - m_entryStart, expected), 1LL << 16, 1LL << 26);
     const qint64 earliest = std::max(position, m_file.size()) + room + m_directory.size();
-    const qint64 end = (earliest + m_directory.size()) / sector * sector;
+    const qint64 end = (earliest + m_directory.size()) / sectorSize * sectorSize;
     const qint64 start = end - m_directory.size();
-    if (!writeAt(end, endRecords(m_directoryStart, end, m_count)) || !writeAt(start, m_directory) ||
-        !writeAt(end, endRecords(start, end, m_count)))
+    if (!growTo(end) || !writeAt(start, m_directory) || !waitForDisk() ||
+        !writeAt(end, endRecords(start, end, m_count)) || !waitForDisk())
         return false;
     m_directoryStart = start;
     return true;

@@ -10,11 +10,14 @@
 //
 // The entry goes where the directory (the list of entries) is. Readers find that from the end of
 // the file, so a copy of it is kept there, ahead of all that is written. A crash leaves unused
-// bytes before the copy. Nothing waits for the disk, which would take far longer than adding a
-// file.
+// bytes before the copy.
 class ArchiveAppend {
 public:
-    explicit ArchiveAppend(const QString& path) : m_file(path) {}
+    // Each step that the next one builds on waits for the disk, so that a power cut too leaves a
+    // whole archive. That takes far longer than adding a small file: `isNew` leaves it out, for an
+    // archive that holds nothing yet that was safe before.
+    ArchiveAppend(const QString& path, qint64 entrySize, bool isNew)
+        : m_file(path), m_entrySize(entrySize), m_isNew(isNew) {}
     // Without a commit, puts the file back as it was.
     ~ArchiveAppend();
 
@@ -26,10 +29,14 @@ private:
     bool readDirectory();
     bool writeAt(qint64 position, const QByteArray& bytes);
     bool write(const QByteArray& bytes);
+    bool waitForDisk();
+    bool growTo(qint64 position);
     bool moveDirectoryBeyond(qint64 position);
     QByteArray endRecords(qint64 directoryStart, qint64 position, qint64 count) const;
 
     QFile m_file;
+    qint64 m_entrySize; // before it is compressed
+    bool m_isNew;
     qint64 m_stubSize = 0; // of what precedes the archive, and is not counted in its offsets
     qint64 m_entryStart = 0;
     QByteArray m_oldTail;   // the file from m_entryStart on

@@ -5,6 +5,8 @@
 #include "framework/zip/replacement_file.h"
 #include "utility_qt/file_utility.h"
 
+#include <QTimer>
+
 #include <zip.h>
 
 namespace {
@@ -66,9 +68,9 @@ bool createArchive(const QString& path, const NewZipEntry& entry) {
     return minizipSucceeded(zipClose(archive, ""), "zipClose") && written && file.commit();
 }
 
-bool appendToArchive(const QString& path, const NewZipEntry& entry) {
+bool appendToArchive(const QString& path, const NewZipEntry& entry, bool isNew) {
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Appending to" << path;
-    ArchiveAppend append(path);
+    ArchiveAppend append(path, entry.source.size(), isNew);
     const zipFile archive = append.open();
     if (!archive) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "ZIP not open" << path << true;
@@ -86,6 +88,7 @@ void ZipWriter::setPath(const QString& path) {
     if (resolved == m_path)
         return;
     m_path = resolved;
+    m_isNew = false;
     emit pathChanged();
 }
 
@@ -111,9 +114,15 @@ bool ZipWriter::addFile(const QString& filePath, const QString& archivedFilePath
         qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Name or comment too long";
         return false;
     }
-    if (!(append && archive.size() > 0 ? appendToArchive(m_path, entry)
-                                       : createArchive(m_path, entry)))
-        return false;
+    if (append && archive.size() > 0) {
+        if (!appendToArchive(m_path, entry, m_isNew))
+            return false;
+    } else {
+        if (!createArchive(m_path, entry))
+            return false;
+        m_isNew = true;
+        QTimer::singleShot(0, this, [this] { m_isNew = false; });
+    }
     emit pathChanged();
     return true;
 }

@@ -5,7 +5,10 @@
 #include <QDir>
 
 // Adds files to a zip archive, one by one. After each call the archive is complete and closed; a
-// call that fails leaves it as it was, and a crash leaves it whole, with or without the new entry.
+// call that fails leaves it as it was, and a crash or a power cut leaves it whole, with or without
+// the new entry.
+//
+// Adding to an archive waits for the disk, unless the same run of a script has made the archive.
 class ZipWriter : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
@@ -34,4 +37,5 @@ signals:
 
 private:
     QString m_path;
+    bool m_isNew = false; // made since the event loop last ran
 };

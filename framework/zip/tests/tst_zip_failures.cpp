@@ -9,6 +9,41 @@
 class ZipFailuresTest : public QObject {
     Q_OBJECT
 
+    static void apply(QByteArray& file, const FileChange& change) {
+        if (change.kind == FileChange::Resize)
+            file.resize(change.position);
+        if (change.kind != FileChange::Write)
+            return;
+        const int end = change.position + change.bytes.size();
+        if (end > file.size())
+            file.append(QByteArray(end - file.size(), '\0'));
+        file.replace(change.position, change.bytes.size(), change.bytes.data(),
+                     change.bytes.size());
+    }
+
+    // Of the changes since the last wait, any sectors may have reached the disk.
+    static QByteArray afterPowerCut(QByteArray file, const std::vector<FileChange>& changes,
+                                    QRandomGenerator& random) {
+        auto next = changes.begin();
+        for (auto change = next; change != changes.end(); ++change)
+            if (change->kind == FileChange::Wait)
+                for (; next != change; ++next)
+                    apply(file, *next);
+        const int share = random.bounded(1, 10);
+        for (; next != changes.end(); ++next) {
+            constexpr size_t sector = 512;
+            if (next->kind == FileChange::Resize && random.bounded(10) < share)
+                apply(file, *next);
+            for (size_t done = 0, count = 0; done < next->bytes.size(); done += count) {
+                const size_t position = next->position + done;
+                count = std::min(sector - position % sector, next->bytes.size() - done);
+                if (random.bounded(10) < share)
+                    apply(file, {FileChange::Write, position, next->bytes.substr(done, count)});
+            }
+        }
+        return file;
+    }
+
 private slots:
     void aFullDiskLeavesTheArchiveAsItWas() {
         const QTemporaryDir folder;
@@ -39,7 +74,9 @@ private slots:
     }
 
     void aCrashDuringAnAppendLeavesAWholeArchive() {
-        const QTemporaryDir folder;
+        // In memory where possible: the test writes the archive anew for each step.
+        const QString place = QFileInfo("/dev/shm").isWritable() ? "/dev/shm" : QDir::tempPath();
+        const QTemporaryDir folder(place + "/zip");
         QByteArray noise(150'000, 0); // more than the room that an append makes at first
         QRandomGenerator(1).generate(noise.begin(), noise.end());
         const QString source = folder.filePath("noise");
@@ -68,6 +105,39 @@ private slots:
                 QCOMPARE(wholeEntries(), left + " next");
             }
         }
+    }
+
+    void aPowerCutDuringAnAppendLeavesAWholeArchive() {
+        const QTemporaryDir folder;
+        const QString source = folder.filePath("noise"), path = folder.filePath("a.zip");
+        QByteArray noise(200'000, 0);
+        QRandomGenerator random(1);
+        random.generate(noise.begin(), noise.end());
+        QVERIFY(FileUtility::writeFile(source, noise));
+        ZipWriter writer;
+        writer.setPath(path);
+        QVERIFY(writer.addFile(source, "old"));
+        QCoreApplication::processEvents();
+        const QByteArray archive = FileUtility::readFile(path);
+        const auto isWhole = [&](const QByteArray& left) {
+            UnZipFile file;
+            return FileUtility::writeFile(path, left) && file.open(path) &&
+                   file.locateFile("old") && file.readCurrentFile() == noise &&
+                   (!file.locateFile("new") || file.readCurrentFile() == noise);
+        };
+
+        const std::vector<FileChange> changes =
+            changesOf(path.toStdString(), [&] { writer.addFile(source, "new"); });
+        QByteArray present = archive;
+        for (auto next = changes.begin(); next != changes.end(); ++next) {
+            for (int i = 0; i < 5; ++i)
+                QVERIFY(isWhole(afterPowerCut(archive, {changes.begin(), next + 1}, random)));
+            // Where a file system has no holes, a crash can come while it fills this one.
+            if (next->kind == FileChange::Write && next->position > size_t(present.size()))
+                QVERIFY(isWhole(present + QByteArray(next->position - present.size(), '\0')));
+            apply(present, *next);
+        }
+        QVERIFY(isWhole(present) && present.size() > archive.size() + noise.size());
     }
 
     void entriesOfAnySizeComeBackInAnyOrder() {
