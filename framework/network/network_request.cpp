@@ -224,5 +224,5 @@ QNetworkRequest NetworkRequest::newRequest(const QUrl& url) const {
         request.setRawHeader(onOneLine(header.key()), header->isValid()
                                                           ? onOneLine(header->toString()).append("")
                                                           : QByteArray());
-    return acceptingGzip(request);
+    return withDefaults(request);
 }

@@ -116,6 +116,9 @@ public:
     // Needed before the first send; a request that QML makes gets its engine's.
     void setNetworkAccessManager(QNetworkAccessManager* manager);
     QNetworkAccessManager* networkAccessManager() const { return m_manager; }
+    // In milliseconds. A server that stays silent so long ends the transfer with error 5; 0, as at
+    // first, lets it take for ever.
+    void setSilenceLimit(int limit) { m_silenceLimit = limit; }
 
     QUrl url() const { return m_url; }
     void setUrl(const QUrl& url);
@@ -193,7 +196,7 @@ private:
     void sendBytes(const QUrl& url, const QByteArray& body);
     bool beginTransfer();
     QNetworkRequest newRequest(const QUrl& url) const;
-    static QNetworkRequest acceptingGzip(QNetworkRequest request);
+    QNetworkRequest withDefaults(QNetworkRequest request) const;
 
     // From then on: network_request_reply.cpp.
     void watch(QNetworkReply* reply);
@@ -239,6 +242,7 @@ private:
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
     Transfer m_transfer;
+    int m_silenceLimit = 0;
 
     QUrl m_url;
     QString m_method = "GET";

@@ -22,7 +22,8 @@ int httpStatusOf(const QNetworkReply& reply) {
 } // namespace
 
 // An app that names encodings itself gets the bytes as they come.
-QNetworkRequest NetworkRequest::acceptingGzip(QNetworkRequest request) {
+QNetworkRequest NetworkRequest::withDefaults(QNetworkRequest request) const {
+    request.setTransferTimeout(m_silenceLimit);
     if (!request.hasRawHeader("Accept-Encoding")) {
         request.setRawHeader("Accept-Encoding", "gzip");
         request.setAttribute(inflatesAttribute, true);
@@ -186,7 +187,7 @@ void NetworkRequest::onFinished() {
 void NetworkRequest::followRedirect(const QUrl& target) {
     releaseReply();
     m_transfer.challengeAnswered = false;
-    const QNetworkRequest request = acceptingGzip(QNetworkRequest(target));
+    const QNetworkRequest request = withDefaults(QNetworkRequest(target));
     watch(m_transfer.verb == "HEAD" ? manager().head(request) : manager().get(request));
 }
 

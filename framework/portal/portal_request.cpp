@@ -9,6 +9,7 @@
 PortalRequest::PortalRequest(QObject* parent) : NetworkRequest(parent) {
     setMethod("POST");
     setUploadPrefix({});
+    setSilenceLimit(120'000);
     connect(this, &NetworkRequest::readyStateChanged, this, &PortalRequest::onReadyStateChanged);
 }
 
@@ -40,7 +41,9 @@ void PortalRequest::onReadyStateChanged() {
     if (errorCode() != 0 || status() != StatusCodeOK) {
         qCCritical(FRAMEWORK_MANAGER)
             << Q_FUNC_INFO << "statusCode" << status() << statusText() << errorText();
-        emit failed(errorCode() != 0 ? VelmoraError(errorCode(), errorText(), statusText())
+        const bool wasSilent = errorCode() == QNetworkReply::OperationCanceledError;
+        const QString text = wasSilent ? "The portal does not answer" : errorText();
+        emit failed(errorCode() != 0 ? VelmoraError(errorCode(), text, statusText())
                                      : VelmoraError(status(), statusText(), {}));
     } else if (const std::optional<QString> message = errorMessageIn(responseData())) {
         emit failed(VelmoraError(*message, {}));

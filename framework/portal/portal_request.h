@@ -6,7 +6,8 @@
 #include <optional>
 
 // A POST to a portal's REST interface. Each ends with exactly one of `completed` and `failed`, also
-// when the portal reports its error in a JSON body with status 200.
+// when the portal reports its error in a JSON body with status 200, or stays silent for two
+// minutes.
 class PortalRequest : public NetworkRequest {
     Q_OBJECT
 
