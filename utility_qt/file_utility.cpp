@@ -202,6 +202,7 @@ bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
                device.flush();
     }
     QSaveFile file(path); // its commit() does not notice when the buffer's rest cannot be written
+    file.setDirectWriteFallback(true);
     return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() &&
            file.commit();
 }

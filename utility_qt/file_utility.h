@@ -62,7 +62,8 @@ public:
 
     // Null when the file cannot be opened.
     static QByteArray readFile(const QString& path);
-    // Leaves the old content or the new, whatever happens; true when the new is on the disk.
+    // Leaves the old content or the new, whatever happens; true when the new is on the disk. Only a
+    // file in a folder that takes no other files is overwritten in place.
     static bool writeFile(const QString& path, const QByteArray& bytes);
 
     // In whole seconds.
