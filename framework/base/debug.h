@@ -2,7 +2,7 @@
 
 #include <QLoggingCategory>
 
-// The categories "Kartix.Velmora.<Name>". All their message types start enabled.
+// The categories "Kartix.Velmora.<Name>". They start without their debug messages.
 Q_DECLARE_LOGGING_CATEGORY(FRAMEWORK_PLUGIN)
 Q_DECLARE_LOGGING_CATEGORY(FRAMEWORK_CORE)
 Q_DECLARE_LOGGING_CATEGORY(FRAMEWORK_FILE)
