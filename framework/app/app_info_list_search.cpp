@@ -7,10 +7,12 @@ void AppInfoList::setPortal(QObject* newPortal) {
         return;
     if (portal())
         portal()->disconnect(this);
+    m_searchRequest.discard(); // its next pages would come from the other portal
     m_portal.setPortal(newPortal);
     if (m_portal.isValid())
         connect(newPortal, SIGNAL(signedInChanged()), this, SLOT(onSignedInChanged()));
     emit portalChanged();
+    endSearch();
 }
 
 bool AppInfoList::maySearch() const {

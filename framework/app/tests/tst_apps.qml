@@ -141,6 +141,19 @@ TestCase {
         compare(titles(list.apps), ["A"])
     }
 
+    function test_anotherPortalEndsTheSearch() {
+        server.answer("/sharing/rest/search", { stall: true })
+        portal.signedIn = true
+        verify(list.isRefreshing)
+        list.portal = null
+        compare([list.isRefreshing, completions.count], [false, 1])
+        list.portal = portal
+        server.answer("/sharing/rest/search", { json: { results: [{ id: "a", title: "A" }] } })
+        list.refresh(true)
+        tryCompare(completions, "count", 2)
+        compare(titles(list.apps), ["A"])
+    }
+
     function test_installsAnAppWithItsDependencies() {
         picture.clear(4, 3)
         verify(picture.save(root + "/photo.jpg"))
