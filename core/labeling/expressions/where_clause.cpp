@@ -298,7 +298,8 @@ void Where_clause::set_expression(std::string_view text) {
 }
 
 bool Where_clause::eval(const Attribute_map& attributes) const {
-    if (evaluation_mode_ == Evaluation_mode::has_function_call)
+    if (status_ == Parsing_status::success &&
+        evaluation_mode_ == Evaluation_mode::has_function_call)
         throw Common::Not_implemented_exception("Functions in where clause evaluation",
                                                 Common::Library::labeling);
     return !root_ || root_->eval(attributes).value_as_bool();

@@ -144,6 +144,7 @@ TEST(Where_clause, ReportsABadTextAndThenExcludesNothing) {
         {"a IN 1", Status::missing_open_parenthesis},
         {"a IN (1, 2+3)", Status::missing_close_parenthesis},
         {"(a = 1", Status::missing_close_parenthesis},
+        {"f(a", Status::missing_open_parenthesis},
         {"a = 'it''", Status::unterminated_string},
         {"a BETWEEN 1 5", Status::missing_and},
         {"a IS NOT 5", Status::missing_null},
