@@ -61,7 +61,9 @@ Grid_renderer::Grid_renderer(std::string name, const Style& style)
       text_scale_(pixels_per_inch() > 0 ? pixels_per_inch() / 96 : 1) {}
 
 void Grid_renderer::init(const Map& map, std::shared_ptr<Projection_cache> cache) {
-    cache_ = std::move(cache);
+    far_cache_ =
+        Projection_cache::create(cache->spatial_reference(), Projection_cache::Datum_shifts::none);
+    cache_ = exact_cache_ = std::move(cache);
     const bool is_on_earth = cache_->spatial_reference()->get_coordinate_system_type() !=
                              Geometry::Spatial_reference::local;
     geographic_reference_ =
@@ -127,6 +129,8 @@ bool Grid_renderer::calculate(const Display_properties& display, Grid_sequences&
     using namespace Grid_animation_flags;
     if (!line_buffer_.buffer)
         return false;
+    constexpr double far_scale = 4'000'000; // a pixel is a kilometre
+    cache_ = display.scale() < far_scale ? exact_cache_ : far_cache_;
     const auto may = [&](int flag) { return !display.is_animating() || (animation_flags_ & flag); };
 
     // While an animation zooms in, the level that it began with stays: the next is not built yet.

@@ -91,7 +91,7 @@ protected:
     // The axes for a Grid_axes_label_style, `offset` points inside the edges of the view.
     Grid_util::Screen_axes screen_axes_(int style, double offset, const Request& request) const;
 
-    std::shared_ptr<Projection_cache> cache_;
+    std::shared_ptr<Projection_cache> cache_;    // the one that suits the view
     Spatial_reference_ptr geographic_reference_; // null for a map that lies nowhere on Earth
 
 private:
@@ -115,6 +115,12 @@ private:
     void rebuild_(const Request& request);
     void map_to_geographic_(Envelope_2D extent, std::vector<Envelope_2D>& out) const;
     void cylindrical_to_geographic_(Envelope_2D extent, std::vector<Envelope_2D>& out) const;
+
+    // A datum shift moves each pole and the antimeridian by some metres. On a map of another datum
+    // the lines that end there would come out at any longitude, or on the world's other edge. So a
+    // view from far away, where no shift can be seen, does without.
+    std::shared_ptr<Projection_cache> exact_cache_;
+    std::shared_ptr<Projection_cache> far_cache_;
 
     const std::string name_;
     Style style_;

@@ -38,8 +38,9 @@ bool project_point(Cache& cache, const Source& source, Geometry::Point_2D in,
 
 } // namespace
 
-std::shared_ptr<Projection_cache> Projection_cache::create(Spatial_reference_ptr target) {
-    return target ? std::make_shared<Projection_cache>(std::move(target)) : nullptr;
+std::shared_ptr<Projection_cache> Projection_cache::create(Spatial_reference_ptr target,
+                                                           Datum_shifts shifts) {
+    return target ? std::make_shared<Projection_cache>(std::move(target), shifts) : nullptr;
 }
 
 Projection_cache::Transformation_ptr
@@ -50,7 +51,9 @@ Projection_cache::get_or_create_transformation_(const Spatial_reference_ptr& sou
     for (const auto& [known, transformation] : transformations_)
         if (known == source || known->equals(*source))
             return transformation;
-    auto transformation = Geometry::Projection_transformation::create(source, target_);
+    auto transformation = shifts_ == Datum_shifts::usual
+                              ? Geometry::Projection_transformation::create(source, target_)
+                              : Geometry::Projection_transformation::create_ex(source, target_);
     if (transformation)
         transformations_.emplace_back(source, transformation);
     return transformation;

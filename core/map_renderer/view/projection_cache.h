@@ -22,9 +22,16 @@ public:
     using Geometry_ptr = std::shared_ptr<Geometry::Geometry>;
     using Transformation_ptr = std::shared_ptr<Geometry::Projection_transformation>;
 
+    // Without shifts, longitudes and latitudes count the same in every datum. That is wrong by up
+    // to some hundred metres, but keeps poles and antimeridians where they are.
+    enum class Datum_shifts { usual, none };
+
     // Null for null.
-    static std::shared_ptr<Projection_cache> create(Spatial_reference_ptr target);
-    explicit Projection_cache(Spatial_reference_ptr target) : target_(std::move(target)) {}
+    static std::shared_ptr<Projection_cache> create(Spatial_reference_ptr target,
+                                                    Datum_shifts shifts = Datum_shifts::usual);
+    explicit Projection_cache(Spatial_reference_ptr target,
+                              Datum_shifts shifts = Datum_shifts::usual)
+        : target_(std::move(target)), shifts_(shifts) {}
 
     const Spatial_reference_ptr& spatial_reference() const { return target_; }
 
@@ -49,6 +56,7 @@ public:
 
 private:
     const Spatial_reference_ptr target_;
+    const Datum_shifts shifts_;
     std::vector<std::pair<Spatial_reference_ptr, Transformation_ptr>> transformations_;
 };
 

@@ -43,6 +43,28 @@ TEST(Graticules, curves_pass_through_the_intersections) {
     }
 }
 
+// NAD27, DHDN, and an Albers map of NAD83, on which the pole is an arc.
+TEST(Graticules, another_datum_does_not_tear_the_world_apart) {
+    for (const Grid_view& view :
+         {Grid_view{4267, {0, 0}, 2e8}, {4314, {0, 0}, 2e8}, {5070, {-96, 60}, 5e7}}) {
+        SCOPED_TRACE(view.wkid);
+        Grid_scene scene(lat_lon, view);
+        const Grid_sequences built = scene.build(1);
+        for (const double longitude : {-150, -105, -60})
+            for (const double latitude : {30, 60, 75}) {
+                EXPECT_LT(scene.pixels_to_line(built, scene.to_map({longitude, latitude + 7})), 1);
+                EXPECT_LT(scene.pixels_to_line(built, scene.to_map({longitude + 7, latitude})), 1);
+            }
+        for (const Grid_sequences::Line& line : built.lines())
+            for (std::size_t i = 1; i < line.points.size(); ++i) {
+                const Geometry::Point_2D a = line.points[i - 1], b = line.points[i];
+                const double length = Geometry::Point_2D::distance(a, b);
+                EXPECT_FALSE(length > 10 * scene.display->units_per_pixel() &&
+                             scene.to_geographic((a + b) * 0.5).is_NAN()); // outside the world
+            }
+    }
+}
+
 TEST(Graticules, there_are_no_meridians_close_to_a_pole) {
     EXPECT_TRUE(Grid_scene(lat_lon, {3413, {0, 90}, 10'000}).build(1).lines().empty());
     EXPECT_LT(Grid_scene(lat_lon, {3995, {0, 90}, 10'000}).build(1).lines().size(), 100u);
