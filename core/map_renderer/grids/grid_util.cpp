@@ -25,6 +25,16 @@ bool bends(Point_2D a, Point_2D middle, Point_2D b, double tolerance) {
            std::abs((a - b).cross_product(a - middle)) > tolerance * squared_length;
 }
 
+// A datum shift can push an end that lies at the antimeridian over the edge of the map, and so to
+// the other one. The line is to run over that `share` of the world.
+void keep_off_other_edge(std::span<Point_2D> line, double share, double world_width) {
+    const double shift = std::round(share - (line[1].x - line[0].x) / world_width) * world_width;
+    if (std::abs(line[0].x) > std::abs(line[1].x))
+        line[0].x -= shift;
+    else
+        line[1].x += shift;
+}
+
 // Halves each piece that bends, and returns whether there was one. All middles are projected in one
 // call, which is several times faster than a call for each.
 bool halve_bent_pieces(std::vector<Line_vertex>& line, double tolerance,
@@ -155,8 +165,11 @@ std::vector<Point_2D> project_and_densify_line_from_wgs84(Point_2D from, Point_2
     from_wgs84(points, cache);
     if (points[0].is_NAN() || points[1].is_NAN())
         return {};
-    if (cache.spatial_reference()->is_pannable())
+    if (cache.spatial_reference()->is_pannable()) {
+        keep_off_other_edge(points, (to - from).x / 360,
+                            cache.spatial_reference()->get_pannable_extent().get_width());
         return points;
+    }
 
     std::vector<Line_vertex> line{{from, points[0]}, {to, points[1]}};
     for (int i = 0; i < most_halvings && halve_bent_pieces(line, tolerance, cache);)

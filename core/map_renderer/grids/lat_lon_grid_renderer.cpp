@@ -153,9 +153,9 @@ void Lat_lon_grid_renderer::calc_intersecting_geographic_(const Envelope_2D& ext
     }
 
     // The border, which is also the antimeridian's line.
-    constexpr double rounding = 1e-9;
+    constexpr double datum_shift = 1e-4; // degrees
     const bool wraps = request.display.is_wrap_around();
-    const bool labels_180 = wraps && east > Grid_util::c_max_lon_degrees - rounding;
+    const bool labels_180 = wraps && east > Grid_util::c_max_lon_degrees - datum_shift;
     if (!wraps)
         add_line_({west, south}, {west, north}, {}, {}, 0, request);
     add_line_({west, north}, {east, north}, {}, {}, 0, request);
