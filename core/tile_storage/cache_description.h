@@ -23,7 +23,7 @@ struct Cache_configuration {
     int packet_size = 0;
     std::string tile_format; // ".jpg" or ".png"; tiles are decoded by their content all the same
 
-    // The spatial reference: by its id if there is one, else by its well-known text.
+    // The spatial reference: by its id if that is known, else by its well-known text.
     std::optional<int> wkid;
     std::string wkt;
 

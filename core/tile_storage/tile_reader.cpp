@@ -8,13 +8,22 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
+// A bundle is square. Its header has a last row as well, but readers go by the columns, and so a
+// writer may leave anything there.
 struct Tile_reader::Bundle {
     Vfile_reader file;
-    std::int64_t first_row, last_row, first_column, last_column;
+    std::int64_t first_row, first_column, last_column;
+
+    std::int64_t size() const { return last_column - first_column + 1; }
+
+    bool contains(int row, int column) const {
+        return row >= first_row && row - first_row < size() && column >= first_column &&
+               column <= last_column;
+    }
 
     // Records run down the rows of one column after the other.
     std::int64_t record_of(int row, int column) const {
-        return row - first_row + 1 + (last_column - first_column + 1) * (column - first_column);
+        return row - first_row + 1 + size() * (column - first_column);
     }
 };
 
@@ -51,10 +60,7 @@ std::shared_ptr<const Tile_reader::Bundle> Tile_reader::bundle_with_(int level, 
     if (level < 0 || row < 0 || column < 0)
         return nullptr;
     auto bundle = bundle_(id_of_(level, row, column));
-    if (!bundle || row < bundle->first_row || row > bundle->last_row ||
-        column < bundle->first_column || column > bundle->last_column)
-        return nullptr;
-    return bundle;
+    return bundle && bundle->contains(row, column) ? bundle : nullptr;
 }
 
 void Tile_reader::close_vfile() {
@@ -102,8 +108,7 @@ std::shared_ptr<const Tile_reader::Bundle> Tile_reader::open_vfile_(const Bundle
     const auto field = [&](int i) { return std::int32_t(little_endian(header, 4 * i, 4)); };
     if (field(0) < 0 || field(2) < 0)
         return nullptr;
-    return std::make_shared<Bundle>(
-        Bundle{std::move(*file), field(0), field(1), field(2), field(3)});
+    return std::make_shared<Bundle>(Bundle{std::move(*file), field(0), field(2), field(3)});
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

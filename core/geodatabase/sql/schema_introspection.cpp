@@ -39,6 +39,13 @@ bool is_virtual_table(const std::shared_ptr<Database>& database, std::string_vie
         .step();
 }
 
+bool is_view(const std::shared_ptr<Database>& database, std::string_view table) {
+    return connection_of(database)
+        .query("select 1 from sqlite_master where name = ? collate nocase and type = 'view'",
+               unquote_name(table))
+        .step();
+}
+
 // The 50 of "varchar(50)"; 0 for "varchar(max)".
 std::int32_t declared_width(std::string_view declared) {
     std::int32_t width = 0;
@@ -178,6 +185,8 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
                                                          std::string_view table) {
     enum Column { name_column = 1, type_column = 2, not_null_column = 3, key_column = 5 };
     const bool geopackage = database->get_database_type() == Database_type::geopackage;
+    // A view has no key; that of a GeoPackage has its rows' ids in the first column.
+    const bool keyless = geopackage && is_view(database, table);
     std::vector<Field_definition> fields;
     for (auto column = report(database, "table_info", quote_name(table)); column.step();) {
         const std::string name(column[name_column].text());
@@ -185,8 +194,8 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
             continue;
         const std::string_view declared = column[type_column].text();
         Value_type type = get_type(declared);
-        if (column[key_column].integer() == 1 && type >= Value_type::int16 &&
-            type <= Value_type::int64)
+        const bool is_key = keyless ? fields.empty() : column[key_column].integer() == 1;
+        if (is_key && type >= Value_type::int16 && type <= Value_type::int64)
             type = Value_type::object_id;
 
         Field_definition& field = fields.emplace_back(name, type);

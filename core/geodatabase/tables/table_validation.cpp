@@ -44,6 +44,17 @@ std::optional<Finding> check_value(Database& database, const Field_definition& f
     return std::nullopt;
 }
 
+// A GeoPackage can leave it to each shape whether it has z values.
+bool is_z_optional(Database& database, const std::string& table) {
+    return database.get_database_type() == Database_type::geopackage &&
+           database.get_connection_()
+               .connection()
+               .cached("select 1 from gpkg_geometry_columns where table_name = ? collate nocase "
+                       "and z = 2")
+               .bind_all(unquote_name(table))
+               .step();
+}
+
 } // namespace
 
 std::vector<Table::Field_error> Table::validate_for_insert(const Row_values& values) {
@@ -84,7 +95,8 @@ void Table::validate_geometry_properties_(const std::shared_ptr<Geometry::Geomet
         return;
     const bool has_z = geometry->has_attribute(Geometry::Semantics::Z);
     const bool has_m = geometry->has_attribute(Geometry::Semantics::M);
-    if (field->get_has_z() && !has_z && !read_service_definition_().default_z)
+    if (field->get_has_z() && !has_z && !read_service_definition_().default_z &&
+        !is_z_optional(*open_database_(), definition_.get_name()))
         throw Shape_requires_z_exception("", this_library);
     if (field->get_has_m() && !has_m)
         throw Shape_requires_m_exception("", this_library);

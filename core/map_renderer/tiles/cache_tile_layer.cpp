@@ -1,6 +1,7 @@
 #include "core/map_renderer/tiles/cache_tile_layer.h"
 
 #include "core/common/exception.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/hal/image_argb_32.h"
 #include "core/tile_storage/cache_description.h"
 #include "core/tile_storage/tile_reader.h"
@@ -20,12 +21,19 @@ Envelope_2D envelope_of(const Cache_extent& extent) {
     return envelope;
 }
 
+// By the id, unless that is newer than our definitions.
+Spatial_reference_ptr reference_of(const Cache_configuration& cache) {
+    const bool has_known_id =
+        cache.wkid && Geometry::Spatial_reference::is_valid_horizontal_wkid(*cache.wkid);
+    return has_known_id || cache.wkt.empty() ? Spatial_reference_factory::create(cache.wkid.value())
+                                             : Spatial_reference_factory::create(cache.wkt.c_str());
+}
+
 // Null if the configuration describes no grid.
 std::shared_ptr<Tiling_scheme> scheme_of(const Cache_configuration& cache,
                                          const Cache_extent& extent) {
     Tile_grid grid;
-    grid.spatial_reference = cache.wkid ? Spatial_reference_factory::create(*cache.wkid)
-                                        : Spatial_reference_factory::create(cache.wkt.c_str());
+    grid.spatial_reference = reference_of(cache);
     grid.origin = {cache.origin_x, cache.origin_y};
     grid.full_extent = envelope_of(extent);
     for (const Cache_configuration::Level& level : cache.levels) {

@@ -79,7 +79,8 @@ TEST(Tile_reader, finds_every_tile_of_folders_and_packages_from_many_threads) {
 }
 
 TEST(Tile_reader, addresses_bundles_and_records_as_the_format_says) {
-    const auto bundle = Sample_data::make_bundle(256, 0, 128, {{9900, "tile"}});
+    auto bundle = Sample_data::make_bundle(256, 0, 128, {{9900, "tile"}});
+    overwrite(bundle.data, 48, 0); // the last row, by which nobody goes
     const auto cache = package_of({{"conf.xml", ""},
                                    {"L05/R0100C0000.bundle", bundle.data},
                                    {"L05/R0100C0000.bundlx", bundle.index}});

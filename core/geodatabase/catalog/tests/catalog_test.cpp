@@ -291,5 +291,41 @@ TEST(Geopackage_catalog, describes_tables_whatever_their_case_and_reference) {
     EXPECT_THROW(database->delete_item<Table>("roads"), Common::Not_implemented_exception);
 }
 
+// As other programs write them: a view of the features with what belongs to them, and a column in
+// which only some shapes have a height.
+TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_without_height) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
+        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+        insert into gpkg_spatial_ref_sys values (4326, 'EPSG', 4326, '?');
+        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+        insert into gpkg_contents (table_name, data_type) values ('wells', 'features'),
+            ('owned_wells', 'features');
+        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+        insert into gpkg_geometry_columns values ('wells', 'geom', 'POINT', 4326, 2, 0),
+            ('owned_wells', 'geom', 'POINT', 4326, 2, 0);
+        create table wells (name TEXT, fid INTEGER PRIMARY KEY, geom POINT, owner INTEGER);
+        create table owners (id INTEGER PRIMARY KEY, who TEXT);
+        insert into owners values (3, 'Ada');
+        create view Owned_Wells as
+            select wells.fid as id, geom, who from wells join owners on owner = owners.id)");
+    const auto database = Database::open_database(path);
+    const auto wells = database->open<Table>("wells");
+    const auto add = [&](const Geometry::Point& place) {
+        return wells->insert(
+            {{"owner", std::int64_t(3)}, {"geom", std::make_shared<Geometry::Point>(place)}});
+    };
+    add({1, 5});
+    const std::int64_t high = add({9, 5, 200});
+    EXPECT_THAT(ids_near(*wells, 1), ElementsAre(1));
+
+    const auto view = database->open<Table>("owned_wells");
+    EXPECT_THAT(ids_near(*view, 9), ElementsAre(high));
+    Cursor row = view->query({"who", "id = " + std::to_string(high)});
+    ASSERT_TRUE(row.next());
+    EXPECT_EQ(row.get_id(), high);
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geodatabase

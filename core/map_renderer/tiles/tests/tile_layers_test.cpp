@@ -195,6 +195,13 @@ TEST_F(Tile_layers, take_a_packages_description_and_say_what_is_wrong_with_a_cac
     EXPECT_EQ(layer->legend_json(), "{}");
     EXPECT_TRUE(layer->thumbnail());
     EXPECT_THROW(layer->initialize(path), Common::Invalid_call_exception);
+
+    world.wkid = 7844; // GDA2020, which our definitions lack
+    world.wkt = R"(GEOGCS["GCS_GDA2020",DATUM["GDA2020",SPHEROID["GRS_1980",6378137.0,)"
+                R"(298.257222101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])";
+    const auto newer = Cache_tile_layer::create(nullptr);
+    newer->initialize(folder.write("b.tpk", Sample_data::zip(world.package_files())));
+    EXPECT_TRUE(newer->is_initialized());
 }
 
 TEST_F(Tile_layers, ask_the_host_once_for_a_tile_until_they_are_cleared) {
