@@ -38,6 +38,12 @@ Geometry::Envelope_2D reach_of_renderer(const Renderer_ptr& renderer) {
     return reach;
 }
 
+// False for NaN, or a broken symbol would have its layer redrawn for ever.
+bool reaches_beyond(const Geometry::Envelope_2D& reach, const Geometry::Envelope_2D& former) {
+    return reach.xmin < former.xmin || reach.ymin < former.ymin || reach.xmax > former.xmax ||
+           reach.ymax > former.ymax;
+}
+
 } // namespace
 
 std::shared_ptr<Feature_source_layer>
@@ -223,13 +229,22 @@ void Feature_source_layer::set_renderer(Renderer_ptr renderer) {
     set_dirty();
 }
 
-// A symbol without a size of its own takes that of its image, and so reaches further.
 void Feature_source_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
                                           const std::shared_ptr<HAL::Image_ARGB_32>& image) {
     symbol_image->set_image(image, false);
+    follow_symbol_sizes_();
+    set_dirty();
+}
+
+// A symbol without a size of its own takes that of its image, and so reaches further.
+void Feature_source_layer::follow_symbol_sizes_() {
+    const Renderer_ptr shown = renderer();
+    const Geometry::Envelope_2D reach = reach_of_renderer(shown);
     {
         const std::lock_guard lock(content_mutex_);
-        shown_.reach = reach_of_renderer(shown_.renderer);
+        if (shown_.renderer != shown || !reaches_beyond(reach, shown_.reach))
+            return;
+        shown_.reach = reach;
     }
     set_dirty();
 }
