@@ -62,7 +62,7 @@ void expect_kind(const JSON_value& value, JSON_value::Value_type kind) {
 }
 
 void for_each_element(const JSON_object& layer, std::string_view name, const auto& visit) {
-    if (!layer.has_pair(name))
+    if (!states(layer, name))
         return;
     expect_kind(*layer[name], JSON_value::value_array);
     const auto elements = layer.get_JSON_array(name);

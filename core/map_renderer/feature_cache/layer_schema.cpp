@@ -98,11 +98,11 @@ public:
         }
         define_fields_(as_array(layer["fields"]), stated_text(layer, "objectIdField"));
         table_.enable_editor_tracking(tracking_[0], tracking_[1], tracking_[2], tracking_[3]);
-        if (layer.has_pair("templates"))
+        if (is_stated(layer, "templates"))
             define_default_values_(as_array(layer["templates"]), std::nullopt);
         if (is_stated(layer, "types"))
             define_types_(stated_text(layer, "typeIdField"), as_array(layer["types"]));
-        if (layer.has_pair("relationships")) // they are checked, but the cache keeps none
+        if (is_stated(layer, "relationships")) // they are checked, but the cache keeps none
             as_array(layer["relationships"]);
     }
 
@@ -128,7 +128,7 @@ private:
             const std::string& name = json.get_string("name");
             if (name == object_id_field && type == Value_type::int32)
                 type = Value_type::object_id;
-            Field_definition field(name, json.get_string("alias"), type,
+            Field_definition field(name, stated_text(json, "alias"), type,
                                    is_stated(json, "length") ? json.get_int32("length") : 0);
 
             // What the geodatabase fills in itself has to be as it needs it.
@@ -195,16 +195,17 @@ private:
             table_.add_subtype(code, type.get_string("name"));
         else
             table_.enable_subtypes(field, code, type.get_string("name"));
-        if (type.has_pair("domains"))
+        if (is_stated(type, "domains"))
             define_domains_for_subtype_(code, as_object(type["domains"]));
-        if (type.has_pair("templates"))
+        if (is_stated(type, "templates"))
             define_default_values_(as_array(type["templates"]), code);
     }
 
     void define_domains_for_subtype_(std::int32_t code, const JSON_object& domains) {
         for (auto entry = domains.get_iterator(); entry.next();) {
             const auto domain = domains.get_JSON_object(entry.get_current_key());
-            if (domain->size() == 0 || domain->get_string("type") == "inherited")
+            if (domain->size() == 0 || domain->get_string("type") == "inherited" ||
+                !table_.find_field(entry.get_current_key()))
                 continue;
             Field_definition field = table_.get_field(entry.get_current_key());
             field.set_domain_for_subtype(code, define_domain_(*domain, field.get_type()));
@@ -212,12 +213,15 @@ private:
         }
     }
 
-    // Without a subtype they are for all rows.
+    // Without a subtype they are for all rows. A layer that hides fields of another one still names
+    // them here, and with its subtypes' domains.
     void define_default_values_(const JSON_array& templates, std::optional<std::int32_t> subtype) {
         const std::shared_ptr<JSON_object> attributes = first_prototype_(templates);
         if (!attributes)
             return;
         for (auto entry = attributes->get_iterator(); entry.next();) {
+            if (!table_.find_field(entry.get_current_key()))
+                continue;
             Field_definition field = table_.get_field(entry.get_current_key());
             const auto value = get_row_value(field.get_type(), entry.get_current_value());
             if (value.is_null())

@@ -11,6 +11,8 @@
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
 
+#include <cstdio>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
@@ -36,6 +38,12 @@ Geometry::Envelope_2D reach_of_renderer(const Renderer_ptr& renderer) {
             reach.merge(reach_of_symbol(*symbol, 45));
     }
     return reach;
+}
+
+// False for NaN, or a broken symbol would have its layer redrawn for ever.
+bool reaches_beyond(const Geometry::Envelope_2D& reach, const Geometry::Envelope_2D& former) {
+    return reach.xmin < former.xmin || reach.ymin < former.ymin || reach.xmax > former.xmax ||
+           reach.ymax > former.ymax;
 }
 
 } // namespace
@@ -84,14 +92,18 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
         shown_.fields = std::move(fields);
     }
 
-    for (const JSON_ptr& json : {drawing_json, layer_json}) {
-        if (json && description_has(*json, "drawingInfo")) {
-            read_drawing_info_(*json->get_JSON_object("drawingInfo"));
-            break;
-        }
+    JSON_ptr drawing_info;
+    for (const JSON_ptr& json : {layer_json, drawing_json}) {
+        if (json && description_has(*json, "drawingInfo"))
+            drawing_info = json->get_JSON_object("drawingInfo");
     }
+    if (drawing_info)
+        read_drawing_info_(*drawing_info);
     if (layer_json)
         read_layer_json_(*layer_json);
+    // Label classes add up, so nothing before them may fail: the caller may try another source.
+    if (drawing_info && description_has(*drawing_info, "labelingInfo"))
+        read_labeling_info_(*drawing_info);
     if (!full_extent()) {
         if (const auto extent = source->get_extent().get_envelope_2D(); !extent.is_empty())
             set_full_extent_(extent);
@@ -107,8 +119,6 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
 }
 
 void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
-    if (description_has(info, "labelingInfo"))
-        read_labeling_info_(info);
     if (description_has(info, "transparency"))
         set_opacity(float((100 - info.get_double("transparency")) / 100));
     if (!description_has(info, "renderer"))
@@ -117,6 +127,11 @@ void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
     std::string text;
     info.get_JSON_object("renderer")->to_JSON_string(text);
     const Renderer_ptr renderer = Renderer::create(text);
+    if (!renderer)
+        std::fprintf(stderr,
+                     "The feature layer \"%s\" shows nothing until it is given a renderer: that of "
+                     "its description is of an unknown type.\n",
+                     feature_source()->get_name().c_str());
     if (renderer && description_has(info, "symbolLayerDrawing")) {
         const JSON_ptr levels = info.get_JSON_object("symbolLayerDrawing");
         if (description_has(*levels, "useSymbolLayerDrawing"))
@@ -223,13 +238,22 @@ void Feature_source_layer::set_renderer(Renderer_ptr renderer) {
     set_dirty();
 }
 
-// A symbol without a size of its own takes that of its image, and so reaches further.
 void Feature_source_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol_image,
                                           const std::shared_ptr<HAL::Image_ARGB_32>& image) {
     symbol_image->set_image(image, false);
+    follow_symbol_sizes_();
+    set_dirty();
+}
+
+// A symbol without a size of its own takes that of its image, and so reaches further.
+void Feature_source_layer::follow_symbol_sizes_() {
+    const Renderer_ptr shown = renderer();
+    const Geometry::Envelope_2D reach = reach_of_renderer(shown);
     {
         const std::lock_guard lock(content_mutex_);
-        shown_.reach = reach_of_renderer(shown_.renderer);
+        if (shown_.renderer != shown || !reaches_beyond(reach, shown_.reach))
+            return;
+        shown_.reach = reach;
     }
     set_dirty();
 }

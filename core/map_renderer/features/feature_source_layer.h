@@ -161,6 +161,7 @@ private:
     void read_time_info_(const Common::JSON_object& json);
     void read_extent_(const Common::JSON_object& json);
     void listen_to_source_();
+    void follow_symbol_sizes_();
 
     bool on_bind_to_map_() override;
     void on_unbind_from_map_() override;

@@ -45,6 +45,7 @@ void Feature_source_layer::load_items_for_display_(
     try {
         if (const Content content = content_(); content.can_draw())
             post_rows_(content, queue, *pass, envelopes);
+        follow_symbol_sizes_(); // drawing sets the pictures that are at hand
     } catch (const Common::Exception&) {
         if (!failure_reported_.exchange(true))
             Common::report_current_exception(("Feature layer \"" + name() + '"').c_str());

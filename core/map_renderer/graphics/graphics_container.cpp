@@ -16,13 +16,6 @@ namespace {
     throw Common::Invalid_argument_exception(message, Common::Library::map_renderer);
 }
 
-// A dictionary renderer leaves its symbol with the graphic. That has to happen on the thread that
-// changes the graphic, which also reads it without the lock, and not on one that draws.
-void settle_dictionary_symbol(const Renderer_ptr& renderer, const Graphic_2D_ptr& graphic) {
-    if (renderer && renderer->type() == Renderer_type::dictionary && !graphic->symbol())
-        renderer->get_symbol(graphic);
-}
-
 bool is_finite_place(Geometry::Point_2D place) {
     return std::isfinite(place.x) && std::isfinite(place.y);
 }
@@ -64,10 +57,26 @@ void Graphics_container::set_renderer(Renderer_ptr renderer) {
         renderer->on_bind_to_layer(layer);
     const std::lock_guard lock(mutex_);
     renderer_.swap(renderer);
-    for (const auto& [order, graphic] : graphics_)
-        settle_dictionary_symbol(renderer_, graphic);
+    for (const auto& [order, graphic] : graphics_) {
+        drop_dictionary_symbol_(*graphic);
+        settle_dictionary_symbol_(graphic);
+    }
     on_all_looks_changed_();
     set_dirty();
+}
+
+// A dictionary renderer leaves its symbol with the graphic. That has to happen on the thread that
+// changes the graphic, which also reads it without the lock, and not on one that draws.
+void Graphics_container::settle_dictionary_symbol_(const Graphic_2D_ptr& graphic) {
+    if (!renderer_ || renderer_->type() != Renderer_type::dictionary || graphic->symbol())
+        return;
+    if (renderer_->get_symbol(graphic))
+        dictionary_symbols_.insert(graphic->id());
+}
+
+void Graphics_container::drop_dictionary_symbol_(Graphic_2D& graphic) {
+    if (dictionary_symbols_.erase(graphic.id()) > 0)
+        graphic.set_symbol(nullptr);
 }
 
 void Graphics_container::add_content_changed_callback(
@@ -137,7 +146,7 @@ void Graphics_container::insert_(Graphic_2D_ptr graphic, int id) {
         selection_.insert(id);
     selected_count_ = selection_.size();
     filter_by_time_(*graphic);
-    settle_dictionary_symbol(renderer_, graphic);
+    settle_dictionary_symbol_(graphic);
     on_graphic_changed_(graphic, Change::entered);
     observe_(graphic);
 }
@@ -151,6 +160,7 @@ Graphic_2D_ptr Graphics_container::erase_(int id, const Graphic_2D_ptr& successo
     ++order_revision_;
     selection_.erase(id);
     selected_count_ = selection_.size();
+    dictionary_symbols_.erase(id);
     if (engine_) {
         engine_->on_temporal_graphic_removed(id);
         tracks_are_stale_ = true;
@@ -443,8 +453,9 @@ Symbol_ptr Graphics_container::symbol_for_(const Graphic_2D_ptr& graphic) const 
 void Graphics_container::set_symbol(int id, Symbol_ptr symbol) {
     const std::lock_guard lock(mutex_);
     const Graphic_2D_ptr& graphic = get_graphic_by_id_(id);
+    dictionary_symbols_.erase(id);
     graphic->set_symbol(std::move(symbol));
-    settle_dictionary_symbol(renderer_, graphic);
+    settle_dictionary_symbol_(graphic);
     on_graphic_changed_(graphic, Change::look);
     graphic_updated_(id);
 }
@@ -483,7 +494,7 @@ void Graphics_container::set_attributes(int id, Attribute_map attributes, Symbol
         for (auto& [name, value] : attributes)
             graphic->set_attribute(name, std::move(value));
     }
-    on_attributes_changed_(graphic, changes_look);
+    on_attributes_changed_(graphic, changes_look, hint);
 }
 
 void Graphics_container::remove_attributes(int id, const std::set<std::string>& names) {
@@ -494,12 +505,17 @@ void Graphics_container::remove_attributes(int id, const std::set<std::string>& 
         graphic->remove_attribute(name);
         changes_look |= renderer_ && renderer_->uses_attribute(name);
     }
-    on_attributes_changed_(graphic, changes_look);
+    on_attributes_changed_(graphic, changes_look, Symbology_hint::unknown);
 }
 
-// A temporal renderer does not say which attributes those within it use.
-void Graphics_container::on_attributes_changed_(const Graphic_2D_ptr& graphic, bool changes_look) {
-    settle_dictionary_symbol(renderer_, graphic);
+// Neither a temporal renderer nor a dictionary says which attributes it uses.
+void Graphics_container::on_attributes_changed_(const Graphic_2D_ptr& graphic, bool changes_look,
+                                                Symbology_hint hint) {
+    const Symbol_ptr former = graphic->symbol();
+    if (hint != Symbology_hint::unaffected)
+        drop_dictionary_symbol_(*graphic);
+    settle_dictionary_symbol_(graphic);
+    changes_look |= graphic->symbol() != former;
     const bool was_in_time = graphic->is_in_time();
     filter_by_time_(*graphic);
     if (changes_look || engine_)

@@ -9,6 +9,7 @@
 
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -291,7 +292,10 @@ private:
     void check_selectable_() const;
     void select_graphic_(const Graphic_2D_ptr& graphic, bool select);
     void place_graphic_(const Graphic_2D_ptr& graphic, Geometry::Point_2D target);
-    void on_attributes_changed_(const Graphic_2D_ptr& graphic, bool changes_look);
+    void settle_dictionary_symbol_(const Graphic_2D_ptr& graphic);
+    void drop_dictionary_symbol_(Graphic_2D& graphic);
+    void on_attributes_changed_(const Graphic_2D_ptr& graphic, bool changes_look,
+                                Symbology_hint hint);
     void filter_by_time_(Graphic_2D& graphic);
     void filter_for_time_extent_();
     void observe_(const Graphic_2D_ptr& graphic);
@@ -304,6 +308,7 @@ private:
     std::atomic<std::size_t> count_ = 0;
     std::atomic<std::uint64_t> order_revision_ = 0;
     std::set<int> selection_;
+    std::unordered_set<int> dictionary_symbols_; // the graphics that have theirs from the renderer
     std::set<std::shared_ptr<Content_changed_callback>> listeners_;
     std::shared_ptr<Content_changed_callback> label_listener_; // guarded by Labelable
     std::atomic<Geometry_type> geometry_type_ = Geometry_type::any;

@@ -11,8 +11,10 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+// Services write a date as whole milliseconds, whereas its text has decimals like a float's.
 bool is_floating(const Variant& value) {
-    return value.type() == Variant::Type::float32 || value.type() == Variant::Type::float64;
+    return value.type() == Variant::Type::float32 || value.type() == Variant::Type::float64 ||
+           value.type() == Variant::Type::date;
 }
 
 bool is_guid(const Variant& value) {

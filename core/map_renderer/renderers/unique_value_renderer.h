@@ -12,7 +12,7 @@ inline constexpr std::string_view null_representation = "<Null>";
 // This is one class of a unique value renderer. Its copies share the symbol.
 struct Unique_value_info {
     // Whether each of its values fits the one at that place: as a text, or for a floating-point
-    // number, within one unit of the sixth decimal or of the last that is written.
+    // number or a date, within one unit of the sixth decimal or of the last that is written.
     bool is_match(std::span<const Variant> attributes) const;
 
     std::vector<std::string> values; // one for each field of the renderer

@@ -22,7 +22,9 @@ void Vector_pipeline::set_selection_size(int points) {
     s_selection_size_in_pixels = whole + whole % 2;
 }
 
-std::shared_ptr<HAL::Image_ARGB_32> Vector_pipeline::error_icon() {
+namespace {
+
+std::shared_ptr<HAL::Image_ARGB_32> draw_error_icon() {
     const auto icon = HAL::Image_ARGB_32::create(32, 32);
     Raster::Canvas canvas(icon->bitmap());
     canvas.draw_rect({2, 2, 30, 30}, {.color = {110, 110, 110, 255}});
@@ -37,6 +39,13 @@ std::shared_ptr<HAL::Image_ARGB_32> Vector_pipeline::error_icon() {
                              .anti_alias = true,
                              .stroke_width = 4,
                              .cap = Raster::Paint::Cap::round});
+    return icon;
+}
+
+} // namespace
+
+std::shared_ptr<HAL::Image_ARGB_32> Vector_pipeline::error_icon() {
+    static const std::shared_ptr<HAL::Image_ARGB_32> icon = draw_error_icon();
     return icon;
 }
 

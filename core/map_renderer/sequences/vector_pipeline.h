@@ -44,7 +44,8 @@ public:
     static Text_rendering_mode text_rendering_mode() { return s_text_rendering_mode; }
     static void set_text_rendering_mode(Text_rendering_mode mode) { s_text_rendering_mode = mode; }
 
-    // A new picture of 32 by 32 pixels, to show where one could not be downloaded.
+    // The picture of 32 by 32 pixels that shows where one could not be downloaded. Nobody changes
+    // it, and by its address it can be told from a picture of the application's.
     static std::shared_ptr<HAL::Image_ARGB_32> error_icon();
 
     Textures_manager& textures_manager() { return textures_manager_; }

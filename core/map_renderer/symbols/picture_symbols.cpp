@@ -117,8 +117,10 @@ std::string Picture_marker_symbol::to_JSON() const {
     auto json = Rest_json::begin_object("vorlPMS");
     write_image_(json, "Invalid JSON. image encoding unknown");
     Rest_json::write_color(json, "color", color());
-    Rest_json::write_measure(json, "width", width());
-    Rest_json::write_measure(json, "height", height());
+    if (dpi_ == 0 || !has_error_icon_()) { // or else it is the icon's size
+        Rest_json::write_measure(json, "width", width());
+        Rest_json::write_measure(json, "height", height());
+    }
     write_placement_(json);
     return Rest_json::end_object(json);
 }

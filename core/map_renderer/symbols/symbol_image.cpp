@@ -38,9 +38,13 @@ bool Symbol_image::image_download_required() const {
     return !url_.empty() && !(present && present->has_data());
 }
 
+bool Symbol_image::has_error_icon_() const {
+    return !url_.empty() && image() == Vector_pipeline::error_icon();
+}
+
 void Symbol_image::write_image_(Common::JSON_string_writer& json, const char* failure) const {
     Rest_json::write_text(json, "url", url_);
-    if (const Image_ptr present = image()) {
+    if (const Image_ptr present = image(); present && !has_error_icon_()) {
         std::string text;
         const auto encoder = content_type_ == Content_type::jpeg ? Raster::Encoder_type::jpeg
                                                                  : Raster::Encoder_type::png;

@@ -50,8 +50,12 @@ protected:
     Symbol_image(const Symbol_image& other);
     Symbol_image& operator=(const Symbol_image& other);
 
+    // Whether the image only stands in for one that could not be downloaded.
+    bool has_error_icon_() const;
+
     // Both throw Invalid_argument_exception with `failure`: for an image that cannot be encoded,
-    // and for an unknown type.
+    // and for an unknown type. The error icon is not written, so that whoever reads the JSON tries
+    // the URL again.
     void write_image_(Common::JSON_string_writer& json, const char* failure) const;
     void read_content_type_(const Common::JSON_parser& parser, const char* failure);
 

@@ -31,17 +31,19 @@ const std::string trees_json = R"({
   "editFieldsInfo": {"creatorField": "Who", "editDateField": null},
   "fields": [
     {"name": "FID", "alias": "", "type": "vorlFieldTypeInteger", "nullable": true},
-    {"name": "Geom", "alias": "", "type": "vorlFieldTypeGeometry"},
+    {"name": "Geom", "type": "vorlFieldTypeGeometry"},
     {"name": "Order", "alias": "", "type": "vorlFieldTypeString", "length": 9, "editable": true},
     {"name": "Who", "alias": "", "type": "vorlFieldTypeString", "length": 50, "editable": true},
-    {"name": "Kind", "alias": "", "type": "vorlFieldTypeSmallInteger", "editable": true},
+    {"name": "Kind", "alias": null, "type": "vorlFieldTypeSmallInteger", "editable": true},
     {"name": "Height", "alias": "", "type": "vorlFieldTypeDouble", "editable": true,
      "domain": {"type": "range", "name": "Heights", "range": [1, 60, 99]}}],
-  "templates": [{}, {"prototype": {"attributes": {"Order": "first", "Who": null}}},
+  "relationships": null,
+  "templates": [{}, {"prototype": {"attributes": {"Order": "first", "Who": null, "Hidden": 1}}},
                 {"prototype": {"attributes": {"Order": "second"}}}],
   "typeIdField": "Kind",
   "types": [
-    {"id": 1, "name": "Oak", "domains": {"Height": {"type": "inherited"}},
+    {"id": 1, "name": "Oak", "domains": {"Height": {"type": "inherited"},
+     "Hidden": {"type": "codedValue", "name": "Gone", "codedValues": []}},
      "templates": [{"prototype": {"attributes": {"Height": 30}}}]},
     {"id": 2, "name": "Hedge", "domains": {"Height": {"type": "codedValue", "name": "Cuts",
      "codedValues": [{"name": "Low", "code": 1}]}}}]})";

@@ -2,6 +2,8 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "core/map_renderer/renderers/simple_renderer.h"
+#include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/sqlite_rs/handles/connection.h"
 #include "testing/map/offscreen_map.h"
 #include "testing/temporary_folder.h"
@@ -130,6 +132,25 @@ TEST_F(Feature_source_layer_test, draws_and_hits_the_newest_row_on_top) {
     EXPECT_THAT(hits_at(73), IsEmpty());
     EXPECT_THAT(hits_at(100), IsEmpty());
     EXPECT_THAT(hits_at(198), ElementsAre(outside));
+}
+
+TEST_F(Feature_source_layer_test, removes_all_of_a_picture_that_was_downloaded_before) {
+    struct Host : Resource_request_callback {
+        void get(const std::string&) override {}
+    };
+    map->initialize_resource_request_manager(std::make_shared<Host>());
+    map->on_resource_available("pin.png", {{1, 2, 3}}); // shows as the error icon
+
+    const auto symbol = Picture_marker_symbol::create();
+    symbol->set_url("pin.png");
+    const auto renderer = Simple_renderer::create();
+    renderer->set_symbol(symbol);
+    layer->set_renderer(renderer);
+    map.show(102100, {256, 0}, 1); // where the image is divided into the parts that are redrawn
+    const auto id = add_post(260, "");
+    EXPECT_NE(color_at(92), no_post);
+    source->delete_rows_({id}, false);
+    EXPECT_EQ(color_at(92), no_post);
 }
 
 TEST_F(Feature_source_layer_test, shows_and_hits_only_what_passes_its_filters) {

@@ -187,6 +187,32 @@ TEST_P(Graphics_in, outlast_coordinates_that_are_no_numbers) {
     EXPECT_EQ(at(-50, 0), red_pixel);
 }
 
+TEST_P(Graphics_in, get_new_symbols_from_a_dictionary_that_leaves_them_its_own) {
+    struct Dictionary final : Renderer {
+        Dictionary() : Renderer(Renderer_type::dictionary) {}
+        Renderer_ptr clone() const override { return std::make_shared<Dictionary>(*this); }
+        std::string to_JSON() const override { return {}; }
+        Symbol_ptr get_symbol(const Graphic_base_ptr& graphic) const override {
+            const bool is_hostile = graphic->get_attribute("side").value_as_string() == "hostile";
+            graphic->set_symbol(square_in(is_hostile ? red_ink : Color_RGBA::white()));
+            return graphic->symbol();
+        }
+        const Symbol_ptr& get_symbol(const Geodatabase::Cursor&,
+                                     const Field_names&) const override {
+            return no_symbol_();
+        }
+        void get_symbols_(std::vector<Symbol_ptr>&) const override {}
+        void read_JSON_(Common::JSON_parser&) override {}
+    };
+    layer->set_renderer(std::make_shared<Dictionary>());
+    const int id = add(point_at(0, 0), nullptr);
+    EXPECT_NE(at(0, 0), red_pixel);
+    layer->set_attribute(id, "side", "hostile", {});
+    EXPECT_EQ(at(0, 0), red_pixel);
+    layer->set_renderer(nullptr);
+    EXPECT_EQ(at(0, 0), no_pixel);
+}
+
 TEST_P(Graphics_in, ask_once_for_a_picture_that_cannot_be_had) {
     struct Host : Resource_request_callback {
         void get(const std::string& name) override {

@@ -113,9 +113,10 @@ TEST(Renderer, gives_the_first_listed_symbol_layer_the_highest_level) {
 }
 
 TEST(Unique_value_renderer, matches_texts_exactly_and_floats_closely) {
-    const Renderer_ptr renderer = unique_values(
-        R"("field1":"A")", {R"("<Null>")", R"("5.0")", R"("0.123457")", "1234567.5", R"("1,5")",
-                            R"("{0000000A-0000-0000-0000-000000000000}")", R"("1234.56")", "true"});
+    const Renderer_ptr renderer =
+        unique_values(R"("field1":"A")", {R"("<Null>")", R"("5.0")", R"("0.123457")", "1234567.5",
+                                          R"("1,5")", R"("{0000000A-0000-0000-0000-000000000000}")",
+                                          R"("1234.56")", "true", "1456747200000"});
     const std::pair<Variant, int> cases[] = {{{}, 1},
                                              {0.0, 0},
                                              {5, 0},
@@ -129,6 +130,7 @@ TEST(Unique_value_renderer, matches_texts_exactly_and_floats_closely) {
                                              {boost::uuids::uuid{{0, 0, 0, 10}}, 6},
                                              {1234.56f, 7},
                                              {true, 8},
+                                             {Variant::Date_wrapper{1456747200000}, 9},
                                              {Variant::Null{}, 0}};
     for (const auto& [value, red] : cases)
         EXPECT_EQ(red_of(renderer->get_symbol(graphic_with({{"A", value}}))), red)

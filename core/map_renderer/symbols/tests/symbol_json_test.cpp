@@ -138,7 +138,8 @@ TEST(Picture_marker_symbol, waits_for_its_download_or_the_error_icon) {
     const auto binder = std::make_shared<Binder>();
     const auto symbol = clone_of(read_symbol_as<Picture_marker_symbol>(
         R"({"type":"vorlPMS","url":"pin.png","__offsetTopLeftRelative":1})"));
-    const auto failing = clone_of(symbol);
+    const auto failing =
+        read_symbol_as<Picture_marker_symbol>(R"({"type":"vorlPMS","url":"pin.png"})");
     Cim_symbol_list drawn;
     symbol->push_symbols(drawn, 0, for_drawing);
     EXPECT_TRUE(symbol->image_download_required());
@@ -153,6 +154,9 @@ TEST(Picture_marker_symbol, waits_for_its_download_or_the_error_icon) {
 
     Symbol_image_received_handler::create(failing, binder)->on_resource_available("", {{1, 2, 3}});
     EXPECT_FALSE(failing->image_download_required());
+    const auto saved = read_symbol_as<Picture_marker_symbol>(failing->to_JSON());
+    EXPECT_TRUE(saved->image_download_required());
+    EXPECT_EQ(saved->width(), 0);
 }
 
 TEST(Composite_symbol, draws_its_members_in_order_and_never_itself) {
