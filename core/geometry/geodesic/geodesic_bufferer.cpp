@@ -61,7 +61,11 @@ std::shared_ptr<Geometry> Geodesic_bufferer::buffer(
         input = Geodetic_densify::densify(input, reference, curve, -1, minor_deviation, tracker);
         curve = Geodetic_curve::great_elliptic;
     }
-    input = straighten_curves(input, reference->get_tolerance(Semantics::POSITION));
+    const double metres_per_unit = context.is_projected()
+                                       ? reference->get_unit()->get_unit_to_base_factor()
+                                       : context.semi_major * context.unit_factor;
+    input = straighten_curves(input, std::max(reference->get_tolerance(Semantics::POSITION),
+                                              minor_deviation / metres_per_unit));
     input = Projection_utils::clip_geometry_from_top_and_bottom(context.to_gcs(input, tracker),
                                                                 context.gcs);
     if (input->is_empty())

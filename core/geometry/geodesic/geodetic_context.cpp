@@ -80,6 +80,17 @@ Geodetic_context::clip_to_world(const std::shared_ptr<Multi_path>& paths,
         inside == horizon->get_outline() ? inside->clone() : inside));
 }
 
+std::shared_ptr<Multi_path>
+Geodetic_context::clip_shape_to_world(const std::shared_ptr<Multi_path>& paths,
+                                      Progress_tracker* tracker) const {
+    constexpr double most_turns = 100;
+    std::shared_ptr<Multi_path> inside = clip_to_world(paths, tracker);
+    if (input_sr->is_pannable() && inside->get_envelope_2D().get_width() >
+                                       most_turns * input_sr->get_pannable_extent().get_width())
+        throw_invalid_argument_exception("The geometry runs around the world too often.");
+    return inside;
+}
+
 Point_3D get_3D_point(const Geodetic_spheroid& spheroid, Point_2D point) {
     Point_3D result;
     pe_curv_to_cart(spheroid.semi_major, spheroid.e2, point.y, point.x, 0, &result.x, &result.y,

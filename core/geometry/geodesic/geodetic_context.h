@@ -3,6 +3,7 @@
 // What the sources of this folder share. Points on the spheroid are (longitude, latitude) in
 // radians, azimuths radians clockwise from north, lengths metres.
 
+#include "core/geometry/base/progress_counter.h"
 #include "core/geometry/geodesic/geodetic_curve.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/point_3d.h"
@@ -91,25 +92,18 @@ struct Geodetic_context : Geodetic_spheroid {
     std::shared_ptr<Multi_path> clip_to_world(const std::shared_ptr<Multi_path>& paths,
                                               Progress_tracker* tracker) const;
 
+    // The same for what is to be followed as the map shows it. That takes time for each turn around
+    // the world, so a hundred of them throw the invalid-argument error.
+    std::shared_ptr<Multi_path> clip_shape_to_world(const std::shared_ptr<Multi_path>& paths,
+                                                    Progress_tracker* tracker) const;
+
     std::shared_ptr<Spatial_reference> input_sr;
     std::shared_ptr<Spatial_reference> gcs;
     double unit_factor; // radians per unit of `gcs`
 };
 
-// Reports every thousandth step.
-class Progress_counter {
-public:
-    explicit Progress_counter(Progress_tracker* tracker) : tracker_(tracker) {}
-
-    void step() {
-        if (++steps_ % 1000 == 0)
-            geometry_progress(tracker_);
-    }
-
-private:
-    Progress_tracker* tracker_;
-    std::int64_t steps_ = 0;
-};
+// In the steps of measuring and densifying.
+constexpr std::int64_t progress_interval = 1000;
 
 // A pointer that owns nothing, for operators that take shared ones and don't write to them.
 inline std::shared_ptr<Geometry> borrow_geometry(const Geometry& geometry) {

@@ -74,7 +74,7 @@ std::shared_ptr<Multi_path> densify_each_segment(const Multi_path& paths, Progre
     Densified_paths output(paths);
     Densification vertices;
     Segment_buffer buffer;
-    Progress_counter progress(tracker);
+    Progress_counter progress(tracker, progress_interval);
     for (auto it = paths.query_segment_iterator(); it.next_path();) {
         while (it.has_next_segment()) {
             progress.step();
@@ -245,8 +245,8 @@ Geodetic_densify::densify(const std::shared_ptr<Geometry>& geometry,
     const Geodetic_context context(reference);
     const Densify_limits limits{max_segment_length, max_deviation};
     if (curve == Geodetic_curve::shape_preserving) {
-        const auto paths =
-            context.clip_to_world(as_paths(Internal_utils::convert_geometry(geometry)), tracker);
+        const auto paths = context.clip_shape_to_world(
+            as_paths(Internal_utils::convert_geometry(geometry)), tracker);
         return densify_each_segment(
             *paths, tracker, [&](const Segment& segment, Densification& vertices) {
                 shape_preserving_densify_segment_(context, segment, limits, vertices);

@@ -106,7 +106,7 @@ double pannable_shape_area(const Geodetic_context& context, const Multi_path& ri
     };
     const Authalic_sphere sphere(context);
     const Envelope_2D world = context.input_sr->get_pannable_extent();
-    Progress_counter progress(tracker);
+    Progress_counter progress(tracker, progress_interval);
     const auto stop_at = [&](Point_2D xy) {
         progress.step();
         const double latitude = context.to_radians({(world.xmin + world.xmax) / 2, xy.y}).y;

@@ -21,7 +21,7 @@ public:
     };
 
     Shape_length_calculator(const Geodetic_context& context, Progress_tracker* tracker)
-        : context_(context), progress_(tracker) {}
+        : context_(context), progress_(tracker, progress_interval) {}
 
     Stop stop(Point_2D xy) const { return {xy, get_3D_point(context_, context_.to_radians(xy))}; }
 
@@ -60,7 +60,7 @@ class GeodeticDistanceCalculator {
 public:
     GeodeticDistanceCalculator(const Geodetic_context& context, Geodetic_curve::Type curve,
                                Progress_tracker* tracker)
-        : context_(context), curve_(curve), progress_(tracker) {}
+        : context_(context), curve_(curve), progress_(tracker, progress_interval) {}
 
     // A chord is a lower bound of every curve over it, and rules out nearly all pairs cheaply.
     double calculate(const Geometry& first, const Geometry& second) {
@@ -172,7 +172,7 @@ Operator_shape_preserving_length_local::execute(const Geometry& geometry,
     Shape_length_calculator calculator(context, tracker);
     Kahan_summator length;
     for_each_edge(
-        *context.clip_to_world(context.straight_paths(geometry), tracker),
+        *context.clip_shape_to_world(context.straight_paths(geometry), tracker),
         [&](Point_2D point) { return calculator.stop(point); },
         [&](const auto& from, const auto& to) { length.add(calculator.length(from, to)); });
     return length.sum;

@@ -135,7 +135,7 @@ double curved_edges_area(const Geodetic_context& context, const Multi_path& ring
     const double tolerance = std::abs(rings.calculate_area_2D()) * u * u * 1e-11;
     const double short_edge = 50 / context.semi_major;
 
-    Progress_counter progress(tracker);
+    Progress_counter progress(tracker, progress_interval);
     const auto strip = [&](const Vertex& from, const Vertex& to) {
         const Point_2D span = to.geodetic - from.geodetic;
         if (span.x == 0 || span.length() < short_edge || follows_map(from.authalic, to.authalic))

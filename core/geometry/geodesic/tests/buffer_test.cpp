@@ -136,6 +136,19 @@ TEST(Geodesic_buffer, follows_the_curve_that_is_asked_for) {
     EXPECT_NEAR(area_of(*on_map, Curve::shape_preserving, 3395) / expected, 1, 1e-3);
 }
 
+TEST(Geodesic_buffer, curves_are_followed_no_closer_than_the_deviation_asks) {
+    constexpr Point_2D center{500'000, 5'500'000};
+    constexpr double radius = 10'000, distance = 5'000, scale = 0.9996;
+    const auto disc = std::make_shared<Polygon>();
+    disc->add_segment(Elliptic_arc(center, radius, false), true);
+    for (const double sign : {1, -1}) {
+        const auto buffer = buffered(disc, sign * distance, quiet_nan, Curve::geodesic, 25832);
+        const double reach = radius + sign * distance * scale;
+        EXPECT_NEAR(buffer->calculate_area_2D() / (std::numbers::pi * reach * reach), 1, 1e-3);
+        EXPECT_LT(static_cast<const Polygon&>(*buffer).get_point_count(), 3000);
+    }
+}
+
 TEST(Geodesic_buffer, circles_at_the_limits_of_the_world) {
     constexpr double quarter_meridian = 10'001'965.729;
     const auto share = [](Point_2D center, double radius) {

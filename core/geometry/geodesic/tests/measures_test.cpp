@@ -98,6 +98,9 @@ TEST(Geodetic_measures, shape_preserving_measures_follow_the_map) {
     // Equal-area maps: of Europe, and around the north pole.
     EXPECT_NEAR(area_of(box(4e6, 3e6, 4.5e6, 3.4e6), Curve::shape_preserving, 3035), 2e11, 2e4);
     EXPECT_NEAR(area_of(box(-2e5, -1e5, 3e5, 3e5), Curve::shape_preserving, 6931), 2e11, 2e4);
+
+    const auto endless = make<Polyline>({{{0, 0}, {1e15, 60}}});
+    EXPECT_THROW(length_of(*endless, Curve::shape_preserving), Common::Invalid_argument_exception);
 }
 
 TEST(Geodetic_measures, the_least_distance_is_found_across_the_antimeridian) {
