@@ -97,23 +97,28 @@ void Frame_linker::add_end_(std::int64_t path, bool is_start) {
                      std::abs(Point_2D::calculate_angle(backwards, inwards)), path, is_start});
 }
 
-// Cutting a ring leaves the piece with its start before the piece with its end.
+// The piece that starts where this one ends. With several rings only the place tells which that is.
 std::int64_t Frame_linker::find_continuation_(std::int64_t path) const {
-    for (std::int64_t i = path - 1; i >= 0; --i) {
-        if (paths_[i].start_distance == off_frame && paths_[i].end_distance != off_frame &&
-            paths_[i].previous == -1)
-            return i;
-    }
     const Point_2D end = source_.get_path_points(path).back();
     std::int64_t best = -1;
     double least = frame_.get_width() * 10 * double_epsilon;
-    for (std::int64_t i = std::ssize(paths_) - 1; i > path; --i) {
+    for (std::int64_t i = std::ssize(paths_) - 1; i >= 0; --i) {
         const std::span points = source_.get_path_points(i);
-        const double distance = points.empty() ? least : Point_2D::distance(points.front(), end);
-        if (distance < least) {
+        if (i == path || points.empty() || paths_[i].start_distance != off_frame ||
+            paths_[i].previous != -1)
+            continue;
+        if (const double distance = Point_2D::distance(points.front(), end); distance < least) {
             least = distance;
             best = i;
         }
+    }
+
+    // Rounding can have moved them apart. Cutting a ring leaves the piece with its start before the
+    // piece with its end.
+    for (std::int64_t i = path - 1; best == -1 && i >= 0; --i) {
+        if (paths_[i].start_distance == off_frame && paths_[i].end_distance != off_frame &&
+            paths_[i].previous == -1)
+            best = i;
     }
     if (best == -1)
         throw_internal_error_exception();

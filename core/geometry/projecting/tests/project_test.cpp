@@ -123,6 +123,22 @@ TEST(Projecting, a_ring_around_the_pole_is_closed_over_it) {
     }
 }
 
+TEST(Projecting, a_zone_around_a_pole_keeps_its_hole) {
+    const Envelope_2D outside{-3e6, -3e6, 3e6, 3e6};
+    for (const int map : {3031, 3995})
+        for (const Point_2D center : Points{{0, 0}, {3e5, 0}, {-3e5, -4e5}}) {
+            const Envelope_2D inside{center.x - 1e6, center.y - 1e6, center.x + 1e6,
+                                     center.y + 1e6};
+            const auto area = [&](const Pointer& polygon) {
+                return geodesic_area(project(polygon, map, 4326));
+            };
+            const double zone = area(boxes({outside}, {inside}, 1e5));
+            EXPECT_NEAR(zone, area(boxes({outside}, {}, 1e5)) - area(boxes({inside}, {}, 1e5)),
+                        zone * 1e-6)
+                << map << " " << center;
+        }
+}
+
 TEST(Projecting, a_line_along_the_seam_of_a_map_is_kept) {
     const std::pair<int, double> seams[] = {{3857, 180}, {3857, -180}, {3857, 540},
                                             {3832, -30}, {54009, 180}, {5070, 84}};
