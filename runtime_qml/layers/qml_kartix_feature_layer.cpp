@@ -209,13 +209,13 @@ QmlEditInfo* OnlineLayer::editInfo(const QVariant& graphic, QmlEnums::ActionType
 void OnlineLayer::selectFeatures(const QVariant& query, QmlEnums::SelectionMethod selectionMethod) {
     if (acceptEnum(selectionMethod))
         m_select.start([&] {
-            rt()->selectFeatures(QmlQuery::rtValueOf(query),
+            rt()->selectFeatures(QmlQuery::rtQuery(query),
                                  enumCast<VorlRuntimeQt::SelectionMethod>(selectionMethod));
         });
 }
 
 void OnlineLayer::queryFeatures(const QVariant& query) {
-    m_query.start([&] { rt()->queryFeatures(QmlQuery::rtValueOf(query)); });
+    m_query.start([&] { rt()->queryFeatures(QmlQuery::rtQuery(query)); });
 }
 
 void OnlineLayer::queryRelatedRecords(const QList<int>& objectIds, int relationshipId,

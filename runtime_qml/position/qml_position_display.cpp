@@ -38,12 +38,10 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
                 &QmlPositionDisplay::onActiveChanged);
         connect(m_adapter, &QmlPositionSource::positionUpdated, this,
                 &QmlPositionDisplay::onPositionUpdated);
-        // The former source may have ended inactive.
-        if (m_adapter->isActive())
-            onActiveChanged(true);
     } else if (source) {
         qCCritical(QML_MAP) << Q_FUNC_INFO << "Not a QDeclarativePositionSource";
     }
+    showWhile(m_adapter && m_adapter->isActive());
     emit positionSourceChanged();
 }
 
@@ -66,10 +64,15 @@ void QmlPositionDisplay::setMode(QmlEnums::AutoPanMode mode) {
         m_display->setMode(enumCast<AutoPanMode>(mode));
 }
 
-void QmlPositionDisplay::onActiveChanged(bool active) {
+void QmlPositionDisplay::showWhile(bool active) {
+    m_isActive = active;
     m_display->setShowAccuracy(active && m_showAccuracy);
     m_display->setShowPosition(active && m_showPosition);
     m_display->setShowPing(active && m_showPing);
+}
+
+void QmlPositionDisplay::onActiveChanged(bool active) {
+    showWhile(active);
     if (!active)
         setMode(QmlEnums::AutoPanModeOff);
 }
@@ -129,19 +132,19 @@ QmlPoint* QmlPositionDisplay::mapPoint() {
 
 void QmlPositionDisplay::setShowAccuracy(bool show) {
     m_showAccuracy = show;
-    m_display->setShowAccuracy(show);
+    m_display->setShowAccuracy(show && m_isActive);
     emit showAccuracyChanged();
 }
 
 void QmlPositionDisplay::setShowPing(bool show) {
     m_showPing = show;
-    m_display->setShowPing(show);
+    m_display->setShowPing(show && m_isActive);
     emit showPingChanged();
 }
 
 void QmlPositionDisplay::setShowPosition(bool show) {
     m_showPosition = show;
-    m_display->setShowPosition(show);
+    m_display->setShowPosition(show && m_isActive);
     emit showPositionChanged();
 }
 

@@ -112,6 +112,7 @@ signals:
 
 private:
     void follow(VorlRuntimeQt::PositionDisplay* display);
+    void showWhile(bool active);
     void onActiveChanged(bool active);
     void onPositionUpdated(const QGeoPositionInfo& update);
     QmlPoint* refreshed(QPointer<QmlPoint>& held, const VorlRuntimeQt::Point& point);
@@ -120,6 +121,10 @@ private:
     VorlRuntimeQt::PositionDisplay* m_display = nullptr; // never null afterwards
     QmlPositionSource* m_adapter = nullptr;
     QPointer<QObject> m_compass;
+
+    // The map keeps the last position, which must not pass for the present one. Before the first
+    // source, a host program may have given the runtime display one of its own.
+    bool m_isActive = true;
 
     // What the application wants while the source is active.
     bool m_showAccuracy = true;

@@ -1,6 +1,7 @@
 #include "runtime_qml/symbols/qml_feature.h"
 
 #include "runtime_qml/base/qml_object_factory.h"
+#include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/services/qml_field.h"
 #include "utility_qt/json_utility.h"
 
@@ -33,7 +34,8 @@ QVariantMap QmlFeature::json() const {
 }
 
 void QmlFeature::setJson(const QVariantMap& json) {
-    if (m_feature && succeeds([&] { m_feature->fromVariantMap(json); }, QmlEnums::CategoryProperty))
+    const auto read = [&] { m_feature->fromVariantMap(withPlainGeometry(json)); };
+    if (m_feature && succeeds(read, QmlEnums::CategoryProperty))
         emitAllChanged();
 }
 

@@ -1,6 +1,7 @@
 #include "runtime_qml/symbols/qml_graphic.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
 #include "runtime_qt/core/job_run.h"
@@ -41,12 +42,8 @@ Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
         return nullptr;
     }
     try {
-        // The reader would skip a Geometry that stands in the place of its JSON.
-        QVariantMap json = plain.toMap();
-        if (const auto* wrapper = json.value("geometry").value<QObject*>())
-            json["geometry"] = wrapper->property("json");
         auto graphic = std::make_unique<Graphic>(parent);
-        graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(json));
+        graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainGeometry(plain.toMap())));
         return graphic.release();
     } catch (const std::exception&) {
         qCCritical(QML_FEATURE) << Q_FUNC_INFO << error_of_current_exception().message();

@@ -174,7 +174,7 @@ void OnlineTable::refreshFeatures(bool preserveEdits) {
 }
 
 void OnlineTable::queryServiceFeatures(const QVariant& query) {
-    m_query.start([&] { serviceTable().queryServiceFeatures(QmlQuery::rtValueOf(query)); });
+    m_query.start([&] { serviceTable().queryServiceFeatures(QmlQuery::rtQuery(query)); });
 }
 
 void OnlineTable::applyFeatureEdits() {

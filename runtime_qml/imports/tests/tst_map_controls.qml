@@ -127,6 +127,11 @@ MapTestCase {
         view.query = "tre"
         view.query = "trees"
         tryCompare(view.gridView, "count", 2)
+        const portal = view.portal
+        view.portal = null
+        view.portal = portal
+        tryVerify(() => server.requestCount("*/search?q=trees") === 2)
+        tryCompare(view.gridView, "count", 2)
         eventually(() => String(grabImage(view).pixel(100, 60)), "#ff00ff")
 
         const clicks = spyOn(view, "clicked")

@@ -75,7 +75,7 @@ MapTestCase {
                 { id: "notes", title: "Notes", featureCollection: { layers: [{
                     popupInfo, layerDefinition: { drawingInfo: squares([0, 0, 255, 255]) },
                     featureSet: { features: [{ attributes: { Note: markup },
-                                               geometry: { x: 1476100, y: 7086200, spatialReference: mercator } }] } }] } }]
+                                               geometry: { x: 13.2600319, y: 53.5543326, spatialReference: { wkid: 4326 } } }] } }] } }]
         }
     }
 

@@ -120,8 +120,14 @@ MapTestCase {
         tryCompare(changes, "count", 3)
         compare(layer.selectionIds, ["2", "3"])
 
+        layer.selectFeaturesByQuery({geometry: envelope(birdX - 9, birdY - 9, birdX + 9, birdY + 9)})
+        tryCompare(layer, "selectionIds", ["2"])
+        const errors = spyOn(layer, "error")
+        layer.selectFeaturesByQuery({geometry: map})
+        compare(errors.count, 1)
         layer.selectFeaturesByQuery({where: "Kind = 9"})
         tryCompare(layer, "selectionIds", [])
+        compare(changes.count, 5)
 
         map.table.queryFeatures({where: "Kind > 0"})
         tryCompare(map.table, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)

@@ -131,6 +131,12 @@ MapTestCase {
         showsAt(map, 128, 128, paper)
         map.source.start()
         showsAt(map, 128, 128, "#ff0000")
+
+        map.positionDisplay.positionSource = null
+        showsAt(map, 128, 128, paper)
+        map.positionDisplay.showPosition = true
+        map.positionDisplay.positionSource = map.source
+        showsAt(map, 128, 128, "#ff0000")
     }
 
     function test_refusesOtherObjectsAndOutlivesAReset() {

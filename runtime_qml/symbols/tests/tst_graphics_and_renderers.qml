@@ -66,7 +66,7 @@ TestCase {
         const graphic = make("Graphic")
         const seen = []
         graphic.visibleChanged.connect(() => seen.push(graphic.visible))
-        graphic.json = {geometry: {x: 1, y: 2}, visible: false, attributes: {none: null},
+        graphic.json = {geometry: make("Point", {x: 1, y: 2}), visible: false, attributes: {none: null},
                         symbol: {type: "vorlSFS", color: null, outline: {type: "vorlSLS", color: "lime"}}}
         compare([seen, graphic.json.attributes.none, graphic.json.symbol.outline.color], [[false], null, [0, 255, 0, 255]])
 

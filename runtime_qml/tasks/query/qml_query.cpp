@@ -2,8 +2,26 @@
 
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/value_conversions.h"
+#include "runtime_qml/geometry/plain_geometry.h"
+#include "runtime_qt/core/exception.h"
 
 using namespace VorlRuntimeQt;
+
+namespace {
+
+QVariantMap readableQuery(const QVariantMap& json) {
+    const QVariantMap plain = withPlainGeometry(json);
+    const QVariant shape = plain.value(QStringLiteral("geometry"));
+    if (shape.isNull() || shape == QVariantMap() || shape == QString())
+        return plain;
+    Query filter;
+    filter.fromVariantMap({{QStringLiteral("geometry"), shape}});
+    if (filter.geometry().isNull())
+        throw Exception("The geometry of the query cannot be read.");
+    return plain;
+}
+
+} // namespace
 
 void QmlOutStatistics::setStatisticsType(QmlEnums::StatisticsType value) {
     change(m_value, &OutStatistics::statisticsType, &OutStatistics::setStatisticsType, value,
@@ -26,6 +44,16 @@ QString QmlOutStatistics::statisticsTypeString() const {
 
 QmlQuery::QmlQuery(const QVariantMap& properties, QObject* parent) : QmlValue(parent) {
     setProperties(properties);
+}
+
+Query QmlQuery::rtQuery(const QVariant& argument) {
+    const QVariant plain = JsonUtility::unwrapped(argument);
+    return rtValueOf(plain.userType() == QMetaType::QVariantMap ? readableQuery(plain.toMap())
+                                                                : plain);
+}
+
+void QmlQuery::setJson(const QVariantMap& json) {
+    succeeds([&] { QmlValue::setJson(readableQuery(json)); }, QmlEnums::CategoryProperty);
 }
 
 void QmlQuery::componentComplete() {

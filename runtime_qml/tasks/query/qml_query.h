@@ -85,8 +85,11 @@ public:
     using QmlValue::QmlValue;
     QmlQuery(const QVariantMap& properties, QObject* parent);
 
-    // The argument of an operation: such a wrapper, or the JSON of a query.
-    static VorlRuntimeQt::Query rtQuery(const QVariant& argument) { return rtValueOf(argument); }
+    // The argument of an operation: such a wrapper, or the JSON of a query, in which the geometry
+    // may be a Geometry. Throws where that cannot be read: without it the query would find
+    // everything.
+    static VorlRuntimeQt::Query rtQuery(const QVariant& argument);
+    void setJson(const QVariantMap& json) override;
 
     void componentComplete() override;
 

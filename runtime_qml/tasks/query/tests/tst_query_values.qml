@@ -25,6 +25,8 @@ TestCase {
         }
     }
 
+    SignalSpy { id: errors; signalName: "error" }
+
     function make(type, properties) {
         return Object.assign(KartixRuntime.createObject(type), properties)
     }
@@ -51,6 +53,17 @@ TestCase {
         const copy = make("Query", { json: declared.json })
         compare(copy.json, declared.json)
         compare(copy.outStatistics[0].statisticsTypeString, "sum")
+    }
+
+    // Without its geometry, a query would find everything.
+    function test_jsonWithAnUnreadableGeometryIsRefused() {
+        const query = make("Query", { json: { where: "a", geometry: make("Point", { x: 1, y: 2 }) } })
+        errors.target = query
+        for (const geometry of [7, "odd", [1, 2], { latitude: 1 }, query])
+            query.json = { where: "b", geometry }
+        compare([query.where, query.geometry.x, errors.count], ["a", 1, 5])
+        query.json = { where: "b", geometry: null }
+        compare([query.where, errors.count], ["b", 5])
     }
 
     function test_partsStayWhenTheirWrappersAreCollected() {

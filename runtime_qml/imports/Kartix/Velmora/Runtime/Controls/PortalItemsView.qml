@@ -5,8 +5,8 @@ import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
-// A grid of the items that a query finds on a portal. It searches when it has a new query, and
-// after each sign-in.
+// A grid of the items that a query finds on a portal. It searches when it has a new query or
+// portal, and after each sign-in.
 Item {
     id: root
 
@@ -61,6 +61,7 @@ Item {
 
     // While the view is being made, its portal may not have its address yet.
     onQueryChanged: if (search.isPossible) refresh()
+    onPortalChanged: if (search.isPossible && query !== "") refresh()
     Component.onCompleted: {
         search.isPossible = true
         if (query !== "")

@@ -168,7 +168,7 @@ Map {
                 layer.renderer = KartixRuntime.createObject("Renderer", renderer)
             addLayer(layer)
             for (const feature of JS.listAt(collectionLayer, "featureSet", "features"))
-                layer.addGraphic(feature)
+                layer.addGraphic(internal.inMapReference(feature))
             if (layer.hasRenderer && showLegend)
                 layer.customLegends = getLegendInfoFromRenderer(layer.renderer, layer.layerTitle)
         })
@@ -346,6 +346,15 @@ Map {
             })
             layers.push(layer)
             return layer
+        }
+
+        // A graphics layer shows geometries where their coordinates lie in the map's spatial reference.
+        function inMapReference(feature) {
+            const json = JS.lookUp(feature, "geometry")
+            if (!JS.lookUp(json, "spatialReference") || webMap.status !== Enums.MapStatusReady)
+                return feature
+            const geometry = KartixRuntime.createObject(JS.geometryTypeOf(json), { json }).project(webMap.spatialReference)
+            return Object.assign({}, feature, { geometry })
         }
 
         function filterOf(layerInfo) {
