@@ -88,7 +88,7 @@ Settings* App::settings() {
 
 QQmlListProperty<AppDependency> App::dependencies() {
     info();
-    return readOnlyList(this, m_dependencies);
+    return readOnlyList<&App::m_dependencies>(this);
 }
 
 QStringList App::arguments() const {

@@ -56,7 +56,7 @@ QQmlListProperty<AppInfo> AppInfoList::apps() {
         scanFolders();
         updateLists();
     }
-    return readOnlyList(this, m_apps);
+    return readOnlyList<&AppInfoList::m_apps>(this);
 }
 
 QQmlListProperty<AppInfo> AppInfoList::filteredApps() {
@@ -66,7 +66,7 @@ QQmlListProperty<AppInfo> AppInfoList::filteredApps() {
         std::ranges::copy_if(m_apps, std::back_inserter(m_filteredApps),
                              [this](const AppInfo* app) { return m_filter->matches(*app); });
     }
-    return readOnlyList(this, m_filteredApps);
+    return readOnlyList<&AppInfoList::m_filteredApps>(this);
 }
 
 QStringList AppInfoList::searchPaths() const {

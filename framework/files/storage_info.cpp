@@ -2,6 +2,7 @@
 
 #include "framework/base/debug.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/list_owner.h"
 
 StorageInfo::StorageInfo(QObject* parent) : StorageInfo(QStorageInfo(QDir::rootPath()), parent) {}
 
@@ -42,14 +43,17 @@ FileFolder* StorageInfo::folder() {
 
 QQmlListProperty<StorageInfo> StorageInfo::mountedVolumes() {
     using Property = QQmlListProperty<StorageInfo>;
-    using Volumes = QList<QStorageInfo>;
     m_mountedVolumes = QStorageInfo::mountedVolumes();
-    const auto count = [](Property* list) { return static_cast<Volumes*>(list->data)->size(); };
-    const auto at = [](Property* list, int index) {
-        return setJavaScriptOwnership(
-            new StorageInfo(static_cast<Volumes*>(list->data)->value(index)));
+    const auto count = [](Property* list) {
+        const auto* const self = ListOwner::of<StorageInfo>(list);
+        return self ? self->m_mountedVolumes.size() : 0;
     };
-    return Property(this, &m_mountedVolumes, count, at);
+    const auto at = [](Property* list, int index) {
+        const auto* const self = ListOwner::of<StorageInfo>(list);
+        const QStorageInfo volume = self ? self->m_mountedVolumes.value(index) : QStorageInfo();
+        return setJavaScriptOwnership(new StorageInfo(volume));
+    };
+    return Property(this, ListOwner::keyOf(this), count, at);
 }
 
 void StorageInfo::refresh() {

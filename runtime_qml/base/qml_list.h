@@ -1,10 +1,13 @@
 #pragma once
 
 #include "runtime_qml/base/qml_object.h"
+#include "utility_qt/list_owner.h"
 
 #include <QQmlListProperty>
 
 #include <functional>
+
+// A list property is empty, and ignores what is appended, once its owner is gone.
 
 // The list property over members of `owner`: `int count()`, `Item* at(int)` and, for one that QML
 // may declare and assign, `append(Item*)` and `clear()`. An index outside the list gives null.
@@ -13,22 +16,28 @@ auto objectList(Owner* owner) {
     using Item = std::remove_pointer_t<std::invoke_result_t<decltype(At), Owner*, int>>;
     using List = QQmlListProperty<Item>;
     const auto count = [](List* list) -> int {
-        return std::invoke(Count, static_cast<Owner*>(list->object));
+        auto* const self = ListOwner::of<Owner>(list);
+        return self ? std::invoke(Count, self) : 0;
     };
     const auto at = [](List* list, int index) -> Item* {
-        auto* const self = static_cast<Owner*>(list->object);
-        const bool isInside = index >= 0 && index < std::invoke(Count, self);
+        auto* const self = ListOwner::of<Owner>(list);
+        const bool isInside = self && index >= 0 && index < std::invoke(Count, self);
         return isInside ? std::invoke(At, self, index) : nullptr;
     };
     if constexpr (std::is_null_pointer_v<decltype(Append)>) {
-        return List(owner, nullptr, count, at);
+        return List(owner, ListOwner::keyOf(owner), count, at);
     } else {
         return List(
-            owner, nullptr,
+            owner, ListOwner::keyOf(owner),
             [](List* list, Item* item) {
-                std::invoke(Append, static_cast<Owner*>(list->object), item);
+                if (auto* const self = ListOwner::of<Owner>(list))
+                    std::invoke(Append, self, item);
             },
-            count, at, [](List* list) { std::invoke(Clear, static_cast<Owner*>(list->object)); });
+            count, at,
+            [](List* list) {
+                if (auto* const self = ListOwner::of<Owner>(list))
+                    std::invoke(Clear, self);
+            });
     }
 }
 
@@ -38,16 +47,19 @@ auto objectList(Owner* owner) {
 template <class Wrapper, auto Values, class Owner>
 QQmlListProperty<Wrapper> valueList(Owner* owner) {
     using List = QQmlListProperty<Wrapper>;
+    using Value =
+        typename std::remove_cvref_t<std::invoke_result_t<decltype(Values), Owner*>>::value_type;
     return List(
-        owner, nullptr,
+        owner, ListOwner::keyOf(owner),
         [](List* list) -> int {
-            return std::invoke(Values, static_cast<Owner*>(list->object)).size();
+            auto* const self = ListOwner::of<Owner>(list);
+            return self ? std::invoke(Values, self).size() : 0;
         },
         [](List* list, int index) -> Wrapper* {
-            auto value = std::invoke(Values, static_cast<Owner*>(list->object)).value(index);
-            if constexpr (std::is_pointer_v<decltype(value)>)
-                return QmlObject::getWrapper<std::remove_pointer_t<decltype(value)>, Wrapper>(
-                    value);
+            auto* const self = ListOwner::of<Owner>(list);
+            const Value value = self ? std::invoke(Values, self).value(index) : Value();
+            if constexpr (std::is_pointer_v<Value>)
+                return QmlObject::getWrapper<std::remove_pointer_t<Value>, Wrapper>(value);
             else
                 return QmlObject::newScriptObject<Wrapper>(value);
         });

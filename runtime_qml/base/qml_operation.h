@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/qml_service_error.h"
+#include "runtime_qml/base/script_references.h"
 
 #include <QLoggingCategory>
 
@@ -71,6 +72,8 @@ protected:
 
     void end(Status status);
 
+    QObject* owner() const { return m_owner; }
+
     std::unique_ptr<QObject> m_receiver; // of the runtime's signals
 
 private:
@@ -114,6 +117,7 @@ public:
         if (!isInProgress())
             return;
         m_result = std::move(result);
+        m_kept.clear();
         end(Status::Completed);
     }
 
@@ -123,13 +127,27 @@ public:
     // A new wrapper of it; null for a std::shared_ptr without an object.
     template <class Wrapper>
     Wrapper* wrappedResult() const {
-        if constexpr (requires { m_result.use_count(); }) {
-            if (!m_result)
-                return nullptr;
-        }
-        return QmlObject::newScriptObject<Wrapper>(m_result);
+        return hasResult() ? QmlObject::newScriptObject<Wrapper>(m_result) : nullptr;
+    }
+
+    // The same, but one wrapper until the next result, for those with lists: what a script or a
+    // view has taken from there stays good as long.
+    template <class Wrapper>
+    Wrapper* keptResult() const {
+        if (!hasResult())
+            return nullptr;
+        const auto make = [this] { return QmlObject::newScriptObject<Wrapper>(m_result); };
+        return static_cast<Wrapper*>(m_kept.at(owner(), make));
     }
 
 private:
+    bool hasResult() const {
+        if constexpr (requires { m_result.use_count(); })
+            return m_result != nullptr;
+        else
+            return true;
+    }
+
     Result m_result{};
+    mutable KeptWrapper m_kept;
 };

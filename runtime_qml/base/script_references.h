@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/qml_object.h"
+#include "utility_qt/list_owner.h"
 
 #include <QHash>
 #include <QJSValue>
@@ -26,12 +27,32 @@ private:
     QList<QJSValue> m_values;
 };
 
+// A kept wrapper is made when first read, and stays until it is cleared, or a script destroys it.
+class KeptWrapper {
+public:
+    QObject* at(const QObject* owner, const auto& make) {
+        if (!m_wrapper) {
+            m_wrapper = make();
+            m_reference.clear();
+            m_reference.keep(m_wrapper, qjsEngine(owner));
+        }
+        return m_wrapper;
+    }
+    void clear() { *this = {}; }
+
+private:
+    QPointer<QObject> m_wrapper;
+    ScriptReferences m_reference;
+};
+
 // Kept wrappers are those of a list's elements, made when first read and kept as long as the list's
 // owner. A list property does not keep its own object alive, so a view whose model is
 // `result.routes[0].routingDirections` would otherwise go blank at the next collection.
 template <class Wrapper>
 class KeptWrappers {
 public:
+    using Element = Wrapper;
+
     template <class Value>
     Wrapper* at(const QObject* owner, int index, const Value& value) {
         QPointer<Wrapper>& wrapper = m_wrappers[index];
@@ -42,25 +63,6 @@ public:
         return wrapper;
     }
 
-    // The read-only list property over the container that the member `Values` of `owner` gives. An
-    // index outside it gives a wrapper of the empty value.
-    template <auto Values, class Owner>
-    QQmlListProperty<Wrapper> list(Owner* owner) {
-        using List = QQmlListProperty<Wrapper>;
-        return List(
-            owner, this,
-            [](List* list) {
-                return int(std::invoke(Values, static_cast<Owner*>(list->object)).size());
-            },
-            [](List* list, int index) {
-                const auto& values = std::invoke(Values, static_cast<Owner*>(list->object));
-                if (index < 0 || index >= int(values.size()))
-                    return QmlObject::newScriptObject<Wrapper>();
-                return static_cast<KeptWrappers*>(list->data)
-                    ->at(list->object, index, values[index]);
-            });
-    }
-
     // For when the values have been replaced.
     void clear() { *this = {}; }
 
@@ -68,3 +70,27 @@ private:
     QHash<int, QPointer<Wrapper>> m_wrappers;
     ScriptReferences m_references;
 };
+
+// The read-only list property over the container that the member `Values` of `owner` gives, with
+// the wrappers that its member `Kept` keeps. An index outside it gives a wrapper of the empty
+// value.
+template <auto Kept, auto Values, class Owner>
+auto keptList(Owner* owner) {
+    using Wrapper = typename std::remove_reference_t<decltype(owner->*Kept)>::Element;
+    using List = QQmlListProperty<Wrapper>;
+    return List(
+        owner, ListOwner::keyOf(owner),
+        [](List* list) -> int {
+            auto* const self = ListOwner::of<Owner>(list);
+            return self ? int(std::invoke(Values, self).size()) : 0;
+        },
+        [](List* list, int index) -> Wrapper* {
+            auto* const self = ListOwner::of<Owner>(list);
+            if (!self)
+                return nullptr;
+            const auto& values = std::invoke(Values, self);
+            if (index < 0 || index >= int(values.size()))
+                return QmlObject::newScriptObject<Wrapper>();
+            return (self->*Kept).at(self, index, values[index]);
+        });
+}

@@ -69,7 +69,7 @@ public:
 
     Q_INVOKABLE void queryFeatures(const QVariant& query);
     QmlFeatureResult* queryFeaturesResult() const {
-        return m_queryFeatures.wrappedResult<QmlFeatureResult>();
+        return m_queryFeatures.keptResult<QmlFeatureResult>();
     }
     QmlEnums::QueryFeaturesStatus queryFeaturesStatus() const {
         return m_queryFeatures.status<QmlEnums::QueryFeaturesStatus>();

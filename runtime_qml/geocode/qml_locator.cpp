@@ -39,6 +39,7 @@ void QmlLocator::useLocator(Locator* locator) {
     QSignalBlocker quiet(this);
     const bool wasFinding = m_find.isInProgress(), wasGeocoding = m_geocode.isInProgress();
     replaceRtObject(m_locator, locator);
+    m_infos.clear();
     m_find.follow(locator, &Locator::findComplete, &Locator::findError);
     m_geocode.follow(locator, &Locator::geocodeComplete,
                      qOverload<const VorlRuntimeQt::ServiceError&>(&Locator::geocodeError));
@@ -87,6 +88,11 @@ void QmlLocator::reverseGeocode(QmlPoint* point, double distance, QmlSpatialRefe
     });
 }
 
-QmlLocatorServiceInfo* QmlLocator::locatorServiceInfo() const {
-    return newScriptObject<QmlLocatorServiceInfo>(m_locator->locatorServiceInfo());
+// A service locator waits for its service, and anything may happen meanwhile.
+QmlLocatorServiceInfo* QmlLocator::locatorServiceInfo() {
+    const QPointer<QmlLocator> alive(this);
+    auto* const info = newScriptObject<QmlLocatorServiceInfo>(m_locator->locatorServiceInfo());
+    if (alive)
+        m_infos.keep(info, qjsEngine(this));
+    return info;
 }

@@ -64,12 +64,12 @@ public:
         return m_batch.status<QmlEnums::BatchGeocodeStatus>();
     }
     QmlBatchGeocodeResult* batchGeocodeResult() const {
-        return m_batch.wrappedResult<QmlBatchGeocodeResult>();
+        return m_batch.keptResult<QmlBatchGeocodeResult>();
     }
     QmlServiceError* batchGeocodeError() const { return m_batch.error(); }
 
     // The first read waits for a service's answer.
-    QmlLocatorServiceInfo* locatorServiceInfo() const;
+    QmlLocatorServiceInfo* locatorServiceInfo();
 
 signals:
     void findStatusChanged();
@@ -102,6 +102,7 @@ private:
     void notifyOfGeocode();
 
     VorlRuntimeQt::Locator* m_locator = nullptr;
+    ScriptReferences m_infos; // whose lists may be the models of views
     QmlOperation<Candidates> m_find{this, &QmlLocator::notifyOfFind,
                                     oneAtATime("There is a find operation currently in progress. "
                                                "Please try again after the current operation "

@@ -190,14 +190,14 @@ public:
     QmlEnums::SelectFeaturesStatus selectFeaturesStatus() const {
         return m_select.status<QmlEnums::SelectFeaturesStatus>();
     }
-    QmlFeatureSet* selectFeaturesResult() const { return m_select.wrappedResult<QmlFeatureSet>(); }
+    QmlFeatureSet* selectFeaturesResult() const { return m_select.keptResult<QmlFeatureSet>(); }
     QmlServiceError* selectFeaturesError() const { return m_select.error(); }
 
     Q_INVOKABLE void queryFeatures(const QVariant& query);
     QmlEnums::QueryFeaturesStatus queryFeaturesStatus() const {
         return m_query.status<QmlEnums::QueryFeaturesStatus>();
     }
-    QmlFeatureSet* queryFeaturesResult() const { return m_query.wrappedResult<QmlFeatureSet>(); }
+    QmlFeatureSet* queryFeaturesResult() const { return m_query.keptResult<QmlFeatureSet>(); }
     QmlServiceError* queryFeaturesError() const { return m_query.error(); }
 
     Q_INVOKABLE void queryRelatedRecords(const QList<int>& objectIds, int relationshipId,
@@ -206,7 +206,7 @@ public:
         return m_related.status<QmlEnums::QueryRelatedRecordsStatus>();
     }
     QmlRelatedRecordSet* queryRelatedRecordsResult() const {
-        return m_related.wrappedResult<QmlRelatedRecordSet>();
+        return m_related.keptResult<QmlRelatedRecordSet>();
     }
     QmlServiceError* queryRelatedRecordsError() const { return m_related.error(); }
 

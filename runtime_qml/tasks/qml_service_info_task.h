@@ -44,7 +44,7 @@ public:
 
     Q_INVOKABLE void fetchMapServiceInfo();
     QmlMapServiceInfo* mapServiceInfo() const {
-        return m_mapService.wrappedResult<QmlMapServiceInfo>();
+        return m_mapService.keptResult<QmlMapServiceInfo>();
     }
     QmlEnums::MapServiceInfoStatus mapServiceInfoStatus() const {
         return m_mapService.status<QmlEnums::MapServiceInfoStatus>();
@@ -53,7 +53,7 @@ public:
 
     Q_INVOKABLE void fetchFeatureServiceInfo();
     QmlFeatureServiceInfo* featureServiceInfo() const {
-        return m_featureService.wrappedResult<QmlFeatureServiceInfo>();
+        return m_featureService.keptResult<QmlFeatureServiceInfo>();
     }
     QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus() const {
         return m_featureService.status<QmlEnums::FeatureServiceInfoStatus>();

@@ -77,6 +77,16 @@ TestCase {
         compare(JSON.parse(TestFiles.readText(root + "/Settings/survey.json")), { zoom: 3 })
     }
 
+    function test_aListIsEmptyOnceItsOwnerIsGone() {
+        install("Apps/survey", { title: "Survey" })
+        const owner = lists.createObject(test)
+        const apps = owner.apps
+        compare(titles(apps), ["Survey"])
+        owner.destroy()
+        wait(1)
+        compare(apps.length, 0)
+    }
+
     function test_descriptionsAreWrittenBack() {
         install("Apps/a", { title: "Old", typeKeywords: ["TOOL"], extra: null }, { other: [1] })
         const info = createTemporaryObject(infos, test, { path: "~/Kartix/Ozmira/Apps/a" })

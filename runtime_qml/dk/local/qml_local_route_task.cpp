@@ -18,7 +18,7 @@ void QmlLocalRouteTask::open(const QString& database, const QString& network) {
 
 void QmlLocalRouteTask::setDatabase(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path);
-    if (resolved == database())
+    if (resolved == database() && m_task->isValid()) // else the file may have come since
         return;
     qCDebug(QML_DK) << Q_FUNC_INFO << path << resolved;
     open(resolved, network());

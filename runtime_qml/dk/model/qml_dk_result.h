@@ -66,7 +66,7 @@ public:
     void setJson(const QVariantMap& json) override;
 
     QQmlListProperty<QmlRoute> routes() {
-        return m_routes.list<&QmlResultWithRoutes::rtRoutes>(this);
+        return keptList<&QmlResultWithRoutes::m_routes, &QmlResultWithRoutes::rtRoutes>(this);
     }
 
 protected:

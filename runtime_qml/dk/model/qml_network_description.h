@@ -83,10 +83,11 @@ public:
 
     QString name() const { return m_value.name(); }
     QQmlListProperty<QmlCostAttribute> costAttributes() {
-        return m_costs.list<&QmlNetworkDescription::rtCosts>(this);
+        return keptList<&QmlNetworkDescription::m_costs, &QmlNetworkDescription::rtCosts>(this);
     }
     QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes() {
-        return m_restrictions.list<&QmlNetworkDescription::rtRestrictions>(this);
+        return keptList<&QmlNetworkDescription::m_restrictions,
+                        &QmlNetworkDescription::rtRestrictions>(this);
     }
     QStringList supportedDirectionsLanguages() const {
         return m_value.supportedDirectionsLanguages();

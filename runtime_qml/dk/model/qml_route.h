@@ -87,7 +87,7 @@ public:
         return valueList<QmlDirectionsString, &QmlRoutingDirection::rtStrings>(this);
     }
     QQmlListProperty<QmlDirectionsEvent> directionsEvents() {
-        return m_events.list<&QmlRoutingDirection::rtEvents>(this);
+        return keptList<&QmlRoutingDirection::m_events, &QmlRoutingDirection::rtEvents>(this);
     }
 
 private:
@@ -136,7 +136,7 @@ public:
 
     QmlEnvelope* envelope() const { return newScriptObject<QmlEnvelope>(m_value.envelope()); }
     QQmlListProperty<QmlRoutingDirection> routingDirections() {
-        return m_directions.list<&QmlRoute::rtDirections>(this);
+        return keptList<&QmlRoute::m_directions, &QmlRoute::rtDirections>(this);
     }
 
 private:

@@ -19,7 +19,7 @@ public:
 
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
     // That of the last solve that succeeded; null before the first.
-    QmlRoutingResult* solveResult() { return m_solve.keptResult(); }
+    QmlRoutingResult* solveResult() const { return m_solve.keptResult<QmlRoutingResult>(); }
     // That of the last solve that failed. Its details say what was wrong with a local one.
     QmlServiceError* solveError() const { return m_solve.error(); }
 

@@ -63,7 +63,9 @@ public:
     Q_INVOKABLE void solve(QmlClosestFacilityTaskParameters* parameters);
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
     // That of the last solve that succeeded; null before the first.
-    QmlClosestFacilityResult* solveResult() { return m_solve.keptResult(); }
+    QmlClosestFacilityResult* solveResult() const {
+        return m_solve.keptResult<QmlClosestFacilityResult>();
+    }
     QmlServiceError* solveError() const { return m_solve.error(); }
 
 signals:

@@ -64,7 +64,7 @@ public:
     Q_INVOKABLE void solve(QmlServiceAreaTaskParameters* parameters);
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
     // That of the last solve that succeeded; null before the first.
-    QmlServiceAreaResult* solveResult() { return m_solve.keptResult(); }
+    QmlServiceAreaResult* solveResult() const { return m_solve.keptResult<QmlServiceAreaResult>(); }
     QmlServiceError* solveError() const { return m_solve.error(); }
 
 signals:

@@ -301,6 +301,10 @@ TestCase {
         compare(task.solveError.message, "Local route task is not initialized")
         verify(task.solveError.details !== "")
         verify(!TestFiles.exists(task.database))
+
+        TestFiles.writeBytes(task.database, TestFiles.readBytes(TestFiles.townNetwork()))
+        task.database = task.database
+        solve(task, given)
     }
 
     function test_settingsWrittenBeforeTheNetworkOpens() {

@@ -88,7 +88,7 @@ public:
         return m_query.currentStatus<QmlEnums::QueryFeaturesStatus>();
     }
     QmlFeatureResult* queryServiceFeaturesResult() const {
-        return m_query.wrappedResult<QmlFeatureResult>();
+        return m_query.keptResult<QmlFeatureResult>();
     }
     QString queryServiceFeaturesError() const { return m_query.errorMessage(); }
 

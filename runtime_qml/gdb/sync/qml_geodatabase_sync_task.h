@@ -104,7 +104,7 @@ public:
     QmlEnums::SyncStatus syncStatus() const { return m_sync.status<QmlEnums::SyncStatus>(); }
     // Those of the last completed sync; null if the service sent no delta.
     QmlGeodatabaseFeatureTableEditErrors* syncErrors() const {
-        return m_sync.wrappedResult<QmlGeodatabaseFeatureTableEditErrors>();
+        return m_sync.keptResult<QmlGeodatabaseFeatureTableEditErrors>();
     }
     QmlServiceError* syncGeodatabaseError() const { return m_sync.error(); }
 

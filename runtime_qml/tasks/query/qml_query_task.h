@@ -42,7 +42,7 @@ public:
 
     // It takes a Query or the JSON of one.
     Q_INVOKABLE void execute(const QVariant& query);
-    QmlFeatureSet* queryResult() const { return m_query.wrappedResult<QmlFeatureSet>(); }
+    QmlFeatureSet* queryResult() const { return m_query.keptResult<QmlFeatureSet>(); }
     QmlEnums::QueryTaskStatus queryTaskStatus() const {
         return m_query.status<QmlEnums::QueryTaskStatus>();
     }
@@ -51,7 +51,7 @@ public:
     // It takes QueryRelatedRecordsParameters or their JSON.
     Q_INVOKABLE void executeRelationshipQuery(const QVariant& query);
     QmlRelatedRecordSet* relationshipQueryResult() const {
-        return m_relationshipQuery.wrappedResult<QmlRelatedRecordSet>();
+        return m_relationshipQuery.keptResult<QmlRelatedRecordSet>();
     }
     QmlEnums::RelationshipQueryTaskStatus relationshipQueryTaskStatus() const {
         return m_relationshipQuery.status<QmlEnums::RelationshipQueryTaskStatus>();

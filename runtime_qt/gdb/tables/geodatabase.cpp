@@ -1,5 +1,6 @@
 #include "runtime_qt/gdb/tables/geodatabase.h"
 
+#include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
@@ -8,6 +9,8 @@
 #include <QFileInfo>
 
 namespace VorlRuntimeQt {
+
+namespace Database_cache = Vorl_runtimecore::Geodatabase::Database_cache;
 
 namespace {
 
@@ -28,8 +31,17 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
     if (const QFileInfo file(path); !file.exists() || file.isDir())
         return;
     path_ = path;
+    file_ = Database_cache::identity_of(path.toStdString());
     logging_failure("Cannot open " + path,
                     [&] { cache_ = Core_cache::open(path.toStdString(), useAdvancedSymbology); });
+}
+
+Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent)
+    : Object(parent), path_(path), file_(Database_cache::identity_of(path.toStdString())),
+      cache_(std::move(cache)) {}
+
+bool Geodatabase::isCurrent() const {
+    return Database_cache::identity_of(path_.toStdString()) == file_;
 }
 
 void Geodatabase::setTempFolder(const QString& folder) {

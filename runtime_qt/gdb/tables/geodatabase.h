@@ -23,14 +23,15 @@ public:
         : Geodatabase(path, false, parent) {}
     Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent = nullptr);
 
-    Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent = nullptr)
-        : Object(parent), path_(path), cache_(std::move(cache)) {}
+    Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent = nullptr);
 
     // For the whole process. Throws Exception unless it is a folder that can be written.
     static void setTempFolder(const QString& folder);
     static QString tempFolder();
 
     bool isValid() const { return cache_ != nullptr; }
+    // Whether the file at the path is still the one that was opened.
+    bool isCurrent() const;
 
     // Empty if there was no such file.
     QString path() const { return path_; }
@@ -60,6 +61,7 @@ public:
 
 private:
     QString path_;
+    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // by device and inode
     bool useAdvancedSymbology_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need

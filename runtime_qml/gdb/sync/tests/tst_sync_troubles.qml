@@ -132,10 +132,13 @@ SyncTestCase {
     }
 
     function test_aReplacedGeodatabaseTakesNoMoreEdits() {
-        const table = generate().geodatabaseFeatureTableByLayerId(2)
+        const former = generate()
+        const table = former.geodatabaseFeatureTableByLayerId(2)
         const replacement = generate()
         ignoreWarning(/has been replaced/)
         compare(table.addFeature({ attributes: { Note: "into the void" } }), "-1")
         note(replacement, "kept", 2)
+        former.path = path
+        note(former, "kept too", 2)
     }
 }

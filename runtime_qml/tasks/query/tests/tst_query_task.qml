@@ -26,4 +26,26 @@ TroublesTestCase {
         compare(server.requests()[1].query.outFields, "name,id")
         compare(first.graphics.length, 1)
     }
+
+    function graphicsOf(task) { return task.queryResult.graphics }
+
+    function collect() {
+        for (let i = 0; i < 3; ++i) {
+            gc()
+            wait(1)
+        }
+    }
+
+    // Nothing but the task holds the result.
+    function test_aListLastsAsLongAsItsResult() {
+        const task = newTask()
+        runTo(task, completed)
+        const list = graphicsOf(task)
+        collect()
+        compare([list.length, list[0].attributes.name], [1, "Zürich"])
+        runTo(task, completed)
+        collect()
+        compare([list.length, list[0]], [0, undefined])
+        compare(graphicsOf(task).length, 1)
+    }
 }
