@@ -1,7 +1,9 @@
 #include "utility_qt/list_owner.h"
 
+#include <QCoreApplication>
 #include <QHash>
-#include <QObject>
+#include <QJSValue>
+#include <QQmlEngine>
 
 namespace {
 
@@ -17,9 +19,24 @@ Owners& owners() {
     return *all;
 }
 
+// A loop over `layer.tileInfo.lods` would end early if the collector took the `tileInfo` meanwhile.
+void keepWhileScriptRuns(QObject* owner) {
+    QJSEngine* const engine = owner->parent() ? nullptr : qjsEngine(owner);
+    if (!engine || QQmlEngine::objectOwnership(owner) != QQmlEngine::JavaScriptOwnership)
+        return;
+    static auto* const kept = new QHash<QObject*, QJSValue>;
+    if (kept->isEmpty())
+        QMetaObject::invokeMethod(
+            qApp, [] { kept->clear(); }, Qt::QueuedConnection);
+    QJSValue& reference = (*kept)[owner];
+    if (reference.toQObject() != owner)
+        reference = engine->toScriptValue(owner);
+}
+
 } // namespace
 
 void* ListOwner::keyOf(QObject* owner) {
+    keepWhileScriptRuns(owner);
     quintptr& key = owners().keys[owner];
     if (!key) {
         key = ++owners().lastKey;

@@ -7,6 +7,7 @@ class QObject;
 // GUI thread.
 namespace ListOwner {
 
+// An object that belongs to a script stays until the event loop runs again.
 void* keyOf(QObject* owner);
 
 // Null once the object is gone, and for null.

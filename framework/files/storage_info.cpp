@@ -43,15 +43,21 @@ FileFolder* StorageInfo::folder() {
 
 QQmlListProperty<StorageInfo> StorageInfo::mountedVolumes() {
     using Property = QQmlListProperty<StorageInfo>;
-    m_mountedVolumes = QStorageInfo::mountedVolumes();
+    m_mountedVolumes.clear();
+    for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
+        StorageInfo*& known = m_knownVolumes[volume.rootPath()];
+        if (!known)
+            known = new StorageInfo(volume, this);
+        known->m_volume = volume;
+        m_mountedVolumes += known;
+    }
     const auto count = [](Property* list) {
         const auto* const self = ListOwner::of<StorageInfo>(list);
         return self ? self->m_mountedVolumes.size() : 0;
     };
-    const auto at = [](Property* list, int index) {
+    const auto at = [](Property* list, int index) -> StorageInfo* {
         const auto* const self = ListOwner::of<StorageInfo>(list);
-        const QStorageInfo volume = self ? self->m_mountedVolumes.value(index) : QStorageInfo();
-        return setJavaScriptOwnership(new StorageInfo(volume));
+        return self ? self->m_mountedVolumes.value(index) : nullptr;
     };
     return Property(this, ListOwner::keyOf(this), count, at);
 }

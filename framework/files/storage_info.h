@@ -2,6 +2,7 @@
 
 #include "framework/files/file_folder.h"
 
+#include <QHash>
 #include <QQmlListProperty>
 #include <QStorageInfo>
 
@@ -49,7 +50,7 @@ public:
     bool isRoot() const { return m_volume.isRoot(); }
     bool isValid() const { return m_volume.isValid(); }
     QString name() const { return m_volume.name(); }
-    // Looks for them anew; every access to an element makes a new object.
+    // Looks for them anew. A volume keeps its object.
     QQmlListProperty<StorageInfo> mountedVolumes();
 
     Q_INVOKABLE void refresh();
@@ -60,6 +61,7 @@ signals:
 
 private:
     QStorageInfo m_volume;
-    QList<QStorageInfo> m_mountedVolumes;
+    QList<StorageInfo*> m_mountedVolumes;
+    QHash<QString, StorageInfo*> m_knownVolumes; // by mount point; children, as views use them
     FileFolder* m_folder = nullptr;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utility_qt/list_owner.h"
+
 #include <QQmlEngine>
 #include <QQmlListProperty>
 
@@ -12,14 +14,19 @@ Wrapper* newWrapper(const Value& value) {
 }
 
 // A read-only list of new wrappers of what `values`, a member function of the owner, returns at
-// each access. An element that has gone meanwhile is an empty one.
+// each access. An element that has gone meanwhile is an empty one, and a list whose owner has gone
+// is empty.
 template <class Wrapper, auto values, class Owner>
 QQmlListProperty<Wrapper> wrapperList(Owner* owner) {
     using Property = QQmlListProperty<Wrapper>;
     return Property(
-        owner, nullptr,
-        [](Property* list) { return (static_cast<Owner*>(list->object)->*values)().size(); },
-        [](Property* list, int index) {
-            return newWrapper<Wrapper>((static_cast<Owner*>(list->object)->*values)().value(index));
+        owner, ListOwner::keyOf(owner),
+        [](Property* list) {
+            auto* const self = ListOwner::of<Owner>(list);
+            return self ? (self->*values)().size() : 0;
+        },
+        [](Property* list, int index) -> Wrapper* {
+            auto* const self = ListOwner::of<Owner>(list);
+            return self ? newWrapper<Wrapper>((self->*values)().value(index)) : nullptr;
         });
 }

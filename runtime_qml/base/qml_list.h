@@ -1,11 +1,9 @@
 #pragma once
 
-#include "runtime_qml/base/qml_object.h"
-#include "utility_qt/list_owner.h"
-
-#include <QQmlListProperty>
+#include "runtime_qml/base/script_references.h"
 
 #include <functional>
+#include <typeinfo>
 
 // A list property is empty, and ignores what is appended, once its owner is gone.
 
@@ -27,23 +25,50 @@ auto objectList(Owner* owner) {
     if constexpr (std::is_null_pointer_v<decltype(Append)>) {
         return List(owner, ListOwner::keyOf(owner), count, at);
     } else {
-        return List(
-            owner, ListOwner::keyOf(owner),
-            [](List* list, Item* item) {
-                if (auto* const self = ListOwner::of<Owner>(list))
-                    std::invoke(Append, self, item);
-            },
-            count, at,
-            [](List* list) {
+        const auto append = [](List* list, Item* item) {
+            if (auto* const self = ListOwner::of<Owner>(list))
+                std::invoke(Append, self, item);
+        };
+        typename List::ClearFunction clear = nullptr;
+        if constexpr (!std::is_null_pointer_v<decltype(Clear)>) {
+            clear = [](List* list) {
                 if (auto* const self = ListOwner::of<Owner>(list))
                     std::invoke(Clear, self);
-            });
+            };
+        }
+        return List(owner, ListOwner::keyOf(owner), append, count, at, clear);
+    }
+}
+
+// The wrapper of an element of a list of `owner`, which `Role` tells from its other lists: that of
+// the last call, while it still stands for `value`. So `owner` keeps it, because a view does not:
+// the objects of its rows would be gone at the next collection.
+template <class Wrapper, auto Role, class Value>
+Wrapper* listElement(QObject* owner, int index, const Value& value) {
+    const auto make = [&] {
+        if constexpr (std::is_pointer_v<Value>)
+            return QmlObject::getWrapper<std::remove_pointer_t<Value>, Wrapper>(value);
+        else
+            return QmlObject::newScriptObject<Wrapper>(value);
+    };
+    if constexpr (Wrapper::wrapperCaching == QmlObject::WrapperCachingEnabled) {
+        return make();
+    } else {
+        static const char* const role = typeid(std::integral_constant<decltype(Role), Role>).name();
+        const auto isCurrent = [&](const Wrapper& wrapper) {
+            if constexpr (std::is_pointer_v<Value>)
+                return wrapper.rtObject() == value;
+            else
+                return wrapper.rtValue() == value;
+        };
+        return ScriptReferences::attached<KeptWrappers<Wrapper>>(owner, role)
+            .at(owner, index, isCurrent, make);
     }
 }
 
 // The read-only list property over the QList that the member `Values` of `owner` gives. It is asked
-// at every access, so it is never stale. A value gets a new `Wrapper`, as does the empty value for
-// an index outside the list; a runtime object gets its `getWrapper`.
+// at every access, so it is never stale. An index outside the list gives null, or a wrapper of the
+// empty value.
 template <class Wrapper, auto Values, class Owner>
 QQmlListProperty<Wrapper> valueList(Owner* owner) {
     using List = QQmlListProperty<Wrapper>;
@@ -57,10 +82,14 @@ QQmlListProperty<Wrapper> valueList(Owner* owner) {
         },
         [](List* list, int index) -> Wrapper* {
             auto* const self = ListOwner::of<Owner>(list);
-            const Value value = self ? std::invoke(Values, self).value(index) : Value();
+            if (self) {
+                const auto& values = std::invoke(Values, self);
+                if (index >= 0 && index < int(values.size()))
+                    return listElement<Wrapper, Values>(self, index, Value(values[index]));
+            }
             if constexpr (std::is_pointer_v<Value>)
-                return QmlObject::getWrapper<std::remove_pointer_t<Value>, Wrapper>(value);
+                return nullptr;
             else
-                return QmlObject::newScriptObject<Wrapper>(value);
+                return QmlObject::newScriptObject<Wrapper>(Value());
         });
 }

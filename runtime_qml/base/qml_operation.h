@@ -86,10 +86,19 @@ private:
     int m_abandonments = 0;
 };
 
+template <class Object>
+class OwnedObjects : public std::vector<std::shared_ptr<Object>> {
+public:
+    OwnedObjects() = default;
+    explicit OwnedObjects(const QList<Object*>& objects)
+        : OwnedObjects::vector(objects.begin(), objects.end()) {}
+};
+
 // An operation is what a wrapper keeps for one kind of asynchronous call: its status, its last
 // result and its last error, with one signal for all three.
 //
-// A `Result` that is a std::shared_ptr takes over the object that the runtime's signal carries.
+// A `Result` that is a std::shared_ptr takes over the object that the runtime's signal carries, and
+// one that is OwnedObjects those of the list there.
 template <class Result = std::monostate>
 class QmlOperation : public QmlOperationBase {
 public:
@@ -117,7 +126,8 @@ public:
         if (!isInProgress())
             return;
         m_result = std::move(result);
-        m_kept.clear();
+        // Views go on using the former wrappers until they have heard of the new result.
+        const auto former = std::exchange(m_kept, {});
         end(Status::Completed);
     }
 
@@ -137,7 +147,19 @@ public:
         if (!hasResult())
             return nullptr;
         const auto make = [this] { return QmlObject::newScriptObject<Wrapper>(m_result); };
-        return static_cast<Wrapper*>(m_kept.at(owner(), make));
+        return static_cast<Wrapper*>(m_kept[0].at(owner(), make));
+    }
+
+    // The same for each element of a result that is a container.
+    template <class Wrapper>
+    QVariantList keptElements() const {
+        QVariantList wrappers;
+        for (const auto& element : m_result) {
+            const auto make = [&] { return QmlObject::newScriptObject<Wrapper>(element); };
+            wrappers += QVariant::fromValue(
+                static_cast<Wrapper*>(m_kept[wrappers.size()].at(owner(), make)));
+        }
+        return wrappers;
     }
 
 private:
@@ -149,5 +171,5 @@ private:
     }
 
     Result m_result{};
-    mutable KeptWrapper m_kept;
+    mutable QHash<int, KeptWrapper> m_kept;
 };

@@ -2,18 +2,25 @@
 
 #include "runtime_qml/base/part_link.h"
 
-ScriptReferences& ScriptReferences::of(QObject* holder, const char* role) {
-    auto references = holder->property(role).value<std::shared_ptr<void>>();
-    if (!references) {
-        references = std::make_shared<ScriptReferences>();
-        holder->setProperty(role, QVariant::fromValue(references));
-    }
-    return *static_cast<ScriptReferences*>(references.get());
-}
-
 void ScriptReferences::keep(QObject* object, QJSEngine* engine) {
     if (engine)
         m_values.append(engine->toScriptValue(object));
+}
+
+void* ScriptReferences::attached(QObject* holder, const char* role,
+                                 std::shared_ptr<void> (*make)()) {
+    auto references = holder->property(role).value<std::shared_ptr<void>>();
+    if (!references) {
+        references = make();
+        holder->setProperty(role, QVariant::fromValue(references));
+    }
+    return references.get();
+}
+
+void ScriptReferences::keepOnly(const QVariantList& objects, QJSEngine* engine) {
+    clear();
+    for (const QVariant& object : objects)
+        keep(object.value<QObject*>(), engine);
 }
 
 void ScriptReferences::keepOwnerOf(const QObject* rtObject, const QObject* holder) {

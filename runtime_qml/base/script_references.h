@@ -7,15 +7,31 @@
 #include <QJSValue>
 #include <QQmlListProperty>
 
+#include <concepts>
+#include <memory>
+
 // Script references keep objects from the script's collector, as variables of a script would. A
 // script can still destroy them.
 class ScriptReferences {
 public:
     // Those that go with `holder`, under the name `role`.
-    static ScriptReferences& of(QObject* holder, const char* role);
+    static ScriptReferences& of(QObject* holder, const char* role) {
+        return attached<ScriptReferences>(holder, role);
+    }
+
+    // The same for what consists of references.
+    template <class References>
+    static References& attached(QObject* holder, const char* role) {
+        const auto make = []() -> std::shared_ptr<void> { return std::make_shared<References>(); };
+        return *static_cast<References*>(attached(holder, role, make));
+    }
 
     // Does nothing for a null engine: then no collector knows of the object.
     void keep(QObject* object, QJSEngine* engine);
+
+    // Keeps these objects in place of all others. A list that a method returns may become the model
+    // of a view, which would go on using them after their end.
+    void keepOnly(const QVariantList& objects, QJSEngine* engine);
 
     // Keeps the wrapper whose end would be that of `rtObject`, unless `holder` would end with it
     // too.
@@ -24,6 +40,8 @@ public:
     void clear() { m_values.clear(); }
 
 private:
+    static void* attached(QObject* holder, const char* role, std::shared_ptr<void> (*make)());
+
     QList<QJSValue> m_values;
 };
 
@@ -38,6 +56,8 @@ public:
         }
         return m_wrapper;
     }
+    // Null if there is none now.
+    QObject* get() const { return m_wrapper; }
     void clear() { *this = {}; }
 
 private:
@@ -53,22 +73,28 @@ class KeptWrappers {
 public:
     using Element = Wrapper;
 
-    template <class Value>
-    Wrapper* at(const QObject* owner, int index, const Value& value) {
-        QPointer<Wrapper>& wrapper = m_wrappers[index];
-        if (!wrapper) {
-            wrapper = QmlObject::newScriptObject<Wrapper>(value);
-            m_references.keep(wrapper, qjsEngine(owner));
-        }
-        return wrapper;
+    // `arguments` are those that a new wrapper is made with.
+    template <class... Arguments>
+    Wrapper* at(const QObject* owner, int index, const Arguments&... arguments) {
+        return at(
+            owner, index, [](const Wrapper&) { return true; },
+            [&] { return QmlObject::newScriptObject<Wrapper>(arguments...); });
+    }
+
+    // `make` gives the wrapper if there is none yet, or none that `isCurrent`.
+    Wrapper* at(const QObject* owner, int index, std::predicate<const Wrapper&> auto isCurrent,
+                std::invocable auto make) {
+        KeptWrapper& kept = m_wrappers[index];
+        if (kept.get() && !isCurrent(static_cast<const Wrapper&>(*kept.get())))
+            kept.clear();
+        return static_cast<Wrapper*>(kept.at(owner, make));
     }
 
     // For when the values have been replaced.
     void clear() { *this = {}; }
 
 private:
-    QHash<int, QPointer<Wrapper>> m_wrappers;
-    ScriptReferences m_references;
+    QHash<int, KeptWrapper> m_wrappers;
 };
 
 // The read-only list property over the container that the member `Values` of `owner` gives, with

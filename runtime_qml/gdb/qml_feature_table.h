@@ -121,6 +121,7 @@ private:
     QPointer<VorlRuntimeQt::FeatureTable> m_table;
     QmlEnums::FeatureTableStatus m_status = QmlEnums::FeatureTableStatusUninitialized;
     QString m_initializationError;
+    mutable ScriptReferences m_lastFeatures; // of `features`
     QmlOperation<QList<qint64>> m_queryIds{
         this, &QmlFeatureTable::queryIdsStatusChanged,
         blocking("queryIds blocked. There is a queryIds operation currently in progress. Please "

@@ -12,13 +12,6 @@ VorlRuntimeQt::SpatialReference outReferenceOf(const QmlSpatialReference* wrappe
 
 } // namespace
 
-QVariantList QmlLocator::Candidates::wrapped() const {
-    QVariantList wrappers;
-    for (const auto& result : m_results)
-        wrappers.append(QVariant::fromValue(newScriptObject<QmlLocatorGeocodeResult>(result)));
-    return wrappers;
-}
-
 OperationRules QmlLocator::oneAtATime(const char* refusal) {
     return OperationRules::refusing(QML_GEOCODE, refusal);
 }

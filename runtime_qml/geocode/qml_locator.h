@@ -43,13 +43,15 @@ public:
 
     QmlEnums::FindStatus findStatus() const { return m_find.status<QmlEnums::FindStatus>(); }
     // Each is a LocatorGeocodeResult, as are those of `geocodeResults`.
-    QVariantList findResults() const { return m_find.result().wrapped(); }
+    QVariantList findResults() const { return m_find.keptElements<QmlLocatorGeocodeResult>(); }
     QmlServiceError* findError() const { return m_find.error(); }
 
     QmlEnums::GeocodeStatus geocodeStatus() const {
         return m_geocode.status<QmlEnums::GeocodeStatus>();
     }
-    QVariantList geocodeResults() const { return m_geocode.result().wrapped(); }
+    QVariantList geocodeResults() const {
+        return m_geocode.keptElements<QmlLocatorGeocodeResult>();
+    }
     QmlServiceError* geocodeError() const { return m_geocode.error(); }
 
     QmlEnums::ReverseGeocodeStatus reverseGeocodeStatus() const {
@@ -84,18 +86,7 @@ protected:
     void useLocator(VorlRuntimeQt::Locator* locator);
 
 private:
-    // Candidates take over the results that a signal carries.
-    class Candidates {
-    public:
-        Candidates() = default;
-        explicit Candidates(const VorlRuntimeQt::Locator::Results& results)
-            : m_results(results.begin(), results.end()) {}
-
-        QVariantList wrapped() const;
-
-    private:
-        std::vector<std::shared_ptr<VorlRuntimeQt::LocatorGeocodeResult>> m_results;
-    };
+    using Candidates = OwnedObjects<VorlRuntimeQt::LocatorGeocodeResult>;
 
     static OperationRules oneAtATime(const char* refusal);
     void notifyOfFind();

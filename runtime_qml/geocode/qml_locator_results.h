@@ -88,11 +88,19 @@ private:
     int count() const { return m_result->locations().size(); }
 
     // A candidate keeps the whole batch, which owns it.
-    QmlLocatorGeocodeResult* at(int index) const {
+    QmlLocatorGeocodeResult* at(int index) {
         const std::shared_ptr<VorlRuntimeQt::LocatorGeocodeResult> location(
             m_result, m_result->locations().at(index));
-        return location ? newScriptObject<QmlLocatorGeocodeResult>(location) : nullptr;
+        if (!location)
+            return nullptr;
+        const auto isCurrent = [&](const QmlLocatorGeocodeResult& wrapper) {
+            return wrapper.rtObject() == location.get();
+        };
+        return m_locations.at(this, index, isCurrent,
+                              [&] { return newScriptObject<QmlLocatorGeocodeResult>(location); });
     }
+
+    KeptWrappers<QmlLocatorGeocodeResult> m_locations;
 };
 
 // The QML type LocatorFieldInfo describes one input or output of a locator.

@@ -1,5 +1,6 @@
 // The operations of QmlGeometry that the geometry engine carries out.
 
+#include "runtime_qml/base/script_references.h"
 #include "runtime_qml/geometry/qml_measurement_results.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
 #include "runtime_qt/geometry/geometry_engine.h"
@@ -177,6 +178,7 @@ QVariantList QmlGeometry::nearestVertices(QmlPoint* inputPoint, double searchRad
         for (const auto& result : GeometryEngine::nearestVertices(
                  rtGeometry(), inputPoint->rtPoint(), searchRadius, maxVertexCountToReturn))
             results += QVariant::fromValue(newScriptObject<QmlProximity2DResult>(result));
+        ScriptReferences::of(this, "nearestVertices").keepOnly(results, qjsEngine(this));
         return results;
     });
 }

@@ -116,7 +116,10 @@ void QmlFeatureLayer::setSelectionColor(const QColor& color) {
 }
 
 QmlRenderer* QmlFeatureLayer::renderer() const {
-    return QmlRendererFactory::create(rtFeatureLayer()->renderer());
+    auto* const renderer = rtFeatureLayer()->renderer();
+    return m_renderer.at(
+        this, 0, [&](const QmlRenderer& kept) { return kept.rtObject() == renderer; },
+        [&] { return QmlRendererFactory::create(renderer); });
 }
 
 void QmlFeatureLayer::setRenderer(QmlRenderer* renderer) {
@@ -135,9 +138,17 @@ QQmlListProperty<QmlFeature> QmlFeatureLayer::selectedFeatures() {
     return objectList<&QmlFeatureLayer::selectedCount, &QmlFeatureLayer::selectedAt>(this);
 }
 
-QmlFeature* QmlFeatureLayer::selectedAt(int index) const {
+QmlFeature* QmlFeatureLayer::selectedAt(int index) {
     const VorlRuntimeQt::FeatureTable* const table = rtFeatureLayer()->featureTable();
-    return table ? wrapOwnedFeature(table->feature(m_selection[index])) : nullptr;
+    if (!table)
+        return nullptr;
+    std::unique_ptr<QmlFeature> feature(wrapOwnedFeature(table->feature(m_selection[index])));
+    return m_selected.at(
+        this, index,
+        [&](const QmlFeature& kept) {
+            return feature && kept.toJsonString() == feature->toJsonString();
+        },
+        [&] { return feature.release(); });
 }
 
 QStringList QmlFeatureLayer::selectionIds() const {

@@ -98,9 +98,11 @@ private:
     void createFeatureLayer();
     void onTableStatusChanged();
     int selectedCount() const { return m_selection.size(); }
-    QmlFeature* selectedAt(int index) const;
+    QmlFeature* selectedAt(int index);
 
     QPointer<QmlFeatureTable> m_table;
     QJSValue m_scriptTable;    // keeps the collector from a table that a script has made
     QList<qint64> m_selection; // as `selectedFeatures` was last read
+    KeptWrappers<QmlFeature> m_selected;
+    mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views
 };

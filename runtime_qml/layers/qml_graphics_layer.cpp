@@ -102,7 +102,10 @@ void QmlGraphicsLayer::setMarkerRotationMode(QmlEnums::MarkerRotationMode mode) 
 }
 
 QmlRenderer* QmlGraphicsLayer::renderer() const {
-    return QmlRendererFactory::create(rtGraphicsLayer()->renderer());
+    auto* const renderer = rtGraphicsLayer()->renderer();
+    return m_renderer.at(
+        this, 0, [&](const QmlRenderer& kept) { return kept.rtObject() == renderer; },
+        [&] { return QmlRendererFactory::create(renderer); });
 }
 
 void QmlGraphicsLayer::setRenderer(QmlRenderer* renderer) {

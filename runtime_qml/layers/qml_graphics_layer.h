@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/script_references.h"
 #include "runtime_qml/layers/qml_layer.h"
 #include "runtime_qml/symbols/qml_graphic.h"
 #include "runtime_qml/symbols/qml_renderer.h"
@@ -124,4 +125,5 @@ private:
     void graphicsClear();
 
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
+    mutable KeptWrappers<QmlRenderer> m_renderer;   // whose lists may be the models of views
 };

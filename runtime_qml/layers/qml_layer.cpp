@@ -75,6 +75,7 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
     QmlLayer::connectSignals();
     connectSignals();
     m_legend.clear();
+    m_legendWrappers.clear();
     m_progress = 0;
 
     const QPointer<QmlLayer> alive(this); // joining a map reports to scripts
@@ -276,9 +277,6 @@ QImage QmlLayer::requestImage(const QString& id, QSize* size, const QSize& reque
 }
 
 QQmlListProperty<QmlLayerLegendInfo> QmlLayer::legend() {
-    using List = QQmlListProperty<QmlLayerLegendInfo>;
-    static constexpr auto layer = [](List* list) { return static_cast<QmlLayer*>(list->object); };
-
     if (m_legend.isEmpty()) {
         const QPointer<QmlLayer> alive(this);
         const auto entries = m_layer->legend().layerLegendInfos();
@@ -287,12 +285,11 @@ QQmlListProperty<QmlLayerLegendInfo> QmlLayer::legend() {
         m_legend = entries;
         qCDebug(QML_LAYER) << Q_FUNC_INFO << "count=" << m_legend.size();
     }
-    return {this, nullptr, [](List* list) { return layer(list)->m_legend.size(); },
-            [](List* list, int index) { return layer(list)->legendAt(index); }};
+    return objectList<&QmlLayer::legendCount, &QmlLayer::legendAt>(this);
 }
 
-QmlLayerLegendInfo* QmlLayer::legendAt(int index) const {
-    auto* info = newScriptObject<QmlLayerLegendInfo>(m_legend.value(index));
+QmlLayerLegendInfo* QmlLayer::legendAt(int index) {
+    auto* info = m_legendWrappers.at(this, index, m_legend[index]);
     info->setImageProvider(imageProvider());
     return info;
 }

@@ -163,12 +163,14 @@ protected:
 private:
     void endWithRtLayer();
     void updateThumbnail();
-    QmlLayerLegendInfo* legendAt(int index) const;
+    int legendCount() const { return m_legend.size(); }
+    QmlLayerLegendInfo* legendAt(int index);
 
     VorlRuntimeQt::Layer* m_layer;
     double m_progress = 0;
     QString m_error;
     QJSValue m_credentials; // keeps the collector from those that a script has made
     QList<VorlRuntimeQt::LayerLegendInfo> m_legend;
+    KeptWrappers<QmlLayerLegendInfo> m_legendWrappers;
     QImage m_thumbnail; // for the image-loading thread, which must not touch the layer
 };

@@ -1,6 +1,7 @@
 #include "runtime_qml/layers/qml_legend_info.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_list.h"
 
 namespace {
 
@@ -30,25 +31,21 @@ QImage QmlLegendItemInfo::requestImage(const QString& id, QSize* size, const QSi
 void QmlLayerLegendInfo::setJson(const QVariantMap& json) {
     m_info.fromVariantMap(json, {});
     m_items.clear();
+    m_wrappers.clear();
     emit legendItemsChanged();
 }
 
 QQmlListProperty<QmlLegendItemInfo> QmlLayerLegendInfo::legendItems() {
-    using List = QQmlListProperty<QmlLegendItemInfo>;
-    static constexpr auto info = [](List* list) {
-        return static_cast<QmlLayerLegendInfo*>(list->object);
-    };
-
     if (m_items.isEmpty()) {
         m_items = m_info.legendItemInfos();
         qCDebug(QML_LAYER) << Q_FUNC_INFO << "count=" << m_items.size();
     }
-    return {this, nullptr, [](List* list) { return info(list)->m_items.size(); },
-            [](List* list, int index) { return info(list)->legendItemAt(index); }};
+    return objectList<&QmlLayerLegendInfo::legendItemCount, &QmlLayerLegendInfo::legendItemAt>(
+        this);
 }
 
-QmlLegendItemInfo* QmlLayerLegendInfo::legendItemAt(int index) const {
-    auto* item = newScriptObject<QmlLegendItemInfo>(m_items.value(index));
+QmlLegendItemInfo* QmlLayerLegendInfo::legendItemAt(int index) {
+    auto* item = m_wrappers.at(this, index, m_items[index]);
     item->setImageProvider(imageProvider());
     return item;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qml/base/qml_object.h"
+#include "runtime_qml/base/script_references.h"
 #include "runtime_qml/images/qml_image_source.h"
 #include "runtime_qt/services/map_service/legend_info.h"
 
@@ -71,8 +71,10 @@ signals:
     void legendItemsChanged();
 
 private:
-    QmlLegendItemInfo* legendItemAt(int index) const;
+    int legendItemCount() const { return m_items.size(); }
+    QmlLegendItemInfo* legendItemAt(int index);
 
     VorlRuntimeQt::LayerLegendInfo m_info;
     QList<VorlRuntimeQt::LegendItemInfo> m_items;
+    KeptWrappers<QmlLegendItemInfo> m_wrappers;
 };

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qt/map/view/map_quick_item.h"
+#include "utility_qt/list_owner.h"
 
 namespace {
 
@@ -129,9 +130,10 @@ void QmlMap::onExtentChanged() {
 QQmlListProperty<QObject> QmlMap::objects() {
     using List = QQmlListProperty<QObject>;
     return {this,
-            nullptr,
+            ListOwner::keyOf(this),
             [](List* list, QObject* object) {
-                static_cast<QmlMap*>(list->object)->appendObject(object);
+                if (auto* const map = ListOwner::of<QmlMap>(list))
+                    map->appendObject(object);
             },
             [](List*) {
                 qCDebug(QML_MAP) << Q_FUNC_INFO;

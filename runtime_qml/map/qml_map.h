@@ -270,6 +270,7 @@ private:
     void onExtentChanged();
 
     void appendObject(QObject* object);
+    QmlLayer* layerAt(int index);
     void appendLayer(QmlLayer* layer);
     void emitLayersChanged();
 

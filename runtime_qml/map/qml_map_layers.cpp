@@ -1,22 +1,19 @@
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 #include "runtime_qml/map/qml_map.h"
 #include "utility_qt/secret_utility.h"
 
 QQmlListProperty<QmlLayer> QmlMap::layers() {
-    using List = QQmlListProperty<QmlLayer>;
-    static constexpr auto map = [](List* list) { return static_cast<QmlMap*>(list->object); };
-    return {this,
-            nullptr,
-            [](List* list, QmlLayer* layer) { map(list)->appendLayer(layer); },
-            [](List* list) { return map(list)->layerCount(); },
-            [](List* list, int index) {
-                QmlLayer* layer = map(list)->layerByIndex(index);
-                if (layer)
-                    layer->setImageProvider(QmlImageSource::imageProvider(list->object));
-                return layer;
-            },
-            [](List* list) { map(list)->removeAll(); }};
+    return objectList<&QmlMap::layerCount, &QmlMap::layerAt, &QmlMap::appendLayer,
+                      &QmlMap::removeAll>(this);
+}
+
+QmlLayer* QmlMap::layerAt(int index) {
+    QmlLayer* const layer = layerByIndex(index);
+    if (layer)
+        layer->setImageProvider(QmlImageSource::imageProvider(this));
+    return layer;
 }
 
 // Adding initializes a layer, which has to wait until its declared bindings have been evaluated.

@@ -1,6 +1,7 @@
 #include "runtime_qml/map/qml_map_legend.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_list.h"
 
 void QmlMapLegend::setMap(QmlMap* map) {
     if (map == m_map)
@@ -15,17 +16,11 @@ void QmlMapLegend::setMap(QmlMap* map) {
 }
 
 QQmlListProperty<QmlMapLegendItem> QmlMapLegend::items() {
-    using List = QQmlListProperty<QmlMapLegendItem>;
-    static constexpr auto legend = [](List* list) {
-        return static_cast<QmlMapLegend*>(list->object);
-    };
-
     if (m_items.isEmpty() && m_map) {
         for (int index = 0; index < m_map->layerCount(); ++index)
             m_items += new QmlMapLegendItem(m_map->layerByIndex(index), this);
     }
-    return {this, nullptr, [](List* list) { return legend(list)->m_items.size(); },
-            [](List* list, int index) { return legend(list)->m_items.value(index); }};
+    return objectList<&QmlMapLegend::itemCount, &QmlMapLegend::itemAt>(this);
 }
 
 void QmlMapLegend::onLayersChanged() {

@@ -41,6 +41,8 @@ signals:
     void itemsChanged();
 
 private:
+    int itemCount() const { return m_items.size(); }
+    QmlMapLegendItem* itemAt(int index) const { return m_items[index]; }
     void onLayersChanged();
     void discardItems();
 

@@ -59,6 +59,7 @@ public:
     explicit QmlPortalRecord(const Record& record, QObject* parent = nullptr)
         : QmlPortalRestValue(std::make_shared<Record>(record), parent) {}
 
+    const Record& rtValue() const { return rt(); }
     // Null gives the empty record.
     static Record rtValueOf(const QmlPortalRecord* wrapper) {
         return wrapper ? wrapper->rt() : Record();

@@ -1,5 +1,7 @@
 #include "runtime_qml/services/qml_tile_info.h"
 
+#include "runtime_qml/base/qml_list.h"
+
 using VorlRuntimeQt::LOD;
 using VorlRuntimeQt::TileInfo;
 
@@ -45,19 +47,13 @@ void QmlTileInfo::setOrigin(QmlPoint* origin) {
 }
 
 QQmlListProperty<QmlLOD> QmlTileInfo::lods() {
-    using List = QQmlListProperty<QmlLOD>;
-    static constexpr auto owner = [](List* list) {
-        return static_cast<QmlTileInfo*>(list->object);
-    };
-
     if (m_lods.isEmpty())
         m_lods = m_value.lods();
-    return {this,
-            nullptr,
-            [](List* list, QmlLOD* lod) { owner(list)->appendLod(lod); },
-            [](List* list) { return owner(list)->m_lods.size(); },
-            [](List* list, int i) { return newScriptObject<QmlLOD>(owner(list)->m_lods.value(i)); },
-            nullptr};
+    return objectList<&QmlTileInfo::lodCount, &QmlTileInfo::lodAt, &QmlTileInfo::appendLod>(this);
+}
+
+QmlLOD* QmlTileInfo::lodAt(int index) {
+    return listElement<QmlLOD, &QmlTileInfo::lodAt>(this, index, m_lods[index]);
 }
 
 void QmlTileInfo::appendLod(QmlLOD* lod) {

@@ -69,6 +69,8 @@ signals:
     void originChanged();
 
 private:
+    int lodCount() const { return m_lods.size(); }
+    QmlLOD* lodAt(int index);
     void appendLod(QmlLOD* lod);
 
     QList<VorlRuntimeQt::LOD> m_lods;

@@ -120,8 +120,9 @@ private:
 
     const QList<VorlRuntimeQt::ClassBreakInfo>& classes() const;
     int classCount() const { return classes().size(); }
-    QmlClassBreakInfo* classAt(int index) const {
-        return newScriptObject<QmlClassBreakInfo>(classes()[index]);
+    QmlClassBreakInfo* classAt(int index) {
+        return listElement<QmlClassBreakInfo, &QmlClassBreaksRenderer::classAt>(this, index,
+                                                                                classes()[index]);
     }
 
     // Kept until the next change, or walking the list would convert all classes for each one.

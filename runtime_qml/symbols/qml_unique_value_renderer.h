@@ -106,8 +106,9 @@ private:
 
     const QList<VorlRuntimeQt::UniqueValueInfo>& classes() const;
     int classCount() const { return classes().size(); }
-    QmlUniqueValueInfo* classAt(int index) const {
-        return newScriptObject<QmlUniqueValueInfo>(classes()[index]);
+    QmlUniqueValueInfo* classAt(int index) {
+        return listElement<QmlUniqueValueInfo, &QmlUniqueValueRenderer::classAt>(this, index,
+                                                                                 classes()[index]);
     }
 
     // Kept until the next change, or walking the list would convert all classes for each one.

@@ -53,6 +53,8 @@ public:
     // `value` is the URL, or an object that holds it as "paramUrl".
     static GPJobParameter fromMember(const QString& name, const QVariant& value);
 
+    bool operator==(const GPJobParameter&) const = default;
+
 private:
     QString name_;
     QString url_;

@@ -2,16 +2,13 @@
 
 #include "core/geometry/model/geometry.h"
 #include "core/map_renderer/symbols/symbol.h"
+#include "core/values/attribute_map.h"
 #include "core/values/time_extent.h"
-#include "core/values/variant.h"
 
 #include <map>
 #include <optional>
 
 namespace Vorl_runtimecore::Map_renderer {
-
-// Names are compared byte by byte.
-using Attribute_map = std::map<std::string, Variant, std::less<>>;
 
 // What a member of a JSON object of attributes is read as. Any other number skips the member.
 using Attribute_type = Variant::Type;

@@ -302,7 +302,11 @@ TestCase {
         verify(task.solveError.details !== "")
         verify(!TestFiles.exists(task.database))
 
-        TestFiles.writeBytes(task.database, TestFiles.readBytes(TestFiles.townNetwork()))
+        for (const part of ["geodatabase"].concat(
+                 ["adjacencies", "edge_chains", "historical_traffic", "schema", "source_data", "weight_values"]
+                     .map(name => "tn/Roads_" + name)))
+            TestFiles.writeBytes(task.database.replace("geodatabase", part),
+                                 TestFiles.readBytes(TestFiles.townNetwork().replace("geodatabase", part)))
         task.database = task.database
         solve(task, given)
     }

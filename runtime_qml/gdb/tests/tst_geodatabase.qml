@@ -48,6 +48,22 @@ TestCase {
         trees = survey.geodatabaseFeatureTable("Trees")
     }
 
+    Component {
+        id: rowsComponent
+        Repeater { delegate: Item { readonly property var shown: () => modelData.toText() } }
+    }
+
+    function test_viewsKeepTheObjectsOfTheirRows() {
+        const models = [trees.fields, trees.featureTypes, trees.featureTypes[0].templates,
+                        trees.features(["1", "2"])]
+        for (const model of models) {
+            const rows = createTemporaryObject(rowsComponent, test, { model: model })
+            const before = rows.itemAt(0).shown()
+            collect()
+            compare(rows.itemAt(0).shown(), before)
+        }
+    }
+
     function test_description() {
         compare(survey.geodatabaseFeatureTables.length, 2)
         verify(survey.geodatabaseFeatureTables[0] === trees)

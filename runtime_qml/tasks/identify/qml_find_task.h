@@ -28,7 +28,7 @@ public:
 
     // Takes a FindParameters or its JSON.
     Q_INVOKABLE void execute(const QVariant& parameters);
-    QVariantList findResults() const { return m_find.result().wrappers(); }
+    QVariantList findResults() const { return m_find.keptElements<QmlFindResult>(); }
     QmlServiceError* findError() const { return m_find.error(); }
     QmlEnums::FindTaskStatus findTaskStatus() const {
         return m_find.status<QmlEnums::FindTaskStatus>();
@@ -43,5 +43,5 @@ private:
     void useTask(const QString& url, VorlRuntimeQt::UserCredentials* credentials);
 
     VorlRuntimeQt::FindTask* m_task = nullptr;
-    QmlOperation<SharedHits<QmlFindResult>> m_find;
+    QmlOperation<OwnedObjects<VorlRuntimeQt::FindResult>> m_find;
 };

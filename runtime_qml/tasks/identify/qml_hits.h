@@ -66,23 +66,3 @@ public:
 
     QString foundFieldName() const { return m_hit->foundFieldName(); }
 };
-
-// This is the result of an operation, which takes over the hits that the runtime's signal carries.
-template <class Wrapper>
-class SharedHits {
-public:
-    SharedHits() = default;
-    explicit SharedHits(const QList<typename Wrapper::Runtime*>& hits)
-        : m_hits(hits.begin(), hits.end()) {}
-
-    // New ones at each call.
-    QVariantList wrappers() const {
-        QVariantList list;
-        for (const auto& hit : m_hits)
-            list.append(QVariant::fromValue(QmlObject::newScriptObject<Wrapper>(hit)));
-        return list;
-    }
-
-private:
-    std::vector<std::shared_ptr<typename Wrapper::Runtime>> m_hits;
-};

@@ -28,7 +28,7 @@ public:
 
     // Takes an IdentifyParameters.
     Q_INVOKABLE void execute(const QVariant& parameters);
-    QVariantList identifyResult() const { return m_identify.result().wrappers(); }
+    QVariantList identifyResult() const { return m_identify.keptElements<QmlIdentifyResult>(); }
     QmlServiceError* identifyError() const { return m_identify.error(); }
     QmlEnums::IdentifyTaskStatus identifyTaskStatus() const {
         return m_identify.status<QmlEnums::IdentifyTaskStatus>();
@@ -41,6 +41,6 @@ signals:
 
 private:
     VorlRuntimeQt::IdentifyTask* const m_task = new VorlRuntimeQt::IdentifyTask(this);
-    QmlOperation<SharedHits<QmlIdentifyResult>> m_identify{
+    QmlOperation<OwnedObjects<VorlRuntimeQt::IdentifyResult>> m_identify{
         this, &QmlIdentifyTask::identifyTaskStatusChanged, OperationRules::silent()};
 };

@@ -94,6 +94,7 @@ QQmlListProperty<QmlGraphic> QmlRelatedRecordGroup::graphics() {
 
 void QmlRelatedRecordSet::setJson(const QVariantMap& json) {
     succeeds([&] { m_set->fromVariantMap(json); }, QmlEnums::CategoryProperty);
+    m_groups.clear();
 }
 
 QQmlListProperty<QmlField> QmlRelatedRecordSet::fields() {
@@ -105,5 +106,5 @@ QQmlListProperty<QmlRelatedRecordGroup> QmlRelatedRecordSet::relatedRecordGroups
 }
 
 QmlRelatedRecordGroup* QmlRelatedRecordSet::groupAt(int index) const {
-    return newScriptObject<QmlRelatedRecordGroup>(m_set->relatedRecordGroups(), index);
+    return m_groups.at(this, index, m_set->relatedRecordGroups(), index);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/held_object.h"
+#include "runtime_qml/base/script_references.h"
 #include "runtime_qml/geometry/qml_spatial_reference.h"
 #include "runtime_qml/services/qml_field.h"
 #include "runtime_qml/symbols/qml_graphic.h"
@@ -147,4 +148,5 @@ private:
     QmlRelatedRecordGroup* groupAt(int index) const;
 
     const HeldObject<Set> m_set;
+    mutable KeptWrappers<QmlRelatedRecordGroup> m_groups;
 };

@@ -38,6 +38,8 @@ public:
     bool isEmpty() const { return name_.isEmpty() && defaultValue_.isNull(); }
     void clear() { *this = {}; }
 
+    bool operator==(const AttributeParameter&) const = default;
+
 private:
     QString name_;
     QString defaultValue_;

@@ -30,6 +30,7 @@ public:
     bool isEmpty() const;
     void clear() { *this = {}; }
     QString toString() const;
+    bool operator==(const GeodatabaseEditError&) const = default;
 
     int layerId() const { return layerId_; }
     EditOperation editOperation() const { return operation_; }

@@ -82,6 +82,8 @@ public:
     void clear() { fromVariant({}); }
     bool isEmpty() const { return root_ ? toVariant().isNull() : members_.isEmpty(); }
 
+    bool operator==(const PortalRestValue& other) const { return toVariant() == other.toVariant(); }
+
     QVariant toVariant() const;
     // A root becomes empty by anything but a map.
     void fromVariant(const QVariant& value);

@@ -50,6 +50,8 @@ public:
     QVariantMap toVariantMap() const;
     QString toString() const;
 
+    bool operator==(const Field& other) const { return toVariantMap() == other.toVariantMap(); }
+
     // "vorlFieldTypeString" and its like; a null text for no type.
     static QString toVorlFieldType(FieldType type);
     static FieldType toFieldType(const QString& literal);

@@ -14,4 +14,13 @@ TroublesTestCase {
         const group = task.relationshipQueryResult.relatedRecordGroups[0]
         compare([group.objectId, group.graphics[0].attributes], ["4", { name: "Zürich" }])
     }
+
+    function test_listsOutliveTheirObjects() {
+        const task = newTask()
+        runTo(task, completed)
+        const model = task.relationshipQueryResult.relatedRecordGroups[0].graphics
+        gc()
+        wait(0)
+        compare(model.length, 1)
+    }
 }
