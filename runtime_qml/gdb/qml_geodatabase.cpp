@@ -16,7 +16,8 @@ void QmlGeodatabase::setGeodatabase(Geodatabase* geodatabase) {
 void QmlGeodatabase::setPath(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path, true);
     qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << path << resolved;
-    if (resolved == rtPath() && (!resolved.isEmpty() || m_path.isEmpty()))
+    const bool isOpen = resolved == rtPath() && (!resolved.isEmpty() || m_path.isEmpty());
+    if (isOpen && !(m_geodatabase && m_geodatabase->isReplaced()))
         return;
     m_path = resolved;
     setGeodatabase(new Geodatabase(resolved, useAdvancedSymbology(), this));

@@ -10,7 +10,8 @@ class QmlGeodatabaseFeatureTable;
 class QmlSyncGeodatabaseParameters;
 
 // The QML type Geodatabase is a local geodatabase or GeoPackage. Setting `path` or
-// `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out.
+// `useAdvancedSymbology` opens the file at once, and ends the tables that it had handed out. Set
+// the same `path` again once a new file has taken the place of the old one.
 class QmlGeodatabase : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool valid READ valid NOTIFY validChanged)

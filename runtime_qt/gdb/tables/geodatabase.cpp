@@ -1,5 +1,6 @@
 #include "runtime_qt/gdb/tables/geodatabase.h"
 
+#include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
@@ -28,8 +29,14 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
     if (const QFileInfo file(path); !file.exists() || file.isDir())
         return;
     path_ = path;
+    file_ = Core_gdb::Database_cache::identity_of(path.toStdString());
     logging_failure("Cannot open " + path,
                     [&] { cache_ = Core_cache::open(path.toStdString(), useAdvancedSymbology); });
+}
+
+bool Geodatabase::isReplaced() const {
+    const auto present = Core_gdb::Database_cache::identity_of(path_.toStdString());
+    return file_ && present && present != file_;
 }
 
 void Geodatabase::setTempFolder(const QString& folder) {

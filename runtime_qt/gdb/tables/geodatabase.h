@@ -34,6 +34,8 @@ public:
 
     // Empty if there was no such file.
     QString path() const { return path_; }
+    // Whether another file has taken the place of the open one, which takes no more edits then.
+    bool isReplaced() const;
     bool isUseAdvancedSymbology() const { return useAdvancedSymbology_; }
 
     // Those with geometry come first.
@@ -60,6 +62,7 @@ public:
 
 private:
     QString path_;
+    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // tells it from any other
     bool useAdvancedSymbology_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
