@@ -23,14 +23,16 @@ void carryOver(const Layer& former, Layer& layer) {
         layer.setMaxScale(scale);
     if (former.isReady())
         return;
-    const auto carryText = [&](auto get, auto set) {
-        if (const QString text = (former.*get)(); !text.isEmpty())
+    // One that has left its map still has what its source told.
+    const VorlRuntimeQt::MapServiceInfo& told = former.getImpl()->service_info();
+    const auto carryText = [&](auto get, auto set, const QString& ofSource) {
+        if (const QString text = (former.*get)(); !text.isEmpty() && text != ofSource)
             (layer.*set)(text);
     };
-    carryText(&Layer::name, &Layer::setName);
-    carryText(&Layer::description, &Layer::setDescription);
-    carryText(&Layer::copyrightText, &Layer::setCopyrightText);
-    carryText(&Layer::serviceDescription, &Layer::setServiceDescription);
+    carryText(&Layer::name, &Layer::setName, told.mapName());
+    carryText(&Layer::description, &Layer::setDescription, told.description());
+    carryText(&Layer::copyrightText, &Layer::setCopyrightText, told.copyrightText());
+    carryText(&Layer::serviceDescription, &Layer::setServiceDescription, told.serviceDescription());
     if (!former.thumbnail().isNull())
         layer.setThumbnail(former.thumbnail());
 }

@@ -47,14 +47,18 @@ void Connect_message_sm::on_first_reply_(Reply_code code) {
 }
 
 void Connect_message_sm::open_layer() {
-    if (message_.upload_in_parts)
+    if (is_committing_)
+        on_commit_reply_(Reply_code::ok);
+    else if (message_.upload_in_parts)
         multipart_upload_part(Reply_code::ok);
     else
         finish_(Message_status::completed);
 }
 
-// The message's own request; for an upload in parts, its registration.
+// The message's own request; for an upload in parts, the one that it has come to.
 Http_request Connect_message_sm::service_request_() const {
+    if (!upload_item_id_.isEmpty())
+        return is_committing_ ? commit_request_() : part_request_();
     QUrl url = message_.url;
     if (message_.upload_in_parts) {
         url = with_path_appended(url, "/uploads/register");

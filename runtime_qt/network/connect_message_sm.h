@@ -99,7 +99,9 @@ private:
                              const QString& file_name, const QVariantMap& fields) const;
     void multipart_upload_part(Reply_code code);
     void send_part_(const QByteArray& bytes);
+    Http_request part_request_() const;
     void multipart_upload_commit();
+    Http_request commit_request_() const;
     void on_commit_reply_(Reply_code code);
     Upload_response report_upload_();
     QUrl upload_url_(const QString& operation) const;
@@ -126,7 +128,9 @@ private:
 
     QCryptographicHash checksum_{QCryptographicHash::Md5};
     QString upload_item_id_;
-    QStringList uploaded_parts_;
+    QStringList uploaded_parts_; // the last may be on its way
+    QByteArray part_;
+    bool is_committing_ = false;
     qint64 upload_size_ = 0;
     qint64 upload_progress_ = 0;
 };

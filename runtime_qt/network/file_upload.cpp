@@ -23,6 +23,11 @@ QByteArray boundary_for(const QByteArrayList& parts) {
     }
 }
 
+// An upload may outlast its token. What came with an expired one has not been taken.
+bool needs_new_token(Reply_code code) {
+    return code == Reply_code::invalid_token || code == Reply_code::authentication_required;
+}
+
 } // namespace
 
 void Connect_message_sm::set_multipart_body_(Http_request& request, const QByteArray& data,
@@ -51,6 +56,8 @@ void Connect_message_sm::set_multipart_body_(Http_request& request, const QByteA
 
 // Entered with the reply to the registration, and then with that to each part.
 void Connect_message_sm::multipart_upload_part(Reply_code code) {
+    if (needs_new_token(code))
+        return invalid_cached_token();
     if (code != Reply_code::ok)
         return fail_();
     QFile& file = *message_.upload_device;
@@ -84,28 +91,40 @@ void Connect_message_sm::multipart_upload_part(Reply_code code) {
 
 void Connect_message_sm::send_part_(const QByteArray& bytes) {
     checksum_.addData(bytes);
-    const QString number = QString::number(uploaded_parts_.size() + 1);
-    uploaded_parts_.append(number);
+    uploaded_parts_.append(QString::number(uploaded_parts_.size() + 1));
+    part_ = bytes;
+    send_request_(part_request_(), &Connect_message_sm::multipart_upload_part);
+}
+
+Http_request Connect_message_sm::part_request_() const {
+    const QString number = uploaded_parts_.last();
     QVariantMap fields = message_.form_fields;
     fields.insert("partId", number);
     Http_request request = authorized_request_(upload_url_("uploadPart"));
-    set_multipart_body_(request, bytes, message_.file_name + u'_' + number, fields);
-    send_request_(request, &Connect_message_sm::multipart_upload_part);
+    set_multipart_body_(request, part_, message_.file_name + u'_' + number, fields);
+    return request;
 }
 
 void Connect_message_sm::multipart_upload_commit() {
     upload_progress_ = upload_size_;
     report_upload_();
+    is_committing_ = true;
+    send_request_(commit_request_(), &Connect_message_sm::on_commit_reply_);
+}
+
+Http_request Connect_message_sm::commit_request_() const {
     QUrl url = upload_url_("commit");
     AddUrlQueryItem(url, "parts", uploaded_parts_.join(u','));
     AddUrlQueryItem(url, "checksum", QString::fromLatin1(checksum_.result().toHex()));
     Http_request request = authorized_request_(url);
     request.method = Http_request::Method::post;
     request.body = form_of_query(url);
-    send_request_(request, &Connect_message_sm::on_commit_reply_);
+    return request;
 }
 
 void Connect_message_sm::on_commit_reply_(Reply_code code) {
+    if (needs_new_token(code))
+        return invalid_cached_token();
     const bool committed = code == Reply_code::ok && report_upload_().is_success();
     finish_(committed ? Message_status::completed : Message_status::failed);
 }

@@ -130,6 +130,7 @@ public:
     // The name and the model are for a database that is no replica yet.
     void enable_change_tracking(bool enable, const std::string& replica_name,
                                 Geodatabase::Sync_model model);
+    // Brings back the related rows that a delete took along, too.
     void revert_changes(Geodatabase::Difference_from from,
                         const std::optional<Common::Date_time>& moment);
 

@@ -1,5 +1,6 @@
 // How a Data_source makes the user's edits.
 
+#include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geometry/relations/relation_operators.h"
@@ -97,6 +98,91 @@ private:
     }
 
     std::vector<Dependent> dependents_;
+};
+
+// A Cascade_reversal brings back what was deleted along with a table's rows, attachments too, and
+// ties what has only lost its reference to them. It goes by the rows that are still deleted, and so
+// comes before those are brought back themselves.
+class Cascade_reversal {
+public:
+    using Moment = std::optional<Common::Date_time>;
+
+    Cascade_reversal(Shared_database::Access& database, Geodatabase::Difference_from from,
+                     const Moment& moment)
+        : database_(database), from_(from), moment_(moment) {}
+
+    void run(const std::string& origin) { follow_(origin, ids_in_(origin, {}, nullptr)); }
+
+private:
+    using Keys = std::set<std::string, Geodatabase::iless>;
+    using Id_set = std::set<std::int64_t>;
+
+    Geodatabase::Difference_cursor deleted_rows_of_(const std::string& table) {
+        return database_.table(table).get_deleted_rows(from_, moment_, false);
+    }
+
+    // Of the deleted rows that nobody has asked for yet; those whose `field` has one of the keys,
+    // or all.
+    Id_set ids_in_(const std::string& table, const std::string& field, const Keys* keys) {
+        Id_set ids;
+        for (auto rows = deleted_rows_of_(table); rows.next();) {
+            const bool is_meant =
+                !keys || (!rows[field].is_null() && keys->contains(rows[field].as<std::string>()));
+            if (is_meant && visited_[table].insert(rows.get_id()).second)
+                ids.insert(rows.get_id());
+        }
+        return ids;
+    }
+
+    void follow_(const std::string& origin, const Id_set& returning) {
+        if (returning.empty())
+            return;
+        for (const std::string& tie : database_.table(origin).get_relationship_classes()) {
+            const auto relationship = database_->describe<Geodatabase::Relationship_class>(tie);
+            const std::string& name = relationship.get_destination_table();
+            if (relationship.requires_table_() ||
+                !Common::Ascii::equals_ignoring_case(relationship.get_origin_table(), origin) ||
+                !database_.table(name).describe().get_change_tracked())
+                continue;
+            Keys keys;
+            for (auto rows = deleted_rows_of_(origin); rows.next();) {
+                if (returning.contains(rows.get_id()))
+                    keys.insert(rows[relationship.get_origin_primary_key()].as<std::string>());
+            }
+            if (!relationship.get_composite()) {
+                tie_again_(name, relationship.get_origin_foreign_key(), keys);
+                continue;
+            }
+            const Id_set dependents = ids_in_(name, relationship.get_origin_foreign_key(), &keys);
+            follow_(name, dependents);
+            for (auto rows = deleted_rows_of_(name); !dependents.empty() && rows.next();) {
+                if (dependents.contains(rows.get_id()))
+                    rows.revert_changes();
+            }
+        }
+    }
+
+    void tie_again_(const std::string& table, const std::string& field, const Keys& keys) {
+        const std::string former = Geodatabase::Change_tracking::GDB_ORIGINAL_QUALIFIER + field;
+        std::vector<std::pair<std::int64_t, Geodatabase::Row_value>> untied;
+        for (auto rows = database_.table(table).get_changed_rows(from_, moment_, false);
+             rows.next();) {
+            if (!rows[field].is_null() || rows[former].is_null() ||
+                !keys.contains(rows[former].as<std::string>()))
+                continue;
+            if (rows.get_changed_fields() == std::vector{field})
+                rows.revert_changes();
+            else
+                untied.emplace_back(rows.get_id(), Geodatabase::Row_value(rows[former], {}));
+        }
+        for (const auto& [id, key] : untied)
+            database_.table(table).update(id, {{field, key}});
+    }
+
+    Shared_database::Access& database_;
+    const Geodatabase::Difference_from from_;
+    const Moment moment_;
+    std::map<std::string, Id_set, Geodatabase::iless> visited_;
 };
 
 // Undoes those of the `attachments` that belong to one of the `parents`.
@@ -255,23 +341,30 @@ void Feature_cache::Data_source::revert_changes(Geodatabase::Difference_from fro
     Source_table table = lock_table();
     const Geometry::Envelope extent = *table->get_extent();
     auto transaction = table.access()->start_transaction();
+    // A row that comes back gets its dependents back, and one that goes takes its attachments
+    // along.
+    Cascade_reversal(table.access(), from, moment).run(get_table_name());
     if (table->describe().get_attachments_enabled()) {
-        // A row that comes back gets its attachments back, and one that goes takes them along.
         const Source_table files = check_attachment_table_();
         const bool by_global_id = files->describe().find_field("REL_GLOBALID");
-        for (const auto rows :
-             {&Geodatabase::Table::get_deleted_rows, &Geodatabase::Table::get_inserted_rows}) {
-            if (files->describe().get_change_tracked())
-                revert_attachments_of(((*table).*rows)(from, moment, false),
-                                      by_global_id ? global_id_field_ : oid_field_,
-                                      ((*files).*rows)(from, moment, false),
-                                      by_global_id ? "REL_GLOBALID" : "REL_OBJECTID");
-        }
+        if (files->describe().get_change_tracked())
+            revert_attachments_of(table->get_inserted_rows(from, moment, false),
+                                  by_global_id ? global_id_field_ : oid_field_,
+                                  files->get_inserted_rows(from, moment, false),
+                                  by_global_id ? "REL_GLOBALID" : "REL_OBJECTID");
     }
     table->revert_changes(from, moment);
+    const auto dependents = tables_dependent_on(table.access(), get_table_name());
     transaction->commit();
     transaction.reset();
     publish_(table.access(), {}, extent);
+    const auto cache = get_cache();
+    if (!cache)
+        return;
+    for (const auto& source : cache->get_feature_sources()) {
+        if (dependents.contains(source->get_table_name()))
+            source->send_data_changed();
+    }
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -68,6 +68,17 @@ MapTestCase {
         shows(map, "#00ff00")
     }
 
+    function test_anotherUrlBringsItsOwnName() {
+        server.answer("/village", { json: Object.assign({}, description, { mapName: "Village" }) })
+        const map = readyMap(serviceMap)
+        const layer = map.service
+        map.removeLayer(layer)
+        layer.url = server.url("/village")
+        map.addLayer(layer)
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        compare(layer.name, "Village")
+    }
+
     function test_definitions() {
         draws("?dynamicLayers=*Zürich*", "#0000ff")
         draws("?layers=hide:0,3,7", "#00ff00")

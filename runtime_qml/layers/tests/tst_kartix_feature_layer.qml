@@ -153,6 +153,21 @@ MapTestCase {
         compare([asked.returnZ, asked.returnM], ["true", "false"])
     }
 
+    function test_coarseAnswersLeaveTheShapesOfWhatCanBeEdited() {
+        const features = x => ({ json: { features: [
+            { attributes: { OBJECTID: 1, Note: "" + x }, geometry: { x: x, y: 7086000 } }] } })
+        server.answer("/1", { json: { name: "Masts", capabilities: "Query,Editing", fields: [
+            { name: "OBJECTID", type: "vorlFieldTypeOID" }] } })
+        server.answer("/1/query", features(1476200.25))
+        server.answer("/1/query?geometryPrecision=0", features(1476200))
+        const layer = createTemporaryObject(layers, test, { url: server.url("/1") })
+        shown(layer)
+        eventually(() => layer.graphicIds.length, 1)
+        layer.queryFeatures({ where: "1=1", geometryPrecision: 0 })
+        tryCompare(layer, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        compare([layer.graphics[0].attributes.Note, layer.graphics[0].geometry.x], ["1476200", 1476200.25])
+    }
+
     function test_aCollectionHidesGraphicsThatWereAddedBeforehand() {
         const layer = createTemporaryObject(layers, test, { layerDefinition: '{"name": "Notes"}' })
         const ids = [0, 1].map(visible => layer.addGraphic({

@@ -77,13 +77,6 @@ std::unique_ptr<GeodatabaseAttachment> import_attachment(Data_source_ptr source,
     return Attachment_store::retrieve_existing_attachment(source, feature_id, id);
 }
 
-// A gateway answers with a web page of its own, whatever it is asked for.
-bool is_page_in_place_of(const AttachmentInfo& info, const QByteArray& bytes) {
-    const QByteArray start = bytes.left(256).trimmed().toLower();
-    return bytes.size() != info.size() && !info.contentType().contains("html") &&
-           (start.startsWith("<!doctype html") || start.startsWith("<html"));
-}
-
 } // namespace
 
 auto Service_table::fetchForCache(Job<QByteArray> (*fetch)(Service_request),
@@ -225,8 +218,7 @@ Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint6
     const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
     const Service_request file = service().below(attachment_path(id, attachmentId));
     const Fresh_reply reply = co_await fetchForCache(request_bytes, file);
-    if (is_page_in_place_of(info, reply.bytes))
-        throw Job_failure("The server sent a web page in place of the attachment.");
+    refuse_page_in_place_of(info, reply.bytes);
     if (reply.bytes.isEmpty())
         co_return nullptr;
     co_return co_await on_pool(import_attachment, dataSource(), id, info, reply.bytes);

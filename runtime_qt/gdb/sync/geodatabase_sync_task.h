@@ -35,8 +35,8 @@ public:
                              bool useCachedJob = true);
 
     // Edits stay pending until the service has completed the job that carried them, and those made
-    // during a sync go with the next one. A job that is taken up is followed by a new one for the
-    // edits made since, or for other directions, unless there are errors to report first.
+    // during a sync go with the next one. A job that is taken up is followed by a new one for what
+    // has changed since, unless there are errors to report first.
     void syncGeodatabase(const SyncGeodatabaseParameters& parameters, Geodatabase* geodatabase);
 
     // The first makes the copy of a replica a replica of its own, the second has the service forget

@@ -108,19 +108,18 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
     if (!isTakenUp)
         record.begin(parameters, replica.upload_generation());
+    const bool isOldJob = record.sync_complete();
     Sync_outcome outcome;
     outcome.errors = co_await exchangeEdits_(run, service, replica, record);
 
-    // An old job knows nothing of what was edited since, and may have gone in other directions than
-    // the caller asks for. But refusals have to be handed over first: only this record leads to
-    // them.
-    if (isTakenUp && (!outcome.errors || outcome.errors->isEmpty())) {
-        const SyncGeodatabaseParameters wanted = replica.with_present_generations(parameters);
-        if (wanted != replica.with_present_generations(record.parameters()) ||
-            (wanted.syncDirection() != SyncDirectionDownload && replica.has_local_edits())) {
-            record.begin(wanted, replica.upload_generation());
-            outcome.errors = co_await exchangeEdits_(run, service, replica, record);
-        }
+    // An old job knows nothing of what was edited since, here or by others, and may have gone in
+    // other directions than the caller asks for. But refusals have to be handed over first: only
+    // this record leads to them.
+    const bool hasLaterEdits = isTakenUp && parameters.syncDirection() != SyncDirectionDownload &&
+                               replica.has_local_edits();
+    if ((isOldJob || hasLaterEdits) && (!outcome.errors || outcome.errors->isEmpty())) {
+        record.begin(replica.with_present_generations(parameters), replica.upload_generation());
+        outcome.errors = co_await exchangeEdits_(run, service, replica, record);
     }
     outcome.removeRecord = [record, held = turn]() mutable {
         record.remove();

@@ -41,7 +41,8 @@ Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path,
       cache_(std::move(cache)) {}
 
 bool Geodatabase::isCurrent() const {
-    return Database_cache::identity_of(path_.toStdString()) == file_;
+    const auto present = Database_cache::identity_of(path_.toStdString());
+    return !present || present == file_;
 }
 
 void Geodatabase::setTempFolder(const QString& folder) {

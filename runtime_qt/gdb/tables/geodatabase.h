@@ -30,7 +30,7 @@ public:
     static QString tempFolder();
 
     bool isValid() const { return cache_ != nullptr; }
-    // Whether the file at the path is still the one that was opened.
+    // False once another file has taken the place of the open one, which then takes no more edits.
     bool isCurrent() const;
 
     // Empty if there was no such file.

@@ -75,7 +75,7 @@ public:
     bool isTable() const { return true; }
     bool isTimeAware() const { return false; }
 
-    Field field(const QString& name) const override { return info_->field(name.toLower()); }
+    Field field(const QString& name) const override { return info_->field(name); }
     QList<Field> fields() const override { return info_->fields(); }
     QList<Field> editableAttributeFields() const;
     QString displayField() const { return info_->displayField(); }
@@ -144,7 +144,7 @@ public:
     bool updateFeatures(const QList<qint64>& ids, const QList<Feature*>& features) override;
     bool deleteFeatures(const QList<qint64>& ids) override;
 
-    // Undoes the edits of rows since the last upload.
+    // Undoes the edits of rows since the last upload, and what a delete did to related records.
     void clearEdits();
 
     // Of the table, for a null feature.

@@ -39,6 +39,7 @@ public:
 private:
     void on_receive_connect_response(const Connect_message& message) override {
         const QString json = QString::fromUtf8(message.response);
+        const QString former_name = image_info_.name();
         image_info_.clear();
         if (!create_map_service_info(json))
             return;
@@ -56,7 +57,7 @@ private:
         const SpatialReference reference = (extent.isEmpty() ? full : extent).spatialReference();
         if (!check_placement(reference, full))
             return;
-        if (name().isEmpty())
+        if (name().isEmpty() || name() == former_name)
             set_name(image_info_.name());
         set_default_spatial_reference(reference);
         set_full_extent(full);

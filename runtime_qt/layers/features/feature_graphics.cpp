@@ -51,7 +51,7 @@ void Feature_graphics::reset(const QList<Graphic*>& features) {
     remove_all_but_(insert(features));
 }
 
-void Feature_graphics::update_existing(const QList<Graphic*>& features) {
+void Feature_graphics::update_existing(const QList<Graphic*>& features, bool with_shapes) {
     for (const Graphic* feature : features) {
         const qint64 id = graphic_ids_.value(object_id_of(*feature, field_), -1);
         const Graphic* const shown = layer_.graphic(id);
@@ -59,7 +59,7 @@ void Feature_graphics::update_existing(const QList<Graphic*>& features) {
             continue;
         QVariantMap attributes = shown->attributes();
         attributes.insert(feature->attributes());
-        const Geometry geometry = feature->geometry();
+        const Geometry geometry = with_shapes ? feature->geometry() : Geometry();
         replace_(id, Graphic(geometry.isEmpty() ? shown->geometry() : geometry, {}, attributes));
     }
 }

@@ -23,8 +23,9 @@ public:
     // Adds or replaces them, and gives their graphics' ids.
     QList<qint64> insert(const QList<Graphic*>& features);
 
-    // Only for those that the layer has. What a feature leaves out stays as it is.
-    void update_existing(const QList<Graphic*>& features);
+    // Only for those that the layer has. What a feature leaves out stays as it is, and so do the
+    // shapes without `with_shapes`.
+    void update_existing(const QList<Graphic*>& features, bool with_shapes = true);
 
     void remove(const QList<qint64>& object_ids);
 

@@ -16,7 +16,8 @@ class Renderer;
 enum class SelectionMethod { Add = 0, New = 1, Subtract = 2 };
 
 // A feature layer draws the rows of one table and follows their edits. It does not project them, so
-// it shows only on a map of the table's spatial reference.
+// it shows only on a map of the table's spatial reference. On any other it stays Initialized, and
+// says so with `layerCreateError`.
 //
 // It becomes Initialized once its table is. Renderer, selection colour, labels and definition
 // expression may be set at any time. Features can be selected and hidden from then on, and stay so

@@ -59,6 +59,7 @@ signals:
     void selected_features_changed();
 
 protected:
+    void on_spatial_reference_status(Core_map::Layer::Spatial_reference_status status) override;
     void create_native_layer() override;
     void internal_init() override;
     void initialize_native_layer() override;

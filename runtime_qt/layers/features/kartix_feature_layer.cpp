@@ -11,6 +11,10 @@ namespace {
 
 constexpr char collections_cannot_query[] = "Feature Collections do not support querying.";
 
+bool asks_for_coarse_shapes(const Query& query) {
+    return query.maxAllowableOffset() > 0 || query.geometryPrecision() >= 0;
+}
+
 } // namespace
 
 KartixFeatureLayer::KartixFeatureLayer(const QString& url, UserCredentials* credentials,
@@ -68,7 +72,8 @@ void KartixFeatureLayer::setUseAdvancedSymbology(bool use) {
     if (isReady())
         throw Exception("KartixFeatureLayer is already initialized. Cannot set advanced symbology "
                         "attribute.");
-    impl().settings.use_advanced_symbology = use;
+    if (std::exchange(impl().settings.use_advanced_symbology, use) != use)
+        impl().restart_description();
 }
 
 bool KartixFeatureLayer::useAdvancedSymbology() const {
@@ -161,7 +166,7 @@ void KartixFeatureLayer::queryFeatures(const Query& query) {
               &KartixFeatureLayer::queryFeaturesComplete, failed);
 }
 
-// What is selected is drawn, and found again by its id.
+// What is selected is drawn, found again by its id, and may be edited.
 void KartixFeatureLayer::selectFeatures(const Query& query, SelectionMethod method) {
     const auto failed = &KartixFeatureLayer::selectFeaturesError;
     if (!hasService(failed, collections_cannot_query))
@@ -169,19 +174,30 @@ void KartixFeatureLayer::selectFeatures(const Query& query, SelectionMethod meth
     Query whole = impl().adjusted(query);
     whole.setReturnGeometry(true);
     whole.setOutFields(impl().with_object_id(whole.outFields()));
+    if (isEditable()) {
+        whole.setMaxAllowableOffset(0);
+        whole.setGeometryPrecision(-1);
+    }
     start(findFeatures(whole, method), &KartixFeatureLayer::selectFeaturesComplete, failed);
 }
 
 Job<std::unique_ptr<FeatureSet>>
 KartixFeatureLayer::findFeatures(Query query, std::optional<SelectionMethod> selection) {
-    auto features = co_await query_features(impl().service(), query);
+    // An answer from before an edit would undo what the layer shows of that.
+    std::unique_ptr<FeatureSet> features;
+    unsigned edits = 0;
+    do {
+        edits = shownEdits_;
+        features = co_await query_features(impl().service(), query);
+    } while (edits != shownEdits_);
     if (features->fields().isEmpty())
         features->setFields(fields());
     if (selection)
         impl().feature_graphics().select(features->graphics(), *selection,
                                          operationMode() == QueryMode::SelectionOnly);
     else
-        impl().feature_graphics().update_existing(features->graphics());
+        impl().feature_graphics().update_existing(features->graphics(),
+                                                  !isEditable() || !asks_for_coarse_shapes(query));
     emit featuresMerged();
     co_return features;
 }

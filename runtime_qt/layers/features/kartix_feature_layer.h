@@ -208,6 +208,7 @@ private:
     Job<EditResults> sendEdits(Graphics adds, QList<qint64> deletes, Graphics updates);
     void showEdits(const Graphics& adds, const Graphics& updates, const EditResults& results);
 
+    unsigned shownEdits_ = 0;
     Job_runner jobs_{this};
 };
 

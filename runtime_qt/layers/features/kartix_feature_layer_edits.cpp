@@ -16,6 +16,7 @@ namespace {
 enum Edit_result_list { add_results, delete_results, update_results };
 
 // A copy shows where the service has put the feature, and so is in the layer's spatial reference.
+// That is also what a shape without a reference is in, as on the map.
 std::vector<std::shared_ptr<Graphic>> copies_of(const QList<Graphic*>& features,
                                                 const SpatialReference& reference) {
     std::vector<std::shared_ptr<Graphic>> copies;
@@ -23,6 +24,8 @@ std::vector<std::shared_ptr<Graphic>> copies_of(const QList<Graphic*>& features,
         if (!feature)
             continue;
         const auto copy = copies.emplace_back(feature->clone());
+        if (copy->geometry().spatialReference().isEmpty())
+            copy->setSpatialReference(reference);
         if (!copy->geometry().isEmpty())
             copy->setGeometry(in_spatial_reference(copy->geometry(), reference));
     }
@@ -45,6 +48,20 @@ QString detected_content_type(const QByteArray& data) {
 Job<QList<AttachmentInfo>> fetch_attachment_infos(Service_request request) {
     const QByteArray reply = co_await request_json_text(request);
     co_return read_attachment_infos(reply);
+}
+
+Job<QByteArray> fetch_attachment(Service_request layer, qint64 feature_id, qint64 attachment_id) {
+    const QByteArray bytes =
+        co_await request_bytes(layer.below(attachment_path(feature_id, attachment_id)));
+    if (!is_web_page(bytes))
+        co_return bytes;
+    const QList<AttachmentInfo> infos =
+        co_await fetch_attachment_infos(layer.below(attachments_path(feature_id)));
+    for (const AttachmentInfo& info : infos) {
+        if (info.attachmentId() == attachment_id)
+            refuse_page_in_place_of(info, bytes);
+    }
+    co_return bytes;
 }
 
 } // namespace
@@ -128,6 +145,7 @@ void KartixFeatureLayer::showEdits(const Graphics& adds, const Graphics& updates
     graphics.insert(added);
     graphics.remove(confirmed(delete_results).values());
     graphics.update_existing(updated);
+    ++shownEdits_;
     impl().restart_query();
     emit featuresMerged();
 }
@@ -199,8 +217,8 @@ QByteArray KartixFeatureLayer::retrieveAttachment(int objectId, int attachmentId
         return {};
     return jobs_
         .wait(
-            request_bytes(impl().service().below(attachment_path(objectId, attachmentId))),
-            [](const QByteArray&) {}, &KartixFeatureLayer::featureLayerError)
+            fetch_attachment(impl().service(), objectId, attachmentId), [](const QByteArray&) {},
+            &KartixFeatureLayer::featureLayerError)
         .value_or(QByteArray());
 }
 

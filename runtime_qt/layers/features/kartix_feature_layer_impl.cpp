@@ -156,6 +156,11 @@ void Kartix_feature_layer_impl::add_collected_features_() {
     emit features_merged();
 }
 
+void Kartix_feature_layer_impl::restart_description() {
+    if (status() == LayerStatus::Initializing && !feature_collection_)
+        request_layer_info_();
+}
+
 void Kartix_feature_layer_impl::recycle() {
     stop_job_();
     map_receiver_.reset();

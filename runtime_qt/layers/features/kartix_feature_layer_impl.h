@@ -54,6 +54,9 @@ public:
     void set_time_interval(TimeExtent* interval);
     void on_map_time_interval(TimeExtent* interval) override { set_time_interval(interval); }
 
+    // For a setting that the request depends on, if the layer is waiting for its description.
+    void restart_description();
+
     void recycle() override;
 
     Settings settings;

@@ -176,6 +176,7 @@ void Layer_impl::give_up_requests_() {
 }
 
 bool Layer_impl::create_map_service_info(const QString& json) {
+    const QString former_name = service_info_.mapName();
     service_info_ = MapServiceInfo();
     ServiceError error;
     error.fromJson(json);
@@ -187,7 +188,7 @@ bool Layer_impl::create_map_service_info(const QString& json) {
     copyright_text_ = service_info_.copyrightText();
     description_ = service_info_.description();
     service_description_ = service_info_.serviceDescription();
-    if (name().isEmpty())
+    if (name().isEmpty() || name() == former_name)
         set_name(service_info_.mapName());
     return true;
 }

@@ -193,7 +193,8 @@ protected:
     // `reinitialize` end it.
     void init_dispatcher_thread();
 
-    // Reads a map service's description and takes its texts, and its name if the layer has none.
+    // Reads a map service's description and takes its texts, and its name unless the application
+    // has given the layer one.
     // For a service's error: clears the description, fails the initialisation and returns false.
     bool create_map_service_info(const QString& json);
     void set_service_info(MapServiceInfo info) { service_info_ = std::move(info); }

@@ -66,6 +66,28 @@ private slots:
         QCOMPARE(server.http.requestCount("*/commit"), 1);
     }
 
+    void anUploadOutlastsItsToken() {
+        const QTemporaryDir folder;
+        QVERIFY(FileUtility::writeFile(folder.filePath("delta"), QByteArray(4'500'000, 'x')));
+        SecuredServer server;
+        QStringList taken;
+        server.http.answerWith("POST */uploads/*", [&](const HttpRequest& request) {
+            const QString shown = request.parameter("token");
+            if (shown != server.token())
+                return errorReply(shown.isEmpty() ? 499 : 498);
+            taken.append(request.form["partId"]);
+            server.expireToken();
+            return jsonReply("{\"success\":true,\"item\":{\"itemID\":\"i7\"}}");
+        });
+        UserCredentials ann;
+        ann.setUserAccount("ann", rightPassword);
+        Network_manager manager;
+        QFile file(folder.filePath("delta"));
+        QCOMPARE(manager.get_reply({0, server.service(), &ann, &file, "file", "", true}).status,
+                 Message_status::completed);
+        QCOMPARE(taken, (QStringList{"", "1", "2", "3", ""}));
+    }
+
     void uploadsInOnePiece() {
         ScriptedServer server;
         server.answer("*", jsonReply("{\"ok\":1}"));

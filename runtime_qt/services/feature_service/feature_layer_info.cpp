@@ -91,7 +91,7 @@ void FeatureLayerInfo::indexFields() {
 }
 
 Field FeatureLayerInfo::field(const QString& name) const {
-    return values_.fields.value(values_.fieldIndexes.value(name, -1));
+    return values_.fields.value(values_.fieldIndexes.value(name.toLower(), -1));
 }
 
 void FeatureLayerInfo::setSubTypes(const QList<FeatureType>& types) {

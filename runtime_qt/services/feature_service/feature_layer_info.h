@@ -58,7 +58,7 @@ public:
     void setMaxScale(double scale) { values_.maxScale = scale; }
 
     QList<Field> fields() const { return values_.fields; }
-    // Takes the name in lower case; empty for any other.
+    // In any letter case; empty for an unknown name.
     Field field(const QString& name) const;
 
     // These are spelled as the fields themselves are.

@@ -34,7 +34,7 @@ TEST(FeatureLayerInfo, ReadsALayerAndClonesItDeeply) {
     EXPECT_TRUE(info->isAllowGeometryUpdates());
     EXPECT_EQ((QStringList{info->objectIdField(), info->displayField(), info->globalIdField()}),
               (QStringList{"OBJECTID", "Name", "Missing"}));
-    EXPECT_EQ(info->field("name").fieldType(), FieldTypeString);
+    EXPECT_EQ(info->field("Name").fieldType(), FieldTypeString);
     EXPECT_EQ(info->renderer()->type(), RendererType::Simple);
     EXPECT_EQ(info->timeInfo()->startTimeField(), "built");
     EXPECT_EQ(info->editFieldInfo().editorField(), "who");

@@ -176,7 +176,7 @@ TEST_F(Feature_cache_test, a_move_is_announced_for_both_places) {
     EXPECT_EQ(listener->heard.size(), 2u);
 }
 
-TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced) {
+TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced_and_come_back) {
     const auto nests =
         cache->insert_feature_source(trees_with(R"(, "name": "Nests", "id": 4)"), 0, nullptr);
     Geodatabase::Relationship_class_definition relationship;
@@ -195,12 +195,17 @@ TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced) {
     };
     add_nest(1);
     const std::int64_t doomed = add_nest(2);
+    nests->enable_change_tracking(true, "", Geodatabase::Sync_model::per_layer);
     const auto of_nests = std::make_shared<Listener>();
     nests->add_data_changed_callback(of_nests);
 
     source->delete_rows_({2}, false);
     EXPECT_THAT(of_nests->heard, ElementsAre(ElementsAre(Pair(doomed, Change::deleted))));
     EXPECT_NEAR(of_nests->area.xmax, 900, 0.01);
+
+    source->revert_changes({}, {});
+    EXPECT_EQ(nests->get_row_count(), 2);
+    EXPECT_EQ(of_nests->heard.size(), 2u);
 }
 
 TEST_F(Feature_cache_test, reverted_rows_come_back_with_their_attachments_or_take_them_along) {

@@ -33,6 +33,17 @@ MapTestCase {
         }
     }
 
+    Component { id: bareMaps; Map { width: 256; height: 256 } }
+    Component { id: featureLayers; FeatureLayer {} }
+    Component {
+        id: degreeLayers
+
+        KartixFeatureLayer {
+            layerDefinition: JSON.stringify({ extent: {
+                xmin: 13.25, ymin: 53.54, xmax: 13.27, ymax: 53.56, spatialReference: { wkid: 4326 } } })
+        }
+    }
+
     function init() {
         service.reset()
     }
@@ -122,6 +133,16 @@ MapTestCase {
         map.addLayer(map.features)
         tryCompare(map.features, "status", Enums.LayerStatusInitialized)
         compare(pending(map.table), [1, 0, 0])
+    }
+
+    function test_aCacheInAnotherSpatialReferenceIsToldOf() {
+        const map = createTemporaryObject(bareMaps, test)
+        map.addLayer(createTemporaryObject(degreeLayers, test))
+        tryCompare(map, "status", Enums.MapStatusReady)
+        const layer = createTemporaryObject(featureLayers, test, { featureTable: newTable(0) })
+        map.addLayer(layer)
+        tryCompare(layer, "error", "Feature layer has different spatial reference from the map.")
+        compare(layer.status, Enums.LayerStatusInitialized)
     }
 
     function test_editsArriveOnce() {

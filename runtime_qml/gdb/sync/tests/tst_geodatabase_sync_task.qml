@@ -138,6 +138,15 @@ SyncTestCase {
         compare(localNotes(generate()), serviceNotes())
     }
 
+    function test_theSamePathOpensItsReplacement() {
+        const geodatabase = generate()
+        service.edit(0, { Note: "since" })
+        generate()
+        geodatabase.path = path
+        note(geodatabase, "mine")
+        verify(localNotes(geodatabase).includes("since"))
+    }
+
     function test_cancelledJobsAreTakenUpWithoutSecrets() {
         service.requireLogin("ann", "right")
         service.setJobPolls(1)
@@ -163,7 +172,8 @@ SyncTestCase {
         cancelWhenPolled("sync")
         const submissions = service.requestCount("Synchronize")
         sync(geodatabase, completed)
-        compare(service.requestCount("Synchronize"), submissions)
+        compare(service.requestCount("RegisterUpload"), 1)
+        compare(service.requestCount("Synchronize"), submissions + 1) // for what is new since
         verify(serviceNotes().includes("before") && !geodatabase.hasLocalEdits)
         compare(TestFiles.list(recovery), [])
     }

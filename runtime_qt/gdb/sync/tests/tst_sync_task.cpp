@@ -149,9 +149,10 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(outing.service.requestCount(request) > before, 60000);
 
         outing.restart();
+        outing.service.edit(FeatureService::Visits, {{"Note", "theirs, later"}});
         QCOMPARE(outing.sync(), "done");
-        QCOMPARE(outing.service.rows(FeatureService::Visits).size(), 4);
-        QCOMPARE(outing.visits().numberOfFeatures(), 4);
+        QCOMPARE(outing.service.rows(FeatureService::Visits).size(), 5);
+        QCOMPARE(outing.visits().numberOfFeatures(), 5);
         QCOMPARE(outing.service.requestCount(Request::RegisterUpload),
                  request == Request::CommitUpload ? 2 : 1);
         QVERIFY(!outing.geodatabase->hasLocalEdits());

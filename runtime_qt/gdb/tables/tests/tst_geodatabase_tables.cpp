@@ -199,7 +199,12 @@ private slots:
         QCOMPARE(m_trees->updatedFeatures()->featureIds(), Ids({1}));
         QCOMPARE(m_trees->deletedFeatures(), Ids({3}));
         QVERIFY(!m_trees->addedFeatures());
+        const auto* const visits = m_trees->geodatabase()->geodatabaseFeatureTableByLayerId(1);
+        QVERIFY(m_trees->deleteFeature(1));
+        QVERIFY(visits->feature(3)->attributeValue("PARENT_OBJECTID").isNull());
         m_trees->clearEdits();
+        QCOMPARE(visits->feature(3)->attributeValue("PARENT_OBJECTID"), 1);
+        QCOMPARE(visits->updatedFeaturesCount(), 0);
         QVERIFY(m_trees->checkFeatureExists(3));
         QCOMPARE(m_trees->feature(1)->attributeValue("Name"), "tree 1");
     }

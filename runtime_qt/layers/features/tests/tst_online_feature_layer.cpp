@@ -85,6 +85,37 @@ private slots:
         QVERIFY(!layer.geometry(layer.graphicIds()[0]).isEmpty());
     }
 
+    void aQueryUnderWayBringsNothingOldBack() {
+        Survey survey;
+        QVERIFY(survey.open());
+        std::unique_ptr<FeatureSet> found;
+        connect(survey.layer, &KartixFeatureLayer::queryFeaturesComplete,
+                [&](FeatureSet* features) { found.reset(features); });
+        survey.service.troubleNext(Request::Query, {Trouble::Hold});
+        const int queries = survey.service.requestCount(Request::Query);
+        Query all;
+        all.setWhere("1=1");
+        survey.layer->queryFeatures(all);
+        QTRY_VERIFY(survey.service.requestCount(Request::Query) > queries);
+
+        Graphic change({}, {}, QVariantMap{{"OBJECTID", 1}, {"Note", "changed"}});
+        survey.layer->applyEdits({}, {}, {&change});
+        QTRY_COMPARE(survey.results.size(), 1);
+        survey.service.release();
+        QTRY_VERIFY(found);
+        QCOMPARE(survey.shownNotes()[1], "changed");
+    }
+
+    void aShapeWithoutAReferenceIsInThatOfTheMap() {
+        Survey survey;
+        QVERIFY(survey.open());
+        Graphic note(Point(1476050, 7086000), {}, QVariantMap{{"Note", "bare"}, {"Kind", 1}});
+        survey.layer->applyEdits({&note}, {}, {});
+        QTRY_COMPARE(survey.results.size(), 1);
+        const QString sent = survey.service.requests(Request::ApplyEdits)[0].form["adds"];
+        QVERIFY2(sent.contains("\"spatialReference\":{"), qPrintable(sent));
+    }
+
     void aLostAnswerIsToldAndNotRepeated() {
         Survey survey;
         QVERIFY(survey.open());
@@ -128,6 +159,9 @@ private slots:
         QTRY_COMPARE(infos.size(), 1);
         QCOMPARE(infos[0].name() + ' ' + infos[0].contentType(), "Bäume.png image/png");
         QCOMPARE(QImage::fromData(layer.retrieveAttachment(2, id)), picture);
+        survey.service.troubleNext(Request::AttachmentData, {Trouble::LoginPage});
+        QCOMPARE(layer.retrieveAttachment(2, id), QByteArray());
+        QCOMPARE(std::exchange(survey.errors, {}).size(), 1);
 
         QSignalSpy deleted(&layer, &KartixFeatureLayer::deleteAttachmentsComplete);
         layer.deleteAttachments(2, {id});
