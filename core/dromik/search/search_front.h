@@ -284,6 +284,8 @@ void Search_front::expand(const Search_record& label, Observer&& observer) {
             continue;
         if (observer.wants(entry.range.eid))
             observer.entered(entry);
+        if (adjacency.junction_penalty_factor < 0)
+            continue; // closed before the next junction, so only a stop on it counts
 
         Search_record record = make_record_(&label, entry.range.eid, adjacency.hierarchy_value);
         if (!observer.needs_every_label && marks_.get(adjacency.junction_eid) == Mark::exhausted) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/common/date_time.h"
+#include "core/geodatabase/network/ground_lengths.h"
 #include "core/geodatabase/network/transportation_network_definition.h"
 #include "core/geometry/model/point_2d.h"
 
@@ -70,7 +71,8 @@ public:
         double to_position = -1;
     };
 
-    // Positions on an edge are fractions in its direction of travel.
+    // Positions on an edge are fractions in its direction of travel, and as on a feature of its
+    // length in plain coordinates. The costs of its parts go by their lengths on the ground.
     struct Edge_position {
         std::int64_t eid = -1;
         double position = 0;
@@ -255,11 +257,20 @@ private:
     struct Edge_adjustments {
         void scale(double from, double to, double factor);
 
-        // `cost` is that of the range alone. An added cost counts at both ends of the range too.
-        double apply(double from, double to, double cost) const;
+        // `cost` is that of the range alone, and `get_share` gives the share of the edge's length
+        // up to a position. An added cost counts at both ends of the range too.
+        template <class Get_share>
+        double apply(double from, double to, double cost, Get_share get_share) const;
 
         std::map<double, double> factors{{0, 1}, {1, 1}}; // each holds up to the next position
         std::map<double, double> added_costs;
+    };
+
+    // The lengths along an edge's feature, and where the edge starts and ends on it.
+    struct Edge_lengths {
+        Ground_lengths feature{};
+        double start = 0;
+        double end = 1;
     };
 
     struct Junction_adjustment {
@@ -314,6 +325,10 @@ private:
     Edge_info get_piece_(std::int64_t edge, const char* operation) const;
     Source_object_range get_source_range_(const Edge_range& range, const char* operation) const;
 
+    // The share of the edge's length on the ground that lies before a position.
+    double get_length_share_(std::int64_t edge, double position) const;
+    Edge_lengths read_edge_lengths_(std::int64_t edge) const;
+
     template <class... Time>
     double get_point_cost_(Element_type type, std::int64_t eid, std::int32_t attribute,
                            const char* operation, Time... time) const;
@@ -346,6 +361,8 @@ private:
 
     // An edge's ranges are sorted, disjoint and closed at both ends.
     std::unordered_map<std::int64_t, std::vector<Range>> edge_barriers_;
+
+    mutable std::unordered_map<std::int32_t, Edge_lengths> edge_lengths_; // read on first use
 };
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -2,8 +2,10 @@
 
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/network/element_ids.h"
+#include "core/geodatabase/network/transportation_network.h"
 #include "core/geodatabase/network/transportation_network_evaluators.h"
 #include "core/geodatabase/network/transportation_network_view.h"
+#include "core/geodatabase/tables/table.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -54,15 +56,19 @@ void View::Edge_adjustments::scale(double from, double to, double factor) {
         step->second *= factor;
 }
 
-double View::Edge_adjustments::apply(double from, double to, double cost) const {
+template <class Get_share>
+double View::Edge_adjustments::apply(double from, double to, double cost,
+                                     Get_share get_share) const {
     double total = 0;
+    const double whole = get_share(to) - get_share(from);
     for (auto step = factors.begin(); step->first < to && from < to;) {
         const auto [start, factor] = *step++;
-        const double length = std::min(step->first, to) - std::max(start, from);
-        if (length > 0 && factor < 0)
+        const double first = std::max(start, from);
+        const double last = std::min(step->first, to);
+        if (first < last && factor < 0)
             return -1;
-        if (length > 0)
-            total += length / (to - from) * cost * factor;
+        if (first < last && whole > 0)
+            total += (get_share(last) - get_share(first)) / whole * cost * factor;
     }
     for (auto point = added_costs.lower_bound(from); point != added_costs.upper_bound(to); ++point)
         total += point->second;
@@ -88,13 +94,61 @@ inline double View::get_adjusted_edge_range_cost_(const Edge_range& range, std::
     const auto found = adjustments.find(range.eid);
     return found == adjustments.end()
                ? cost
-               : found->second.apply(range.from_position, range.to_position, cost);
+               : found->second.apply(
+                     range.from_position, range.to_position, cost,
+                     [&](double position) { return get_length_share_(range.eid, position); });
 }
 
 inline double View::get_stored_value_(Element_type type, std::int64_t eid,
                                       std::int32_t attribute) const {
     return index_->get_weight_value(type, to_stored_id(type, eid),
                                     get_attribute_slot(type, eid, attribute));
+}
+
+double View::get_length_share_(std::int64_t edge, double position) const {
+    if (position == 0 || position == 1)
+        return position;
+    const std::int32_t stored = to_stored_edge(edge);
+    auto known = edge_lengths_.find(stored);
+    if (known == edge_lengths_.end())
+        known =
+            edge_lengths_.emplace(stored, read_edge_lengths_(to_directed_edge(stored, true))).first;
+    const auto& [feature, start, end] = known->second;
+    if (feature.are_positions())
+        return position;
+    const double before = feature.get_length(start);
+    const double at = std::lerp(start, end, is_along(edge) ? position : 1 - position);
+    const double share = (feature.get_length(at) - before) / (feature.get_length(end) - before);
+    return is_along(edge) ? share : 1 - share;
+}
+
+View::Edge_lengths View::read_edge_lengths_(std::int64_t edge) const {
+    const int code = definition_.get_spatial_reference_code();
+    const auto reference = code == 0 ? nullptr : Geometry::Spatial_reference::create(code);
+    // The cost of a hyperedge goes by positions on the edges that it spans.
+    if (!reference ||
+        reference->get_coordinate_system_type() != Geometry::Spatial_reference::geographic ||
+        get_edge_is_hyperedge(edge))
+        return {};
+
+    const auto [object, start, end] = get_source_object_for_edge(Edge_range{edge, 0, 1});
+    const auto lock = network_->lock_tables();
+    const auto table = network_->get_table_for_source(object.source_index);
+    const auto quoted = [&](Value_type type) {
+        return Sqlite_rs::quote_bare_name(table->describe().get_field_name(type));
+    };
+    Cursor rows =
+        table->query({quoted(Value_type::geometry),
+                      quoted(Value_type::object_id) + " = " + std::to_string(object.object_id)});
+    const auto line = rows.next()
+                          ? std::dynamic_pointer_cast<Geometry::Polyline>(rows[0].get_geometry())
+                          : nullptr;
+    if (!line)
+        return {};
+    Edge_lengths lengths{Ground_lengths(*line, reference->get_unit()->get_unit_to_base_factor()),
+                         start, end};
+    return lengths.feature.get_length(start) < lengths.feature.get_length(end) ? lengths
+                                                                               : Edge_lengths();
 }
 
 // These two take the arguments of a time, or none.
@@ -119,14 +173,20 @@ double View::get_range_cost_(const Edge_range& range, std::int32_t attribute, co
                              Time... time) const {
     require_(is_edge_range_(range) && is_attribute_(attribute, Attribute_type::cost), operation);
     const auto* evaluator = evaluators_->get_evaluator(Element_type::edge, attribute, range.eid);
+    Edge_range part = range; // by lengths on the ground
+    const bool is_whole = range.from_position == 0 && range.to_position == 1;
+    if (!is_whole && range.from_position < range.to_position) {
+        part.from_position = get_length_share_(range.eid, range.from_position);
+        part.to_position = get_length_share_(range.eid, range.to_position);
+    }
     double cost = 0;
     if (!evaluator) {
         cost = get_stored_value_(Element_type::edge, range.eid, attribute);
-        cost *= cost < 0 ? 1 : range.to_position - range.from_position;
+        cost *= cost < 0 ? 1 : part.to_position - part.from_position;
     } else if constexpr (sizeof...(time) > 0) {
-        cost = evaluator->get_value_at_time(range, time...).as_double();
+        cost = evaluator->get_value_at_time(part, time...).as_double();
     } else {
-        cost = evaluator->get_value(range).as_double();
+        cost = evaluator->get_value(part).as_double();
     }
     return get_adjusted_edge_range_cost_(range, attribute, cost);
 }

@@ -1,5 +1,6 @@
 #include "sample_data/network/tests/plain_router.h"
 
+#include <numbers>
 #include <queue>
 
 namespace Sample_data::Network {
@@ -131,6 +132,27 @@ Plain_router::Cost Plain_router::price_junction_(int junction) const {
     return weigh_(&Attribute::junctions, junction, cost + added);
 }
 
+double Plain_router::get_share_(Directed_edge way, double from, double to) const {
+    if (!way.along)
+        from = 1 - std::exchange(to, 1 - from);
+    const std::vector<Point_2D> vertices = get_vertices(way.edge);
+    double plain = 0, covered = 0, all = 0;
+    std::vector<std::array<double, 3>> steps; // where each starts and ends, and its true length
+    for (std::size_t i = 1; i < vertices.size(); ++i) {
+        Point_2D step = vertices[i] - vertices[i - 1];
+        const double start = std::exchange(plain, plain + step.length());
+        if (network_.spatial_reference == 4326)
+            step.x *= std::cos((vertices[i].y + vertices[i - 1].y) / 2 * std::numbers::pi / 180);
+        steps.push_back({start, plain, step.length()});
+    }
+    for (const auto& [start, end, length] : steps) {
+        const double both = std::min(end, to * plain) - std::max(start, from * plain);
+        covered += end > start ? std::max(0.0, both) / (end - start) * length : 0;
+        all += length;
+    }
+    return covered / all;
+}
+
 Plain_router::Cost Plain_router::price_stretch_(Directed_edge way, double from, double to,
                                                 double so_far) const {
     const Values values = way.along ? &Attribute::along : &Attribute::against;
@@ -138,9 +160,9 @@ Plain_router::Cost Plain_router::price_stretch_(Directed_edge way, double from, 
     if (whole == c_closed)
         return {c_closed};
     if (pricer)
-        return weigh_(values, way.edge, pricer(way, to - from, so_far));
+        return weigh_(values, way.edge, pricer(way, get_share_(way, from, to), so_far));
     if (!stretches_.contains(way))
-        return weigh_(values, way.edge, whole * (to - from));
+        return weigh_(values, way.edge, whole * get_share_(way, from, to));
 
     double cost = 0;
     std::set<double> cuts{from, to};
@@ -151,7 +173,7 @@ Plain_router::Cost Plain_router::price_stretch_(Directed_edge way, double from, 
     }
     double start = from;
     for (const double end : cuts) {
-        double part = whole * (end - start);
+        double part = whole * get_share_(way, start, end);
         for (const Stretch& stretch : stretches_.at(way))
             part *= stretch.from < (start + end) / 2 && (start + end) / 2 < stretch.to
                         ? stretch.factor

@@ -68,6 +68,10 @@ private:
     Cost weigh_(Values values, int element, double cost) const;
     Cost price_junction_(int junction) const;
     Cost price_stretch_(Directed_edge way, double from, double to, double so_far) const;
+
+    // The share of the way's length that lies between two fractions. Those count plain coordinates,
+    // but lengths in degrees are those on the ground.
+    double get_share_(Directed_edge way, double from, double to) const;
     void cover_(int edge, Stretch stretch);
     void for_each_segment_(
         const std::function<void(int edge, Point_2D a, Point_2D b, double from, double to)>& visit);
