@@ -117,8 +117,11 @@ double View::get_length_share_(std::int64_t edge, double position) const {
     if (feature.are_positions())
         return position;
     const double before = feature.get_length(start);
+    const double whole = feature.get_length(end) - before;
+    if (whole == 0)
+        return position;
     const double at = std::lerp(start, end, is_along(edge) ? position : 1 - position);
-    const double share = (feature.get_length(at) - before) / (feature.get_length(end) - before);
+    const double share = (feature.get_length(at) - before) / whole;
     return is_along(edge) ? share : 1 - share;
 }
 
