@@ -104,8 +104,8 @@ void Locator::geocode(const Text_map& addressFields, const QStringList& outField
 
 Locator::Results Locator::geocodeAndWait(const Text_map& addressFields,
                                          const QStringList& outFields,
-                                         const SpatialReference& outSR) {
-    return geocode_(Form::blocking, addressFields, outFields, outSR);
+                                         const SpatialReference& outSR) const {
+    return self_().geocode_(Form::blocking, addressFields, outFields, outSR);
 }
 
 void Locator::batchGeocode(const QList<Text_map>& addresses, const SpatialReference& outSR) {
@@ -113,16 +113,16 @@ void Locator::batchGeocode(const QList<Text_map>& addresses, const SpatialRefere
 }
 
 BatchGeocodeResult* Locator::batchGeocodeAndWait(const QList<Text_map>& addresses,
-                                                 const SpatialReference& outSR) {
-    return batch_geocode_(Form::blocking, addresses, outSR);
+                                                 const SpatialReference& outSR) const {
+    return self_().batch_geocode_(Form::blocking, addresses, outSR);
 }
 
 void Locator::find(const LocatorFindParameters& parameters) {
     find_(Form::started, parameters);
 }
 
-Locator::Results Locator::findAndWait(const LocatorFindParameters& parameters) {
-    return find_(Form::blocking, parameters);
+Locator::Results Locator::findAndWait(const LocatorFindParameters& parameters) const {
+    return self_().find_(Form::blocking, parameters);
 }
 
 void Locator::reverseGeocode(const Point& point, double distance, const SpatialReference& outSR) {
@@ -130,8 +130,8 @@ void Locator::reverseGeocode(const Point& point, double distance, const SpatialR
 }
 
 LocatorReverseGeocodeResult* Locator::reverseGeocodeAndWait(const Point& point, double distance,
-                                                            const SpatialReference& outSR) {
-    return reverse_geocode_(Form::blocking, point, distance, outSR);
+                                                            const SpatialReference& outSR) const {
+    return self_().reverse_geocode_(Form::blocking, point, distance, outSR);
 }
 
 } // namespace VorlRuntimeQt

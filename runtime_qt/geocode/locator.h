@@ -51,19 +51,19 @@ public:
     void geocode(const Text_map& addressFields, const QStringList& outFields,
                  const SpatialReference& outSR);
     Results geocodeAndWait(const Text_map& addressFields, const QStringList& outFields,
-                           const SpatialReference& outSR);
+                           const SpatialReference& outSR) const;
 
     void batchGeocode(const QList<Text_map>& addresses, const SpatialReference& outSR);
     BatchGeocodeResult* batchGeocodeAndWait(const QList<Text_map>& addresses,
-                                            const SpatialReference& outSR);
+                                            const SpatialReference& outSR) const;
 
     void find(const LocatorFindParameters& parameters);
-    Results findAndWait(const LocatorFindParameters& parameters);
+    Results findAndWait(const LocatorFindParameters& parameters) const;
 
     // The distance is in metres.
     void reverseGeocode(const Point& point, double distance, const SpatialReference& outSR);
     LocatorReverseGeocodeResult* reverseGeocodeAndWait(const Point& point, double distance,
-                                                       const SpatialReference& outSR);
+                                                       const SpatialReference& outSR) const;
 
 signals:
     void geocodeComplete(const QList<VorlRuntimeQt::LocatorGeocodeResult*>& results);
@@ -91,6 +91,8 @@ private:
     using Error_signal = void (Locator::*)(const ServiceError&);
 
     bool works_(const char* operation) const;
+    // The blocking forms are const, though they emit.
+    Locator& self_() const { return const_cast<Locator&>(*this); }
 
     template <class T, class Complete>
     void run_(Form form, Job<T> job, Complete complete, Error_signal failed);

@@ -87,9 +87,13 @@ std::vector<Feature_origin> convert_features(const DKFeatures* features,
         const Geometry given = graphics[i] ? graphics[i]->geometry() : Geometry();
         if (!shape_of(given))
             continue;
-        const SpatialReference& reference = given.spatialReference();
-        const bool is_foreign = !reference.isEmpty() && !network.isEmpty() && reference != network;
-        const Geometry placed = is_foreign ? GeometryEngine::project(given, network) : given;
+        Geometry placed = given;
+        placed.setSpatialReference(network); // if it has none
+        // A map that wraps around reaches beyond the edges of its world, where no network lies.
+        if (placed.isValid())
+            placed = GeometryEngine::normalizeCentralMeridianOfGeometry(placed);
+        if (placed.isValid() && !network.isEmpty() && placed.spatialReference() != network)
+            placed = GeometryEngine::project(placed, network);
         if (!shape_of(placed))
             throw Job_failure("A stop or a barrier cannot be projected onto the network.");
         add(*shape_of(placed), graphics[i]->attributes());

@@ -7,22 +7,22 @@ QString ClosestFacilityResult::toString() const {
            (facilities() ? facilities()->toString() : QString()) + ']';
 }
 
-ClosestFacilityTaskParameters* ClosestFacilityTask::defaultParameters() {
-    const QPointer<ClosestFacilityTask> alive(this);
+ClosestFacilityTaskParameters* ClosestFacilityTask::defaultParameters() const {
+    const QPointer alive(const_cast<ClosestFacilityTask*>(this));
     ServiceError error;
     ClosestFacilityTaskParameters* const parameters = defaultParameters(error);
     if (alive && !parameters)
-        emit closestFacilityTaskError(error);
+        emit alive->closestFacilityTaskError(error);
     return parameters;
 }
 
-ClosestFacilityTaskParameters* ClosestFacilityTask::defaultParameters(ServiceError& error) {
-    const QPointer<ClosestFacilityTask> alive(this);
+ClosestFacilityTaskParameters* ClosestFacilityTask::defaultParameters(ServiceError& error) const {
+    const QPointer alive(const_cast<ClosestFacilityTask*>(this));
     error.clear();
     const QVariantMap description = service_.description_and_wait(error);
     if (!alive || !error.isEmpty())
         return nullptr;
-    auto* const parameters = new ClosestFacilityTaskParameters(this);
+    auto* const parameters = new ClosestFacilityTaskParameters(alive);
     parameters->fromVariantMap(description);
     return parameters;
 }

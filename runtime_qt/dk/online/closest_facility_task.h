@@ -38,8 +38,8 @@ public:
 
     // New ones, which are the task's children; the first call waits for the service. Null after a
     // failure, which the first form emits and the second only stores.
-    ClosestFacilityTaskParameters* defaultParameters();
-    ClosestFacilityTaskParameters* defaultParameters(ServiceError& error);
+    ClosestFacilityTaskParameters* defaultParameters() const;
+    ClosestFacilityTaskParameters* defaultParameters(ServiceError& error) const;
 
     // Null after the error signal. It does not emit the other.
     ClosestFacilityResult* solveAndWait(ClosestFacilityTaskParameters* parameters);

@@ -3,6 +3,7 @@
 #include "runtime_qt/dk/online/closest_facility_task.h"
 #include "runtime_qt/dk/online/online_route_task.h"
 #include "runtime_qt/dk/online/service_area_task.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "testing/qt/scripted_server.h"
 
 #include <QtTest>
@@ -85,6 +86,35 @@ private slots:
         if (!line.isEmpty()) {
             QCOMPARE(DKUtil::isZAwareCompressedGeometry(text), line.hasZ());
             QCOMPARE(DKUtil::isMAwareCompressedGeometry(text), line.hasM());
+        }
+    }
+
+    // The stops lie on either side of a barrier, which a route that heeds it goes round.
+    void aMapMayWrapAround() {
+        LocalRouteTask task(town_network(), "Roads");
+        const auto kilometers = [&](const SpatialReference& reference, double shift) {
+            const auto shifted = [&](double longitude, double latitude) {
+                const Point place = GeometryEngine::project(longitude, latitude, reference);
+                return Point(place.x() + shift, place.y(), reference);
+            };
+            const std::unique_ptr<LocalRouteTaskParameters> parameters(task.defaultParameters());
+            DKFeaturesAsFeature stops, barriers;
+            stops.addFeature(new StopGraphic(shifted(13.2615, 53.5612), &stops));
+            stops.addFeature(new StopGraphic(shifted(13.305, 53.556), &stops));
+            const Polygon wall({{shifted(13.27, 53.54), shifted(13.27, 53.58),
+                                 shifted(13.2705, 53.58), shifted(13.2705, 53.54)}});
+            barriers.addFeature(new Graphic(wall, Symbol(), &barriers));
+            parameters->setStops(&stops);
+            parameters->setPolygonBarriers(&barriers);
+            const std::unique_ptr<RoutingResult> result(task.solveAndWait(parameters.get()));
+            return result ? result->own_routes().at(0).totalKilometers() : 0;
+        };
+        const SpatialReference degrees(4326), mercator(3857);
+        const double expected = kilometers(degrees, 0);
+        QVERIFY(expected > 10); // it is 5 km without the barrier
+        for (const double worlds : {-1, 0, 1}) {
+            QVERIFY(std::abs(kilometers(degrees, worlds * 360) - expected) < 0.01);
+            QVERIFY(std::abs(kilometers(mercator, worlds * 40075016.685578) - expected) < 0.01);
         }
     }
 
