@@ -121,8 +121,11 @@ void SpatialReference::fromJson(const QString& json) {
 }
 
 SpatialReference SpatialReference::fromVariantMap(const QVariantMap& json) {
-    const SpatialReference byId(json.value("wkid").toInt());
-    return byId.isEmpty() ? SpatialReference(json.value("wkt").toString()) : byId;
+    for (const char* id : {"wkid", "latestWkid"}) {
+        if (const SpatialReference byId(json.value(id).toInt()); !byId.isEmpty())
+            return byId;
+    }
+    return SpatialReference(json.value("wkt").toString());
 }
 
 QString SpatialReference::toJson() const {

@@ -53,7 +53,8 @@ public:
     QString text() const;
     QString extendedText(int verbosity) const;
 
-    // {"wkid": ..., "wkt": ...}. The text counts where the id is absent or names no known system.
+    // {"wkid": ..., "wkt": ...}. Where the id is absent or names no known system, "latestWkid"
+    // counts, and then the text.
     void fromJson(const QString& json);
     static SpatialReference fromVariantMap(const QVariantMap& json);
     QString toJson() const;

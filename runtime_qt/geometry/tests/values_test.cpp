@@ -141,6 +141,24 @@ TEST(Spatial_references, a_system_without_an_id_survives_JSON) {
     }
 }
 
+TEST(Spatial_references, the_ids_that_services_give_are_read) {
+    const struct {
+        const char* json;
+        int wkid, latest;
+    } cases[] = {
+        {R"({"wkid":102100,"latestWkid":3857})", 102100, 3857},
+        {R"({"wkid":102113})", 102113, 3785},
+        {R"({"wkid":199999,"latestWkid":2154})", 2154, 2154}, // the older id is not known
+    };
+    for (const auto& c : cases) {
+        SpatialReference read;
+        read.fromJson(c.json);
+        EXPECT_EQ(read.wkid(), c.wkid) << c.json;
+        EXPECT_EQ(read.latestId(), c.latest) << c.json;
+        EXPECT_EQ(read.isAnyWebMercator(), c.latest != 2154) << c.json;
+    }
+}
+
 TEST(Units, convert_within_their_kind_only) {
     const std::unique_ptr<Unit> foot(Unit::create(9002));
     const LinearUnit meter(Unit::meter);
