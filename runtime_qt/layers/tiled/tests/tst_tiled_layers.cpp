@@ -40,7 +40,7 @@ QJsonObject description() {
             {"level", number}, {"resolution", resolution}, {"scale", resolution * 96 / 0.0254}};
     };
     return {{"mapName", "Zürich"},
-            {"spatialReference", QJsonObject{{"wkid", 102100}}},
+            {"spatialReference", QJsonObject{{"wkid", 102113}}},
             {"fullExtent",
              QJsonObject{{"xmin", -edge}, {"ymin", -edge}, {"xmax", edge}, {"ymax", edge}}},
             {"tileInfo",
