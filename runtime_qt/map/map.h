@@ -97,7 +97,7 @@ public:
     void setMaxScale(double scale);
     double resolution() const;
 
-    // These follow the animation mode.
+    // These follow the animation mode. Points and geometries are projected if need be.
 
     // From 0 up to 360. Turns the short way, about the centre or a screen point.
     double rotation() const;
@@ -111,11 +111,11 @@ public:
     void zoomToResolution(double resolution, const Point& center);
     void zoomToScale(double scale);
     void zoomToScale(double scale, const Point& center);
-    // Both project the geometry if need be. `zoomTo` fits its width, and only pans if it has none.
+    // `zoomTo` fits the geometry's width, and only pans if it has none.
     void zoomTo(const Geometry& geometry);
     void panTo(const Geometry& geometry);
 
-    // Empty until the map is ready.
+    // Empty until the map is ready. A point of another spatial reference is projected first.
     Point toMapPoint(int x, int y) const;
     Point toScreenPoint(const Point& point) const;
 

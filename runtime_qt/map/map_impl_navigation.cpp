@@ -120,10 +120,9 @@ void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
 
 void Map_impl::zoom(double factor, const std::optional<Point>& pivot) {
     release_auto_pan_();
-    if (pivot && (!ready_ || pivot->isEmpty()))
-        return;
-    zoom_map_to_resolution_(snapped_(resolution() * factor),
-                            pivot ? to_screen_point(*pivot).toQPointF() : view_center());
+    const Point pixel = pivot ? to_screen_point(*pivot) : Point(view_center());
+    if (!pixel.isEmpty())
+        zoom_map_to_resolution_(snapped_(resolution() * factor), pixel.toQPointF());
 }
 
 Envelope Map_impl::envelope_in_map_(const Geometry& geometry) const {
@@ -151,11 +150,12 @@ void Map_impl::zoom_to(const Geometry& geometry) {
     zoom_map_to_resolution_(fitted, view_center());
 }
 
-void Map_impl::zoom_to_resolution(double resolution, const Point& center) {
+void Map_impl::zoom_to_resolution(double resolution, const Point& point) {
     const Busy_scope busy(*this);
     release_auto_pan_();
     if (!is_usable_measure(resolution))
         return;
+    const Point center = envelope_in_map_(point).center();
     const double units_per_pixel = resolution / screen_.ratio;
     if (animates_() && !center.isEmpty())
         return core_->map_animator()->zoom_to(units_per_pixel, {center.x(), center.y()},
@@ -165,8 +165,9 @@ void Map_impl::zoom_to_resolution(double resolution, const Point& center) {
     core_->set_units_per_pixel(units_per_pixel);
 }
 
-void Map_impl::zoom_to_scale(double scale, const Point& center) {
+void Map_impl::zoom_to_scale(double scale, const Point& point) {
     release_auto_pan_();
+    const Point center = envelope_in_map_(point).center();
     if (animates_() && !center.isEmpty() && is_usable_measure(scale))
         core_->map_animator()->zoom_to_scale(scale, {center.x(), center.y()}, duration_(),
                                              navigation_curve);
@@ -242,9 +243,10 @@ Point Map_impl::to_map_point(int x, int y) const {
 }
 
 Point Map_impl::to_screen_point(const Point& point) const {
+    const Point place = envelope_in_map_(point).center();
     float x = 0;
     float y = 0;
-    if (!core_->map_to_display(x, y, point.x(), point.y()))
+    if (place.isEmpty() || !core_->map_to_display(x, y, place.x(), place.y()))
         return {};
     return {x / screen_.ratio, y / screen_.ratio};
 }

@@ -216,6 +216,11 @@ private slots:
         QVERIFY(arrives({-50, 50}, 1));
         map.panTo(Point(0.001, 0, SpatialReference(4326)));
         QVERIFY(arrives({111.3195, 0}, 1));
+        const Point east(0.001, 0, SpatialReference(4326));
+        QVERIFY(isNear(map.toScreenPoint(east).toQPointF(),
+                       map.toScreenPoint(Point(111.3195, 0)).toQPointF()));
+        map.zoomToResolution(2, east);
+        QVERIFY(arrives({111.3195, 0}, 2));
         map.zoomToResolution(3, Point(0, 0));
         QVERIFY(arrives({0, 0}, 3));
         map.zoomToScale(map.scale() * 2);
