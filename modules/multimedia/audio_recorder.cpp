@@ -1,6 +1,9 @@
 #include "modules/multimedia/audio_recorder.h"
 
+#include <QCoreApplication>
+#include <QEventLoop>
 #include <QLoggingCategory>
+#include <QTimer>
 
 namespace {
 
@@ -14,50 +17,93 @@ QVariantList choices(const QStringList& names, const QAudioRecorder& recorder, D
     return list;
 }
 
+// Ends a recording while the application ends. Most formats cannot be read without what is written
+// last, which needs an event loop.
+void finish(QAudioRecorder& recorder) {
+    constexpr int patienceMs = 5000;
+    recorder.stop();
+    if (recorder.status() != QMediaRecorder::FinalizingStatus)
+        return;
+    QEventLoop loop;
+    QObject::connect(&recorder, &QMediaRecorder::statusChanged, &loop, &QEventLoop::quit);
+    QTimer::singleShot(patienceMs, &loop, &QEventLoop::quit);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+}
+
 } // namespace
 
 AudioRecorder::AudioRecorder(QObject* parent) : QObject(parent) {
+    follow();
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+        m_recordsNext = false;
+        finish(*m_recorder);
+    });
+}
+
+// Queued, so that none of the app's handlers runs within the recorder: it may record anew there.
+void AudioRecorder::follow() {
     using Source = QMediaRecorder;
-    connect(&m_recorder, &Source::volumeChanged, this, &AudioRecorder::volumeChanged);
-    connect(&m_recorder, &Source::durationChanged, this, &AudioRecorder::durationChanged);
-    connect(&m_recorder, &Source::actualLocationChanged, this,
-            &AudioRecorder::actualLocationChanged);
-    connect(&m_recorder, &Source::actualLocationChanged, this,
-            &AudioRecorder::outputLocationChanged);
-    connect(&m_recorder, qOverload<Source::Error>(&Source::error), this,
-            [this](int error) { emit errorChanged(Error(error)); });
-    connect(&m_recorder, &Source::stateChanged, this,
-            [this](int state) { emit stateChanged(State(state)); });
-    connect(&m_recorder, &Source::statusChanged, this,
-            [this](int status) { emit statusChanged(Status(status)); });
-    connect(&m_recorder, qOverload<QMultimedia::AvailabilityStatus>(&Source::availabilityChanged),
-            this, [this](int status) { emit availabilityChanged(AvailabilityStatus(status)); });
-    connect(&m_recorder, qOverload<bool>(&Source::availabilityChanged), this,
-            &AudioRecorder::availableChanged);
+    const auto relay = [this](auto signal, auto slot) {
+        connect(m_recorder.get(), signal, this, slot, Qt::QueuedConnection);
+    };
+    relay(&Source::volumeChanged, &AudioRecorder::volumeChanged);
+    relay(&Source::durationChanged, &AudioRecorder::durationChanged);
+    relay(&Source::actualLocationChanged, &AudioRecorder::actualLocationChanged);
+    relay(&Source::actualLocationChanged, &AudioRecorder::outputLocationChanged);
+    relay(qOverload<Source::Error>(&Source::error),
+          [this](int error) { emit errorChanged(Error(error)); });
+    relay(&Source::stateChanged, [this](int state) { emit stateChanged(State(state)); });
+    relay(&Source::statusChanged, [this](int status) {
+        emit statusChanged(Status(status));
+        if (m_recordsNext && this->status() != FinalizingStatus)
+            record();
+    });
+    relay(qOverload<QMultimedia::AvailabilityStatus>(&Source::availabilityChanged),
+          [this](int status) { emit availabilityChanged(AvailabilityStatus(status)); });
+    relay(qOverload<bool>(&Source::availabilityChanged), &AudioRecorder::availableChanged);
+}
+
+// Qt's recorder, once it has failed, tries the old file again before it takes a new one.
+void AudioRecorder::replaceRecorder() {
+    auto fresh = std::make_unique<QAudioRecorder>();
+    fresh->setAudioInput(m_recorder->audioInput());
+    fresh->setContainerFormat(m_recorder->containerFormat());
+    fresh->setAudioSettings(settings());
+    fresh->setOutputLocation(m_recorder->outputLocation());
+    fresh->setVolume(m_recorder->volume());
+    m_recorder->disconnect(this);
+    m_recorder = std::move(fresh); // the old one gives the input free
+    follow();
 }
 
 AudioRecorder::~AudioRecorder() {
-    m_recorder.disconnect(this);
-    m_recorder.stop(); // so that the file gets its end
+    m_recorder->disconnect(this);
+    m_recorder->stop();
+    if (!qApp || status() != FinalizingStatus)
+        return;
+    QAudioRecorder* recorder = m_recorder.release(); // lives on until the file has its end
+    recorder->setParent(qApp);
+    connect(recorder, &QMediaRecorder::statusChanged, recorder, &QObject::deleteLater);
+    connect(qApp, &QCoreApplication::aboutToQuit, recorder, [recorder] { finish(*recorder); });
 }
 
 QVariantList AudioRecorder::availableInputs() const {
-    return choices(m_recorder.audioInputs(), m_recorder, &QAudioRecorder::audioInputDescription);
+    return choices(m_recorder->audioInputs(), *m_recorder, &QAudioRecorder::audioInputDescription);
 }
 
 QVariantList AudioRecorder::availableCodecs() const {
-    return choices(m_recorder.supportedAudioCodecs(), m_recorder,
+    return choices(m_recorder->supportedAudioCodecs(), *m_recorder,
                    &QAudioRecorder::audioCodecDescription);
 }
 
 QVariantList AudioRecorder::availableContainerFormats() const {
-    return choices(m_recorder.supportedContainers(), m_recorder,
+    return choices(m_recorder->supportedContainers(), *m_recorder,
                    &QAudioRecorder::containerDescription);
 }
 
 bool AudioRecorder::continuousSampleRates() const {
     bool continuous = false;
-    m_recorder.supportedAudioSampleRates(settings(), &continuous);
+    m_recorder->supportedAudioSampleRates(settings(), &continuous);
     return continuous;
 }
 
@@ -65,7 +111,7 @@ void AudioRecorder::setInput(const QString& name) {
     qCDebug(FRAMEWORK_MULTIMEDIA) << Q_FUNC_INFO << name;
     if (name == input())
         return;
-    m_recorder.setAudioInput(name);
+    m_recorder->setAudioInput(name);
     emit inputChanged();
 }
 
@@ -73,7 +119,7 @@ void AudioRecorder::setContainerFormat(const QString& format) {
     qCDebug(FRAMEWORK_MULTIMEDIA) << Q_FUNC_INFO << format;
     if (format == containerFormat())
         return;
-    m_recorder.setContainerFormat(format);
+    m_recorder->setContainerFormat(format);
     emit containerFormatChanged();
 }
 
@@ -81,7 +127,7 @@ void AudioRecorder::setOutputLocation(const QUrl& location) {
     qCDebug(FRAMEWORK_MULTIMEDIA) << Q_FUNC_INFO << location;
     if (location == outputLocation())
         return;
-    m_recorder.setOutputLocation(location);
+    m_recorder->setOutputLocation(location);
     emit outputLocationChanged(location);
 }
 
@@ -93,7 +139,7 @@ void AudioRecorder::changeSetting(void (QAudioEncoderSettings::*set)(Value),
     if (changed == settings())
         return;
     qCDebug(FRAMEWORK_MULTIMEDIA) << Q_FUNC_INFO;
-    m_recorder.setAudioSettings(changed);
+    m_recorder->setAudioSettings(changed);
     emit audioSettingsChanged();
 }
 
@@ -122,13 +168,29 @@ void AudioRecorder::setQuality(EncodingQuality quality) {
 }
 
 QString AudioRecorder::errorString() const {
-    return m_lacksInput ? tr("There is no audio input to record from") : m_recorder.errorString();
+    return m_lacksInput ? tr("There is no audio input to record from") : m_recorder->errorString();
 }
 
 void AudioRecorder::record() {
-    m_lacksInput = !available() || m_recorder.audioInputs().isEmpty();
+    // Until the last file has its end, Qt's recorder would go on with it, and make no new one.
+    m_recordsNext = status() == FinalizingStatus;
+    if (m_recordsNext)
+        return;
+    if (state() == StoppedState && m_recorder->error() != QMediaRecorder::NoError)
+        replaceRecorder();
+    m_lacksInput = !available() || m_recorder->audioInputs().isEmpty();
     if (m_lacksInput)
         emit errorChanged(ResourceError);
     else
-        m_recorder.record();
+        m_recorder->record();
+}
+
+void AudioRecorder::pause() {
+    if (!std::exchange(m_recordsNext, false))
+        m_recorder->pause();
+}
+
+void AudioRecorder::stop() {
+    m_recordsNext = false;
+    m_recorder->stop();
 }

@@ -4,6 +4,8 @@
 #include <QUrl>
 #include <QVariantList>
 
+#include <memory>
+
 // Records an audio input of the machine into a file. The enumerations have Qt Multimedia's numbers;
 // the elements of the three lists of choices are maps with "name" and "description". Settings that
 // the system cannot use show as an error when recording starts.
@@ -77,34 +79,35 @@ public:
     Q_ENUM(AvailabilityStatus)
 
     explicit AudioRecorder(QObject* parent = nullptr);
+    // A recording that is under way is ended, as when the application quits.
     ~AudioRecorder() override;
 
-    QString defaultInput() const { return m_recorder.defaultAudioInput(); }
+    QString defaultInput() const { return m_recorder->defaultAudioInput(); }
     QVariantList availableInputs() const;
     QVariantList availableCodecs() const;
     QVariantList availableContainerFormats() const;
     // With the present settings.
     QList<int> availableSampleRates() const {
-        return m_recorder.supportedAudioSampleRates(settings());
+        return m_recorder->supportedAudioSampleRates(settings());
     }
     bool continuousSampleRates() const;
 
-    QString input() const { return m_recorder.audioInput(); }
+    QString input() const { return m_recorder->audioInput(); }
     void setInput(const QString& input);
-    QString inputDescription() const { return m_recorder.audioInputDescription(input()); }
-    QString containerFormat() const { return m_recorder.containerFormat(); }
+    QString inputDescription() const { return m_recorder->audioInputDescription(input()); }
+    QString containerFormat() const { return m_recorder->containerFormat(); }
     void setContainerFormat(const QString& format);
     QString containerFormatDescription() const {
-        return m_recorder.containerDescription(containerFormat());
+        return m_recorder->containerDescription(containerFormat());
     }
-    double volume() const { return m_recorder.volume(); }
-    void setVolume(double volume) { m_recorder.setVolume(volume); }
-    QUrl outputLocation() const { return m_recorder.outputLocation(); }
+    double volume() const { return m_recorder->volume(); }
+    void setVolume(double volume) { m_recorder->setVolume(volume); }
+    QUrl outputLocation() const { return m_recorder->outputLocation(); }
     void setOutputLocation(const QUrl& location);
 
     QString codec() const { return settings().codec(); }
     void setCodec(const QString& codec);
-    QString codecDescription() const { return m_recorder.audioCodecDescription(codec()); }
+    QString codecDescription() const { return m_recorder->audioCodecDescription(codec()); }
     int bitRate() const { return settings().bitRate(); }
     void setBitRate(int rate);
     int sampleRate() const { return settings().sampleRate(); }
@@ -117,21 +120,22 @@ public:
     void setQuality(EncodingQuality quality);
 
     // In milliseconds.
-    qint64 duration() const { return m_recorder.duration(); }
-    QUrl actualLocation() const { return m_recorder.actualLocation(); }
-    Error error() const { return m_lacksInput ? ResourceError : Error(m_recorder.error()); }
+    qint64 duration() const { return m_recorder->duration(); }
+    QUrl actualLocation() const { return m_recorder->actualLocation(); }
+    Error error() const { return m_lacksInput ? ResourceError : Error(m_recorder->error()); }
     QString errorString() const;
-    State state() const { return State(m_recorder.state()); }
-    Status status() const { return Status(m_recorder.status()); }
+    State state() const { return State(m_recorder->state()); }
+    Status status() const { return Status(m_recorder->status()); }
     AvailabilityStatus availability() const {
-        return AvailabilityStatus(m_recorder.availability());
+        return AvailabilityStatus(m_recorder->availability());
     }
-    bool available() const { return m_recorder.isAvailable(); }
+    bool available() const { return m_recorder->isAvailable(); }
 
-    // A ResourceError on a machine that has nothing to record from.
+    // Starts once the file before has its end. A ResourceError on a machine that has nothing to
+    // record from.
     Q_INVOKABLE void record();
-    Q_INVOKABLE void pause() { m_recorder.pause(); }
-    Q_INVOKABLE void stop() { m_recorder.stop(); }
+    Q_INVOKABLE void pause();
+    Q_INVOKABLE void stop();
 
 signals:
     void inputChanged();
@@ -148,11 +152,14 @@ signals:
     void availableChanged(bool available);
 
 private:
-    QAudioEncoderSettings settings() const { return m_recorder.audioSettings(); }
+    void follow();
+    void replaceRecorder();
+    QAudioEncoderSettings settings() const { return m_recorder->audioSettings(); }
     template <class Value>
     void changeSetting(void (QAudioEncoderSettings::*set)(Value),
                        std::type_identity_t<Value> value);
 
-    QAudioRecorder m_recorder;
+    std::unique_ptr<QAudioRecorder> m_recorder = std::make_unique<QAudioRecorder>();
     bool m_lacksInput = false;
+    bool m_recordsNext = false;
 };

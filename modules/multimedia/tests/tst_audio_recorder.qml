@@ -1,4 +1,6 @@
+import QtQml 2.15
 import QtTest 1.15
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Multimedia 1.0
 import Testing 1.0
 
@@ -6,6 +8,7 @@ TestCase {
     name: "AudioRecorder"
 
     AudioRecorder { id: recorder }
+    Component { id: recorders; AudioRecorder { input: "alsa:null"; containerFormat: "audio/x-wav"; codec: "audio/x-raw" } }
     SignalSpy { id: settingsChanges; target: recorder; signalName: "audioSettingsChanged" }
 
     function test_settingsKeepEachOther() {
@@ -16,19 +19,37 @@ TestCase {
         compare([recorder.sampleRate, settingsChanges.count], [8000, 2])
     }
 
-    function test_recordsSilence() {
-        const path = TestFiles.temporaryFolder() + "/note.wav"
+    function test_recordsSilenceAlsoAfterAFailure() {
         recorder.input = "alsa:null"
         recorder.containerFormat = "audio/x-wav"
         recorder.codec = "audio/x-raw"
-        recorder.outputLocation = TestFiles.url(path)
+        recorder.outputLocation = "file:///missing/card/note.wav"
         recorder.record()
-        tryCompare(recorder, "status", AudioRecorder.RecordingStatus, 30000)
-        tryVerify(() => recorder.duration > 0, 30000)
-        recorder.stop()
-        tryVerify(() => recorder.status !== AudioRecorder.RecordingStatus
-                        && recorder.status !== AudioRecorder.FinalizingStatus, 30000)
-        compare([recorder.errorString, TestFiles.readText(path).slice(0, 4)], ["", "RIFF"])
+        tryVerify(() => recorder.error !== AudioRecorder.NoError && recorder.state === AudioRecorder.StoppedState)
+
+        const folder = TestFiles.temporaryFolder()
+        const notes = ["/one.wav", "/two.wav", "/three.wav"].map(name => folder + name)
+        for (const note of notes) { // each at once after the one before
+            recorder.outputLocation = TestFiles.url(note)
+            recorder.record()
+            tryVerify(() => recorder.status === AudioRecorder.RecordingStatus && recorder.duration > 0, 30000)
+            recorder.stop()
+        }
+        tryVerify(() => recorder.status !== AudioRecorder.FinalizingStatus, 30000)
+        compare([recorder.errorString].concat(notes.map(note => TestFiles.readText(note).slice(0, 4))),
+                ["", "RIFF", "RIFF", "RIFF"])
+    }
+
+    function test_aRecordingOutlivesItsRecorder() {
+        const folder = Velmora.fileFolder(TestFiles.temporaryFolder())
+        const leaving = recorders.createObject(null, { outputLocation: folder.fileUrl("left.wav") })
+        leaving.record()
+        tryVerify(() => leaving.duration > 0, 30000)
+        leaving.destroy()
+        tryVerify(() => { // the length of the sound is written last
+            const file = folder.readFile("left.wav")
+            return file.byteLength > 44 && new DataView(file).getUint32(40, true) === file.byteLength - 44
+        }, 30000)
     }
 
     function test_saysWhyItCannotRecord() {
