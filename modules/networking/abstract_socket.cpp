@@ -64,10 +64,12 @@ void AbstractSocket::sendData(const QJSValue& data) {
 
 void AbstractSocket::onReadyRead() {
     constexpr qint64 longestLine = 1 << 20;
-    while (m_textMode && (m_socket->canReadLine() || m_socket->bytesAvailable() >= longestLine)) {
-        QByteArray line = m_socket->readLine(longestLine);
-        emit dataReceived(StringUtility::toString(line.replace("\r\n", "\n"), m_textEncoding));
-    }
+    while (m_textMode && (m_socket->canReadLine() || m_socket->bytesAvailable() >= longestLine))
+        receiveLine(m_socket->readLine(longestLine));
     if (!m_textMode && m_socket->bytesAvailable() > 0)
         emit dataReceived(m_socket->readAll());
+}
+
+void AbstractSocket::receiveLine(QByteArray line) {
+    emit dataReceived(StringUtility::toString(line.replace("\r\n", "\n"), m_textEncoding));
 }

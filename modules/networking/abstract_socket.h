@@ -126,6 +126,7 @@ protected:
     QAbstractSocket& socket() const { return *m_socket; }
     TextEncoding textEncoding() const { return m_textEncoding; }
     virtual void onReadyRead();
+    void receiveLine(QByteArray line);
 
 private:
     std::unique_ptr<QAbstractSocket> m_socket;

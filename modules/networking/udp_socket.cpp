@@ -58,16 +58,30 @@ bool UdpSocket::changeMembership(MembershipChange change, const QJSValue& groupA
     return changed;
 }
 
+// By datagrams when connected, too: Qt finds no lines in them, and would cut long ones short.
 void UdpSocket::onReadyRead() {
-    if (state() != StateBound)
-        return AbstractSocket::onReadyRead();
-    while (state() == StateBound && udp().hasPendingDatagrams()) {
+    while ((state() == StateBound || state() == StateConnected) && udp().hasPendingDatagrams()) {
         const QNetworkDatagram datagram = udp().receiveDatagram();
         if (!datagram.isValid())
             break;
+        if (state() == StateConnected) {
+            receiveStream(datagram.data());
+            continue;
+        }
         const QVariant content = textEncoding() < 0
                                      ? QVariant(datagram.data())
                                      : StringUtility::toString(datagram.data(), textEncoding());
         emit datagramReceived(content, datagram.senderAddress().toString(), datagram.senderPort());
+    }
+}
+
+void UdpSocket::receiveStream(const QByteArray& bytes) {
+    if (!textMode() && !bytes.isEmpty())
+        emit dataReceived(bytes);
+    for (int start = 0, end = 0; textMode() && start < bytes.size(); start = end) {
+        end = bytes.indexOf('\n', start) + 1;
+        if (end == 0)
+            end = bytes.size(); // what ends with its datagram is a line
+        receiveLine(bytes.mid(start, end - start));
     }
 }

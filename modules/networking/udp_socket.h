@@ -6,7 +6,7 @@
 #include <QUdpSocket>
 
 // A socket for datagrams. Bound, it receives datagrams; connected to a host, it works like a
-// stream.
+// stream, where a line also ends with its datagram.
 class UdpSocket : public AbstractSocket {
     Q_OBJECT
     Q_PROPERTY(NetworkInterface* multicastInterface READ multicastInterface WRITE
@@ -21,7 +21,8 @@ public:
 
     // `address` is not looked up.
     Q_INVOKABLE void sendDatagram(const QJSValue& datagram, const QString& address, int port);
-    // Without an interface, on the system's default one.
+    // Without an interface, on the system's default one. For a group of IPv4, bind to
+    // `Networking.anyIPv4Address`: a socket that is bound to all addresses cannot join it.
     Q_INVOKABLE bool joinMulticastGroup(const QJSValue& groupAddress,
                                         NetworkInterface* networkInterface = nullptr);
     Q_INVOKABLE bool leaveMulticastGroup(const QJSValue& groupAddress,
@@ -40,6 +41,7 @@ private:
 
     QUdpSocket& udp() const { return static_cast<QUdpSocket&>(socket()); }
     bool isOpen() const;
+    void receiveStream(const QByteArray& bytes);
     bool changeMembership(MembershipChange change, const QJSValue& groupAddress,
                           const NetworkInterface* networkInterface);
 };

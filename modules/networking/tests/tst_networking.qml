@@ -1,3 +1,4 @@
+import QtQml 2.15
 import QtTest 1.15
 import Kartix.Velmora.Networking 1.0
 import Testing 1.0
@@ -9,6 +10,7 @@ TestCase {
     TcpSocket { id: tcp; property var received: []; onDataReceived: received.push(data) }
     UdpSocket { id: sender }
     UdpSocket { id: receiver }
+    Component { id: sockets; UdpSocket {} }
     NetworkHost { id: host }
     NetworkAddress { id: subnet; address: "127.0.0.0" }
     SignalSpy { id: datagrams; target: receiver; signalName: "datagramReceived" }
@@ -40,6 +42,25 @@ TestCase {
         tryCompare(datagrams, "count", 3)
         compare(Array.from(new Uint8Array(datagrams.signalArguments[2][0])), [0, 255])
         verify(!receiver.joinMulticastGroup(""))
+    }
+
+    function test_aConnectedUdpSocketReceives() {
+        const peer = createTemporaryObject(sockets, this)
+        const replies = []
+        sender.dataReceived.connect(data => replies.push(data))
+        verify(peer.bind(Networking.localHostAddress))
+        sender.connectToHost("127.0.0.1", peer.localPort)
+        tryCompare(sender, "state", UdpSocket.StateConnected)
+        peer.sendDatagram("one\r\ntwo", "127.0.0.1", sender.localPort)
+        tryVerify(() => replies.length === 2)
+        compare(replies, ["one\n", "two"])
+
+        sender.textMode = false
+        for (const size of [1, 40000])
+            peer.sendDatagram("x".repeat(size), "127.0.0.1", sender.localPort)
+        tryVerify(() => replies.length === 4)
+        compare(replies[3].byteLength, 40000)
+        sender.close()
     }
 
     function test_addresses() {
