@@ -6,7 +6,7 @@
 FileSystemWatcher::FileSystemWatcher(QObject* parent) : VelmoraObject(parent) {
     connect(&m_watcher, &QFileSystemWatcher::fileChanged, this, &FileSystemWatcher::onFileChanged);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this,
-            &FileSystemWatcher::folderChanged);
+            &FileSystemWatcher::onFolderChanged);
 }
 
 void FileSystemWatcher::onFileChanged(const QString& path) {
@@ -14,6 +14,13 @@ void FileSystemWatcher::onFileChanged(const QString& path) {
     if (!files().contains(path) && !(QFileInfo::exists(path) && m_watcher.addPath(path)))
         announce(true, false);
     emit fileChanged(path);
+}
+
+void FileSystemWatcher::onFolderChanged(const QString& path) {
+    // Qt drops a folder that is gone, even if there is a new one by now.
+    if (!folders().contains(path) && !(QFileInfo(path).isDir() && m_watcher.addPath(path)))
+        announce(false, true);
+    emit folderChanged(path);
 }
 
 QStringList FileSystemWatcher::paths() const {

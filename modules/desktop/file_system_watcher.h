@@ -37,6 +37,7 @@ signals:
 
 private:
     void onFileChanged(const QString& path);
+    void onFolderChanged(const QString& path);
     void announce(bool ofFiles, bool ofFolders);
     void removeAll();
 

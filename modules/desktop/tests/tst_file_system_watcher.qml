@@ -26,4 +26,19 @@ TestCase {
         verify(watcher.removePath("~/notes"))
         compare(watcher.files.length, 0)
     }
+
+    function test_followsAFolderThatIsMadeAnew() {
+        const folder = Velmora.fileFolder("~/data")
+        verify(folder.makeFolder() && watcher.addPath("~/data"))
+        folderChanges.clear()
+        verify(folder.removeFolder() && folder.makeFolder())
+        tryVerify(() => folderChanges.count > 0)
+        verify(watcher.folders.includes(folder.path))
+        folderChanges.clear()
+        verify(folder.writeTextFile("new", ""))
+        tryVerify(() => folderChanges.count > 0)
+
+        verify(folder.removeFolder())
+        tryVerify(() => !watcher.folders.includes(folder.path))
+    }
 }
