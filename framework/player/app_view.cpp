@@ -87,6 +87,10 @@ bool AppView::loadApplet(const QString& path) {
         setMinimumHeight(minimum.height());
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Applet source:" << info.source();
     setSource(info.source());
+    // For an app without a size, Qt makes the window as large as its minimum: 0 high with just a
+    // width.
+    if (const QSize least = minimumSize(); size().isEmpty() && least.isEmpty() && !least.isNull())
+        resize(qMax(least.width(), least.height()), qMax(least.width(), least.height()));
     return true;
 }
 

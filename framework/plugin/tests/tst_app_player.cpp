@@ -34,6 +34,8 @@ private slots:
         QCOMPARE(view->minimumWidth(), 300);
         QCOMPARE(view->windowState(), Qt::WindowFullScreen);
         QVERIFY(view->isVisible() && view->flags().testFlag(Qt::FramelessWindowHint));
+        AppView plain(&player); // neither the app nor its description says how high it is
+        QVERIFY(plain.loadApplet(folder.path()) && !plain.size().isEmpty());
         QMetaObject::invokeMethod(view->rootObject(), "quit");
         QTRY_VERIFY(!view->isVisible());
     }
