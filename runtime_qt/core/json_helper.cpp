@@ -8,7 +8,9 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <cmath>
+#include <optional>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -191,6 +193,18 @@ void write_JSON_value(const QVariant& value, QString& out) {
     }
 }
 
+// Nothing for another escape, or none.
+std::optional<char16_t> escaped_unit_at(const QByteArray& json, int place) {
+    if (place + 6 > json.size())
+        return std::nullopt;
+    const char* const escape = json.constData() + place;
+    std::uint16_t unit = 0;
+    if (escape[0] != '\\' || escape[1] != 'u' ||
+        std::from_chars(escape + 2, escape + 6, unit, 16).ptr != escape + 6)
+        return std::nullopt;
+    return unit;
+}
+
 Reply_code code_of_details(const QVariantList& details) {
     for (const QVariant& element : details) {
         const QString detail = element.toString();
@@ -214,6 +228,30 @@ bool JSON_helper::load_JSON(QVariantMap& map, const QString& text) {
 bool JSON_helper::load_JSON_utf8(QVariantMap& map, const QByteArray& text) {
     return read_root_object(text,
                             [&](JSON_iterator& json) { Tree_reader(json).read_members(map, 1); });
+}
+
+void JSON_helper::remove_unreadable_characters(QByteArray& json) {
+    if (json.startsWith("\xEF\xBB\xBF"))
+        json.remove(0, 3);
+
+    QByteArray readable;
+    int copied = 0;
+    for (int place = 0; (place = json.indexOf('\\', place)) >= 0;) {
+        const std::optional<char16_t> unit = escaped_unit_at(json, place);
+        if (!unit) {
+            place += 2;
+        } else if (*unit != 0 && !QChar::isSurrogate(*unit)) {
+            place += 6;
+        } else if (QChar::isHighSurrogate(*unit) &&
+                   QChar::isLowSurrogate(escaped_unit_at(json, place + 6).value_or(0))) {
+            place += 12;
+        } else {
+            readable.append(json.constData() + copied, place - copied);
+            copied = place += 6;
+        }
+    }
+    if (copied > 0)
+        json = readable.append(json.constData() + copied, json.size() - copied);
 }
 
 QVariant JSON_helper::read_value(JSON_iterator& json) {

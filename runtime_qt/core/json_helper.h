@@ -37,6 +37,11 @@ public:
     // The same for bytes as they came from a server or a file.
     static bool load_JSON_utf8(QVariantMap& map, const QByteArray& text);
 
+    // Makes a server's JSON fit for all readers here, which would refuse the whole text for a byte
+    // order mark before it, an escaped null character or half of an escaped surrogate pair. Data
+    // has these from padded and from cut fields.
+    static void remove_unreadable_characters(QByteArray& json);
+
     // The value that starts at the iterator's current token, which is left on the value's last one.
     // For readers that stream most of a document. Throws the core's JSON exceptions, or Exception.
     static QVariant read_value(Vorl_runtimecore::Common::JSON_iterator& json);

@@ -102,6 +102,8 @@ void Connect_message_sm::send_request_(Http_request request, On_reply on_reply) 
         message_.outcome_unknown = result.outcome_unknown;
         if (result.error == QNetworkReply::NoError) {
             reply_bytes_ = result.body;
+            if (message_.wants_json)
+                JSON_helper::remove_unreadable_characters(reply_bytes_);
             return (this->*on_reply)(JSON_helper::check_reply(reply_bytes_));
         }
         ServiceError error = result.service_error();

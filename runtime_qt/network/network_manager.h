@@ -32,7 +32,7 @@ public:
     Network_manager();
     ~Network_manager() override;
 
-    // Takes the proxy that is set up now. The first request does it otherwise.
+    // Optional: the first request does the same.
     bool init();
 
     // Runs a request to its end in a local event loop, signing in as needed, and returns the

@@ -43,6 +43,8 @@ QString Identity_manager_impl::cache_key_for_server_context(const QString& conte
         if (const QLatin1String text(prefix); key.startsWith(text))
             key.remove(0, text.size());
     }
+    while (key.endsWith(u'/')) // as in an address that the application gives for a whole server
+        key.chop(1);
     return key;
 }
 

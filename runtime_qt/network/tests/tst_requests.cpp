@@ -75,6 +75,7 @@ private slots:
             {"https://maps.test/sharing/rest/services/x", "maps.test"},
             {"https://maps.test/site/rest/info", "maps.test"},
             {"https://maps.test/site", "maps.test/site"},
+            {"https://maps.test/site/", "maps.test/site"},
             {"https://maps.www.test/a/b", "maps.www.test"},
         };
         for (const auto& [url, key] : cases) {
@@ -392,12 +393,19 @@ private slots:
                 return jsonReply("{\"name\":\"Roads\"}");
             return {.status = 407, .headers = {{"Proxy-Authenticate", "Basic realm=\"r\""}}};
         });
+        Network_manager manager;
+        const Connect_message question(7, QUrl("http://maps.test/a"), nullptr);
+        ProxySetup::setupProxy("127.0.0.1:1", QNetworkProxy::HttpProxy);
+        QVERIFY(!isRoads(manager.get_reply(question)));
         ProxySetup::setupProxy(proxy.url("/").url(), QNetworkProxy::HttpProxy, ann.get());
-        QVERIFY(isRoads(ask(QUrl("http://maps.test/a"))));
+        QVERIFY(isRoads(manager.get_reply(question)));
         ProxySetup::setupProxy("127.0.0.1:8080", QNetworkProxy::HttpProxy);
         QCOMPARE(Proxy_setup_impl::instance().username(), "ann");
         ProxySetup::setupProxy("elsewhere", QNetworkProxy::HttpProxy);
         QCOMPARE(Proxy_setup_impl::instance().password(), "");
+        ProxySetup::setupProxy("http://bob:a%40b@elsewhere:3128", QNetworkProxy::HttpProxy);
+        QCOMPARE(Proxy_setup_impl::instance().username(), "bob");
+        QCOMPARE(Proxy_setup_impl::instance().password(), "a@b");
     }
 
     void eachOf200RequestsToAHostileServerEndsOnce() {

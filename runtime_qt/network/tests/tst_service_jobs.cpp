@@ -88,6 +88,15 @@ private slots:
         QCOMPARE(*run(cause_of_failure(request)), Cause::no_answer);
     }
 
+    void oneUnreadableCharacterDoesNotCostTheReply() {
+        ScriptedServer server;
+        server.answer("*", jsonReply("\xEF\xBB\xBF"
+                                     R"({"a":"x\u0000y\ud83dz\\u0000\ud83d\ude00\u0000"})"));
+        const auto reply = run(request_json(to(server)));
+        QVERIFY2(reply, qPrintable(error.details()));
+        QCOMPARE(reply->value("a").toString(), "xyz\\u0000😀");
+    }
+
     void challengesAreAnsweredWithoutASecondDelivery_data() {
         QTest::addColumn<bool>("byProxy");
         QTest::newRow("server") << false;

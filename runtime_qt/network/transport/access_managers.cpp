@@ -19,7 +19,7 @@ constexpr auto credentials_attribute = QNetworkRequest::User;
 
 QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request,
                                                 const Shared_credentials& credentials) {
-    Account account{{}, {}, request.url().userInfo()};
+    Account account{{}, {}, request.url().userInfo(), Proxy_setup_impl::instance().proxy()};
     if (credentials) {
         request.setAttribute(credentials_attribute, QVariant::fromValue(credentials));
         const Credential_values values = credentials->values();
@@ -38,9 +38,8 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
     entry.account = account;
 
     // Qt answers the proxy's challenge with the account that the proxy object holds.
-    if (const QNetworkProxy proxy = Proxy_setup_impl::instance().proxy();
-        !proxy.hostName().isEmpty())
-        entry.manager.setProxy(proxy);
+    if (!account.proxy.hostName().isEmpty())
+        entry.manager.setProxy(account.proxy);
 
     const auto answer_challenge = [account](QNetworkReply* reply, QAuthenticator* authenticator) {
         // A second challenge means that the account was refused; unanswered, it fails the request.

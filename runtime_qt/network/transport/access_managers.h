@@ -3,6 +3,7 @@
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
 #include <QNetworkAccessManager>
+#include <QNetworkProxy>
 
 #include <list>
 
@@ -12,7 +13,7 @@ namespace VorlRuntimeQt {
 //
 // One of Qt's access managers remembers every sign-in and every ignored certificate error, and
 // applies them to whatever it sends next. So each account has a manager of its own, and a manager
-// that has met a certificate error gets no further request.
+// that has met a certificate error gets no further request. Nor does one with an earlier proxy.
 class Access_managers {
 public:
     // Lets `credentials`, which may be null, answer the request's HTTP challenge, and returns the
@@ -23,7 +24,8 @@ private:
     struct Account {
         QString username;
         QString password;
-        QString user_info; // of the URL
+        QString user_info;   // of the URL
+        QNetworkProxy proxy; // the one set up now
 
         bool operator==(const Account&) const = default;
     };

@@ -46,7 +46,10 @@ void Proxy_setup_impl::setup_proxy(const QString& host, int port, QNetworkProxy:
 void Proxy_setup_impl::setup_proxy(const QString& address, QNetworkProxy::ProxyType type,
                                    UserCredentials* credentials) {
     const QUrl url(address.contains("://") ? address : "//" + address);
-    setup_proxy(url.host(), url.port(0), type, credentials);
+    UserCredentials named;
+    named.setUserAccount(url.userName(QUrl::FullyDecoded), url.password(QUrl::FullyDecoded));
+    const bool names_account = !credentials && !named.userName().isEmpty();
+    setup_proxy(url.host(), url.port(0), type, names_account ? &named : credentials);
 }
 
 QNetworkProxy Proxy_setup_impl::proxy() const {

@@ -8,15 +8,15 @@ namespace VorlRuntimeQt {
 
 class UserCredentials;
 
-// The proxy through which the runtime's requests go. A network manager takes it when it is
-// initialised, so set it before layers are. For any thread.
+// The proxy through which the runtime's requests go, from the next one on. For any thread.
 class ProxySetup {
 public:
     static void setupProxy(const QNetworkProxy& proxy);
     // Without credentials the earlier account stays, provided the host is the same.
     static void setupProxy(const QString& host, int port, QNetworkProxy::ProxyType type,
                            UserCredentials* credentials = nullptr);
-    // "[scheme://]host[:port][/]"; the scheme is not looked at.
+    // "[scheme://][user:password@]host[:port][/]"; the scheme is not looked at. Credentials win
+    // over the account in the address.
     static void setupProxy(const QString& address, QNetworkProxy::ProxyType type,
                            UserCredentials* credentials = nullptr);
 };

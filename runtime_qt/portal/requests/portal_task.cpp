@@ -297,6 +297,9 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
 }
 
 void PortalTask::take_answer_(const Http_result& result) {
+    if (wants_json_())
+        JSON_helper::remove_unreadable_characters(content_);
+
     // An item's data may be JSON too, but a refusal is small and has nothing but its error.
     QVariantMap members;
     const bool is_object = (wants_json_() || content_.size() <= Reply_body::largest_refusal) &&
