@@ -1,5 +1,6 @@
 #include "core/geometry/references/coordinate_system_cache.h"
 
+#include "core/geometry/references/foreign_projections.h"
 #include "core/geometry/references/foreign_spellings.h"
 #include "core/geometry/references/object_cache_table.h"
 #include "core/pe_rs/facade/factory.h"
@@ -115,6 +116,11 @@ Values parse_systems(const std::string& text) {
     Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
     if (!horizontal)
         horizontal = by_code_of_unreadable_text(text);
+    const bool may_be_turned = text.find("PROJECTION[\"Krovak\"") != text.npos;
+    if (!horizontal || may_be_turned) {
+        if (const std::string own = with_own_projection(text); !own.empty())
+            horizontal.reset(PE::PeCoordsys::fromString(own.c_str()));
+    }
     if (!horizontal)
         throw_invalid_argument_exception("unknown wkt");
     const Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));

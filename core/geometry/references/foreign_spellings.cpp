@@ -100,7 +100,8 @@ Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
     if (named && numbers_agree(system, *named) && named->getGeogcs()->isEqual(geographic.get()))
         return named;
     // Other programs tell its kinds apart by their axes, which the engine does not read.
-    if (name_of(*system.getProjection()) == "Krovak")
+    if (name_of(*system.getProjection()) == "Krovak" &&
+        !system.getParameters()[PE_SLOT_XY_PLANE_ROTATION])
         throw_invalid_argument_exception(
             "a Krovak projection in this spelling needs its EPSG code");
     PE::PeParameter* parameters[PE_PARM_MAX] = {};

@@ -1,9 +1,12 @@
+#include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/default_transformations.h"
 #include "core/geometry/references/tests/support.h"
 #include "testing/temporary_folder.h"
 
 #include <proj.h>
+
+#include <regex>
 
 namespace Vorl_runtimecore::Geometry::Reference_tests {
 namespace {
@@ -211,12 +214,6 @@ TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
                            2263, 3035, 3857})
         EXPECT_EQ(Spatial_reference::create(text_by_proj(code).c_str())->get_latest_ID(), code);
 
-    EXPECT_THROW(Spatial_reference::create(replaced(text_by_proj(28992), "155000", "0").c_str()),
-                 Invalid_argument_exception);
-    const std::string krovak =
-        replaced(replaced(text_by_proj(5514), R"("5514")", R"("1")"), "East North", "mine");
-    EXPECT_THROW(Spatial_reference::create(krovak.c_str()), Invalid_argument_exception);
-
     const auto unnumbered = Spatial_reference::create(
         R"(GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],)"
         R"(PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]])");
@@ -227,6 +224,39 @@ TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
         Spatial_reference::create(replaced(text_by_proj(27700), "400000", "0").c_str());
     EXPECT_LE(edited->get_ID(), 0);
     EXPECT_TRUE(edited->get_GCS()->equal_horizontal(*sr(4277)));
+}
+
+// Somebody's own system has neither a code nor a known name. A place in each, to tell it by.
+TEST(Spatial_references, are_read_in_the_words_of_other_programs) {
+    struct Case {
+        int code;
+        Point_2D place;
+    };
+    const Case cases[] = {{2263, {-74, 40.7}}, {3003, {9, 45}},      {3031, {30, -80}},
+                          {3035, {12, 50}},    {3395, {8, -20}},     {3577, {140, -30}},
+                          {3857, {8, 47}},     {2056, {8, 47}},      {5041, {40, 85}},
+                          {5514, {14, 50}},    {3002, {119, -4}},    {28992, {5, 52}},
+                          {29873, {114, 4}},   {30200, {-61, 10.5}}, {22234, {22, -30}},
+                          {24100, {-77, 18}},  {3388, {51, 42}}};
+    const std::regex authority(R"re(,\s*AUTHORITY\["[^"]*","[^"]*"\])re"),
+        name(R"re(PROJCS\["[^"]*")re");
+    for (const auto& [code, place] : cases) {
+        const std::string text = std::regex_replace(
+            std::regex_replace(text_by_proj(code), authority, ""), name, "PROJCS[\"mine\"");
+        const auto position_in = [&](const std::shared_ptr<Spatial_reference>& reference) {
+            Point_2D point = place;
+            EXPECT_EQ(Operator_project::local()->transform(reference->get_GCS_to_SR_transform(),
+                                                           &point, 1, &point),
+                      1u);
+            return point;
+        };
+        EXPECT_LT(Point_2D::distance(position_in(Spatial_reference::create(text.c_str())),
+                                     position_in(sr(code))),
+                  1e-3)
+            << text;
+    }
+    const std::string damaged = replaced(text_by_proj(3395), "meridian\",0", "meridian\",x");
+    EXPECT_THROW(Spatial_reference::create(damaged.c_str()), Invalid_argument_exception);
 }
 
 } // namespace Vorl_runtimecore::Geometry::Reference_tests
