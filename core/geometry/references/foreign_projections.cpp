@@ -103,14 +103,18 @@ private:
     std::vector<std::pair<std::string_view, double>> parameters_;
 };
 
-// Those that differ in nothing but the name.
+// Those that differ in nothing but names. World maps are missing on purpose: the engine draws them
+// on a sphere of another size.
 constexpr std::pair<std::string_view, std::string_view> projection_names[] = {
     {"Albers_Conic_Equal_Area", "Albers"},
+    {"Azimuthal_Equidistant", "Azimuthal_Equidistant"},
     {"Cassini_Soldner", "Cassini"},
+    {"Equidistant_Conic", "Equidistant_Conic"},
+    {"Lambert_Azimuthal_Equal_Area", "Lambert_Azimuthal_Equal_Area"},
     {"Lambert_Conformal_Conic_1SP", "Lambert_Conformal_Conic"},
     {"Lambert_Conformal_Conic_2SP", "Lambert_Conformal_Conic"},
     {"Oblique_Stereographic", "Double_Stereographic"},
-    {"VanDerGrinten", "Van_der_Grinten_I"},
+    {"Sinusoidal", "Sinusoidal"},
 };
 
 // The parallel at which a Mercator map with this scale on the equator is true to scale.
@@ -169,18 +173,22 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
     text.rename("longitude_of_center", "Central_Meridian");
     if (name == "Mercator_1SP" || name == "Mercator_2SP")
         return use_own_mercator(text, geographic);
-    if (text.has_extension() || name == "Equirectangular") // of which there are two kinds
+    if (text.has_extension())
         return false;
+    if (name == "Polar_Stereographic")
+        return use_own_polar_stereographic(text, geographic);
     if (name == "Transverse_Mercator_South_Orientated") { // which the engine has as a half turn
         text.projection = "Transverse_Mercator";
         text.set("scale_factor", -text.get("scale_factor", 1));
+        return true;
     }
-    if (name == "Polar_Stereographic")
-        return use_own_polar_stereographic(text, geographic);
-    for (const auto& [foreign, own] : projection_names)
-        if (name == foreign)
+    for (const auto& [foreign, own] : projection_names) {
+        if (name == foreign) {
             text.projection = own;
-    return true;
+            return true;
+        }
+    }
+    return false;
 }
 
 } // namespace
