@@ -5,6 +5,9 @@
 #include "runtime_qt/services/base/service_json.h"
 
 #include <QDateTime>
+#include <QUuid>
+
+#include <climits>
 
 namespace VorlRuntimeQt {
 
@@ -40,6 +43,21 @@ bool is_field_type(int type) {
 
 const Field_type_row& row_of(FieldType type) {
     return field_types[is_field_type(type) ? type : FieldTypeNoType];
+}
+
+// Invalid for a value that is neither a number nor a date's text.
+QDateTime attribute_date(const QVariant& value) {
+    bool is_number = false;
+    const qint64 milliseconds = value.toLongLong(&is_number);
+    return is_number ? QDateTime::fromMSecsSinceEpoch(milliseconds)
+                     : QDateTime::fromString(value.toString(), Qt::ISODateWithMs).toLocalTime();
+}
+
+// Qt would cut a number that is too large, and make a null id of any other text.
+bool can_hold(QVariant::Type target, const QVariant& value) {
+    if (target == QVariant::Int)
+        return value.toDouble() >= INT_MIN && value.toDouble() <= INT_MAX;
+    return target != QVariant::Uuid || !value.toUuid().isNull();
 }
 
 } // namespace
@@ -134,12 +152,15 @@ bool Field::convertValueType(QVariant& value, FieldType type) {
     if (value.type() == target)
         return true;
     if (type == FieldTypeDate) {
-        if (!value.isNull())
-            value = QDateTime::fromMSecsSinceEpoch(value.toLongLong());
-        return true;
+        if (value.isNull())
+            return true;
+        const QDateTime date = attribute_date(value);
+        if (date.isValid())
+            value = date;
+        return date.isValid();
     }
     return target != QVariant::Invalid && value.canConvert(int(target)) &&
-           value.convert(int(target));
+           can_hold(target, value) && value.convert(int(target));
 }
 
 } // namespace VorlRuntimeQt

@@ -65,7 +65,8 @@ public:
     static FieldType intToFieldType(int code);
 
     // Converts a value to what the field holds, and says whether that worked. A date comes from
-    // milliseconds since the epoch; a null date stays null.
+    // milliseconds since the epoch or from an ISO text; a null date stays null. What the field's
+    // type cannot hold stays as it is, but a text that is no number becomes null.
     static bool convertValueType(QVariant& value, FieldType type);
 
 private:

@@ -152,7 +152,11 @@ TEST(Field, TypesValues) {
         QVariant result;
     } cases[] = {{86400000, FieldTypeDate, true, at(86400000)},
                  {{}, FieldTypeDate, true, {}},
+                 {"1970-01-02T00:00:00Z", FieldTypeDate, true, at(86400000)},
+                 {"soon", FieldTypeDate, false, "soon"},
                  {"12", FieldTypeInteger, true, 12},
+                 {5'000'000'000LL, FieldTypeInteger, false, 5'000'000'000LL},
+                 {"none", FieldTypeGuid, false, "none"},
                  {12, FieldTypeObjectId, true, 12LL},
                  {12, FieldTypeNoType, false, 12},
                  {12, FieldTypeRaster, false, 12}};
