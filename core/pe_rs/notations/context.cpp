@@ -12,6 +12,8 @@ pe_not_info_t::pe_not_info_t(const pe_object_t* gcs) {
     const double unit_factor = pe_angunit_factor(pe_geogcs_unit(gcs));
     if (!pe_eq(unit_factor, PE_RADIANS_PER_DEGREE))
         degrees_per_unit = unit_factor / PE_RADIANS_PER_DEGREE;
+    if (pe_geogcs_p(gcs))
+        prime_meridian = pe_primem_longitude(pe_geogcs_primem(gcs));
     pe_coordsys_spheroid_pair(gcs, sph);
 }
 
@@ -56,7 +58,7 @@ Degrees Grid_projection::inverse(const double* sph, Grid_point point) {
 }
 
 std::optional<Degrees> to_degrees(const pe_not_info_t& info, const double* point) {
-    double lon = point[0] * info.degrees_per_unit;
+    double lon = point[0] * info.degrees_per_unit + info.prime_meridian;
     const double lat = point[1] * info.degrees_per_unit;
     if (!std::isfinite(lon) || !std::isfinite(lat))
         return std::nullopt;
@@ -66,6 +68,11 @@ std::optional<Degrees> to_degrees(const pe_not_info_t& info, const double* point
             lon -= std::copysign(360, lon);
     }
     return Degrees{lon, std::clamp(lat, -90.0, 90.0)};
+}
+
+Degrees from_greenwich(const pe_not_info_t& info, Degrees point) {
+    const double lon = point.lon - info.prime_meridian;
+    return {std::abs(lon) > 180 ? lon - std::copysign(360, lon) : lon, point.lat};
 }
 
 bool store_point(const pe_not_info_t& info, const pe_not_result_t& result, double* point) {

@@ -135,6 +135,7 @@ struct pe_not_info_t {
     bool utm_hemisphere_letters = false;
 
     double degrees_per_unit = 1;
+    double prime_meridian = 0; // the system's own, in degrees from Greenwich
     double sph[2] = {6378137, 0.006694379990141317};
     Pe_notations::Grid_projection utm{Pe_notations::Grid_projection::utm};
     Pe_notations::Grid_projection ups_north{Pe_notations::Grid_projection::ups_north};
@@ -150,8 +151,12 @@ pe_not_reader_t pe_not_dms_to_lat_lon, pe_not_ddp_to_lat_lon, pe_not_gars_to_lat
 
 namespace Pe_notations {
 
-// Within ±180° and ±90°; nothing for a point that is not finite.
+// From the system's prime meridian to Greenwich. Within ±180° and ±90°; nothing for a point that is
+// not finite.
 std::optional<Degrees> to_degrees(const pe_not_info_t& info, const double* point);
+
+// The reverse, for what a grid reference names.
+Degrees from_greenwich(const pe_not_info_t& info, Degrees point);
 
 // Stores the result in the system's unit, or NaN; says which.
 bool store_point(const pe_not_info_t& info, const pe_not_result_t& result, double* point);

@@ -35,7 +35,9 @@ void write_angle(Text& text, double angle, std::size_t degree_width, int fields,
 int write_degree_texts(const pe_object_t* gcs, int n, const double (*points)[2], int fields,
                        int precision, char* const* strings) {
     precision = std::clamp(precision, 0, 16);
-    return write_texts(pe_not_info_t(gcs), n, points, strings, [=](Degrees point, Text& text) {
+    pe_not_info_t info(gcs);
+    info.prime_meridian = 0; // unlike grid references, degrees stay the system's own
+    return write_texts(info, n, points, strings, [=](Degrees point, Text& text) {
         write_angle(text, point.lat, 2, fields, precision);
         text << (point.lat >= 0 ? 'N' : 'S') << ' ';
         write_angle(text, point.lon, 3, fields, precision);

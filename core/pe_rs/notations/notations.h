@@ -3,8 +3,9 @@
 // Geographic positions as text, and back. All functions are reentrant and heed no locale.
 //
 // Points are {longitude, latitude} in the angular unit of `gcs`, on its spheroid and counted from
-// its prime meridian; a null `gcs` stands for WGS 84 in degrees. Each function returns how many of
-// its `n` items it converted, and 0 for a null array.
+// its prime meridian; a null `gcs` stands for WGS 84 in degrees. So are texts in degrees, but the
+// zones and squares of the grids count from Greenwich whatever the system. Each function returns
+// how many of its `n` items it converted, and 0 for a null array.
 //
 // Writers fill the caller's buffers, of the sizes below, and skip null ones. They bring longitudes
 // into ±180° and clamp latitudes. A point that is not finite or lies outside the notation's grid

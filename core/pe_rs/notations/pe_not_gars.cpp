@@ -36,8 +36,8 @@ pe_not_result_t pe_not_gars_to_lat_lon(pe_not_info_t& info, std::string_view tex
 
     const int size = text.size() == 5 ? 6 : text.size() == 6 ? 3 : 1; // in steps of 5′
     const double inset = info.gars_center ? size / 2.0 : 0;
-    return Degrees{(6 * (column - 360) + quadrant % 2 * 3 + key % 3 + inset) / 12,
-                   (6 * (row - 180) + quadrant / 2 * 3 + key / 3 + inset) / 12};
+    return from_greenwich(info, {(6 * (column - 360) + quadrant % 2 * 3 + key % 3 + inset) / 12,
+                                 (6 * (row - 180) + quadrant / 2 * 3 + key / 3 + inset) / 12});
 }
 
 int pe_geog_to_gars(const pe_object_t* gcs, int n, const double (*points)[2],

@@ -20,7 +20,7 @@ struct Georef_coordinate {
 } // namespace
 } // namespace Pe_notations
 
-pe_not_result_t pe_not_georef_to_lat_lon(pe_not_info_t&, std::string_view text) {
+pe_not_result_t pe_not_georef_to_lat_lon(pe_not_info_t& info, std::string_view text) {
     using namespace Pe_notations;
     text = Ascii::trim(text.substr(0, 63));
     while (!text.empty() && grid_letter_index(text.front()) < 0)
@@ -34,9 +34,9 @@ pe_not_result_t pe_not_georef_to_lat_lon(pe_not_info_t&, std::string_view text) 
 
     const std::size_t precision = (text.size() - 4) / 2;
     const double per_degree = 60.0 * powers_of_ten[precision - 2];
-    return Degrees{15 * zone - 180 + column +
-                       value_of_digits(text.substr(4, precision)) / per_degree,
-                   15 * band - 90 + row + value_of_digits(text.substr(4 + precision)) / per_degree};
+    return from_greenwich(
+        info, {15 * zone - 180 + column + value_of_digits(text.substr(4, precision)) / per_degree,
+               15 * band - 90 + row + value_of_digits(text.substr(4 + precision)) / per_degree});
 }
 
 int pe_geog_to_georef(const pe_object_t* gcs, int n, const double (*points)[2], int precision,

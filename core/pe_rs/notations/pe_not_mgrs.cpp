@@ -102,7 +102,7 @@ pe_not_result_t from_polar_reference(pe_not_info_t& info, const Mgrs_reference& 
         (north ? info.ups_north : info.ups_south)
             .inverse(info.sph, {origin + column * square_size + reference.within.easting,
                                 origin + reference.row * square_size + reference.within.northing});
-    return std::isnan(point.lat) ? std::nullopt : pe_not_result_t(point);
+    return std::isnan(point.lat) ? std::nullopt : pe_not_result_t(from_greenwich(info, point));
 }
 
 // The corner of a cell that reaches into its band may lie outside it, by up to its diagonal.

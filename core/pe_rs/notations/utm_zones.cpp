@@ -63,7 +63,8 @@ pe_not_result_t from_utm(pe_not_info_t& info, int zone, bool north, Grid_point p
             return std::nullopt;
     }
     const double lon = result.lon + central_meridian_of(zone);
-    return Degrees{std::abs(lon) > 180 ? lon - std::copysign(360, lon) : lon, result.lat};
+    return from_greenwich(info,
+                          {std::abs(lon) > 180 ? lon - std::copysign(360, lon) : lon, result.lat});
 }
 
 } // namespace Pe_notations

@@ -281,6 +281,35 @@ TEST(Notations, use_the_unit_of_the_system_and_skip_what_is_no_point) {
     EXPECT_TRUE(std::isnan(back[3][0]));
 }
 
+TEST(Notations, grids_count_from_greenwich_and_degrees_from_the_own_meridian) {
+    const System batavia(4211), from_jakarta(4813);
+    const double jakarta = 106 + 48 / 60.0 + 27.79 / 3600;
+    const auto check = [&](auto writer, auto reader, auto option, auto... options) {
+        for (const Place place : {Place{107.6, -6.9}, Place{-80, -6.9}, Place{107.6, -85}}) {
+            const Place own{std::remainder(place.lon - jakarta, 360), place.lat};
+            const std::string text = batavia.write(place, writer, options...);
+            EXPECT_EQ(from_jakarta.write(own, writer, options...), text);
+            const auto expected = text.empty() ? std::nullopt : batavia.read(text, reader, option);
+            if (expected) {
+                EXPECT_TRUE(is_at(from_jakarta.read(text, reader, option),
+                                  {std::remainder(expected->lon - jakarta, 360), expected->lat}))
+                    << text;
+            }
+        }
+    };
+    check(pe_geog_to_mgrs_extended, pe_mgrs_to_geog_extended, 0, 5, 0, 0);
+    check(pe_geog_to_utm, pe_utm_to_geog, 0, 0);
+    check(pe_geog_to_gars, pe_gars_to_geog, 0);
+    check(
+        pe_geog_to_georef,
+        [](auto gcs, int n, auto texts, int, auto points) {
+            return pe_georef_to_geog(gcs, n, texts, points);
+        },
+        0, 5, 0);
+    EXPECT_EQ(from_jakarta.write({1, -7}, pe_geog_to_dd, 0), "07S 001E");
+    EXPECT_TRUE(is_at(from_jakarta.read("07S 001E", pe_dd_to_geog), {1, -7}));
+}
+
 TEST(Notations, are_recognised_text_by_text) {
     const Place unread{NAN, NAN};
     const struct {
