@@ -225,6 +225,11 @@ std::optional<double> read_angle(std::string_view half, const Axis& axis,
     }
     if (count == 0)
         return std::nullopt;
+    // "-45 -30" repeats its sign. In "30 -16" another angle starts, or a sign would be lost.
+    const bool has_minus = is_among('-', tokens[0]);
+    if (!has_minus && std::any_of(tokens + 1, tokens + count,
+                                  [](std::string_view token) { return token.starts_with('-'); }))
+        return std::nullopt;
 
     double sign = 1; // the last one counts
     if (take_sign(tokens[0].front(), axis, sign))
