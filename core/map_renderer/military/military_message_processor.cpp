@@ -220,6 +220,28 @@ Military_message_processor::derive_geometry_(const Property_set& message,
         std::make_shared<Geometry::Multi_point>(points.data(), std::ssize(points)), map_reference_);
 }
 
+// Only areas have sizes: a radius, or a width. Any other area stays just as it is, for one that was
+// edited need not survive the way over its control points.
+Military_message_processor::Geometry_ptr Military_message_processor::resize_geometry_(
+    const Geometry_ptr& geometry, const Attribute_map& former, const Attribute_map& changes) const {
+    if (geometry->get_dimension() < 2)
+        return geometry;
+    Attribute_map changed = changes;
+    changed.insert(former.begin(), former.end());
+    const Attribute_map before = dictionary_attributes_({}, former);
+    const Geometry_ptr points =
+        dictionary_->get_control_points_from_geometry(before, geometry, map_reference_);
+    const auto shape_with = [&](const Attribute_map& attributes) {
+        return dictionary_->get_derived_geometry_from_control_points(attributes, points,
+                                                                     map_reference_);
+    };
+    const Geometry_ptr same = shape_with(before);
+    if (!same)
+        return geometry;
+    const Geometry_ptr resized = shape_with(dictionary_attributes_({}, changed));
+    return resized && resized->equals(*same) ? geometry : resized;
+}
+
 bool Military_message_processor::insert_message_(const std::string& id, const std::string& type,
                                                  const Property_set& message) {
     if (type.empty())
@@ -266,10 +288,14 @@ bool Military_message_processor::update_message_(int graphic_id, const Property_
     Attribute_map attributes = graphic_attributes_of(message, former);
     const bool changes_symbol = std::ranges::any_of(
         attributes, [](const auto& attribute) { return has_an_attribute_update(attribute.first); });
+    const Geometry_ptr geometry =
+        moves ? stamped : resize_geometry_(former_geometry, former, attributes);
+    if (!geometry)
+        return false;
     layer->set_attributes(graphic_id, std::move(attributes),
                           Graphics_container::Symbology_hint::unaffected, false);
-    if (moves) // a point keeps its sequences
-        layer->set_geometry(graphic_id, stamped);
+    if (geometry != former_geometry) // a point keeps its sequences
+        layer->set_geometry(graphic_id, geometry);
     if (changes_symbol)
         layer->set_symbol(graphic_id, nullptr);
     if (update_callback_)

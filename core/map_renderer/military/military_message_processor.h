@@ -79,6 +79,11 @@ private:
                                          const Attribute_map& former) const;
     Geometry_ptr derive_geometry_(const Property_set& message, const Attribute_map& former) const;
 
+    // The geometry itself, unless the changes give its control points another size. Null for a size
+    // that no shape can have.
+    Geometry_ptr resize_geometry_(const Geometry_ptr& geometry, const Attribute_map& former,
+                                  const Attribute_map& changes) const;
+
     // Null if its name is taken by another kind of layer.
     Graphics_layer_ptr get_layer_for_(const Message_type_info& info, Geometry_type kind);
     Graphics_layer_ptr create_layer_(const std::string& name, Geometry_type kind,

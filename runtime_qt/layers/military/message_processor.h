@@ -39,7 +39,8 @@ public:
     // This processor's child; null unless it is valid.
     SymbolDictionary* symbolDictionary() const { return dictionary_; }
 
-    // Whether it has been applied. One that has not has changed nothing.
+    // Whether it has been applied. One that has not has changed nothing. A graphic that the app
+    // itself has taken off its layer takes no updates; a "remove" frees its id for a new one.
     bool processMessage(const Message& message) const;
 
     // With the action "None", and the control points of the graphic as it is now. Empty for what

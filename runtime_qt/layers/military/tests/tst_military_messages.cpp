@@ -118,11 +118,19 @@ private slots:
         }
     }
 
-    void aMovedCircleKeepsItsRadius() {
+    void aCircleHasTheRadiusThatItWasGivenLast() {
         Scene scene(m_folder.path());
+        const auto height = [&] {
+            return scene.processor.graphic("c")->geometry().queryEnvelope().height();
+        };
         QVERIFY(scene.add("c", "GFFPATC-------X", "0,0", {{"Radius", 5000}}));
         QVERIFY(scene.send("c", "update", {{"_control_points", "100,0"}}));
-        QCOMPARE(scene.processor.graphic("c")->geometry().queryEnvelope().height(), 10000.0);
+        QCOMPARE(height(), 10000.0);
+        QVERIFY(scene.send("c", "update", {{"Radius", 300}}));
+        QCOMPARE(height(), 600.0);
+        QVERIFY(Testing::isNear(scene.place("c"), {100, 0}));
+        QVERIFY(!scene.send("c", "update", {{"Radius", 0}}));
+        QCOMPARE(scene.processor.createMessageFrom("c").property("Radius"), 300);
     }
 
     void aRefusedMessageChangesNothing() {
