@@ -245,7 +245,9 @@ LocalLocator::LocalLocator(const QString& path, const LocatorSettings& settings,
                                  settings.preloadDictionaries(), settings.cacheRelations(),
                                  settings.excludeRedundantRelations()});
     } catch (const Geocoding::Geocode_exception& error) {
-        qWarning() << "Geocode exception" << error.what() << path;
+        qWarning() << "Geocode exception" << error.what() << error.message().c_str() << path;
+    } catch (const Vorl_runtimecore::Common::Exception& error) {
+        qWarning() << "Exception." << error.what() << error.message().c_str() << path;
     } catch (const std::exception& error) {
         qWarning() << "Exception." << error.what() << path;
     }

@@ -36,13 +36,15 @@ void UTurn_recognizer::recognize_at(int record, Recognition_results& results) {
     if (record < last_end_ || !(is_passed_into_(record) || turns_at_stop))
         return;
     std::optional<int> end;
-    if (recognize_by_azimuths_(record))
+    if (recognize_by_azimuths_(record)) {
         end = record;
-    else if (const Candidate way = get_uturn_properties_(record);
-             check_recognition_preconditions_(way))
-        end = recognize_by_angle_in_sequence_(way);
-    if (!end && recognize_at_first_road_(record))
-        end = record;
+    } else if (record > last_end_) { // the way round of one U-turn is no road to turn back along
+        if (const Candidate way = get_uturn_properties_(record);
+            check_recognition_preconditions_(way))
+            end = recognize_by_angle_in_sequence_(way);
+        if (!end && recognize_at_first_road_(record))
+            end = record;
+    }
     if (!end)
         return;
 

@@ -19,7 +19,7 @@ void Plain_file::initialize(const std::string& path) {
         return;
     auto file = std::make_unique<Common::File_stream>(path, Common::File_stream::mode_read);
     if (!file->is_open())
-        throw Common::File_not_found_exception("", Common::Library::geocoding);
+        throw Common::File_not_found_exception(path, Common::Library::geocoding);
     stream_ = std::move(file);
 }
 

@@ -13,8 +13,16 @@ namespace {
 
 constexpr const char* loc_name_field = "Loc_name";
 
-[[noreturn]] void throw_invalid_composite() {
-    throw Invalid_locator_properties_exception("", Common::Library::geocoding);
+[[noreturn]] void throw_invalid_composite(std::string message = "") {
+    throw Invalid_locator_properties_exception(std::move(message), Common::Library::geocoding);
+}
+
+// Says which of many files is at fault.
+[[noreturn]] void throw_unopened_member(const std::string& id, const std::exception& error) {
+    std::string message = "Its member \"" + id + "\" cannot be opened: " + error.what();
+    if (const auto* known = dynamic_cast<const Common::Exception*>(&error))
+        message += ' ' + known->message();
+    throw_invalid_composite(std::move(message));
 }
 
 std::vector<std::string> property_values(const Locator_property_map& properties,
@@ -160,9 +168,9 @@ void Composite_locator::load_members_(const std::string& path,
                 create_locator(member_path(path, properties, prefix), settings, true, family);
             members_.push_back(
                 {std::move(locator), property_values(properties, prefix + ".Input"), id});
-        } catch (const std::exception&) {
+        } catch (const std::exception& error) {
             if (!skip_bad)
-                throw_invalid_composite();
+                throw_unopened_member(id, error);
         }
     }
 }

@@ -90,6 +90,17 @@ TEST_F(CompositeLocator, RefusesOrSkipsBadMembers) {
     EXPECT_THROW(open_both("Fields = Road"), Geocoding::Invalid_locator_properties_exception);
 }
 
+TEST_F(CompositeLocator, NamesTheFileThatKeepsItFromOpening) {
+    std::filesystem::remove(folder_.path() / "sub" / "far" / "far.lox");
+    try {
+        open_both();
+        FAIL() << "It opened without the data of a member.";
+    } catch (const Geocoding::Geocode_exception& error) {
+        EXPECT_THAT(error.message(),
+                    testing::AllOf(testing::HasSubstr("\"B\""), testing::HasSubstr("far.lox")));
+    }
+}
+
 TEST_F(CompositeLocator, MayHoldAnotherTwice) {
     open_both();
     const auto locator = Geocoder::create(write_text("outer", R"(
