@@ -1,5 +1,6 @@
 #include "core/sqlite_rs/functions/engine_systems.h"
 
+#include "core/geometry/references/foreign_projections.h"
 #include "core/pe_rs/factory/code_ranges.h"
 #include "core/pe_rs/factory/factory.h"
 #include "core/pe_rs/objects/attachments.h"
@@ -46,7 +47,11 @@ pe_object_ptr engine_system(std::int64_t code) {
 }
 
 pe_object_ptr parse_system(const std::string& text, const char* naming) {
-    return pe_object_ptr(pe_coordsys_from_string_auth(text.c_str(), naming));
+    const auto parse = [naming](const std::string& spelled) {
+        return pe_object_ptr(pe_coordsys_from_string_auth(spelled.c_str(), naming));
+    };
+    pe_object_ptr system = parse(text);
+    return system ? std::move(system) : parse(Geometry::with_own_projection(text));
 }
 
 int identify_system(pe_object_t& system) {

@@ -198,6 +198,14 @@ TEST(Wkt, SynonymsAreReadAsOwnNamesAndWrittenBack) {
     EXPECT_TRUE(pe_projcs_eq(read.get(), system.get()));
     EXPECT_EQ(text_of(read.get()), foreign);
     EXPECT_EQ(text_of(read.get(), PE_WKT_CANONICAL), utm33);
+
+    const std::string parameters =
+        parameter("False_Easting", "0.0") + parameter("False_Northing", "0.0") +
+        parameter("Central_Meridian", "3.0") + parameter("Standard_Parallel_1", "44.0") +
+        parameter("Standard_Parallel_2", "49.0") + parameter("Latitude_Of_Origin", "46.5");
+    for (const char* name : {"Lambert_Conformal_Conic_2SP", "Lambert Conic Conformal (2SP)"})
+        EXPECT_EQ(text_of(parse(projected(name, parameters)).get(), PE_WKT_CANONICAL),
+                  projected("Lambert_Conformal_Conic", parameters));
 }
 
 TEST(Wkt, KnownDefinitionsAreCorrectedOnlyAtTheTop) {

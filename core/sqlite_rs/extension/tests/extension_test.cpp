@@ -290,6 +290,16 @@ TEST(Geopackages, pass_their_own_check_until_they_are_damaged) {
          "MULTILINESTRING Z\n1 Part\nLINESTRING Z\n2 points\n1.00000000,2.00000000,3.00000000\n"
          "4.00000000,5.00000000,6.00000000\n"},
     });
+    // As GDAL writes it.
+    db.execute(
+        R"(INSERT INTO gpkg_spatial_ref_sys VALUES ('Europe', 3035, 'EPSG', 3035, 'PROJCS["ETRS89-)"
+        R"(extended / LAEA Europe",GEOGCS["ETRS89",DATUM["European_Terrestrial_Reference_System_)"
+        R"(1989",SPHEROID["GRS 1980",6378137,298.257222101]],PRIMEM["Greenwich",0],UNIT["degree",)"
+        R"(0.0174532925199433]],PROJECTION["Lambert_Azimuthal_Equal_Area"],PARAMETER[)"
+        R"("latitude_of_center",52],PARAMETER["longitude_of_center",10],PARAMETER[)"
+        R"("false_easting",4321000],PARAMETER["false_northing",3210000],UNIT["metre",1],)"
+        R"(AUTHORITY["EPSG","3035"]]', NULL))");
+    EXPECT_THAT(db.answer("SELECT CheckGpkgMetadata(NULL, 1)"), testing::Not(HasSubstr("3035")));
     db.execute("INSERT INTO wells VALUES (2, 'text'), (3, shape('MULTIPOINT (1 2)'));"
                "DROP TABLE gpkg_extensions; CREATE TABLE gpkg_extensions (table_name INT, extra);"
                "UPDATE gpkg_geometry_columns SET z = 3;"
