@@ -33,9 +33,8 @@ void Detail::expect_start(Common::JSON_parser& parser, JSON_token token) {
     const std::size_t offset = parser.current_token_start_index();
     if (token == JSON_token::start_array)
         throw Common::JSON_object_expecting_start_array_exception(text, offset,
-                                                                  Common::Library::common);
-    throw Common::JSON_object_expecting_start_object_exception(text, offset,
-                                                               Common::Library::common);
+                                                                  Common::Library::cim);
+    throw Common::JSON_object_expecting_start_object_exception(text, offset, Common::Library::cim);
 }
 
 std::string Detail::read_unknown(Common::JSON_parser& parser, const char* class_name,
