@@ -178,8 +178,6 @@ void Compound_file_storage::initialize(std::shared_ptr<Input_stream> file) {
         head.read_number<std::int32_t>(); // reserved
         item.name = read_item_name(head);
         item.is_storage = head.read_number<std::int32_t>() != 0;
-        if (item.size < 0 || item.size > file->size())
-            throw_unsupported_format("An item of the locator's data is larger than the file");
         ids_[item.name] = id;
     }
     head.read_number<std::uint32_t>(); // reserved
@@ -251,6 +249,8 @@ std::int32_t Compound_file_storage::read_segment(std::int32_t id, std::int64_t s
 void Compound_file_storage::list_segments_(File_item& item) {
     if (!item.segment_offsets.empty())
         return;
+    if (item.size < 0 || item.size > file_->size())
+        throw_unsupported_format("An item of the locator's data is larger than the file");
     std::vector<std::int64_t> offsets;
     std::vector<bool> visited(segments_.size());
     std::int32_t index = item.first_segment;

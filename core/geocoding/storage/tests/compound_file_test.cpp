@@ -12,14 +12,15 @@ namespace {
 
 struct Compound_layout {
     std::uint32_t segment_size = 4;
-    std::uint32_t item_count = 4;
+    std::uint32_t item_count = 5;
     std::uint32_t second_link = 0;
     std::uint32_t first_length = 4;
     std::int64_t head_link = 4200;
     std::size_t file_size = 5100;
 };
 
-// The long hidden name pushes the end of the head into a second block.
+// The long hidden name pushes the end of the head into a second block. The last item has no data,
+// which matters only to who opens it.
 Bits compound_file(const Compound_layout& layout) {
     Bits head;
     head.words({0, layout.segment_size, layout.item_count, 6});
@@ -27,6 +28,7 @@ Bits compound_file(const Compound_layout& layout) {
     head.put(0, 64).words({0, 0}).text("a").put(0, 8).words({0});
     head.put(10, 64).words({2, 0}).text("a").put(0, 8).words({0});
     head.put(11, 64).words({3, 0}).text("dir").put(0, 8).words({1});
+    head.put(-1, 64).words({~0u, 0}).text(".gone").put(0, 8).words({0});
     head.words({0});
     head.words({~0u, 5000, 0, 2, layout.second_link, 5002, 0, 4, 1, 5006, 0, layout.first_length});
     head.words({4, 5010, 0, 4, 5, 5014, 0, 4, ~0u, 5018, 0, 3});
@@ -64,6 +66,7 @@ TEST(Compound_file, lists_and_reads_scattered_items) {
     EXPECT_EQ(storage->open_file("A"), nullptr);
     EXPECT_EQ(storage->open_storage("a"), nullptr);
     EXPECT_TRUE(storage->open_file("." + std::string(4050, 'h'))->is_eof());
+    EXPECT_THROW(storage->open_file(".gone"), Unsupported_file_format_exception);
 
     const auto item = storage->open_file("a");
     EXPECT_EQ(whole_item(*item), "0123456789");
