@@ -106,6 +106,21 @@ TEST(Factory, knows_the_systems_of_prj_files) {
         EXPECT_EQ(pe_factory_code(pe_object_ptr(pe_coordsys_from_string(text)).get()), code);
 }
 
+TEST(Factory, counts_a_grid_from_its_own_prime_meridian) {
+    for (const auto& [local, greenwich] :
+         {std::pair(26591, 3003), {26592, 3004}, {21100, 3001}, {25700, 3002}}) {
+        const pe_object_ptr systems[] = {pe_object_ptr(pe_factory_projcs(local)),
+                                         pe_object_ptr(pe_factory_projcs(greenwich))};
+        const auto meridian = [](const pe_object_ptr& system) {
+            const pe_object_t* geogcs = pe_projcs_geogcs(system.get());
+            return pe_primem_longitude(pe_geogcs_primem(geogcs)) +
+                   pe_parameter_value(
+                       pe_projcs_parameters_ptr(system.get())[PE_SLOT_CENTRAL_MERIDIAN]);
+        };
+        EXPECT_NEAR(meridian(systems[0]), meridian(systems[1]), 1e-12) << local;
+    }
+}
+
 TEST(Factory, describes_its_definitions) {
     char text[3 * PE_DESCRIPTION_MAX];
     pe_factory_description(PE_TYPE_COORDSYS, 32633, text);
