@@ -125,8 +125,9 @@ std::string Symbol_dictionary::use_expression_parts_(std::span<const Expression_
         }
         has_fields = true;
         if (const auto& value = case_insensitive_search(attributes, part.text); has_value(value)) {
-            has_values = true;
-            text += label_text_of(value);
+            const std::string field = label_text_of(value);
+            has_values |= !field.empty();
+            text += field;
         }
     }
     // The dash between two fields is not to show without them.

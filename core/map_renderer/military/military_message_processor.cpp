@@ -190,14 +190,15 @@ Attribute_map
 Military_message_processor::dictionary_attributes_(const Property_set& message,
                                                    const Attribute_map& former) const {
     // A circle that is only moved keeps its code and its radius, but not its former reference.
-    Attribute_map attributes = former;
-    std::erase_if(attributes, [&](const auto& attribute) {
-        return message.exists(attribute.first) || !has_an_attribute_update(attribute.first);
-    });
+    Attribute_map attributes = graphic_attributes_of(message, former);
     const bool has_reference = names_a_spatial_reference(message);
-    for (const std::string& name : message.names())
-        if (has_reference || has_an_attribute_update(name))
-            attributes.emplace(name, message.property(name));
+    if (!has_reference)
+        std::erase_if(attributes, [](const auto& attribute) {
+            return !has_an_attribute_update(attribute.first);
+        });
+    for (const auto& [name, value] : former)
+        if (has_an_attribute_update(name))
+            attributes.emplace(name, value);
 
     if (!has_reference && default_spatial_reference_ != map_reference_) {
         if (const int wkid = default_spatial_reference_->get_ID(); wkid > 0)

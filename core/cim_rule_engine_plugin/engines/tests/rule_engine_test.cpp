@@ -69,6 +69,7 @@ TEST(Rule_engine, labels_come_from_the_attributes) {
     EXPECT_EQ(labels_of({{"sic", "SFGPUCI---"}}), (Texts{"", ""}));
     EXPECT_EQ(labels_of({{"sic", "SFGPUCI---"}, {"NAME", 12}, {"speed", 2.5}}),
               (Texts{"12", "2.5-"}));
+    EXPECT_EQ(labels_of({{"sic", "SFGPUCI---"}, {"speed", ""}, {"course", ""}}), (Texts{"", ""}));
 
     // The default rules of points and of lines.
     EXPECT_EQ(labels_of({{"sic", "SHGPUCI---"}, {"name", "A"}}), Texts{"A"});

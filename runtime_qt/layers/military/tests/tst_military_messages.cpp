@@ -126,6 +126,8 @@ private slots:
         QVERIFY(scene.add("c", "GFFPATC-------X", "0,0", {{"Radius", 5000}}));
         QVERIFY(scene.send("c", "update", {{"_control_points", "100,0"}}));
         QCOMPARE(height(), 10000.0);
+        QVERIFY(scene.send("c", "update", {{"RADIUS", 400}, {"_control_points", "100,0"}}));
+        QCOMPARE(height(), 800.0);
         QVERIFY(scene.send("c", "update", {{"Radius", 300}}));
         QCOMPARE(height(), 600.0);
         QVERIFY(Testing::isNear(scene.place("c"), {100, 0}));
