@@ -238,6 +238,11 @@ const Junction_case c_junction_cases[] = {
     {"downstairs and out", c_campus, {{60, 84}, {0, 5}},
      "Straight Gallery, Stairs, Straight Aisle, TurnLeft Hall, Straight Lawn+", "down.*Porch",
      "campus"},
+    {"upstairs from the start",
+     {{"", {{0, 0}, {5, 0}, {5, 5}}, turning_arc},
+      {.name = "", .points = {{5, 5}, {5, 15}}, .road_class = stairs, .rise = 4},
+      {"Hall", {{5, 15}, {50, 15}}, walkway}}, {{0, 0}, {40, 15}}, "Stairs, TurnRight Hall", "stairs up",
+     "campus"},
 };
 // clang-format on
 
