@@ -20,7 +20,8 @@ std::unique_ptr<Recognition_result> mix_results(std::uint64_t id, const Recognit
         if (value)
             mixed->set_extra(type, *value);
     };
-    for (const auto type : {last_record, stop_index, first_record, recognizer_type})
+    for (const auto type :
+         {last_record, stop_index, first_record, recognizer_type, road_class, elevation_course})
         keep(type, primary.get_extra(type));
     keep(target_record,
          std::max(primary.get_extra(target_record), secondary.get_extra(target_record)));

@@ -136,7 +136,6 @@ constexpr Conflict_row conflicts[]{
     {desktop, 1, "Fork", "ComplexTurn", "eCATRestrictBeginning"},
     {roads, 1, "RampOn", "Fork", "eCATRestrictBeginning", "RampTo"},
     {navigation, 1, "CrossingBorder", "Ferry", "eCATMerge"},
-    {navigation, 1, "CrossingBorder", "RampOn", "eCATMerge"},
     {roads, 2, "Stop", "RampOn", "eCATMerge"},
     {desktop, 2, "ComplexTurn", "UTurn", "eCATReplacePrimary"},
     {desktop, 2, "ComplexTurn", "Roundabout", "eCATReplacePrimary"},

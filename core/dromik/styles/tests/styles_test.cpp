@@ -102,7 +102,7 @@ TEST(Enums_converter, gives_the_first_of_several_names) {
 TEST(Built_in_styles, have_all_their_records) {
     const std::vector<std::size_t> expected[]{
         {8, 12, 34, 17, 30, 11, 5, 19, 2, 19, 1, 7, 2, 0},
-        {9, 9, 28, 15, 30, 11, 5, 16, 0, 18, 1, 7, 2, 0},
+        {9, 9, 27, 15, 30, 11, 5, 16, 0, 18, 1, 7, 2, 0},
         {5, 8, 12, 13, 35, 18, 10, 20, 4, 20, 0, 7, 2, 2},
     };
     for (int i = 0; const std::string& id : Configuration::get_styles()) {
