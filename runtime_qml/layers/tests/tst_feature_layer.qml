@@ -126,8 +126,8 @@ MapTestCase {
         layer.selectFeaturesByQuery({geometry: map})
         compare(errors.count, 1)
         layer.selectFeaturesByQuery({where: "Kind = 9"})
-        tryCompare(layer, "selectionIds", [])
-        compare(changes.count, 5)
+        tryCompare(changes, "count", 5)
+        compare(layer.selectionIds, [])
 
         map.table.queryFeatures({where: "Kind > 0"})
         tryCompare(map.table, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)

@@ -42,18 +42,18 @@ double DictionaryRenderer::labelMaxScale() const {
 }
 
 void DictionaryRenderer::setLabelsVisible(const bool& visible) {
-    void (Dictionary_renderer::*const setter)(bool) = &Dictionary_renderer::set_labels_visible;
-    set(setter, visible);
+    write<Dictionary_renderer>().set_labels_visible(visible);
+    emit changed();
 }
 
 void DictionaryRenderer::setLabelMinScale(const double& scale) {
-    void (Dictionary_renderer::*const setter)(double) = &Dictionary_renderer::set_min_label_scale;
-    set(setter, scale);
+    write<Dictionary_renderer>().set_min_label_scale(scale);
+    emit changed();
 }
 
 void DictionaryRenderer::setLabelMaxScale(const double& scale) {
-    void (Dictionary_renderer::*const setter)(double) = &Dictionary_renderer::set_max_label_scale;
-    set(setter, scale);
+    write<Dictionary_renderer>().set_max_label_scale(scale);
+    emit changed();
 }
 
 double DictionaryRenderer::symbolScaleFactor() const {

@@ -69,13 +69,18 @@ protected:
         return static_cast<const T&>(*core_);
     }
 
-    // Calls a setter of the core renderer on one that nobody else holds. A copy that is made for
-    // this shares its classes' symbols, which never change either.
-    template <class T, class Parameter, class Value>
-    void set(void (T::*setter)(Parameter), Value&& value) {
+    // The core renderer, to be changed; emit `changed` afterwards. If others hold it, this renderer
+    // gets a copy first, which shares its classes' symbols: they never change either.
+    template <class T>
+    T& write() {
         if (cow_ptr<T>::is_shared(core_))
             core_ = std::make_shared<T>(read<T>());
-        (static_cast<T&>(*core_).*setter)(std::forward<Value>(value));
+        return static_cast<T&>(*core_);
+    }
+
+    template <class T, class Parameter, class Value>
+    void set(void (T::*setter)(Parameter), Value&& value) {
+        (write<T>().*setter)(std::forward<Value>(value));
         emit changed();
     }
 
