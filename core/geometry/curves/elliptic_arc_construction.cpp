@@ -119,6 +119,10 @@ bool Elliptic_arc::find_center_() {
 bool Elliptic_arc::close_around_center_() {
     const Point_2D canonic = Helper::convert_to_canonic_coordinate_system(*this, start_xy_);
     const Point_2D on_circle{canonic.x, canonic.y / shape_.axis_ratio};
+    if (!std::isfinite(on_circle.length())) {
+        become_straight_();
+        return true;
+    }
     const bool scaled = !is_on_ellipse_(start_xy_) && on_circle.length() != get_semi_major_axis();
     if (scaled)
         shape_.semi_major_axis = on_circle.length();
@@ -141,7 +145,10 @@ bool Elliptic_arc::construct_elliptic_arc(Point_2D start, Point_2D end, double s
     if (!is_on_ellipse_(start) && !is_on_ellipse_(end))
         return find_center_();
     set_angles_from_(to_unit_circle_(start - center));
-    return false;
+    if (std::isfinite(shape_.sweep_angle))
+        return false;
+    become_straight_(); // the minor axis is too short to divide by
+    return true;
 }
 
 bool Elliptic_arc::construct_elliptic_arc(double semi_major, double ratio, Point_2D center,

@@ -117,7 +117,9 @@ TEST(Curve_segment_helper, reads_and_rewrites_each_kind_of_arc_record) {
     const Case cases[] = {{{0, 0}, 0x08, {0, 1}, 1, pi / 2, 0x98},
                           {{0, 0}, 0x00, {0, 1}, 1, -1.5 * pi, 0x80},
                           {{0, 0}, 0x08, {1, 0}, 1, 2 * pi, 0x08},
+                          {{0, 0}, 0x08, {1, 1e-15}, 1, 2 * pi, 0x08}, // rounding parts its ends
                           {{0, 0}, 0x18, {1, 0}, 1, 0, 0x10},
+                          {{1e15, 1e15}, 0x18, {0, 1}, 0, 0, 0xA0}, // nearly straight
                           {{-1, 0}, 0x80, {0, 1}, 1, -1.5 * pi, 0x80},
                           {{1e300, 2}, 0x40, {1, 0}, 0, 2, 0x58},
                           {{1, 2}, 0x40, {0, 1}, 0, 0, 0xA0},
