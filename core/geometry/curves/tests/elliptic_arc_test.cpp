@@ -75,6 +75,12 @@ TEST(Elliptic_arc, a_nearly_straight_one_keeps_its_area) {
     EXPECT_NEAR(arc.calculate_length_2D(), 100, 1e-10);
 }
 
+TEST(Elliptic_arc, stays_in_place_when_its_ends_are_rounded) {
+    Elliptic_arc half;
+    half.construct_elliptic_arc({-99.9999, 0}, {99.9999, 0}, 100, 0.5, 0, false, true, {0, 0});
+    EXPECT_LT(Point_2D::distance(half.get_coord_2D(0.5), {0, -50}), 1e-4);
+}
+
 TEST(Elliptic_arc, settles_ties_and_extends_beyond_the_nearer_end) {
     Elliptic_arc arc;
     arc.construct_circular_arc(1, {0, 0}, 0, pi);
