@@ -34,7 +34,8 @@ constexpr std::array service_unit_names = {
 
 } // namespace
 
-Unit::Unit(int wkid, QObject* parent) : Object(parent), core_(Core_geometry::Unit::create(wkid)) {}
+Unit::Unit(int wkid, QObject* parent)
+    : Object(parent), core_(Core_geometry::Unit::create(wkid)), wkid_(wkid) {}
 
 Unit* Unit::create(int wkid, QObject* parent) {
     if (is_listed(angular_wkids, wkid))
@@ -59,9 +60,6 @@ AreaUnit* AreaUnit::clone(QObject* parent) const {
     return new AreaUnit(wkid(), parent);
 }
 
-int Unit::wkid() const {
-    return core_->get_ID();
-}
 UnitType Unit::unitType() const {
     return static_cast<UnitType>(core_->get_unit_type());
 }

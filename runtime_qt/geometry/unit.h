@@ -50,7 +50,8 @@ public:
     static Unit* create(int wkid, QObject* parent = nullptr);
     virtual Unit* clone(QObject* parent = nullptr) const;
 
-    int wkid() const;
+    // The id that the unit was made with, even if its definition has since been renumbered.
+    int wkid() const { return wkid_; }
     UnitType unitType() const;
     bool operator==(const Unit& other) const { return wkid() == other.wkid(); }
 
@@ -76,6 +77,7 @@ public:
 
 private:
     std::shared_ptr<Core_geometry::Unit> core_;
+    int wkid_;
 };
 
 class LinearUnit : public Unit {

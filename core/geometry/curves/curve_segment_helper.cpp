@@ -61,13 +61,15 @@ void make_arc_around(Elliptic_arc& arc, Point_2D center, bool counterclockwise, 
         make_straight_arc(arc, (arc.get_start_xy() + arc.get_end_xy()) * 0.5);
         return;
     }
+    // The ends are the shape's vertices, not what the angles make of them.
+    const Point_2D start = arc.get_start_xy(), end = arc.get_end_xy();
     arc.set_shape({.start_angle = std::atan2(from.y, from.x)});
     Curve_segment_helper::arcimpl_NormalizeAngles(arc, std::atan2(to.y, to.x), counterclockwise,
                                                   minor);
-    // The ends are the shape's vertices, not what the angles make of them.
-    const Point_2D start = arc.get_start_xy(), end = arc.get_end_xy();
     arc.construct_circular_arc(radius, center, arc.get_start_angle(), arc.get_sweep_angle());
     arc.set_ends_xy(start, end);
+    if (start != end && arc.get_sweep_angle() == 0) // the centre is too far away to bend it
+        make_straight_arc(arc, (start + end) * 0.5);
 }
 
 void write_circular_record(const Elliptic_arc& arc, Byte_buffer& buffer, std::int64_t offset) {
@@ -79,7 +81,8 @@ void write_circular_record(const Elliptic_arc& arc, Byte_buffer& buffer, std::in
                          (point ? Circular_record::point : 0);
     if (arc.is_degenerate_to_line())
         flags = Circular_record::interior | Circular_record::line;
-    else if (arc.get_start_xy() != arc.get_end_xy())
+    else if (arc.get_start_xy() != arc.get_end_xy() &&
+             std::abs(shape.sweep_angle) < Arc_angles::full_turn)
         flags |= Circular_record::interior;
     else
         pair = point ? Point_2D{shape.start_angle, shape.sweep_angle} : shape.center;

@@ -140,6 +140,7 @@ private:
     bool find_center_();
     bool close_around_center_();
     bool is_on_ellipse_(Point_2D point) const;
+    double distance_to_ellipse_(Point_2D point) const; // towards the centre
 
     // A vector in the frame in which the ellipse is the unit circle, where `start_radius` is too.
     Point_2D to_unit_circle_(Point_2D vector) const;

@@ -60,6 +60,11 @@ bool Elliptic_arc::is_on_ellipse_(Point_2D point) const {
     return std::isfinite(excess.value) && excess.is_zero();
 }
 
+double Elliptic_arc::distance_to_ellipse_(Point_2D point) const {
+    const Point_2D radius = point - shape_.center;
+    return radius.length() * std::abs(1 - 1 / to_unit_circle_(radius).length());
+}
+
 Point_2D Elliptic_arc::to_unit_circle_(Point_2D vector) const {
     return {vector.dot_product({cos_rotation_, sin_rotation_}) / get_semi_major_axis(),
             vector.dot_product({-sin_rotation_, cos_rotation_}) / get_semi_minor_axis()};
@@ -119,6 +124,10 @@ bool Elliptic_arc::find_center_() {
 bool Elliptic_arc::close_around_center_() {
     const Point_2D canonic = Helper::convert_to_canonic_coordinate_system(*this, start_xy_);
     const Point_2D on_circle{canonic.x, canonic.y / shape_.axis_ratio};
+    if (!std::isfinite(on_circle.length())) {
+        become_straight_();
+        return true;
+    }
     const bool scaled = !is_on_ellipse_(start_xy_) && on_circle.length() != get_semi_major_axis();
     if (scaled)
         shape_.semi_major_axis = on_circle.length();
@@ -138,10 +147,21 @@ bool Elliptic_arc::construct_elliptic_arc(Point_2D start, Point_2D end, double s
     }
     if (start == end)
         return close_around_center_();
-    if (!is_on_ellipse_(start) && !is_on_ellipse_(end))
-        return find_center_();
+    if (!is_on_ellipse_(start) && !is_on_ellipse_(end)) {
+        const Shape given = shape_;
+        const double misfit = std::max(distance_to_ellipse_(start), distance_to_ellipse_(end));
+        const bool scaled = find_center_();
+        // Across a diameter, or almost all around, the ends hardly tell where the centre is. Stored
+        // ones are rounded, which would move a half ellipse by a thousand times as much.
+        if (!(Point_2D::distance(shape_.center, center) > 30 * misfit))
+            return scaled;
+        shape_ = given;
+    }
     set_angles_from_(to_unit_circle_(start - center));
-    return false;
+    if (std::isfinite(shape_.sweep_angle))
+        return false;
+    become_straight_(); // the minor axis is too short to divide by
+    return true;
 }
 
 bool Elliptic_arc::construct_elliptic_arc(double semi_major, double ratio, Point_2D center,

@@ -79,7 +79,8 @@ constexpr pe_unit_row_t linear_unit_rows[] = {
     {9040, "Yard_Sears", 0.9143984146160287},
     {9099, "Yard_Sears_1922_Truncated", 0.914398},
     {109002, "Yard_US", 0.9144018288036576},
-    {109006, "Centimeter", 0.01}, // a second code
+    {109006, "Centimeter", 0.01}, // second codes
+    {109007, "Millimeter", 0.001},
 };
 
 constexpr pe_unit_row_t area_unit_rows[] = {

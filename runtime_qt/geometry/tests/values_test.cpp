@@ -168,11 +168,13 @@ TEST(Units, convert_within_their_kind_only) {
     EXPECT_EQ(Unit::create(9004), nullptr);
 }
 
-TEST(Units, every_published_id_is_known) {
-    QObject owner;
+TEST(Units, every_published_id_is_known_and_kept) {
     for (const int first : {9000, 109000}) {
-        for (int wkid = first; wkid < first + 500; ++wkid)
-            EXPECT_NO_THROW(Unit::create(wkid, &owner)) << wkid;
+        for (int wkid = first; wkid < first + 500; ++wkid) {
+            std::unique_ptr<Unit> unit;
+            EXPECT_NO_THROW(unit.reset(Unit::create(wkid))) << wkid;
+            EXPECT_TRUE(!unit || unit->wkid() == wkid) << wkid;
+        }
     }
 }
 

@@ -75,6 +75,12 @@ TEST(Elliptic_arc, a_nearly_straight_one_keeps_its_area) {
     EXPECT_NEAR(arc.calculate_length_2D(), 100, 1e-10);
 }
 
+TEST(Elliptic_arc, stays_in_place_when_its_ends_are_rounded) {
+    Elliptic_arc half;
+    half.construct_elliptic_arc({-99.9999, 0}, {99.9999, 0}, 100, 0.5, 0, false, true, {0, 0});
+    EXPECT_LT(Point_2D::distance(half.get_coord_2D(0.5), {0, -50}), 1e-4);
+}
+
 TEST(Elliptic_arc, settles_ties_and_extends_beyond_the_nearer_end) {
     Elliptic_arc arc;
     arc.construct_circular_arc(1, {0, 0}, 0, pi);
@@ -117,7 +123,9 @@ TEST(Curve_segment_helper, reads_and_rewrites_each_kind_of_arc_record) {
     const Case cases[] = {{{0, 0}, 0x08, {0, 1}, 1, pi / 2, 0x98},
                           {{0, 0}, 0x00, {0, 1}, 1, -1.5 * pi, 0x80},
                           {{0, 0}, 0x08, {1, 0}, 1, 2 * pi, 0x08},
+                          {{0, 0}, 0x08, {1, 1e-15}, 1, 2 * pi, 0x08}, // rounding parts its ends
                           {{0, 0}, 0x18, {1, 0}, 1, 0, 0x10},
+                          {{1e15, 1e15}, 0x18, {0, 1}, 0, 0, 0xA0}, // nearly straight
                           {{-1, 0}, 0x80, {0, 1}, 1, -1.5 * pi, 0x80},
                           {{1e300, 2}, 0x40, {1, 0}, 0, 2, 0x58},
                           {{1, 2}, 0x40, {0, 1}, 0, 0, 0xA0},
