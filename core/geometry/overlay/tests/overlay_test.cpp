@@ -188,6 +188,8 @@ TEST(Overlay, AnswersEachPairOfKinds) {
     const auto wound = box(0, 0, 10, 10);
     wound->add(*box(5, 5, 15, 15), false);
     wound->set_fill_rule(Fill_rule::winding);
+    const auto closed_dot = line({{3, 3}});
+    closed_dot->close_all_paths();
     const Case cases[] = {
         {field, '|', reversed, is_area, 175},
         {field, '|', box(10, 0, 20, 10), is_area, 200},
@@ -202,6 +204,7 @@ TEST(Overlay, AnswersEachPairOfKinds) {
         {box(30, 30, 40, 40), '&', segment, is_line, 0},
         {line({{0, -5}, {0, 5}, {5, 5}}), '&', field, is_line, 10},
         {road, '&', line({{10, 5}, {20, 5}}), is_line, 5},
+        {closed_dot, '&', field, is_line, 0},
         {trees, '&', field, is_points, 2},
         {road, '&', trees, is_points, 2},
         {envelope(0, 0, 4, 4), '&', trees, is_points, 1},
