@@ -69,7 +69,7 @@ Simple_geometry_cursor::List polygon_cuts(const Polygon& cuttee, const Polyline&
     constexpr int on_the_right = 1;
     constexpr int on_the_left = 2;
     const auto blade = std::make_shared<Polyline>(cutter);
-    blade->drop_all_attributes();
+    blade->assign_vertex_description(cuttee.get_description());
 
     const auto shape = std::make_shared<Edit_shape>();
     const int side_index = shape->create_geometry_user_index();

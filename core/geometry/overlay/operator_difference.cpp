@@ -112,11 +112,15 @@ std::shared_ptr<Geometry> Operator_difference_local::difference(
             return a->create_instance();
         return a;
     }
-    if (a->get_geometry_type() == Geometry::GEOMETRY_MULTI_POINT &&
-        (b_type == Geometry::GEOMETRY_POINT || Geometry::is_area(b_type)))
-        return filter_points(std::static_pointer_cast<Multi_point>(a), [&](Point_2D point) {
-            return !subtrahend_takes_point(*b, point, tolerance);
-        });
+    if (a->get_geometry_type() == Geometry::GEOMETRY_MULTI_POINT) {
+        const auto points = std::static_pointer_cast<Multi_point>(a);
+        if (b_type == Geometry::GEOMETRY_POLYGON) // may index the polygon for all of them
+            return Topological_operations::difference(points, b, tolerance);
+        if (b_type == Geometry::GEOMETRY_POINT || b_type == Geometry::GEOMETRY_ENVELOPE)
+            return filter_points(points, [&](Point_2D point) {
+                return !subtrahend_takes_point(*b, point, tolerance);
+            });
+    }
     return Topological_operations::difference(a, b, reference, tracker);
 }
 

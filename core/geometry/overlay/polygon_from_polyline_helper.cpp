@@ -97,14 +97,18 @@ void Frame_linker::add_end_(std::int64_t path, bool is_start) {
                      std::abs(Point_2D::calculate_angle(backwards, inwards)), path, is_start});
 }
 
-// The piece that starts where this one ends. With several rings only the place tells which that is.
+// The piece that starts where this one ends. With several rings only the place tells which that is,
+// and where they touch, the nearest piece before this one.
 std::int64_t Frame_linker::find_continuation_(std::int64_t path) const {
     const Point_2D end = source_.get_path_points(path).back();
     std::int64_t best = -1;
     double least = frame_.get_width() * 10 * double_epsilon;
-    for (std::int64_t i = std::ssize(paths_) - 1; i >= 0; --i) {
+    const std::int64_t count = std::ssize(paths_);
+    for (std::int64_t step = 1; step < count; ++step) {
+        const std::int64_t i = (path - step + count) % count;
         const std::span points = source_.get_path_points(i);
-        if (i == path || points.empty() || paths_[i].start_distance != off_frame ||
+        const bool is_whole_ring = !points.empty() && points.front() == points.back();
+        if (points.empty() || is_whole_ring || paths_[i].start_distance != off_frame ||
             paths_[i].previous != -1)
             continue;
         if (const double distance = Point_2D::distance(points.front(), end); distance < least) {

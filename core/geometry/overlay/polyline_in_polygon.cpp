@@ -101,7 +101,7 @@ private:
         // A run through all vertices of a closed path arrives closed, even without its last
         // segment.
         const std::int64_t last = result_->get_path_count() - 1;
-        if (result_->is_closed_path(last) && run_length_ < line_.get_segment_count(path))
+        if (run_length_ < line_.get_segment_count(path) && result_->is_closed_path(last))
             result_->get_impl_()->open_path(last);
         run_length_ = 0;
     }

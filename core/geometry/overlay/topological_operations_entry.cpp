@@ -5,6 +5,7 @@
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/relations/polygon_utils.h"
 #include "core/geometry/topology/crack_and_cluster.h"
+#include "core/geometry/topology/operator_simplify_local_helper.h"
 
 #include <algorithm>
 
@@ -58,6 +59,21 @@ std::shared_ptr<Geometry> intersection_if_disjoint(const Geometry& a, const Geom
 
 bool is_bare(const Geometry& geometry) {
     return geometry.get_description()->get_attribute_count() == 1;
+}
+
+// A polygon whose rings wind around its areas once, clockwise. Any others would cancel, or be
+// cancelled by, what they overlap in a union.
+std::shared_ptr<Geometry> with_clockwise_areas(std::shared_ptr<Geometry> polygon,
+                                               Progress_tracker* tracker) {
+    if (polygon->calculate_area_2D() < 0) {
+        polygon = polygon->clone();
+        static_cast<Polygon&>(*polygon).reverse_all_paths();
+    }
+    if (Internal_utils::is_weak_simple(static_cast<const Polygon&>(*polygon), 0) ||
+        OperatorSimplifyLocalHelper::is_simple_as_feature(*polygon, nullptr, false, nullptr,
+                                                          tracker))
+        return polygon;
+    return OperatorSimplifyLocalHelper::SimplifyAsFeature(polygon, nullptr, false, tracker);
 }
 
 // Whether each point lies in or on a line or an area.
@@ -246,10 +262,8 @@ Topological_operations::dissolve_dirty(std::span<const Geometry_ptr> geometries,
     const std::int64_t all = shape->create_geometry(operands[0]->get_geometry_type());
     for (Geometry_ptr& operand : operands) {
         operand = straighten_curves(operand, deviation);
-        if (operand->calculate_area_2D() < 0) { // it would cancel what it overlaps
-            operand = operand->clone();
-            static_cast<Polygon&>(*operand).reverse_all_paths();
-        }
+        if (dimension == 2)
+            operand = with_clockwise_areas(operand, tracker);
         shape->append_geometry(all, *operand);
     }
     const double tolerance = Internal_utils::calculate_tolerance_from_geometry(

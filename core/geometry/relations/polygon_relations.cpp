@@ -152,12 +152,19 @@ bool polygon_shares_part(const Polygon& a, const Multi_path& b, double tolerance
     return matches_where_both_are(a, b, tolerance, pattern, tracker);
 }
 
-bool polygon_equals_polygon_(const Polygon& a, const Multi_path& b, double tolerance) {
+bool polygon_equals_polygon_(const Polygon& a, const Polygon& b, double tolerance) {
     const auto vertex_count =
         static_cast<double>(std::max(a.get_point_count(), b.get_point_count()));
-    return std::abs(a.calculate_length_2D() - b.calculate_length_2D()) <=
-               vertex_count * 4 * tolerance &&
-           linear_path_equals_linear_path_(a, b, tolerance, true);
+    if (!(std::abs(a.calculate_length_2D() - b.calculate_length_2D()) <=
+          vertex_count * 4 * tolerance))
+        return false;
+    // The direction tells a ring's inner side from its outer, not how somebody drew the polygon.
+    if ((a.calculate_area_2D() < 0) != (b.calculate_area_2D() < 0)) {
+        Polygon reversed = b;
+        reversed.reverse_all_paths();
+        return linear_path_equals_linear_path_(a, reversed, tolerance, true);
+    }
+    return linear_path_equals_linear_path_(a, b, tolerance, true);
 }
 
 } // namespace
@@ -177,7 +184,7 @@ bool polygon_relate_multi_path_(const Polygon& a, const Multi_path& b, double to
         return is_area &&
                polygon_contains_multi_path_(static_cast<const Polygon&>(b), a, tolerance, tracker);
     case Relation::equals:
-        return is_area && polygon_equals_polygon_(a, b, tolerance);
+        return is_area && polygon_equals_polygon_(a, static_cast<const Polygon&>(b), tolerance);
     case Relation::disjoint:
         return polygon_disjoint_multi_path_(a, b, tolerance);
     case Relation::touches:

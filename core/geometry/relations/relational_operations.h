@@ -10,8 +10,8 @@ namespace Vorl_runtimecore::Geometry {
 //
 // Positions within the tolerance count as equal. An envelope that is no wider or no higher counts
 // as its diagonal, one that is neither as its centre. An empty geometry is disjoint from
-// everything, and nothing else. Polygons should be simple; equal ones also run the same way round.
-// Curves count as fine lines. Operands are only read, their accelerators included.
+// everything, and nothing else. Polygons should be simple, but may run either way round. Curves
+// count as fine lines. Operands are only read, their accelerators included.
 struct Relational_operations {
     enum Relation : std::int32_t {
         unknown = 0,

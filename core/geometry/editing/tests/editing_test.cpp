@@ -116,6 +116,22 @@ TEST(Operator_cut, sorts_a_polygon_into_left_right_and_the_rest) {
     EXPECT_THAT(cut({{3, -1}, {3, 5}}), ElementsAre());
 }
 
+TEST(Operator_cut, takes_the_heights_of_the_cutter_within_a_polygon) {
+    Polygon parcel = paths<Polygon>({square(0, 10)});
+    parcel.add_attribute(Semantics::Z);
+    Polyline cutter = line({{3, -1}, {5, 5}, {3, 11}});
+    cutter.set_attribute(Semantics::Z, 1, 0, 7);
+    cutter.set_attribute(Semantics::M, 1, 0, 1);
+    const auto pieces = Operator_cut::local()->execute(false, parcel, cutter, nullptr, nullptr);
+    for (int side = 0; side < 2; ++side) {
+        const auto piece = pieces->next();
+        EXPECT_FALSE(piece->has_attribute(Semantics::M));
+        const Multi_path& ring = as_paths(piece);
+        for (std::int64_t i = 0; i < ring.get_point_count(); ++i)
+            EXPECT_EQ(ring.get_xyz(i).z, ring.get_xy(i) == Point_2D(5, 5) ? 7 : 0);
+    }
+}
+
 TEST(Operator_extend, reaches_the_nearest_line_from_free_ends) {
     Polyline lines = paths({{{0, 0}, {2, 0}}, {{0, 1}, {2, 1}}, {{2, 1}, {2, 3}}});
     lines.set_attribute(Semantics::Z, 1, 0, 10);

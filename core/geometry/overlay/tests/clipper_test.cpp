@@ -299,6 +299,9 @@ TEST(PolygonFromPolyline, ClosesPathsAlongTheFrame) {
         // A ring that began inside and was cut at the seam.
         {{{{8, 5}, {10, 6}}, {{0, 6}, {2, 5}, {0, 4}}, {{10, 4}, {8, 5}}},
          {{{0, 6}, {2, 5}, {0, 4}}, {{10, 4}, {8, 5}, {10, 6}}}},
+        // The same, where another ring touches the first vertex.
+        {{{{5, 5}, {0, 5}}, {{0, 9}, {5, 5}}, {{5, 5}, {8, 6}, {8, 4}, {5, 5}}},
+         {{{0, 9}, {5, 5}, {0, 5}}, {{5, 5}, {8, 6}, {8, 4}}}},
         // Two ends in one place, where a notch touches the frame.
         {{{{0, 9}, {5, 7}, {0, 5}}, {{0, 5}, {5, 3}, {0, 1}}},
          {{{0, 9}, {5, 7}, {0, 5}}, {{0, 5}, {5, 3}, {0, 1}}}},

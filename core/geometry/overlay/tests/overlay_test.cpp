@@ -128,7 +128,7 @@ TEST(Overlay, AreasAddUpAndPointsKeepTheirSides) {
         ASSERT_TRUE(Topological_operations::simplify_OGC(b, tolerance, false, nullptr)->equals(*b));
 
         const Shape both = overlay(raw_a, '&', raw_b, reference),
-                    either = overlay(a, '|', b, reference);
+                    either = overlay(raw_a, '|', raw_b, reference);
         const Shape only_a = overlay(a, '-', raw_b, reference), one = overlay(a, '^', b, reference);
         const auto area = [](const Shape& shape) { return shape->calculate_area_2D(); };
         const double slack =
@@ -188,9 +188,13 @@ TEST(Overlay, AnswersEachPairOfKinds) {
     const auto wound = box(0, 0, 10, 10);
     wound->add(*box(5, 5, 15, 15), false);
     wound->set_fill_rule(Fill_rule::winding);
+    const Shape bow_tie = make<Polygon>({{{0, 0}, {10, 10}, {10, 0}, {0, 10}}});
+    const auto closed_dot = line({{3, 3}});
+    closed_dot->close_all_paths();
     const Case cases[] = {
         {field, '|', reversed, is_area, 175},
         {field, '|', box(10, 0, 20, 10), is_area, 200},
+        {bow_tie, '|', box(-1, -1, 5, 11), is_area, 97},
         {road, '|', envelope(0, 0, 2, 2), Geometry::GEOMETRY_ENVELOPE, 4},
         {road, '|', line({{10, 5}, {20, 5}}), is_line, 25},
         {point(1, 1), '|', point(1, 1), is_points, 1},
@@ -202,6 +206,7 @@ TEST(Overlay, AnswersEachPairOfKinds) {
         {box(30, 30, 40, 40), '&', segment, is_line, 0},
         {line({{0, -5}, {0, 5}, {5, 5}}), '&', field, is_line, 10},
         {road, '&', line({{10, 5}, {20, 5}}), is_line, 5},
+        {closed_dot, '&', field, is_line, 0},
         {trees, '&', field, is_points, 2},
         {road, '&', trees, is_points, 2},
         {envelope(0, 0, 4, 4), '&', trees, is_points, 1},

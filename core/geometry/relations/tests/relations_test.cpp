@@ -279,6 +279,7 @@ TEST(Relations, CloseGapsBelowTheTolerance) {
     EXPECT_EQ(
         predicates(square, made_of<Polygon>({{{0, 10}, {5, 10.0005}, {10, 10}, {10, 0}, {0, 0}}})),
         "cwe");
+    EXPECT_EQ(predicates(square, made_of<Polygon>({{{0, 0}, {10, 0}, {10, 10}, {0, 10}}})), "cwe");
     EXPECT_EQ(predicates(square, Multi_point(Vertices{{5, 5}, {10.0005, 5}}.data(), 2)), "c");
     EXPECT_EQ(predicates(Point(0, 0), Point(0.0007, 0.0007)), "cwe");
     EXPECT_EQ(predicates(Point(0, 0), Point(0.0008, 0.0008)), "d");
