@@ -125,12 +125,13 @@ private:
 } // namespace
 
 const std::shared_ptr<Operator_factory_local>& Operator_factory_local::get_instance() {
-    static const std::shared_ptr<Operator_factory_local> instance = [] {
+    // Never destroyed: other threads may still be at work when the process exits.
+    static const auto* const instance = [] {
         auto factory = std::make_shared<OperatorFactoryLocalImpl>();
         factory->add_operators();
-        return factory;
+        return new std::shared_ptr<Operator_factory_local>(std::move(factory));
     }();
-    return instance;
+    return *instance;
 }
 
 } // namespace Vorl_runtimecore::Geometry

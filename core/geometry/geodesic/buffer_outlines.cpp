@@ -8,6 +8,13 @@ namespace {
 // Where the step sizes are tried out.
 constexpr Point_2D trial_point{0, 10 * PE_RADIANS_PER_DEGREE};
 
+// A chord cannot stray further than it is long, unless the spheroid is flatter than the geodesics'
+// series can follow.
+void check_chord(double length, double max_deviation) {
+    if (!(length > max_deviation))
+        throw_invalid_argument_exception("The spheroid is too flat for geodesic buffers.");
+}
+
 } // namespace
 
 Buffer_outlines::Buffer_outlines(const Geodetic_spheroid& spheroid, double radius,
@@ -35,9 +42,11 @@ double Buffer_outlines::find_corner_step_(double radius, double max_deviation) c
         return spheroid_.move(trial_point, radius, azimuth, Geodetic_curve::geodesic);
     };
     double step = PE_QUARTER_PI;
-    for (double gap; (gap = gap_to_chord_(at(0), at(step / 2), at(step))) > max_deviation;)
+    for (double gap; (gap = gap_to_chord_(at(0), at(step / 2), at(step))) > max_deviation;) {
+        check_chord(radius * step, max_deviation);
         step *= std::pow(0.9,
                          std::max(1.0, std::floor(std::log(max_deviation / gap) / std::log(0.81))));
+    }
     return PE_TWO_PI / std::ceil(PE_TWO_PI / step);
 }
 
@@ -49,9 +58,14 @@ double Buffer_outlines::find_segment_step_(double radius, double max_deviation) 
         return spheroid_.move(point, radius, back + PE_HALF_PI, curve);
     };
     const Point_2D start = spheroid_.move(trial_point, radius, 0, curve);
-    double step = std::min(100'000.0, spheroid_.semi_major / 6);
-    for (double gap; (gap = gap_to_chord_(start, beside(step / 2), beside(step))) > max_deviation;)
+    // 100 km on any planet. A damaged text may describe a larger or a smaller body.
+    const double radius_of_body = spheroid_.semi_major;
+    double step = std::min(std::max(100'000.0, radius_of_body / 10'000), radius_of_body / 6);
+    for (double gap;
+         (gap = gap_to_chord_(start, beside(step / 2), beside(step))) > max_deviation;) {
+        check_chord(step, max_deviation);
         step *= 0.9 * std::sqrt(max_deviation / gap);
+    }
     return step;
 }
 

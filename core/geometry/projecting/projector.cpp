@@ -335,7 +335,7 @@ Projector::unproject_cut_polygon_(std::shared_ptr<Geometry> polygon) const {
 std::shared_ptr<Geometry> Projector::clip_to_input_world_(std::shared_ptr<Geometry> paths) const {
     const PE_coord_sys_value& system = input_.get_value();
     Envelope_2D extent = paths->get_envelope_2D();
-    const double spacing = 100'000 * system.get_one_meter_PCS_unit(); // of vertices along a cut
+    const double spacing = system.get_vertex_spacing(); // of vertices along a cut
 
     if (!params_.clip_input_to_horizon) {
         if (!system.is_pannable() || system.get_pannable_extent().contains(extent))

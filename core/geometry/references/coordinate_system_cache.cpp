@@ -123,8 +123,9 @@ Values parse_systems(const std::string& text) {
     }
     if (!horizontal)
         throw_invalid_argument_exception("unknown wkt");
-    const Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));
-    return {get(*in_own_spelling(std::move(horizontal))), vertical ? get(*vertical) : nullptr};
+    Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));
+    return {get(*in_own_spelling(std::move(horizontal))),
+            vertical ? get(*in_own_spelling(std::move(vertical))) : nullptr};
 }
 
 } // namespace

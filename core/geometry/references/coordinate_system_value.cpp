@@ -86,8 +86,8 @@ std::unique_ptr<Horizon> make_PCS_horizon(const PE_coord_sys_value& value) {
         return nullptr;
 
     if (value.get_PCS_info()->isDensificationNeeded()) {
-        outline = Operator_densify_by_length::local()->execute(
-            outline, 100'000 * value.get_one_meter_PCS_unit(), nullptr);
+        outline = Operator_densify_by_length::local()->execute(outline, value.get_vertex_spacing(),
+                                                               nullptr);
     }
     return std::make_unique<Horizon>(std::move(outline), true);
 }
@@ -169,6 +169,14 @@ Envelope_2D PE_coord_sys_value::get_domain_xy() const {
     domain.set_coords(info.getDomainMinx(), info.getDomainMiny(), info.getDomainMaxx(),
                       info.getDomainMaxy());
     return domain;
+}
+
+double PE_coord_sys_value::get_vertex_spacing() const {
+    if (!projcs_)
+        return 0;
+    const Envelope_2D domain = get_domain_xy();
+    return std::max({100'000 * get_one_meter_PCS_unit(), domain.get_width() / 10'000,
+                     domain.get_height() / 10'000});
 }
 
 const Envelope_2D& PE_coord_sys_value::get_pannable_extent() const {

@@ -70,6 +70,11 @@ public:
     // A box around all valid coordinates.
     Envelope_2D get_domain_xy() const;
 
+    // Between the vertices of a long straight line that the projection may bend: 100 km, but more
+    // on a map larger than any planet, as a damaged text may describe it. 0 for a geographic
+    // system.
+    double get_vertex_spacing() const;
+
     bool is_pannable() const { return !projcs_ || get_PCS_info()->isPannableRectangle(); }
 
     // Of a pannable system.

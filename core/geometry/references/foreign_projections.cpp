@@ -18,7 +18,7 @@ public:
     explicit Projection_text(std::string_view text) {
         constexpr std::string_view start = "PROJECTION[\"", parameter_start = "PARAMETER[\"";
         const std::size_t name_at = text.find(start);
-        if (name_at == text.npos || !Common::Ascii::trim(text).starts_with("PROJCS"))
+        if (name_at == text.npos)
             return;
         head_ = text.substr(0, name_at);
         projection = quoted_(text, name_at + start.size());
@@ -193,8 +193,27 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
 
 } // namespace
 
+std::string_view projected_part(std::string_view text) {
+    text = Common::Ascii::trim(text);
+    const bool combined = text.starts_with("COMPD_CS") || text.starts_with("HVCOORDSYS");
+    text.remove_prefix(combined ? std::min(text.find("PROJCS["), text.size()) : 0);
+    if (!text.starts_with("PROJCS"))
+        return {};
+    int depth = 0;
+    bool quoted = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        quoted ^= text[i] == '"';
+        if (quoted)
+            continue;
+        depth += (text[i] == '[') - (text[i] == ']');
+        if (text[i] == ']' && depth == 0)
+            return text.substr(0, i + 1);
+    }
+    return text;
+}
+
 std::string with_own_projection(const std::string& text) {
-    Projection_text parts(text);
+    Projection_text parts(projected_part(text));
     const bool is_own = parts.find("X_Scale") || parts.find("XY_Plane_Rotation");
     if (!parts.is_complete || is_own)
         return {};

@@ -2,6 +2,7 @@
 
 #include "core/common/ascii.h"
 #include "core/geometry/model/geometry_exception.h"
+#include "core/geometry/references/foreign_projections.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/projections/parameter_list.h"
 #include "core/pe_rs/support/strings.h"
@@ -44,6 +45,16 @@ bool numbers_agree(const PE::PeProjcs& a, const PE::PeProjcs& b) {
            numbers_agree(a.getUnit()->getUnitFactor(), b.getUnit()->getUnitFactor());
 }
 
+// Other programs leave out the parameters, which say what is 0 and whether depths are meant.
+bool numbers_agree(const PE::PeVertcs& a, const PE::PeVertcs& b) {
+    for (const int slot : {PE_SLOT_VERTICAL_SHIFT, PE_SLOT_DIRECTION}) {
+        const PE::PeParameter *of_a = a.getParameters()[slot], *of_b = b.getParameters()[slot];
+        if (of_a && of_b && !numbers_agree(of_a->getValue(), of_b->getValue()))
+            return false;
+    }
+    return numbers_agree(a.getUnit()->getUnitFactor(), b.getUnit()->getUnitFactor());
+}
+
 template <class Object>
 std::string name_of(const Object& object) {
     char name[PE_NAME_MAX];
@@ -80,8 +91,9 @@ Engine_ptr<PE::PeGeogcs> known_geographic_system(const PE::PeGeogcs& system) {
     return same_datum ? std::move(known) : nullptr;
 }
 
-bool is_built_in(const PE::PeCoordsys& system) {
-    const Engine_ptr<PE::PeCoordsys> anonymous = clone_engine_object(system);
+template <class System>
+bool is_built_in(const System& system) {
+    const Engine_ptr<System> anonymous = clone_engine_object(system);
     pe_object_code_set(anonymous->getObj(), -1, 0, nullptr, nullptr);
     anonymous->setAuth(nullptr);
     return PE::PeFactory::getCode(anonymous.get()) > 0;
@@ -125,15 +137,16 @@ bool has_parameter_of_value(const PE::PeProjcs& system, double value) {
 
 } // namespace
 
-Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& text) {
+Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& whole) {
     constexpr std::string_view claim = "AUTHORITY[\"EPSG\",\"", parameter = "PARAMETER[";
+    const std::string_view text = projected_part(whole);
     const std::size_t code_at = text.rfind(claim);
     int code = 0;
-    if (code_at == text.npos || !Common::Ascii::trim(text).starts_with("PROJCS"))
+    if (code_at == text.npos)
         return nullptr;
     std::from_chars(text.data() + code_at + claim.size(), text.data() + text.size(), code);
     Engine_ptr<PE::PeProjcs> known(PE::PeFactory::projcs(code));
-    const Engine_ptr<PE::PeGeogcs> geographic(PE::PeGeogcs::fromString(text.c_str()));
+    const Engine_ptr<PE::PeGeogcs> geographic(PE::PeGeogcs::fromString(whole.c_str()));
     if (!known || !geographic || !numbers_agree(*geographic, *known->getGeogcs()))
         return nullptr;
 
@@ -164,6 +177,19 @@ Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system) {
     else
         known = known_projected_system(static_cast<const PE::PeProjcs&>(*system));
     return known ? std::move(known) : std::move(system);
+}
+
+Engine_ptr<PE::PeVertcs> in_own_spelling(Engine_ptr<PE::PeVertcs> system) {
+    if (is_built_in(*system))
+        return system;
+    Engine_ptr<PE::PeVertcs> known = by_claimed_code(*system);
+    if (!known)
+        known.reset(static_cast<PE::PeVertcs*>(
+            PE::PeFactory::fromName(PE_TYPE_VERTCS, own_name_of(*system).c_str())));
+    const bool is_same = known && numbers_agree(*system, *known) &&
+                         pe_strcmp_ci(own_name_of(*system->getHVDatum()).c_str(),
+                                      name_of(*known->getHVDatum()).c_str()) == 0;
+    return is_same ? std::move(known) : std::move(system);
 }
 
 } // namespace Vorl_runtimecore::Geometry

@@ -10,6 +10,7 @@ namespace Vorl_runtimecore::Geometry {
 // built-in geographic system. Codes and names count only where the numbers agree with them. A
 // system that is built in as it stands, or not at all, is returned unchanged.
 Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system);
+Engine_ptr<PE::PeVertcs> in_own_spelling(Engine_ptr<PE::PeVertcs> system);
 
 // For a text that the engine cannot read, since its projection has another program's name: returns
 // the built-in system of the EPSG code that it ends with if their numbers agree, and else null.

@@ -19,6 +19,8 @@ struct pe_db_record_t;
 void pe_factory_init(const char* database_list, int at_exit);
 // Closes all databases; the next look-up starts afresh.
 void pe_factory_uninit();
+// For the end of the process, through which other threads may still be looking things up: closes
+// only the databases that may have changes to save.
 void pe_factory_uninit_atexit();
 void pe_factory_uninit_atexit_rtn(int exit_status);
 

@@ -159,11 +159,16 @@ void pe_factory_uninit() {
 }
 
 void pe_factory_uninit_atexit() {
-    pe_factory_uninit();
+    const std::lock_guard lock(pe_database_setup_mutex());
+    for (int position = pe_database_is_init() ? pe_database_num_loaded() : 0; --position >= 0;) {
+        const int id = pe_database_id(position);
+        if (pe_database_mode(id) & PE_DB_MODE_WRITE)
+            pe_database_close(id);
+    }
 }
 
 void pe_factory_uninit_atexit_rtn(int) {
-    pe_factory_uninit();
+    pe_factory_uninit_atexit();
 }
 
 int pe_factory_find_by_code(int type, int code, pe_db_record_t& record) {

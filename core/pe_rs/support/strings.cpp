@@ -287,7 +287,9 @@ int pe_strcpy_u(char16_t* target, const char16_t* source) {
 
 int pe_strncpy(char* target, const char* source, int capacity) {
     source = or_empty(source);
-    const std::size_t length = strnlen(source, room_of(capacity));
+    std::size_t length = strnlen(source, room_of(capacity));
+    while (length > 0 && (source[length] & 0xC0) == 0x80) // within a character of UTF-8
+        --length;
     std::memmove(target, source, length);
     target[length] = '\0';
     return int(length);

@@ -32,7 +32,8 @@ int pe_strncmp_ci2_u(const char16_t* text, const char16_t* prefix);
 int pe_strcmp_i(const char* a, const char* b);
 int pe_strcmp_i_u(const char16_t* a, const char16_t* b);
 
-// The copies always terminate and return the length written. A null source counts as empty.
+// The copies always terminate and return the length written. A null source counts as empty, and
+// what is cut is cut between two characters.
 int pe_strcpy(char* target, const char* source);
 int pe_strcpy_u(char16_t* target, const char16_t* source);
 int pe_strncpy(char* target, const char* source, int capacity);

@@ -179,5 +179,18 @@ TEST(Geodesic_buffer, distances_go_to_the_geometries_in_turn) {
     EXPECT_THROW(buffered(point, quiet_nan), Common::Invalid_argument_exception);
 }
 
+TEST(Geodesic_buffer, comes_to_an_end_on_the_bodies_of_damaged_texts) {
+    const auto buffered_on = [](const std::string& axis_and_flattening) {
+        std::string text = sr()->get_text();
+        const std::string earth = "6378137.0,298.257223563";
+        text.replace(text.find(earth), earth.size(), axis_and_flattening);
+        return Operator_geodesic_buffer::local()->execute(
+            make<Polygon>({{{0, 0}, {0, 1}, {1, 1}, {1, 0}}}), Spatial_reference::create(text),
+            Curve::geodesic, 5000, quiet_nan, false, nullptr);
+    };
+    EXPECT_LT(static_cast<const Polygon&>(*buffered_on("1e12,298.0")).get_point_count(), 100'000);
+    EXPECT_THROW(buffered_on("6378137.0,1.5"), Common::Invalid_argument_exception);
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geometry::Geodesic_tests

@@ -21,6 +21,18 @@ TEST(Operator_factory, HandsOutOneInstancePerType) {
     EXPECT_THROW(factory->get_operator(Operator_type{10105}), Common::Invalid_argument_exception);
 }
 
+TEST(Operator_factory, ServesThreadsThatOutlastTheStatics) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto use_after_statics = [] {
+        std::atexit([] { // runs after the destruction of what is made below
+            Operator_boundary::local()->execute(std::make_shared<Line>(0, 0, 1, 1), nullptr);
+        });
+        Operator_boundary::local();
+        std::exit(0);
+    };
+    EXPECT_EXIT(use_after_statics(), testing::ExitedWithCode(0), "");
+}
+
 TEST(Operator_factory, DeacceleratingLeavesCopiesAlone) {
     Polygon polygon;
     polygon.add_envelope(Envelope_2D{0, 0, 1, 1}, false);

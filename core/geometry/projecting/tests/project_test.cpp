@@ -504,4 +504,16 @@ TEST(Folding, normalizing_joins_paths_up_again) {
     EXPECT_EQ(InverseNormalizeX(-170, -900, -880, {-180, 180}), -890);
 }
 
+TEST(Projecting, a_damaged_text_does_not_make_endless_work) {
+    const std::string text = sr(32633)->get_text();
+    for (const std::string& damaged :
+         {replaced(text, "6378137.0", "1e12"), replaced(text, "0.9996", "1e9")}) {
+        const Pointer map = Operator_project::local()->execute(
+            boxes({{-60, -60, 90, 60}}, {}, 10),
+            Projection_transformation::create(sr(4326), Spatial_reference::create(damaged)),
+            nullptr);
+        EXPECT_LT(paths_of(map).get_point_count(), 1'000'000);
+    }
+}
+
 } // namespace Vorl_runtimecore::Geometry::Reference_tests

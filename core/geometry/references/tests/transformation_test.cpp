@@ -256,6 +256,12 @@ TEST(Spatial_references, are_read_in_the_words_of_other_programs) {
                   1e-3)
             << text;
     }
+    const std::tuple<int, int, int> combined[] = {{7415, 28992, 5709}, {6893, 3395, 3855}};
+    for (const auto& [code, horizontal, vertical] : combined) {
+        const auto reference = Spatial_reference::create(text_by_proj(code).c_str());
+        EXPECT_EQ(reference->get_ID(), horizontal);
+        EXPECT_EQ(reference->get_vertical_ID(), vertical);
+    }
     const std::string damaged = replaced(text_by_proj(3395), "meridian\",0", "meridian\",x");
     EXPECT_THROW(Spatial_reference::create(damaged.c_str()), Invalid_argument_exception);
 }

@@ -212,6 +212,17 @@ TEST_F(Databases, lose_neither_refused_lines_nor_changes_that_could_not_be_saved
               "208901, Far, 999\n208904, kept, 4\n");
 }
 
+TEST_F(Databases, are_saved_when_the_process_ends_but_stay_for_its_other_threads) {
+    const int id = open_folder();
+    const pe_db_record_t added = meridian(208900, "Added");
+    ASSERT_EQ(pe_database_addrec(id, PE_TYPE_PRIMEM, PE_DB_REC_OBJECT, &added, &err), 0);
+    const int builtin = pe_database_id(0);
+    pe_factory_uninit_atexit();
+    EXPECT_EQ(pe_database_id(0), builtin);
+    open_folder("", 0);
+    EXPECT_EQ(name_of(PE_TYPE_PRIMEM, 208900), "Added");
+}
+
 TEST_F(Databases, refuse_what_their_files_cannot_hold) {
     const int id = open_folder("(objtypes=pri)");
     const auto error_of_adding = [&](int database, int type, const pe_db_record_t& record) {

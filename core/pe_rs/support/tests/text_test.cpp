@@ -74,6 +74,8 @@ TEST(Engine_strings, convert_between_encodings) {
     EXPECT_EQ(pe_str_uni_to_utf8(text, u"aé€", 6), 3)
         << "stops before a character that does not fit";
     EXPECT_STREQ(text, "aé");
+    EXPECT_EQ(pe_strncpy(text, "aéé", 5), 3);
+    EXPECT_STREQ(text, "aé");
     pe_str_uni_to_asc(text, u"\u2019\u4E2Dxy", 4);
     EXPECT_STREQ(text, "'x");
 }
