@@ -51,7 +51,8 @@ public:
     // picture fills.
     static Symbol create(Core core);
 
-    // Null unless "type" is that of a public class, in any letter case. Throws like `fromJson`.
+    // Null unless "type" is that of a public class, in any letter case, or of a CIM symbol. Throws
+    // like `fromJson`.
     static Symbol symbolFromJson(const QString& json);
     static Symbol symbolFromVariantMap(const QVariantMap& json);
 
@@ -128,7 +129,7 @@ private:
 };
 
 // A multi-layer symbol is described by CIM JSON, and has no properties of its own. Its JSON is that
-// of its first part, which `symbolFromJson` does not know.
+// of its first part.
 class MultiLayerSymbol : public Symbol {
 public:
     // Without parts, and yet not null.

@@ -33,7 +33,9 @@ constexpr Symbol_kind symbol_kinds[] = {
 Symbol read_symbol(const QVariantMap& json, const QString& text) {
     const QString literal = json.value(QStringLiteral("type")).toString();
     for (const Symbol_kind& kind : symbol_kinds) {
-        if (literal.compare(QLatin1String(kind.literal), Qt::CaseInsensitive) == 0) {
+        // A multi-layer symbol writes the type of its CIM symbol, such as "CIMPointSymbol".
+        if (literal.compare(QLatin1String(kind.literal), Qt::CaseInsensitive) == 0 ||
+            (kind.type == SymbolType::MultiLayerSymbol && literal.contains("CIM"))) {
             Symbol symbol = kind.make();
             symbol.fromJson(text);
             return symbol;

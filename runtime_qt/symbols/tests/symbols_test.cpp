@@ -46,8 +46,12 @@ TEST(Symbols, a_view_of_another_kind_reads_as_null_and_writes_nothing) {
 TEST(Symbols, the_factories_know_each_kind) {
     const Symbol symbols[] = {
         SimpleMarkerSymbol(Qt::cyan, 12, SimpleMarkerSymbolStyle::X, SimpleLineSymbol()),
-        PictureMarkerSymbol(QUrl("https://host.example/a.png"), 3, 4), SimpleLineSymbol(),
-        SimpleFillSymbol(), TextSymbol(Qt::red, 20, "\"Grüße\"")};
+        PictureMarkerSymbol(QUrl("https://host.example/a.png"), 3, 4),
+        SimpleLineSymbol(),
+        SimpleFillSymbol(),
+        TextSymbol(Qt::red, 20, "\"Grüße\""),
+        MultiLayerSymbol(R"({"type": "CIMLineSymbol", "symbolLayers": [
+            {"type": "CIMSolidStroke", "width": 3, "color": [255, 0, 0, 255]}]})")};
     for (const Symbol& symbol : symbols) {
         const Symbol back = Symbol::symbolFromJson(symbol.toJson());
         EXPECT_FALSE(back.isNull());
@@ -56,7 +60,7 @@ TEST(Symbols, the_factories_know_each_kind) {
     }
     EXPECT_EQ(Symbol::symbolFromJson(R"({"type": "VORLSMS"})").type(),
               SymbolType::SimpleMarkerSymbol);
-    for (const char* unknown : {"", "[", "{}", R"({"type": "CIMPointSymbol"})"})
+    for (const char* unknown : {"", "[", "{}", R"({"type": "vorlXYZ"})"})
         EXPECT_TRUE(Symbol::symbolFromJson(unknown).isNull()) << unknown;
     EXPECT_TRUE(Symbol::create(Core_renderer::Picture_fill_symbol::create()).isNull());
 
