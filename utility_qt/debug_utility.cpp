@@ -53,7 +53,7 @@ void DebugUtility::setFilterRules(const QString& owner, const QString& rules) {
     QLoggingCategory::setFilterRules(texts.join('\n'));
 }
 
-void DebugUtility::dumpObject(const char* label, const QObject* object) {
+void DebugUtility::dumpObject(const char* label, const QObject* object, const Reader& reader) {
     if (!object) {
         qCDebug(CATEGORY_UTILITY) << label << "NULL object";
         return;
@@ -67,17 +67,18 @@ void DebugUtility::dumpObject(const char* label, const QObject* object) {
     } else {
         qCDebug(CATEGORY_UTILITY) << label << "NULL parent object";
     }
-    dumpProperties(object);
+    dumpProperties(object, reader);
     dumpDynamicProperties(object);
 }
 
-void DebugUtility::dumpProperties(const QObject* object) {
+void DebugUtility::dumpProperties(const QObject* object, const Reader& reader) {
     const QMetaObject* meta = object->metaObject();
     qCDebug(CATEGORY_UTILITY) << "Properties:" << meta->className();
     for (int i = 0; i < meta->propertyCount(); ++i) {
         const QMetaProperty property = meta->property(i);
         qCDebug(CATEGORY_UTILITY) << "  " << property.name() << "="
-                                  << SecretUtility::masked(property.name(), property.read(object));
+                                  << SecretUtility::masked(property.name(),
+                                                           reader(object, property));
     }
 }
 

@@ -1,6 +1,10 @@
 #pragma once
 
 #include <QLoggingCategory>
+#include <QMetaProperty>
+#include <QVariant>
+
+#include <functional>
 
 // "Kartix.Runtime.Utility", which the shared utilities write to.
 Q_DECLARE_LOGGING_CATEGORY(CATEGORY_UTILITY)
@@ -20,9 +24,15 @@ public:
     // Replaces the rules that `owner` installed before. Where rules disagree, the newest holds.
     static void setFilterRules(const QString& owner, const QString& rules);
 
+    using Reader = std::function<QVariant(const QObject*, const QMetaProperty&)>;
+    static QVariant readProperty(const QObject* object, const QMetaProperty& property) {
+        return property.read(object);
+    }
+
     // These write to CATEGORY_UTILITY at debug level, with secrets masked. `object` of the first
     // may be null.
-    static void dumpObject(const char* label, const QObject* object);
-    static void dumpProperties(const QObject* object);
+    static void dumpObject(const char* label, const QObject* object,
+                           const Reader& reader = readProperty);
+    static void dumpProperties(const QObject* object, const Reader& reader = readProperty);
     static void dumpDynamicProperties(const QObject* object);
 };

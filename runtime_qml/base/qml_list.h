@@ -19,8 +19,13 @@ auto objectList(Owner* owner) {
     };
     const auto at = [](List* list, int index) -> Item* {
         auto* const self = ListOwner::of<Owner>(list);
-        const bool isInside = self && index >= 0 && index < std::invoke(Count, self);
-        return isInside ? std::invoke(At, self, index) : nullptr;
+        if (!self || index < 0 || index >= std::invoke(Count, self))
+            return nullptr;
+        Item* const item = std::invoke(At, self, index);
+        // Qt reads lists by itself too. The script's collector must know of what is made for that.
+        if (QJSEngine* const engine = qjsEngine(self))
+            engine->toScriptValue(item);
+        return item;
     };
     if constexpr (std::is_null_pointer_v<decltype(Append)>) {
         return List(owner, ListOwner::keyOf(owner), count, at);

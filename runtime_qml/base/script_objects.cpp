@@ -112,7 +112,16 @@ void QmlUtility::dumpObject(const QObject* object) {
     const bool scripts = QQmlEngine::objectOwnership(subject) == QQmlEngine::JavaScriptOwnership;
     qCDebug(CATEGORY_UTILITY) << (scripts ? "QmlEngine::JavaScript ownership"
                                           : "QmlEngine::C++ ownership");
-    DebugUtility::dumpObject("QmlUtility", object);
+    // Some properties make an object at each reading, for the script's collector to delete. It has
+    // to be told of those that no script reads.
+    QJSEngine* const engine = qjsEngine(object);
+    DebugUtility::dumpObject("QmlUtility", object,
+                             [engine](const QObject* owner, const QMetaProperty& property) {
+                                 const QVariant value = property.read(owner);
+                                 if (engine)
+                                     engine->toScriptValue(value);
+                                 return value;
+                             });
 }
 
 QObject* QmlUtility::createObject(QQmlEngine* engine, const QStringList& imports,

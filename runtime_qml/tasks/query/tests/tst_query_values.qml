@@ -107,5 +107,6 @@ TestCase {
         set.destroy()
         collect()
         compare(layer.graphic(id).attributes, { name: "kept" })
+        layer.destroy()
     }
 }
