@@ -161,6 +161,9 @@ TestCase {
         click("transfer")
         tryVerify(() => texts("outcome")[0] === "Synced.", patience)
         look("team")
+        type("search", "10.5 20.5") // far from the town
+        click("candidate")
+        compare(shown("route"), [])
         compare(service.rows(0, "Note IN ('Heron', 'Coot')").map(row => row.Note), ["Coot"])
         compare(log.warnings.filter(text => !text.includes("XCB error")), []) // there is no window manager
     }

@@ -17,6 +17,12 @@ Sheet {
         router.route = null
     }
 
+    // As the directions call the place: without its town, but coordinates are kept whole.
+    function shortName() {
+        const first = title.split(",")[0]
+        return isNaN(first) ? first : title
+    }
+
     function lengthText(meters) {
         return meters < 1000 ? qsTr("%1 m").arg(Math.round(meters / 10) * 10)
                              : qsTr("%1 km").arg((meters / 1000).toLocaleString(Qt.locale(), "f", 1))
@@ -36,7 +42,7 @@ Sheet {
         enabled: !sheet.router.isBusy && sheet.map.hasPosition
         highlighted: true
         text: qsTr("Directions")
-        onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.title.split(",")[0])
+        onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.shortName())
     }
 
     Note {

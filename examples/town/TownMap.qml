@@ -66,6 +66,11 @@ Map {
         zoomToResolution(unitsPerPixel, centre)
     }
 
+    // Whether the place lies on the map, or a little beyond its edge.
+    function isNear(place) {
+        return fullExtent.inflate(2000, 2000).isIntersecting(place.queryEnvelope())
+    }
+
     // The layer and the id of the feature at a pixel, or null.
     function featureAt(x, y) {
         for (const layer of teamLayer ? [teamLayer].concat(tappable) : tappable) {

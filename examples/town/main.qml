@@ -151,6 +151,10 @@ App {
         locatorPath: app.folder.filePath("data/town_locators/all.loc")
         spatialReference: map.spatialReference
         onChosen: {
+            if (!map.isNear(place)) {
+                notice.show(qsTr("%1 is not on this map").arg(name))
+                return
+            }
             placeSheet.show(name, place)
             app.sheet = placeSheet
             map.positionDisplay.mode = Enums.AutoPanModeOff

@@ -127,7 +127,13 @@ public:
             return;
         m_result = std::move(result);
         // Views go on using the former wrappers until they have heard of the new result.
-        const auto former = std::exchange(m_kept, {});
+        auto former = std::exchange(m_kept, {});
+        // One over an array may never hear of it, if an app keeps its list when nothing was found,
+        // and would crash. So the elements stay until the app has read others.
+        if constexpr (requires { m_result.begin(); }) {
+            if (!former.isEmpty())
+                former.swap(m_formerElements);
+        }
         end(Status::Completed);
     }
 
@@ -172,4 +178,5 @@ private:
 
     Result m_result{};
     mutable QHash<int, KeptWrapper> m_kept;
+    QHash<int, KeptWrapper> m_formerElements;
 };

@@ -17,8 +17,9 @@ void* ScriptReferences::attached(QObject* holder, const char* role,
     return references.get();
 }
 
-void ScriptReferences::keepOnly(const QVariantList& objects, QJSEngine* engine) {
-    clear();
+void ScriptReferences::keepLatest(const QVariantList& objects, QJSEngine* engine) {
+    constexpr int keptOthers = 1000;
+    m_values = m_values.mid(std::max(0, m_values.size() - keptOthers));
     for (const QVariant& object : objects)
         keep(object.value<QObject*>(), engine);
 }

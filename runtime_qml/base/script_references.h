@@ -29,9 +29,10 @@ public:
     // Does nothing for a null engine: then no collector knows of the object.
     void keep(QObject* object, QJSEngine* engine);
 
-    // Keeps these objects in place of all others. A list that a method returns may become the model
-    // of a view, which would go on using them after their end.
-    void keepOnly(const QVariantList& objects, QJSEngine* engine);
+    // Keeps these objects, and of the others at most the latest thousand. A list that a method
+    // returns may become the model of a view, which would go on using them after their end. Nothing
+    // tells when it stops, and a second view may show the list of a second call.
+    void keepLatest(const QVariantList& objects, QJSEngine* engine);
 
     // Keeps the wrapper whose end would be that of `rtObject`, unless `holder` would end with it
     // too.

@@ -173,7 +173,7 @@ QVariantList QmlFeatureTable::features(const QStringList& featureIds) const {
     QVariantList list;
     while (iterator && iterator->hasNext())
         list.append(QVariant::fromValue<QObject*>(wrapOwnedFeature(iterator->next())));
-    m_lastFeatures.keepOnly(list, qjsEngine(this));
+    m_lastFeatures.keepLatest(list, qjsEngine(this));
     return list;
 }
 

@@ -89,7 +89,7 @@ void LocalTable::setGeodatabase(QmlGeodatabase* geodatabase) {
     m_geodatabase = geodatabase;
     // QML assigns in any order: the path may come after this.
     disconnect(m_opening);
-    m_opening = connect(geodatabase, &QmlGeodatabase::pathChanged, this, [this] { bind(false); });
+    m_opening = connect(geodatabase, &QmlGeodatabase::pathChanged, this, &LocalTable::bindOpened);
     bind(false);
     emit geodatabaseChanged();
 }
@@ -106,13 +106,45 @@ void LocalTable::setFeatureServiceLayerName(const QString& layerName) {
     emit featureServiceLayerNameChanged();
 }
 
+// A file that another has taken the place of would still be read, but refuse every edit.
+void LocalTable::bindOpened() {
+    QmlGeodatabase* const opened = m_geodatabase;
+    if (!table().isInitialized() || opened->path() != m_boundPath)
+        bind(false);
+    else if (bindAnew(*opened))
+        setGeodatabase(opened);
+}
+
 void LocalTable::bind(bool preferName) {
     if (!m_geodatabase || !rtFeatureTable())
         return;
+    if (!table().isInitialized())
+        m_boundPath = m_geodatabase->path();
     if (m_layerId != -1 && !preferName)
         table().setGeodatabaseWithLayerId(m_geodatabase->rtGeodatabase(), m_layerId);
     else if (!m_layerName.isEmpty())
         table().setGeodatabaseWithLayerName(m_geodatabase->rtGeodatabase(), m_layerName);
+    else
+        return;
+    // The table, and a layer that shows it, go on waiting. That is mostly a slip of the pen, so it
+    // is told even where the category is off.
+    if (m_geodatabase && m_geodatabase->valid() && !table().isInitialized())
+        qWarning() << m_geodatabase->path() << "has no table of the layer"
+                   << (m_layerId != -1 && !preferName ? QString::number(m_layerId) : m_layerName);
+}
+
+// A runtime table binds only once, and has only one wrapper to take its results.
+bool LocalTable::bindAnew(const QmlGeodatabase& geodatabase) {
+    auto other = std::make_unique<Table>(this);
+    if (m_layerId != -1)
+        other->setGeodatabaseWithLayerId(geodatabase.rtGeodatabase(), m_layerId);
+    else
+        other->setGeodatabaseWithLayerName(geodatabase.rtGeodatabase(), m_layerName);
+    if (!other->isInitialized())
+        return false;
+    m_boundPath = geodatabase.path();
+    setFeatureTable(other.release());
+    return true;
 }
 
 QVariantMap LocalTable::json() const {
@@ -125,16 +157,8 @@ void LocalTable::setJson(const QVariantMap& json) {
     m_layerId = json.value("layerId", -1).toInt();
     m_layerName = json["layerName"].toString();
 
-    // A runtime table binds only once, and has only one wrapper to take its results.
-    if (given && table().isInitialized()) {
-        auto other = std::make_unique<Table>(this);
-        if (m_layerId != -1)
-            other->setGeodatabaseWithLayerId(given->rtGeodatabase(), m_layerId);
-        else
-            other->setGeodatabaseWithLayerName(given->rtGeodatabase(), m_layerName);
-        if (other->isInitialized())
-            setFeatureTable(other.release());
-    }
+    if (given && table().isInitialized())
+        bindAnew(*given);
     setGeodatabase(given);
     emit featureServiceLayerIdChanged();
     emit featureServiceLayerNameChanged();

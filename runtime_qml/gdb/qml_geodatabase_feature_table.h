@@ -12,7 +12,8 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 
 // The QML type GeodatabaseFeatureTable is one table of a local geodatabase. One that QML declares
-// binds itself, once, as soon as its geodatabase has a table of its layer id or name.
+// binds itself, once, as soon as its geodatabase has a table of its layer id or name. When the
+// geodatabase opens the same path anew, the table and its layers go over to the file that is there.
 class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
     Q_OBJECT
     Q_PROPERTY(
@@ -249,6 +250,8 @@ private:
     // An unbound one stands in for a runtime table that is gone.
     Table& table() const;
     void bind(bool preferName);
+    void bindOpened();
+    bool bindAnew(const QmlGeodatabase& geodatabase);
     void connectSignals();
     void connectOperations(Table* sender);
     std::array<QmlOperationBase*, 6> operations();
@@ -266,6 +269,7 @@ private:
     mutable Table* m_standIn = nullptr;
     QPointer<QmlGeodatabase> m_geodatabase;
     QMetaObject::Connection m_opening;
+    QString m_boundPath;
     QmlSpatialReference* m_spatialReference = nullptr;
     int m_layerId = -1;
     QString m_layerName;

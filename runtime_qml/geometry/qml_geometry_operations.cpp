@@ -178,7 +178,7 @@ QVariantList QmlGeometry::nearestVertices(QmlPoint* inputPoint, double searchRad
         for (const auto& result : GeometryEngine::nearestVertices(
                  rtGeometry(), inputPoint->rtPoint(), searchRadius, maxVertexCountToReturn))
             results += QVariant::fromValue(newScriptObject<QmlProximity2DResult>(result));
-        ScriptReferences::of(this, "nearestVertices").keepOnly(results, qjsEngine(this));
+        ScriptReferences::of(this, "nearestVertices").keepLatest(results, qjsEngine(this));
         return results;
     });
 }

@@ -2,6 +2,7 @@
 
 #include "core/geometry/references/spatial_reference.h"
 #include "runtime_qt/core/error_message.h"
+#include "runtime_qt/geometry/engine_frame.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -93,7 +94,10 @@ QStringList pointsToStrings(const QList<Point>& points, Write write) {
         conversionError().set_message(emptyReferenceText);
     } else {
         try {
-            return writeByCore(points, reference, write);
+            QList<Point> placed;
+            for (const Point& point : points)
+                placed.append(Engine_frame::within_world(point));
+            return writeByCore(placed, reference, write);
         } catch (const std::exception&) {
             conversionError().set_message("Invalid Point encountered.");
         }

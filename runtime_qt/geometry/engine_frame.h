@@ -37,6 +37,10 @@ inline Core_geometry::Point_2D xy_of(const Point& point) {
     return {point.x(), point.y()};
 }
 
+// A map that wraps around gives places beyond the edges of its projected world. This folds them
+// back into it, for the way to the globe would cut them off. An envelope stays as it is.
+Geometry within_world(const Geometry& geometry);
+
 // A result in the spatial reference of `input`.
 inline Geometry wrap(Geometry_impl::Core result, const Geometry& input) {
     return Geometry_impl::create(std::move(result), input.spatialReference());

@@ -7,6 +7,7 @@
 #include "runtime_qt/core/error_message.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/engine_frame.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 #include <array>
 
@@ -76,6 +77,17 @@ bool Engine_frame::are_usable(const QList<Geometry>& geometries, const char* ope
     return GeometryEngine::checkSpatialReference(geometries, operation);
 }
 
+Geometry Engine_frame::within_world(const Geometry& geometry) {
+    const SpatialReference& reference = geometry.spatialReference();
+    if (geometry.type() == GeometryType::Envelope ||
+        reference.coordinateSystemType() != SpatialReferenceType::Projected)
+        return geometry;
+    const Envelope extent = geometry.queryEnvelope();
+    const bool is_within = extent.isEmpty() || !Wrap_around_util::is_crosses_date_line(
+                                                   extent.xMin(), extent.xMax(), reference);
+    return is_within ? geometry : GeometryEngine::normalizeCentralMeridianOfGeometry(geometry);
+}
+
 QString GeometryEngine::error(bool clear) {
     return s_geometry_engine_error_msg.message(clear);
 }
@@ -110,9 +122,10 @@ Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReferenc
         Core_geometry::Projection_transformation::create(reference_of(geometry), target.core());
     if (!transformation)
         return fail<Envelope>("Failed to create the ProjectionTransformation.");
-    return Geometry_impl::create(Core_geometry::Operator_project::local()->execute(
-                                     core_of(geometry), transformation, nullptr),
-                                 target);
+    return Geometry_impl::create(
+        Core_geometry::Operator_project::local()->execute(
+            core_of(Engine_frame::within_world(geometry)), transformation, nullptr),
+        target);
 }
 
 Geometry GeometryEngine::projectGeometry(const Geometry& geometry, const QString& wellKnownText) {

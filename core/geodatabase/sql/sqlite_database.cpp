@@ -8,8 +8,10 @@
 #include "core/sqlite_rs/extension/extension.h"
 
 #include <sqlite3.h>
+#include <sys/stat.h>
 
 #include <mutex>
+#include <set>
 #include <thread>
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -53,6 +55,19 @@ Common_modules& common_modules() {
 std::recursive_mutex& closing_mutex() {
     static std::recursive_mutex& mutex = *new std::recursive_mutex;
     return mutex;
+}
+
+// By device and inode; nothing where there is no file.
+std::pair<dev_t, ino_t> identity_of(const std::string& path) {
+    struct stat status {};
+    return stat(path.c_str(), &status) == 0 ? std::pair(status.st_dev, status.st_ino)
+                                            : std::pair<dev_t, ino_t>();
+}
+
+// Of each open connection, its file. For who holds the closing mutex.
+std::multiset<std::pair<dev_t, ino_t>>& open_files() {
+    static auto& files = *new std::multiset<std::pair<dev_t, ino_t>>;
+    return files;
 }
 
 std::string savepoint_name(std::size_t depth) {
@@ -100,9 +115,16 @@ Sqlite_database::Sqlite_database(const std::string& path, Access access)
     };
     connection_.create_function("gdb_transaction_time", 0, Sqlite_rs::Function_kind::varying,
                                 transaction_time);
-    const std::lock_guard lock(common_modules().mutex);
-    for (const auto& [name, factory] : common_modules().factories)
-        Sqlite_rs::create_module(connection_, name, factory);
+    {
+        const std::lock_guard lock(common_modules().mutex);
+        for (const auto& [name, factory] : common_modules().factories)
+            Sqlite_rs::create_module(connection_, name, factory);
+    }
+    if (file_.empty())
+        return;
+    const std::lock_guard lock(closing_mutex());
+    identity_ = identity_of(file_);
+    open_files().insert(identity_);
 }
 
 Sqlite_database::~Sqlite_database() {
@@ -119,11 +141,18 @@ void Sqlite_database::close() noexcept {
     if (in_transaction())
         abort_(0);
     std::unique_lock one_at_a_time(closing_mutex(), std::defer_lock);
-    if (!file_.empty())
+    bool is_log_of_another = false;
+    if (!file_.empty()) {
         one_at_a_time.lock();
-    // This fails while another connection has the log open. The last one to close succeeds.
+        open_files().erase(open_files().find(identity_));
+        const auto present = identity_of(file_);
+        is_log_of_another = present != identity_ && open_files().contains(present);
+    }
+    // This fails while another connection has the log open. The last one to close succeeds. That of
+    // a file which has been replaced would delete the log of the new one, with its latest edits.
     sqlite3_busy_timeout(handle, 0);
-    sqlite3_exec(handle, "PRAGMA journal_mode = DELETE", nullptr, nullptr, nullptr);
+    if (!is_log_of_another)
+        sqlite3_exec(handle, "PRAGMA journal_mode = DELETE", nullptr, nullptr, nullptr);
     connection_.close();
 }
 

@@ -5,6 +5,8 @@
 #include "core/geodatabase/sql/selection.h"
 #include "core/sqlite_rs/handles/virtual_table.h"
 
+#include <sys/types.h>
+
 namespace Vorl_runtimecore::Geodatabase {
 
 class Sqlite_command;
@@ -108,6 +110,7 @@ private:
     std::shared_ptr<Selection_lists> selections_;
     Sqlite_rs::Connection connection_;
     std::string file_;
+    std::pair<dev_t, ino_t> identity_; // of the file that is open
     std::set<Sqlite_command*> commands_;
 
     std::vector<Level> transactions_; // the outermost first

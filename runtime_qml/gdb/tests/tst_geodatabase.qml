@@ -59,6 +59,7 @@ TestCase {
         for (const model of models) {
             const rows = createTemporaryObject(rowsComponent, test, { model: model })
             const before = rows.itemAt(0).shown()
+            trees.features(["3"]) // for another view
             collect()
             compare(rows.itemAt(0).shown(), before)
         }
@@ -91,6 +92,8 @@ TestCase {
         verify(!table.geodatabaseFeatureTableValid)
         late.path = survey.path
         compare([table.geodatabaseFeatureTableValid, table.tableName], [true, "Visits"])
+        ignoreWarning(/has no table of the layer "Vists"/)
+        make(tableComponent, {geodatabase: late, featureServiceLayerName: "Vists"})
         verify(table.feature("1").table === table)
 
         table.json = {geodatabase: survey, layerId: 7}
@@ -99,6 +102,17 @@ TestCase {
         compare([table.tableName, table.spatialReference.wkid], ["Trees", 25833])
         table.json = {geodatabase: survey, layerName: "Visits"}
         compare(table.fields.length, 3)
+    }
+
+    function test_aDeclaredTableFollowsAReplacedFile() {
+        const table = make(tableComponent, {geodatabase: survey, featureServiceLayerName: "Trees"})
+        const bytes = TestFiles.readBytes(survey.path)
+        for (const file of ["", "-wal", "-shm"].map(ending => survey.path + ending).filter(file => TestFiles.exists(file)))
+            TestFiles.remove(file)
+        TestFiles.writeBytes(survey.path, bytes)
+        survey.path = survey.path
+        verify(table.addFeature({geometry: point(390000)}) !== "-1")
+        compare(survey.geodatabaseFeatureTable("Trees").numberOfFeatures, table.numberOfFeatures)
     }
 
     function test_reopeningEndsTheTables() {

@@ -66,6 +66,24 @@ TestCase {
         compare(found.score, 100) // it outlives its run
     }
 
+    Component { id: views; Repeater { delegate: Item { readonly property var address: () => modelData.address } } }
+
+    // A function of its own, so that no variable keeps the results.
+    function fill(view, locator) {
+        view.model = find(locator, { text: "Stargarder Straße 18, 17033" })
+    }
+
+    function test_aViewMayKeepWhatItShowsWhenNothingMoreIsFound() {
+        const locator = make(locators)
+        const rows = make(views)
+        fill(rows, locator)
+        for (let i = 0; i < 2; ++i)
+            compare(find(locator, { text: "Atlantisboulevard 8" }), [])
+        gc()
+        wait(1)
+        compare(rows.itemAt(0).address(), "Stargarder Straße 18, 17033 Neubrandenburg")
+    }
+
     function test_anExtentInTheMapsReferenceNarrowsTheSearch_data() {
         return [{ tag: "with outSR", outSR: mercator }, { tag: "without" }]
     }

@@ -26,6 +26,7 @@ MapTestCase {
     }
     Component { id: bareMaps; Map { width: 256; height: 256 } }
     Component { id: layers; KartixFeatureLayer {} }
+    Component { id: views; Repeater { delegate: Item { readonly property var id: () => modelData.uniqueId } } }
     Component {
         id: collections
 
@@ -73,6 +74,11 @@ MapTestCase {
         tryCompare(layer, "selectFeaturesStatus", Enums.SelectFeaturesStatusCompleted)
     }
 
+    // A function of its own, so that no variable keeps the features.
+    function showSelected(view, layer) {
+        view.model = layer.selectedFeatures()
+    }
+
     function test_followsTheViewAndKeepsTheSelection() {
         const layer = newLayer()
         const map = shown(layer, 60)
@@ -86,7 +92,12 @@ MapTestCase {
             lookAt(map, 1476200, reach)
         eventually(() => objectIds(layer), [1, 2, 3])
         compare(service.requestCount("Query"), queries + 1)
-        compare([layer.selectionIds, layer.selectedFeatures().length], [ids, 1])
+        compare(layer.selectionIds, ids)
+        const rows = createTemporaryObject(views, test)
+        showSelected(rows, layer)
+        gc()
+        wait(1)
+        compare([rows.count, rows.itemAt(0).id()], [1, ids[0]])
 
         service.troubleNext("Query", "Refuse")
         layer.requery()

@@ -1,3 +1,4 @@
+#include "runtime_qt/geometry/coordinate_conversion.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 #include <gtest/gtest.h>
@@ -38,6 +39,21 @@ TEST(Geometry_engine, a_point_on_the_antimeridian_is_not_lost) {
             EXPECT_NEAR(std::remainder(back.x() - longitude, 360), 0, 1e-8) << wkid;
         }
     }
+}
+
+TEST(Geometry_engine, what_a_wrapped_map_puts_beyond_its_edges_reaches_the_globe) {
+    const SpatialReference mercator(102100), wgs84(4326);
+    const auto at = [&](double longitude) {
+        return Point(longitude / 180 * 20037508.342789244, 0, mercator);
+    };
+    for (const double turn : {-360, 0, 360}) {
+        EXPECT_NEAR(Point(Engine::project(at(-165 + turn), wgs84)).x(), -165, 1e-8) << turn;
+        EXPECT_EQ(CoordinateConversion::PointToDecimalDegrees(at(-165 + turn), 2), "00.00N 165.00W")
+            << turn;
+    }
+    const Geometry line = Engine::project(Polyline(QList<QList<Point>>{{at(170), at(200)}}), wgs84);
+    EXPECT_NEAR(line.queryEnvelope().xMin(), -180, 1e-6);
+    EXPECT_NEAR(GeometryEngine::geodesicLength(line), 30 * 111319.49, 10);
 }
 
 TEST(Geometry_engine, JSON_keeps_attributes_and_a_system_without_an_id) {

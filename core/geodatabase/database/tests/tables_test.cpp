@@ -479,6 +479,27 @@ TEST(Database, leaves_no_log_when_two_threads_close_it_at_once) {
     }
 }
 
+TEST(Database, closing_a_replaced_file_leaves_the_new_ones_log) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a");
+    const auto open_with_log = [&] {
+        auto database = Database::open_database(path);
+        database->execute_sql_("PRAGMA journal_mode = WAL");
+        database->set_user("me");
+        create(*database, places("p", false));
+        return database;
+    };
+    Database::create_database(path, Create_option::fail_existing);
+    auto former = open_with_log();
+    for (const char* ending : {"", "-wal", "-shm"})
+        std::filesystem::remove(path + ending);
+    Database::create_database(path, Create_option::fail_existing);
+    const auto present = open_with_log();
+    ASSERT_TRUE(std::filesystem::exists(path + "-wal"));
+    Database::close(former);
+    EXPECT_TRUE(std::filesystem::exists(path + "-wal"));
+}
+
 TEST(Database, lets_threads_read_and_edit_at_once) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a");
