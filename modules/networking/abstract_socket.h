@@ -100,6 +100,7 @@ public:
     bool textMode() const { return m_textMode; }
     void setTextMode(bool enabled);
 
+    // `mode` is a sum of OpenMode: for reading and writing text, unless it is given.
     Q_INVOKABLE void connectToHost(const QString& hostName, int port,
                                    int mode = OpenModeReadWrite | OpenModeText,
                                    Protocol protocol = ProtocolAny);
