@@ -16,16 +16,15 @@ TestCase {
     SignalSpy { id: datagrams; target: receiver; signalName: "datagramReceived" }
 
     function test_everyLineOfABurstArrives() {
-        server.answer("/", { body: "one\r\ntwö\nthree\nunfinished" })
+        server.answer("/", { body: "one\r\ntwö\nthree\nunfinished", headers: { Connection: "close" } })
         tcp.connectToHost("127.0.0.1", server.port())
         tryCompare(tcp, "state", TcpSocket.StateConnected)
         compare([tcp.remotePort, tcp.remoteAddress.isLoopback, tcp.textMode], [server.port(), true, true])
         tcp.sendData("GET / HTTP/1.1\r")
         tcp.sendData(5)
         tcp.sendData("\r")
-        tryVerify(() => tcp.received.includes("three\n"))
-        compare(tcp.received.slice(-3), ["one\n", "twö\n", "three\n"])
-        tcp.close()
+        tryCompare(tcp, "state", TcpSocket.StateUnconnected)
+        compare(tcp.received.slice(-4), ["one\n", "twö\n", "three\n", "unfinished"])
     }
 
     function test_datagramsAsTextAndAsBytes() {
