@@ -7,7 +7,12 @@ TestCase {
     name: "Networking"
 
     ScriptedServer { id: server }
-    TcpSocket { id: tcp; property var received: []; onDataReceived: received.push(data) }
+    TcpSocket {
+        id: tcp
+        property var received: []
+        onDataReceived: received.push(data)
+        onStateChanged: if (state === TcpSocket.StateUnconnected) received.push("end")
+    }
     UdpSocket { id: sender }
     UdpSocket { id: receiver }
     Component { id: sockets; UdpSocket {} }
@@ -23,8 +28,8 @@ TestCase {
         tcp.sendData("GET / HTTP/1.1\r")
         tcp.sendData(5)
         tcp.sendData("\r")
-        tryCompare(tcp, "state", TcpSocket.StateUnconnected)
-        compare(tcp.received.slice(-4), ["one\n", "twö\n", "three\n", "unfinished"])
+        tryVerify(() => tcp.received.includes("end"))
+        compare(tcp.received.slice(-5), ["one\n", "twö\n", "three\n", "unfinished", "end"])
     }
 
     function test_datagramsAsTextAndAsBytes() {
