@@ -85,6 +85,7 @@ Map {
     focus: true
     vorlLogoVisible: false
     rotationByPinchingEnabled: true
+    panToleranceEnabled: true
     maxMapScale: 500
     positionDisplay.zoomScale: 0
     positionDisplay.positionSource: PositionSource { id: walker; active: map.status === Enums.MapStatusReady }

@@ -30,6 +30,7 @@ App {
         focus: true
         wrapAroundEnabled: true
         rotationByPinchingEnabled: true
+        panToleranceEnabled: true
         vorlLogoVisible: false
 
         onStatusChanged: {

@@ -97,6 +97,7 @@ public:
 
     // Without `format`, loading goes by the content and saving by the suffix. A URL may name any
     // image provider of the engine. A save that fails leaves the old file.
+    // EXIF data is neither heeded nor saved: a photo stays as it lay in the camera.
     Q_INVOKABLE bool load(const QString& path, const QString& format = QString());
     Q_INVOKABLE bool load(const QUrl& url, const QString& format = QString());
     Q_INVOKABLE bool save(const QString& path, const QString& format = QString(),

@@ -9,6 +9,9 @@
 //
 // The properties that an app declares on the object are kept in the store under their names: each
 // takes its stored value when the object is complete, and stores every later change.
+//
+// One that QML makes uses the store of the program, which all apps in the player share. For stores
+// of their own there are App.settings and FileFolder.settingsFile.
 class Settings : public QSettings, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)

@@ -33,6 +33,7 @@ signals:
     void foldersChanged();
     void pathsChanged();
     void fileChanged(const QString& path);
+    // An entry came, went or was renamed. For new contents of a file, watch the file.
     void folderChanged(const QString& path);
 
 private:

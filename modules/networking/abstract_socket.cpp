@@ -11,7 +11,12 @@ AbstractSocket::AbstractSocket(std::unique_ptr<QAbstractSocket> socket, QObject*
         connect(source, event, this, &AbstractSocket::remoteChanged);
         connect(source, event, this, &AbstractSocket::remotePortChanged);
     }
-    connect(source, &QAbstractSocket::stateChanged, this, &AbstractSocket::stateChanged);
+    connect(source, &QAbstractSocket::stateChanged, this, [this](auto state) {
+        if (state == QAbstractSocket::UnconnectedState && m_textMode &&
+            m_socket->bytesAvailable() > 0)
+            receiveLine(m_socket->readAll()); // which the peer did not end
+        emit stateChanged();
+    });
     connect(source, &QAbstractSocket::errorOccurred, this, &AbstractSocket::errorChanged);
     connect(source, &QAbstractSocket::readyRead, this, &AbstractSocket::onReadyRead);
 }

@@ -100,6 +100,7 @@ public:
     bool textMode() const { return m_textMode; }
     void setTextMode(bool enabled);
 
+    // `mode` is a sum of OpenMode: for reading and writing text, unless it is given.
     Q_INVOKABLE void connectToHost(const QString& hostName, int port,
                                    int mode = OpenModeReadWrite | OpenModeText,
                                    Protocol protocol = ProtocolAny);
@@ -108,6 +109,7 @@ public:
     // Without an address, to all of the machine's; without a port, to a free one.
     Q_INVOKABLE bool bind(const QJSValue& address = QJSValue(), int port = 0,
                           int mode = BindModeDefaultForPlatform);
+    // In text mode a line feed is added.
     Q_INVOKABLE void sendData(const QJSValue& data);
 
 signals:
@@ -117,7 +119,8 @@ signals:
     void remotePortChanged();
     void textModeChanged();
     void textEncodingChanged();
-    // A line keeps its line feed. One of more than a megabyte comes in pieces.
+    // A line keeps its line feed, which only the last may lack. One of more than a megabyte comes
+    // in pieces.
     void dataReceived(const QVariant& data);
 
 protected:

@@ -40,6 +40,7 @@ public:
 
     QString definitionExpression() const { return rtFeatureLayer()->definitionExpression(); }
     void setDefinitionExpression(const QString& expression);
+    // The labels of all layers are drawn above the layers, and so above graphics too.
     bool enableLabels() const { return rtFeatureLayer()->isEnableLabels(); }
     void setEnableLabels(bool enabled);
 

@@ -142,6 +142,8 @@ public:
     double resolution() const { return m_map->resolution(); }
     double mapScale() const { return m_map->scale(); }
     void setMapScale(double value);
+    // How far the map zooms out, as `maxMapScale` says how far in. 0 is no limit; until they are
+    // set, the first layer's count.
     double minMapScale() const { return m_map->minScale(); }
     void setMinMapScale(double value);
     double maxMapScale() const { return m_map->maxScale(); }
@@ -192,6 +194,8 @@ public:
     void setPanAnimationEnabled(bool enabled);
     double animationDuration() const { return m_map->animationDuration(); }
     void setAnimationDuration(double seconds);
+    // In pixels: a press that strays less pans nothing, and is a click. For the mouse, only once it
+    // is enabled; else a click must not stray at all.
     int panTolerance() const { return m_map->panTolerance(); }
     void setPanTolerance(int pixels);
     bool panToleranceEnabled() const { return m_map->isPanToleranceEnabled(); }

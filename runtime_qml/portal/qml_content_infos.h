@@ -89,6 +89,8 @@ public:
         change(rt(), &Runtime::description, &Runtime::setDescription, value,
                &QmlPortalItemInfo::descriptionChanged);
     }
+    // The name under which `fileContentPath` or `fileContentText` is uploaded. Without one, neither
+    // is.
     QString file() const { return rt().file(); }
     void setFile(const QString& value) {
         change(rt(), &Runtime::file, &Runtime::setFile, value, &QmlPortalItemInfo::fileChanged);

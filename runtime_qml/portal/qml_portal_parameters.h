@@ -92,6 +92,8 @@ class QmlPortalAddResourceParameters
 public:
     using QmlPortalRecord::QmlPortalRecord;
 
+    // The name under which `fileContentPath` or `fileContentText` is uploaded. Without one, neither
+    // is.
     QString file() const { return rt().file(); }
     void setFile(const QString& value) {
         change(rt(), &Runtime::file, &Runtime::setFile, value,

@@ -39,6 +39,7 @@ public:
         change(m_task, &Task::requestPath, &Task::setRequestPath, path,
                &QmlPortalTask::requestPathChanged);
     }
+    // A file for the answer, or for the item's data. Only a whole answer replaces it.
     QUrl responseFilename() const { return QUrl::fromLocalFile(m_task->responseFilename()); }
     void setResponseFilename(const QUrl& url);
     QString responseContentType() const { return m_task->responseContentType(); }

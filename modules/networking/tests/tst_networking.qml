@@ -7,7 +7,12 @@ TestCase {
     name: "Networking"
 
     ScriptedServer { id: server }
-    TcpSocket { id: tcp; property var received: []; onDataReceived: received.push(data) }
+    TcpSocket {
+        id: tcp
+        property var received: []
+        onDataReceived: received.push(data)
+        onStateChanged: if (state === TcpSocket.StateUnconnected) received.push("end")
+    }
     UdpSocket { id: sender }
     UdpSocket { id: receiver }
     Component { id: sockets; UdpSocket {} }
@@ -16,16 +21,15 @@ TestCase {
     SignalSpy { id: datagrams; target: receiver; signalName: "datagramReceived" }
 
     function test_everyLineOfABurstArrives() {
-        server.answer("/", { body: "one\r\ntwö\nthree\nunfinished" })
+        server.answer("/", { body: "one\r\ntwö\nthree\nunfinished", headers: { Connection: "close" } })
         tcp.connectToHost("127.0.0.1", server.port())
         tryCompare(tcp, "state", TcpSocket.StateConnected)
         compare([tcp.remotePort, tcp.remoteAddress.isLoopback, tcp.textMode], [server.port(), true, true])
         tcp.sendData("GET / HTTP/1.1\r")
         tcp.sendData(5)
         tcp.sendData("\r")
-        tryVerify(() => tcp.received.includes("three\n"))
-        compare(tcp.received.slice(-3), ["one\n", "twö\n", "three\n"])
-        tcp.close()
+        tryVerify(() => tcp.received.includes("end"))
+        compare(tcp.received.slice(-5), ["one\n", "twö\n", "three\n", "unfinished", "end"])
     }
 
     function test_datagramsAsTextAndAsBytes() {

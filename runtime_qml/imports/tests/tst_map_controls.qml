@@ -23,6 +23,8 @@ MapTestCase {
             property alias positionButton: positionButton
             property alias bar: bar
             property alias overview: overview
+            property string overviewTiles
+            property Layer overviewBase
 
             width: 512
             height: 512
@@ -34,9 +36,12 @@ MapTestCase {
             ZoomButtons { id: buttons; x: 10; y: 10 }
             PositionDisplayButton { id: positionButton; x: 80; y: 10 }
             ScaleBar { id: bar; x: 10; y: 440 }
-            OverviewMap { id: overview; x: 300; y: 360; basemapPath: world }
+            OverviewMap { id: overview; x: 300; y: 360; basemapPath: overviewTiles; baseLayer: overviewBase }
         }
     }
+
+    Component { id: tiles; KartixLocalTiledLayer { path: world } }
+    Component { id: logs; LogSpy {} }
 
     Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
     Component { id: itemViews; PortalItemsView { portal: Portal { url: server.url("") } } }
@@ -101,9 +106,17 @@ MapTestCase {
         compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale).toLocaleString(Qt.locale(), "f", 0))
     }
 
-    function test_overviewShadesWhatIsOutOfView() {
-        const map = readyMap(maps)
+    function test_overviewShadesWhatIsOutOfView_data() {
+        return [{ tag: "tiles", properties: () => ({ overviewTiles: world }) },
+                { tag: "base layer", properties: () => ({ overviewBase: createTemporaryObject(tiles, test) }) }]
+    }
+    function test_overviewShadesWhatIsOutOfView(row) {
+        const log = createTemporaryObject(logs, test)
+        const map = readyMap(maps, row.properties())
         map.extent = envelope(edge / 8, edge / 8, edge * 7 / 8, edge * 7 / 8)
+        eventually(() => map.overview.initialized, true)
+        mouseWheel(map.overview, 20, 20, 0, 120)
+        wait(500)
         map.overview.zoomAll()
         const colors = () => {
             const image = grabImage(map)
@@ -112,6 +125,7 @@ MapTestCase {
         eventually(colors, ["#00ff00", "#9f0000"])
         map.extent = envelope(-edge * 7 / 8, edge / 8, -edge / 8, edge * 7 / 8)
         eventually(colors, ["#009f00", "#ff0000"])
+        compare(log.warnings, [])
     }
 
     function test_portalItemsViewShowsTheLatestQuery() {

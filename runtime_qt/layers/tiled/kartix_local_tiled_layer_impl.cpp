@@ -26,7 +26,8 @@ void Kartix_local_tiled_layer_impl::internal_init() {
     const QFileInfo file(QFileInfo(path_).isDir() ? path_ + "/conf.cdi" : path_);
     if (!file.exists()) {
         const QString error = file.absoluteFilePath() + " does not exist.";
-        qWarning("%s", qUtf8Printable(error));
+        if (!path_.isEmpty()) // a path that is yet to come is no trouble
+            qWarning("%s", qUtf8Printable(error));
         return fail_initialization(error);
     }
     complete_initialization();

@@ -5,6 +5,8 @@ import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
 
 // Takes one photograph. It is accepted once the file is saved: see imagePath and imageUrl.
+//
+// Making one starts the camera, which can take seconds: use a Loader.
 Dialog {
     id: dialog
 

@@ -4,6 +4,8 @@ import "defaults.js" as Defaults
 
 // A portal and the user's sign-in to it. A sign-in ends with a new `token` or with `error`.
 //
+// This is the Portal of PortalDialog. What finds and loads items takes that of Kartix.Velmora.Runtime.
+//
 // The framework knows a portal by its class, which is named after this file.
 Item {
     id: _portal

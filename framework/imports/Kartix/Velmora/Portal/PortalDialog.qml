@@ -9,7 +9,7 @@ import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
 import "defaults.js" as Defaults
 
-// Asks for a user name and a password, and closes once `portal` is signed in.
+// Asks for a user name and a password, and closes, without `accepted`, once `portal` is signed in.
 //
 // With `settings` it remembers the user name, the list of portals and the chosen one, which at
 // creation replaces whatever the app had put into `portal`. It never stores the password.

@@ -16,14 +16,15 @@ Item {
     property alias markupLayer: markupLayer
     property string fillColor: "#60000000"
     property bool initialized: false
-    // A layer to put below the others; it is read once, at the start.
+    // A layer to put below the others, or in place of the tiles; it is read once, at the start. The
+    // overview zooms out only as far as this layer is drawn.
     property var baseLayer
     property alias northArrow: northArrow
 
-    // Shows the whole of the tiles, north up.
+    // Shows the whole of the tiles or of the base layer, north up.
     function zoomAll() {
         inner.mapRotation = 0
-        inner.extent = tiles.fullExtent
+        inner.extent = inner.fullExtent
     }
 
     // Shades anew what the map does not show.
