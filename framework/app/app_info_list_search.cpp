@@ -11,8 +11,8 @@ void AppInfoList::setPortal(QObject* newPortal) {
     m_portal.setPortal(newPortal);
     if (m_portal.isValid())
         connect(newPortal, SIGNAL(signedInChanged()), this, SLOT(onSignedInChanged()));
+    endSearch(); // before an app that hears of the new portal searches that
     emit portalChanged();
-    endSearch();
 }
 
 bool AppInfoList::maySearch() const {
