@@ -167,6 +167,7 @@ QVariantList OnlineLayer::selectedFeatures() {
     QVariantList features;
     for (const QString& id : selectionIds())
         features.append(QVariant::fromValue<QObject*>(graphic(id)));
+    m_lastSelection.keepOnly(features, qjsEngine(this));
     return features;
 }
 
