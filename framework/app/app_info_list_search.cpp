@@ -11,7 +11,7 @@ void AppInfoList::setPortal(QObject* newPortal) {
     m_portal.setPortal(newPortal);
     if (m_portal.isValid())
         connect(newPortal, SIGNAL(signedInChanged()), this, SLOT(onSignedInChanged()));
-    endSearch(); // before an app that hears of the new portal searches that
+    endSearch(); // first, as an app may search the new portal once it hears of it
     emit portalChanged();
 }
 
