@@ -11,8 +11,8 @@ void AppInfoList::setPortal(QObject* newPortal) {
     m_portal.setPortal(newPortal);
     if (m_portal.isValid())
         connect(newPortal, SIGNAL(signedInChanged()), this, SLOT(onSignedInChanged()));
+    endSearch(); // first, as an app may search the new portal once it hears of it
     emit portalChanged();
-    endSearch();
 }
 
 bool AppInfoList::maySearch() const {

@@ -77,6 +77,7 @@ public:
     QString queryFeaturesError() const { return m_queryFeatures.errorMessage(); }
 
     Q_INVOKABLE QmlFeature* feature(const QString& featureId) const;
+    // A view can show them until a thousand more have been asked for.
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
 
     // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. That

@@ -32,7 +32,7 @@ void QmlLocator::useLocator(Locator* locator) {
     QSignalBlocker quiet(this);
     const bool wasFinding = m_find.isInProgress(), wasGeocoding = m_geocode.isInProgress();
     replaceRtObject(m_locator, locator);
-    m_infos.clear();
+    m_info.clear();
     m_find.follow(locator, &Locator::findComplete, &Locator::findError);
     m_geocode.follow(locator, &Locator::geocodeComplete,
                      qOverload<const VorlRuntimeQt::ServiceError&>(&Locator::geocodeError));
@@ -84,8 +84,10 @@ void QmlLocator::reverseGeocode(QmlPoint* point, double distance, QmlSpatialRefe
 // A service locator waits for its service, and anything may happen meanwhile.
 QmlLocatorServiceInfo* QmlLocator::locatorServiceInfo() {
     const QPointer<QmlLocator> alive(this);
-    auto* const info = newScriptObject<QmlLocatorServiceInfo>(m_locator->locatorServiceInfo());
-    if (alive)
-        m_infos.keep(info, qjsEngine(this));
-    return info;
+    const VorlRuntimeQt::LocatorServiceInfo info = m_locator->locatorServiceInfo();
+    const auto isCurrent = [&](const QmlLocatorServiceInfo& kept) {
+        return kept.rtValue() == info;
+    };
+    const auto make = [&] { return newScriptObject<QmlLocatorServiceInfo>(info); };
+    return alive ? m_info.at(this, 0, isCurrent, make) : make();
 }

@@ -93,7 +93,7 @@ private:
     void notifyOfGeocode();
 
     VorlRuntimeQt::Locator* m_locator = nullptr;
-    ScriptReferences m_infos; // whose lists may be the models of views
+    KeptWrappers<QmlLocatorServiceInfo> m_info; // whose lists may be the models of views
     QmlOperation<Candidates> m_find{this, &QmlLocator::notifyOfFind,
                                     oneAtATime("There is a find operation currently in progress. "
                                                "Please try again after the current operation "

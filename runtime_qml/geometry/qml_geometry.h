@@ -89,6 +89,7 @@ public:
     Q_INVOKABLE QmlProximity2DResult* nearestCoordinate(QmlPoint* inputPoint,
                                                         bool testPolygonInterior);
     Q_INVOKABLE QmlProximity2DResult* nearestVertex(QmlPoint* inputPoint);
+    // A view can show them until a thousand more have been asked for.
     Q_INVOKABLE QVariantList nearestVertices(QmlPoint* inputPoint, double searchRadius,
                                              int maxVertexCountToReturn);
 

@@ -83,9 +83,12 @@ void QmlFeatureLayer::onTableStatusChanged() {
 
 void QmlFeatureLayer::createFeatureLayer() {
     qCDebug(QML_LAYER) << Q_FUNC_INFO;
-    const bool hadSelection = !rtFeatureLayer()->selectionIds().isEmpty();
+    FeatureLayer* const former = rtFeatureLayer();
+    const bool hadSelection = !former->selectionIds().isEmpty();
     auto* const layer = new FeatureLayer(m_table->rtFeatureTable());
-    layer->takeSettingsOf(*rtFeatureLayer());
+    layer->takeSettingsOf(*former);
+    if (former->featureTable() && former->name() == former->featureTable()->tableName())
+        former->setName({}); // that is no setting: the new table brings its own
     m_selection.clear();
 
     const QPointer<QmlFeatureLayer> alive(this);

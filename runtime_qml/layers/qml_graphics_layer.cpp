@@ -124,7 +124,11 @@ QQmlListProperty<QmlGraphic> QmlGraphicsLayer::graphics() {
 }
 
 QmlGraphic* QmlGraphicsLayer::graphicAt(int index) {
-    return graphic(QString::number(rtGraphicsLayer()->graphicIds().value(index)));
+    const qint64 id = rtGraphicsLayer()->graphicIds().value(index);
+    const QObject* const shown = rtGraphicsLayer()->graphic(id);
+    return m_graphics.at(
+        this, index, [&](const QmlGraphic& kept) { return kept.rtObject() == shown; },
+        [&] { return graphic(QString::number(id)); });
 }
 
 void QmlGraphicsLayer::graphicAppend(QmlGraphic* graphic) {

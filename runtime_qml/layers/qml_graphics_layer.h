@@ -125,5 +125,6 @@ private:
     void graphicsClear();
 
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
-    mutable KeptWrappers<QmlRenderer> m_renderer;   // whose lists may be the models of views
+    KeptWrappers<QmlGraphic> m_graphics;
+    mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views
 };

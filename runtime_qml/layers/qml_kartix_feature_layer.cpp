@@ -167,7 +167,7 @@ QVariantList OnlineLayer::selectedFeatures() {
     QVariantList features;
     for (const QString& id : selectionIds())
         features.append(QVariant::fromValue<QObject*>(graphic(id)));
-    ScriptReferences::of(this, "selectedFeatures").keepLatest(features, qjsEngine(this));
+    m_lastSelection.keepLatest(features, qjsEngine(this));
     return features;
 }
 

@@ -172,6 +172,7 @@ public:
     Q_INVOKABLE void refresh() { rt()->refresh(); }
     Q_INVOKABLE void requery() { rt()->requery(); }
     Q_INVOKABLE void clearFeatures() { removeAllGraphics(); }
+    // A view can show them until a thousand more have been asked for.
     Q_INVOKABLE QVariantList selectedFeatures();
     Q_INVOKABLE int addSelectedGraphic(const QVariant& graphic);
 
@@ -263,6 +264,7 @@ private:
     Kept<QmlUserCredentials> m_givenCredentials;
     Kept<QmlFeatureSet> m_collection;
     Kept<QmlTimeExtent> m_interval;
+    ScriptReferences m_lastSelection; // of `selectedFeatures`
 
     QmlOperation<std::shared_ptr<VorlRuntimeQt::FeatureSet>> m_select{
         this, &Self::selectFeaturesStatusChanged,

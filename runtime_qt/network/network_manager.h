@@ -32,7 +32,7 @@ public:
     Network_manager();
     ~Network_manager() override;
 
-    // Optional: the first request does the same.
+    // Sets up what requests need. Optional, since the first request does it otherwise.
     bool init();
 
     // Runs a request to its end in a local event loop, signing in as needed, and returns the

@@ -26,7 +26,7 @@ private:
         double position;
         double length;
     };
-    std::vector<Vertex> vertices_; // at least two, or none
+    std::vector<Vertex> vertices_; // at least three, or none
 };
 
 } // namespace Vorl_runtimecore::Geodatabase

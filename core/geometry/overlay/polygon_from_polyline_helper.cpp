@@ -104,7 +104,7 @@ std::int64_t Frame_linker::find_continuation_(std::int64_t path) const {
     std::int64_t best = -1;
     double least = frame_.get_width() * 10 * double_epsilon;
     const std::int64_t count = std::ssize(paths_);
-    for (std::int64_t step = 1; step < count; ++step) {
+    for (std::int64_t step = 1; step < count && least > 0; ++step) {
         const std::int64_t i = (path - step + count) % count;
         const std::span points = source_.get_path_points(i);
         const bool is_whole_ring = !points.empty() && points.front() == points.back();

@@ -92,7 +92,7 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
         shown_.fields = std::move(fields);
     }
 
-    JSON_ptr drawing_info;
+    JSON_ptr drawing_info; // that of `drawing_json`, if both have one
     for (const JSON_ptr& json : {layer_json, drawing_json}) {
         if (json && description_has(*json, "drawingInfo"))
             drawing_info = json->get_JSON_object("drawingInfo");

@@ -16,6 +16,7 @@ TestCase {
 
     ScriptedServer { id: server }
     Portal { id: portal; portalUrl: server.url("") }
+    Portal { id: otherPortal; portalUrl: server.url(""); signedIn: true }
     Component { id: lists; AppInfoList {} }
     Component { id: infos; AppInfo {} }
     Component { id: packages; AppPackage {} }
@@ -158,9 +159,11 @@ TestCase {
         list.portal = null
         compare([list.isRefreshing, completions.count], [false, 1])
         list.portal = portal
-        server.answer("/sharing/rest/search", { json: { results: [{ id: "a", title: "A" }] } })
         list.refresh(true)
-        tryCompare(completions, "count", 2)
+        server.answer("/sharing/rest/search", { json: { results: [{ id: "a", title: "A" }] } })
+        list.portalChanged.connect(() => list.refresh(true))
+        list.portal = otherPortal
+        tryCompare(completions, "count", 3)
         compare(titles(list.apps), ["A"])
     }
 

@@ -145,7 +145,8 @@ TestCase {
     }
 
     function test_description() {
-        const info = make(locators).locatorServiceInfo
+        const locator = make(locators), info = locator.locatorServiceInfo
+        verify(locator.locatorServiceInfo === info)
         compare([info.singleLineAddressField.name, info.spatialReference.wkid], ["SingleLine", 4326])
         compare(info.addressFields[0].toText(),
                 "LocatorFieldInfo [alias=Street or place, name=Address, required=true, type=vorlFieldTypeString]")

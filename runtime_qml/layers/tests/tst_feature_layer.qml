@@ -264,6 +264,15 @@ MapTestCase {
         showsAt(map, 128, 128, "#ff0000")
     }
 
+    function test_anotherTableBringsItsOwnName() {
+        const map = openTown()
+        const layer = map.water
+        map.removeLayer(layer)
+        layer.featureTable = map.geodatabase.geodatabaseFeatureTable("Land")
+        map.addLayer(layer)
+        compare([layer.status, layer.name], [Enums.LayerStatusInitialized, "Land"])
+    }
+
     function test_survivesTheEndOfItsGeodatabaseWhileItWorks() {
         const map = openTown()
         const layer = createTemporaryObject(layerComponent, this, {

@@ -28,6 +28,10 @@ MapTestCase {
     Component { id: layers; KartixFeatureLayer {} }
     Component { id: views; Repeater { delegate: Item { readonly property var id: () => modelData.uniqueId } } }
     Component {
+        id: repeaters
+        Repeater { delegate: Item { readonly property var shown: () => modelData.toText() } }
+    }
+    Component {
         id: collections
 
         KartixFeatureLayer {
@@ -107,6 +111,20 @@ MapTestCase {
         lookAt(map, 1476300, 60)
         eventually(() => objectIds(layer), [3])
         compare(result.graphics[0].attributes.Note, "observation 2")
+    }
+
+    function test_viewsKeepTheObjectsOfTheirRows() {
+        const layer = newLayer()
+        shown(layer)
+        eventually(() => layer.graphicIds.length, 3)
+        select(layer, "Kind = 2", Enums.SelectionMethodNew)
+        for (const model of [layer.graphics, layer.selectedFeatures()]) {
+            const rows = createTemporaryObject(repeaters, test, { model: model })
+            const before = rows.itemAt(0).shown()
+            gc()
+            wait(0)
+            compare(rows.itemAt(0).shown(), before)
+        }
     }
 
     function test_givesABareMapItsSpatialReference() {
