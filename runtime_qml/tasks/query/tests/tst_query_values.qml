@@ -26,6 +26,7 @@ TestCase {
     }
 
     SignalSpy { id: errors; signalName: "error" }
+    Component { id: layers; GraphicsLayer {} }
 
     function make(type, properties) {
         return Object.assign(KartixRuntime.createObject(type), properties)
@@ -102,11 +103,10 @@ TestCase {
     function test_aRelatedRecordOutlivesItsSetInALayer() {
         const record = { geometry: { x: 1, y: 2 }, attributes: { name: "kept" } }
         const set = make("RelatedRecordSet", { json: { relatedRecordGroups: [{ relatedRecords: [record] }] } })
-        const layer = make("GraphicsLayer", {})
+        const layer = createTemporaryObject(layers, this)
         const id = layer.addGraphic(set.relatedRecordGroups[0].graphics[0])
         set.destroy()
         collect()
         compare(layer.graphic(id).attributes, { name: "kept" })
-        layer.destroy()
     }
 }
