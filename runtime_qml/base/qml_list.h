@@ -22,9 +22,7 @@ auto objectList(Owner* owner) {
         if (!self || index < 0 || index >= std::invoke(Count, self))
             return nullptr;
         Item* const item = std::invoke(At, self, index);
-        // Qt reads lists by itself too. The script's collector must know of what is made for that.
-        if (QJSEngine* const engine = qjsEngine(self))
-            engine->toScriptValue(item);
+        ScriptReferences::announce(item, self); // Qt reads lists by itself too
         return item;
     };
     if constexpr (std::is_null_pointer_v<decltype(Append)>) {

@@ -1,5 +1,6 @@
 #include "runtime_qml/base/script_objects.h"
 
+#include "runtime_qml/base/script_references.h"
 #include "utility_qt/debug_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/secret_utility.h"
@@ -112,14 +113,10 @@ void QmlUtility::dumpObject(const QObject* object) {
     const bool scripts = QQmlEngine::objectOwnership(subject) == QQmlEngine::JavaScriptOwnership;
     qCDebug(CATEGORY_UTILITY) << (scripts ? "QmlEngine::JavaScript ownership"
                                           : "QmlEngine::C++ ownership");
-    // Some properties make an object at each reading, for the script's collector to delete. It has
-    // to be told of those that no script reads.
-    QJSEngine* const engine = qjsEngine(object);
     DebugUtility::dumpObject("QmlUtility", object,
-                             [engine](const QObject* owner, const QMetaProperty& property) {
+                             [](const QObject* owner, const QMetaProperty& property) {
                                  const QVariant value = property.read(owner);
-                                 if (engine)
-                                     engine->toScriptValue(value);
+                                 ScriptReferences::announce(value.value<QObject*>(), owner);
                                  return value;
                              });
 }

@@ -29,6 +29,13 @@ public:
     // Does nothing for a null engine: then no collector knows of the object.
     void keep(QObject* object, QJSEngine* engine);
 
+    // Tells the collector of an object that is made for scripts, but that perhaps no script will
+    // read. Otherwise nobody would ever delete it.
+    static void announce(QObject* object, const QObject* maker) {
+        if (QJSEngine* const engine = qjsEngine(maker))
+            engine->toScriptValue(object);
+    }
+
     // Keeps these objects, and of the others at most the latest thousand. A list that a method
     // returns may become the model of a view, which would go on using them after their end. Nothing
     // tells when it stops, and a second view may show the list of a second call.

@@ -1,6 +1,7 @@
 #include "runtime_qml/portal/qml_portal.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/script_references.h"
 
 QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
     : QmlObject(parent), m_portal(std::move(portal)) {
@@ -11,7 +12,9 @@ QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
             [this](const VorlRuntimeQt::ServiceError& error) {
                 qCDebug(QML_PORTAL)
                     << Q_FUNC_INFO << error.code() << error.message() << error.details();
-                emit signInError(newScriptObject<QmlServiceError>(error));
+                auto* const wrapper = newScriptObject<QmlServiceError>(error);
+                ScriptReferences::announce(wrapper, this);
+                emit signInError(wrapper);
             });
 }
 

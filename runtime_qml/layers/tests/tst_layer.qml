@@ -134,7 +134,7 @@ MapTestCase {
 
     function test_layerDeletedWhileItsLegendLoads() {
         server.answer("/world", {json: description})
-        server.answer("/world/legend", {json: {layers: [{layerId: 3}]}, delayMs: 200})
+        server.answer("/world/legend", {json: {layers: [{layerId: 3}]}, delayMs: 2000})
         const layer = readyMap(serviceMap).layers[0]
         layer.destroy(20)
         verify(!layer.legend.length)
