@@ -159,6 +159,13 @@ void Service_tile_layer::send_tile_request_(const Tile_request_ptr& request) {
             return;
     }
     host_->request_tile(key.level, key.world_column, key.row);
+
+    // If the request was cancelled just before, the host heard of that first.
+    if (request->cancelled) {
+        const std::lock_guard lock(pending_mutex_);
+        if (!pending_requests_.contains(key))
+            host_->cancel_request(key.level, key.world_column, key.row);
+    }
 }
 
 Tile_layer::Tile_request_ptr Service_tile_layer::take_pending_(const Tile_key& world_tile) {

@@ -232,8 +232,7 @@ TEST_F(Tile_layers, withdraw_their_requests_and_their_store_when_they_leave) {
     look({{-90, 45}, 0.703125});
     screen.step_until([&] { return host->open().size() > 10; });
     screen->remove_layer(0);
-    screen.step_until([&] { return !service->bound_map(); });
-    EXPECT_THAT(host->open(), testing::IsEmpty());
+    screen.step_until([&] { return !service->bound_map() && host->open().empty(); });
     EXPECT_THAT(stored_rows(2), testing::IsEmpty());
 
     screen->add_layer(service);
