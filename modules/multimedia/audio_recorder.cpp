@@ -18,16 +18,37 @@ QVariantList choices(const QStringList& names, const QAudioRecorder& recorder, D
 }
 
 // Ends a recording while the application ends. Most formats cannot be read without what is written
-// last, which needs an event loop.
+// last, which needs an event loop. A recording that is stopped as it starts would not get it.
 void finish(QAudioRecorder& recorder) {
-    constexpr int patienceMs = 5000;
+    const auto waitWhile = [&recorder](QMediaRecorder::Status status) {
+        constexpr int patienceMs = 5000;
+        if (recorder.status() != status)
+            return;
+        QEventLoop loop;
+        QObject::connect(&recorder, &QMediaRecorder::statusChanged, &loop, &QEventLoop::quit);
+        QTimer::singleShot(patienceMs, &loop, &QEventLoop::quit);
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
+    };
+    waitWhile(QMediaRecorder::StartingStatus);
     recorder.stop();
-    if (recorder.status() != QMediaRecorder::FinalizingStatus)
-        return;
-    QEventLoop loop;
-    QObject::connect(&recorder, &QMediaRecorder::statusChanged, &loop, &QEventLoop::quit);
-    QTimer::singleShot(patienceMs, &loop, &QEventLoop::quit);
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    waitWhile(QMediaRecorder::FinalizingStatus);
+}
+
+// The same while the application goes on. Deletes the recorder once the file has its end.
+void finishAndDelete(QAudioRecorder* recorder) {
+    const auto advance = [recorder] {
+        const QMediaRecorder::Status status = recorder->status();
+        if (status == QMediaRecorder::RecordingStatus || status == QMediaRecorder::PausedStatus)
+            recorder->stop();
+        else if (status != QMediaRecorder::StartingStatus &&
+                 status != QMediaRecorder::FinalizingStatus)
+            recorder->deleteLater();
+    };
+    recorder->setParent(qApp);
+    QObject::connect(recorder, &QMediaRecorder::statusChanged, recorder, advance);
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, recorder,
+                     [recorder] { finish(*recorder); });
+    advance();
 }
 
 } // namespace
@@ -78,13 +99,8 @@ void AudioRecorder::replaceRecorder() {
 
 AudioRecorder::~AudioRecorder() {
     m_recorder->disconnect(this);
-    m_recorder->stop();
-    if (!qApp || status() != FinalizingStatus)
-        return;
-    QAudioRecorder* recorder = m_recorder.release(); // lives on until the file has its end
-    recorder->setParent(qApp);
-    connect(recorder, &QMediaRecorder::statusChanged, recorder, &QObject::deleteLater);
-    connect(qApp, &QCoreApplication::aboutToQuit, recorder, [recorder] { finish(*recorder); });
+    if (qApp && (state() != StoppedState || status() == FinalizingStatus))
+        finishAndDelete(m_recorder.release());
 }
 
 QVariantList AudioRecorder::availableInputs() const {
