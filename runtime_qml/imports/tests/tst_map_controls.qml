@@ -116,7 +116,7 @@ MapTestCase {
         map.extent = envelope(edge / 8, edge / 8, edge * 7 / 8, edge * 7 / 8)
         eventually(() => map.overview.initialized, true)
         mouseWheel(map.overview, 20, 20, 0, 120)
-        wait(500)
+        wait(2000) // until the zoom has ended, also on a busy machine
         map.overview.zoomAll()
         const colors = () => {
             const image = grabImage(map)
