@@ -115,8 +115,12 @@ MapTestCase {
         const map = readyMap(maps, row.properties())
         map.extent = envelope(edge / 8, edge / 8, edge * 7 / 8, edge * 7 / 8)
         eventually(() => map.overview.initialized, true)
+        const inner = map.overview.northArrow.map
+        tryCompare(inner, "status", Enums.MapStatusReady)
+        inner.animationMode = Enums.AnimationModeNoAnimation
+        const scale = inner.mapScale
         mouseWheel(map.overview, 20, 20, 0, 120)
-        wait(2000) // until the zoom has ended, also on a busy machine
+        eventually(() => inner.mapScale < scale, true)
         map.overview.zoomAll()
         const colors = () => {
             const image = grabImage(map)
