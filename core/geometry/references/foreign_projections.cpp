@@ -5,6 +5,7 @@
 #include "core/geometry/references/engine.h"
 #include "core/pe_rs/geodesy/angles.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <vector>
@@ -103,18 +104,11 @@ private:
     std::vector<std::pair<std::string_view, double>> parameters_;
 };
 
-// Those that differ in nothing but names. World maps are missing on purpose: the engine draws them
-// on a sphere of another size.
-constexpr std::pair<std::string_view, std::string_view> projection_names[] = {
-    {"Albers_Conic_Equal_Area", "Albers"},
-    {"Azimuthal_Equidistant", "Azimuthal_Equidistant"},
-    {"Cassini_Soldner", "Cassini"},
-    {"Equidistant_Conic", "Equidistant_Conic"},
-    {"Lambert_Azimuthal_Equal_Area", "Lambert_Azimuthal_Equal_Area"},
-    {"Lambert_Conformal_Conic_1SP", "Lambert_Conformal_Conic"},
-    {"Lambert_Conformal_Conic_2SP", "Lambert_Conformal_Conic"},
-    {"Oblique_Stereographic", "Double_Stereographic"},
-    {"Sinusoidal", "Sinusoidal"},
+// Those that differ in nothing but the names of parameters: the engine knows the projections' other
+// names itself. World maps are missing on purpose: it draws them on a sphere of another size.
+constexpr std::string_view projections_with_a_center[] = {
+    "Albers_Conic_Equal_Area", "Azimuthal_Equidistant", "Equidistant_Conic",
+    "Lambert_Azimuthal_Equal_Area", "Sinusoidal",
 };
 
 // The parallel at which a Mercator map with this scale on the equator is true to scale.
@@ -182,13 +176,8 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
         text.set("scale_factor", -text.get("scale_factor", 1));
         return true;
     }
-    for (const auto& [foreign, own] : projection_names) {
-        if (name == foreign) {
-            text.projection = own;
-            return true;
-        }
-    }
-    return false;
+    return std::ranges::find(projections_with_a_center, name) !=
+           std::end(projections_with_a_center);
 }
 
 } // namespace
