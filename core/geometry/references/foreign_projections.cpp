@@ -107,8 +107,11 @@ private:
 // Those that differ in nothing but the names of parameters: the engine knows the projections' other
 // names itself. World maps are missing on purpose: it draws them on a sphere of another size.
 constexpr std::string_view projections_with_a_center[] = {
-    "Albers_Conic_Equal_Area", "Azimuthal_Equidistant", "Equidistant_Conic",
-    "Lambert_Azimuthal_Equal_Area", "Sinusoidal",
+    "Albers_Conic_Equal_Area",
+    "Azimuthal_Equidistant",
+    "Equidistant_Conic",
+    "Lambert_Azimuthal_Equal_Area",
+    "Sinusoidal",
 };
 
 // The parallel at which a Mercator map with this scale on the equator is true to scale.

@@ -111,8 +111,10 @@ MapTestCase {
         map.extent = envelope(1476200 - 256, 7086000 - 256, 1476200 + 256, 7086000 + 256)
         const idsAt = x => map.features.findFeatures(x, 128, 3, 5)
         eventually(() => [idsAt(78), idsAt(128), idsAt(178)], [["1"], ["2"], ["3"]])
-        const ground = String(grabImage(map).pixel(128, 20))
-        eventually(() => String(grabImage(map).pixel(128, 128)) !== ground, true)
+        eventually(() => { // the picture of the former extent is shown, stretched, until the next is there
+            const image = grabImage(map)
+            return image.pixel(128, 20) != image.pixel(128, 128)
+        }, true)
 
         const id = add(map.table, "mine", 1476000)
         run(map.table, "applyFeatureEdits", completed)
