@@ -157,7 +157,7 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
 
 bool isOutcomeUnknown(const QNetworkReply& reply) {
     const SingleUseBody* body = singleUseBodyOf(reply);
-    if (!body || !body->isSpent())
+    if (!body || !body->isSpent() || isRedirectKeepingBody(reply))
         return false;
     switch (reply.error()) {
     case QNetworkReply::NoError:
@@ -176,6 +176,12 @@ bool isOutcomeUnknown(const QNetworkReply& reply) {
     default:
         return false;
     }
+}
+
+bool isRedirectKeepingBody(const QNetworkReply& reply) {
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    return (status == 307 || status == 308) && reply.error() == QNetworkReply::ContentReSendError &&
+           singleUseBodyOf(reply);
 }
 
 bool isBodyUnreadable(const QNetworkReply& reply) {

@@ -31,6 +31,9 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
 // For a finished reply, and false unless `sendOnce` made it: whether the whole request may have
 // left and no whole answer has come.
 bool isOutcomeUnknown(const QNetworkReply& reply);
+// The same: whether the server answered it with a redirect that keeps the method (307 or 308). Qt
+// then reports that the body cannot be sent again, although nobody asked for that.
+bool isRedirectKeepingBody(const QNetworkReply& reply);
 // The same: whether it was aborted since its body could not be read.
 bool isBodyUnreadable(const QNetworkReply& reply);
 

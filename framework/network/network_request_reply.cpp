@@ -167,6 +167,8 @@ void NetworkRequest::onFinished() {
         return;
     Failure outcome = m_transfer.failure.value_or(
         Failure{reply->error(), SecretUtility::masked(reply->errorString())});
+    if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(*reply))
+        outcome = {};
     if (outcome.code == 0 &&
         (NetworkUtility::isCutShort(*reply) || (m_transfer.gzip && !m_transfer.gzip->isComplete())))
         outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};

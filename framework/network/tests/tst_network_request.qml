@@ -98,6 +98,12 @@ TestCase {
         compare([request.errorCode, request.responseText], [row.code, row.code ? "" : "end"])
     }
 
+    function test_aRedirectThatKeepsTheBodyIsTheOutcome() {
+        server.answer("*", { status: 307, headers: { Location: "/elsewhere" }, body: "moved" })
+        fetch("POST", server.url("/"), "text")
+        compare([request.status, request.errorCode, request.errorText, request.responseText], [307, 0, "", "moved"])
+    }
+
     function test_onlyItsOwnHostGetsThePassword() {
         const challenge = { status: 401, headers: { "WWW-Authenticate": 'Basic realm="r"' } }
         stranger.answer("*", challenge)
