@@ -39,7 +39,7 @@ QJsonObject Utility::parseJsonObject(const QByteArray& bytes) {
 
 QDomDocument Utility::parseXml(const QByteArray& bytes) {
     QDomDocument document("xml");
-    const QString xml = XmlGuard::decoded(bytes);
+    const QString xml = XmlGuard::withWideCharacters(XmlGuard::decoded(bytes));
     QString message = XmlGuard::dangerIn(xml);
     int line = 0;
     int column = 0;

@@ -15,6 +15,16 @@ int behind(const QString& xml, int from, QLatin1String end) {
     return found < 0 ? xml.size() : found + end.size();
 }
 
+// Returns the position behind the comment, CDATA section or instruction that starts at `from`, or
+// `from` if none does.
+int behindLiteral(const QString& xml, int from) {
+    const QStringView rest = QStringView(xml).mid(from);
+    return rest.startsWith(u"<!--")        ? behind(xml, from + 4, QLatin1String("-->"))
+           : rest.startsWith(u"<![CDATA[") ? behind(xml, from, QLatin1String("]]>"))
+           : rest.startsWith(u"<?")        ? behind(xml, from + 2, QLatin1String("?>"))
+                                           : from;
+}
+
 // Returns the tag or declaration that starts at `from`. That of the document type ends where the
 // declarations within it begin.
 QStringView markupAt(const QString& xml, int from) {
@@ -51,17 +61,34 @@ QString decoded(const QByteArray& bytes) {
     return codec ? codec->toUnicode(bytes) : QString::fromUtf8(bytes);
 }
 
+QString withWideCharacters(const QString& xml) {
+    QString result;
+    int copied = 0;
+    for (int at = xml.contains("&#") ? 0 : xml.size(); at < xml.size(); ++at) {
+        if (xml[at] == u'<') {
+            at = std::max(behindLiteral(xml, at) - 1, at);
+        } else if (xml[at] == u'&' && QStringView(xml).mid(at).startsWith(u"&#")) {
+            const int end = xml.indexOf(u';', at);
+            const bool isHex = xml.midRef(at + 2, 1) == u"x";
+            const int digits = at + (isHex ? 3 : 2);
+            bool isNumber = false;
+            const uint code = xml.midRef(digits, end - digits).toUInt(&isNumber, isHex ? 16 : 10);
+            if (end < 0 || !isNumber || code <= 0xFFFF || code > QChar::LastValidCodePoint)
+                continue;
+            result += xml.midRef(copied, at - copied) + QString::fromUcs4(&code, 1);
+            at = end;
+            copied = end + 1;
+        }
+    }
+    return copied == 0 ? xml : result + xml.midRef(copied);
+}
+
 QString dangerIn(const QString& xml) {
     int depth = 0;
     qint64 longestEntity = 0;
     for (int at = xml.indexOf(u'<'); at >= 0; at = xml.indexOf(u'<', at)) {
-        const QStringView rest = QStringView(xml).mid(at);
-        if (rest.startsWith(u"<!--")) {
-            at = behind(xml, at + 4, QLatin1String("-->"));
-        } else if (rest.startsWith(u"<![CDATA[")) {
-            at = behind(xml, at, QLatin1String("]]>"));
-        } else if (rest.startsWith(u"<?")) {
-            at = behind(xml, at + 2, QLatin1String("?>"));
+        if (const int next = behindLiteral(xml, at); next > at) {
+            at = next;
         } else {
             const QStringView markup = markupAt(xml, at);
             at += markup.size();

@@ -25,8 +25,9 @@ XmlUtility::Options readXmlOptions(const QVariantMap& map) {
 
 } // namespace
 
-QVariantMap XmlUtility::toVariantMap(const QString& xml, const QVariantMap& optionsMap) {
+QVariantMap XmlUtility::toVariantMap(const QString& text, const QVariantMap& optionsMap) {
     QDomDocument document;
+    const QString xml = XmlGuard::withWideCharacters(text);
     QString message = XmlGuard::dangerIn(xml);
     int line = 0;
     int column = 0;

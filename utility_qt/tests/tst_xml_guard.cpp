@@ -27,6 +27,13 @@ private slots:
             QVERIFY2(!XmlGuard::dangerIn(hostile).isEmpty(), qPrintable(hostile.left(80)));
     }
 
+    void writesOutWideCharacters() {
+        const QString literal = "<!-- &#x1F332; --><![CDATA[&#127794;]]><?p &#x1F332;?>";
+        QCOMPARE(XmlGuard::withWideCharacters("<a b='&#x1F332;&#65;'>" + literal +
+                                              "&#127794; &#x110000; &#x; &#"),
+                 "<a b='🌲&#65;'>" + literal + "🌲 &#x110000; &#x; &#");
+    }
+
     void decodesAsTheDocumentSays() {
         QVERIFY(XmlGuard::decoded("<?xml version='1.0' encoding='ISO-8859-1'?><Z\xFCrich/>")
                     .endsWith("<Zürich/>"));
