@@ -51,8 +51,8 @@ QByteArray StringUtility::toStringData(const QString& text, int encoding) {
 }
 
 QByteArray StringUtility::toValueData(const QJSValue& value, int encoding) {
-    if (value.isString())
-        return toStringData(value.toString(), encoding);
+    if (value.isString()) // an empty one arrives as a null text, but is not nothing
+        return toStringData("" + value.toString(), encoding);
     const QVariant variant = value.toVariant();
     // The engine hands every QByteArray to scripts as an ArrayBuffer, which is not isVariant().
     if (variant.userType() == QMetaType::QByteArray ||

@@ -173,7 +173,8 @@ void NetworkRequest::onFinished() {
         (NetworkUtility::isCutShort(*reply) || (m_transfer.gzip && !m_transfer.gzip->isComplete())))
         outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
-        outcome.text = NetworkUtility::outcomeUnknownText;
+        outcome.text = m_transfer.file ? NetworkUtility::cutShortText // a download
+                                       : NetworkUtility::outcomeUnknownText;
     releaseReply();
 
     if (const std::unique_ptr<QSaveFile> file = std::move(m_transfer.file)) {

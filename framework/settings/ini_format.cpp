@@ -12,15 +12,26 @@ namespace {
 // QSettings locks a file by its name while it calls a format. Behind this, the name is another.
 constexpr char otherWayToRoot[] = "/proc/self/root";
 
+// Qt writes every group that is named "general" in some spelling as "[%General]", but reads back
+// what stands there. So other spellings are written behind this mark, which is then taken out.
+constexpr QChar spelledGroupMark(0xFFFE);
+
+bool isInSpelledGeneralGroup(const QString& key) {
+    return key.startsWith("general/", Qt::CaseInsensitive) && !key.startsWith("General/");
+}
+
 QString pathOfIniDevice(QIODevice& device) {
     return static_cast<QFileDevice&>(device).fileName();
 }
 
 bool readCheckedIni(QIODevice& device, QVariantMap& map) {
     const QSettings file(otherWayToRoot + pathOfIniDevice(device), QSettings::IniFormat);
-    for (const QString& key : file.allKeys())
-        if (file.contains(key)) // not so a hand-written key with "//" in it
-            map.insert(key, file.value(key));
+    for (const QString& key : file.allKeys()) {
+        if (!file.contains(key)) // a hand-written key with "//" in it
+            continue;
+        const QVariant value = file.value(key);
+        map.insert(key, value.isValid() ? value : QStringList()); // Qt writes both in one way
+    }
     return file.status() != QSettings::AccessError;
 }
 
@@ -38,19 +49,22 @@ std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& m
 
     QSettings store(copy.fileName(), QSettings::IniFormat);
     for (const QString& key : store.allKeys())
-        if (!map.contains(key))
+        if (!map.contains(key) || isInSpelledGeneralGroup(key))
             store.remove(key);
     for (auto entry = map.begin(); entry != map.end(); ++entry)
-        store.setValue(entry.key(), entry.value());
+        store.setValue(isInSpelledGeneralGroup(entry.key()) ? spelledGroupMark + entry.key()
+                                                            : entry.key(),
+                       entry.value());
     // Sections are sorted: the text is whole when it ends with this one.
     store.setValue(QChar(0xFFFF) + QString("/end"), 1);
     const QByteArray lastSection = "[%UFFFF]\nend=1\n";
     store.sync();
 
-    const QByteArray text = FileUtility::readFile(copy.fileName());
+    QByteArray text = FileUtility::readFile(copy.fileName());
     if (!text.endsWith(lastSection))
         return {};
-    return text.left(std::max(text.size() - lastSection.size() - 1, 0)); // and the blank line
+    text.chop(lastSection.size() + 1); // and the blank line
+    return text.prepend('\n').replace("\n[%UFFFE", "\n[%").mid(1);
 }
 
 bool writeCheckedIni(QIODevice& device, const QVariantMap& map) {

@@ -49,6 +49,27 @@ private slots:
             QCOMPARE(FileUtility::readFile(path), changed);
         }
     }
+
+    void keepsWhatQtsTextCannotTellApart() {
+        const QTemporaryDir home;
+        FileFolder folder;
+        folder.setPath(home.path());
+        const QVariantMap values{{"General/a", "1"},
+                                 {"general/a", "2"},
+                                 {"GENERAL/b/c", "3"},
+                                 {"a", "4"},
+                                 {"emptied", QStringList()}};
+        for (int i = 0; i < 2; ++i) { // the second time over the first one's text
+            std::unique_ptr<Settings> store(folder.settingsFile(""));
+            for (auto entry = values.begin(); entry != values.end(); ++entry)
+                store->setValue(entry.key(), entry.value());
+            store.reset(folder.settingsFile(""));
+            QVariantMap found;
+            for (const QString& key : store->allKeys())
+                found[key] = store->value(key, "lost");
+            QCOMPARE(found, values);
+        }
+    }
 };
 
 QTEST_GUILESS_MAIN(IniSettingsTest)

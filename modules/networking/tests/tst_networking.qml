@@ -45,6 +45,8 @@ TestCase {
         receiver.sendDatagram(datagrams.signalArguments[1][0], "127.0.0.1", receiver.localPort)
         tryCompare(datagrams, "count", 3)
         compare(Array.from(new Uint8Array(datagrams.signalArguments[2][0])), [0, 255])
+        sender.sendDatagram("", "127.0.0.1", receiver.localPort)
+        tryCompare(datagrams, "count", 4)
         verify(!receiver.joinMulticastGroup(""))
     }
 
