@@ -91,6 +91,8 @@ bool AppView::loadApplet(const QString& path) {
     // width.
     if (const QSize least = minimumSize(); size().isEmpty() && least.isEmpty() && !least.isNull())
         resize(qMax(least.width(), least.height()), qMax(least.width(), least.height()));
+    else if (!size().isEmpty())
+        resize(size().expandedTo(least)); // not every window manager sees to it
     return true;
 }
 

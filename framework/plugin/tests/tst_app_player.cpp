@@ -36,6 +36,10 @@ private slots:
         QVERIFY(view->isVisible() && view->flags().testFlag(Qt::FramelessWindowHint));
         AppView plain(&player); // neither the app nor its description says how high it is
         QVERIFY(plain.loadApplet(folder.path()) && !plain.size().isEmpty());
+        write(folder.filePath("small.qml"), "import QtQuick 2.0; Item { width: 200; height: 100 }");
+        AppView small(&player);
+        QVERIFY(small.loadApplet(folder.filePath("small.qml")));
+        QCOMPARE(small.size(), QSize(300, 100));
         QMetaObject::invokeMethod(view->rootObject(), "quit");
         QTRY_VERIFY(!view->isVisible());
     }
