@@ -95,7 +95,8 @@ QUrl NetworkMapSource::url(const QGeoTileSpec& tile, const QString& token) const
     return QUrl(text.replace("${z}", QString::number(tile.zoom()))
                     .replace("${x}", QString::number(tile.x()))
                     .replace("${y}", QString::number(tile.y()))
-                    .replace("${token}", token));
+                    // A "+" or "&" in it would not arrive. It may have been encoded before.
+                    .replace("${token}", QUrl::toPercentEncoding(token, "%/")));
 }
 
 bool TilePackageMapSource::isTilePackage(const QString& url) {

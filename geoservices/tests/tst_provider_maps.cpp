@@ -117,11 +117,11 @@ private slots:
 
     void keepsOnlineTilesForTheirOwnSource() {
         Testing::ScriptedServer server;
-        server.answer("/a,b/1/1/0.png?key=secret", {.body = plainTile(Qt::red)});
+        server.answer("/a,b/1/1/0.png?key=secret*end", {.body = plainTile(Qt::red)});
         server.answer("/other/tile/1/0/1", {.body = plainTile(Qt::yellow)});
         QVariantMap first =
             showing(server.url().toString() + "/a%2Cb/${z}/${x}/${y}.png?key=${token}");
-        first["Kartix.token"] = "secret";
+        first["Kartix.token"] = "secret+&end";
         for (int run = 0; run < 2; ++run) {
             MapWindow window(first);
             QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::red));
