@@ -57,6 +57,7 @@ bool File::open(int openMode) {
         emit errorChanged();
         return false;
     }
+    m_hasLostBytes = false;
     m_swapsUtf16 = false;
     emit pathChanged();
     emit openModeChanged();
@@ -75,7 +76,7 @@ void File::close() {
 }
 
 bool File::flush() {
-    return announceMove(m_file.flush());
+    return announceMove(m_file.flush() && !m_hasLostBytes);
 }
 
 bool File::reset() {
@@ -136,8 +137,8 @@ void File::write(const QJSValue& data) {
 }
 
 void File::writeBytes(const QByteArray& bytes) {
-    if (!bytes.isEmpty())
-        announceMove(m_file.write(bytes) == bytes.size());
+    if (!bytes.isEmpty() && !announceMove(m_file.write(bytes) == bytes.size()))
+        m_hasLostBytes = true;
 }
 
 bool File::announceMove(bool succeeded) {

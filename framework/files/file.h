@@ -79,6 +79,7 @@ public:
 
     Q_INVOKABLE bool open(int openMode = OpenModeReadOnly | OpenModeText);
     Q_INVOKABLE void close();
+    // Whether all that was written since the file was opened has reached it.
     Q_INVOKABLE bool flush();
     Q_INVOKABLE bool reset();
     // With its line feed; empty at the end of the file.
@@ -103,5 +104,6 @@ private:
 
     QFile m_file;
     int m_textEncoding = 0;
+    bool m_hasLostBytes = false;
     bool m_swapsUtf16 = false; // the file began with the other byte order's mark
 };

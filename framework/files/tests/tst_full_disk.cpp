@@ -1,3 +1,4 @@
+#include "framework/files/file.h"
 #include "framework/files/file_folder.h"
 #include "framework/files/tests/full_disk.h"
 #include "utility_qt/file_utility.h"
@@ -29,6 +30,16 @@ private slots:
         QVERIFY(folder.renameFile("photo", target));
         QCOMPARE(FileUtility::readFile(target), photo);
         QVERIFY(!folder.fileExists("photo"));
+    }
+
+    void flushTellsOfWhatEarlierWritesLost() {
+        const QTemporaryDir device;
+        File file(device.filePath("track"));
+        QVERIFY(file.open(File::OpenModeWriteOnly));
+        std::optional<FullDisk> disk(1000);
+        file.writeLine(QString(100000, 'x')); // too long for a buffer
+        disk.reset();
+        QVERIFY(!file.flush());
     }
 };
 
