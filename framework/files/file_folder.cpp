@@ -26,6 +26,12 @@ bool liesIn(const QString& path, const QString& folder) {
     return (realPath(path) + '/').startsWith(outer.endsWith('/') ? outer : outer + '/');
 }
 
+// Of a link only itself is removed, not what lies in the folder that it leads to.
+bool removeTree(QDir folder) {
+    const QString path = folder.absolutePath();
+    return QFileInfo(path).isSymLink() ? QFile::remove(path) : folder.removeRecursively();
+}
+
 struct NameLister {
     QStringList filters;
     bool wantsFolders;
@@ -213,7 +219,7 @@ bool FileFolder::removeFolder() {
         return false;
     }
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path();
-    if (!m_folder.removeRecursively())
+    if (!removeTree(m_folder))
         return false;
     refresh();
     return true;
@@ -222,7 +228,7 @@ bool FileFolder::removeFolder() {
 bool FileFolder::removeFolder(const QString& folderName, bool recursive) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    QDir victim(filePath(folderName));
+    const QDir victim(filePath(folderName));
     if (!victim.exists())
         return true;
     if (liesIn(path(), victim.path())) { // a script's undefined arrives as an empty name
@@ -230,7 +236,7 @@ bool FileFolder::removeFolder(const QString& folderName, bool recursive) {
         return false;
     }
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << folderName << recursive << victim.path();
-    return recursive ? victim.removeRecursively() : m_folder.rmdir(victim.path());
+    return recursive ? removeTree(victim) : m_folder.rmdir(victim.path());
 }
 
 bool FileFolder::makePath(const QString& path) {

@@ -93,6 +93,11 @@ QVariantList TestFiles::list(const QString& path) const {
     });
 }
 
+void TestFiles::writeLink(const QString& path, const QString& target) const {
+    withScriptErrors(
+        this, [&] { std::filesystem::create_symlink(target.toStdString(), changeable(path)); });
+}
+
 void TestFiles::remove(const QString& path) const {
     withScriptErrors(this, [&] {
         if (std::filesystem::remove_all(changeable(path)) == 0)

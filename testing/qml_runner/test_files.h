@@ -38,6 +38,7 @@ public:
     Q_INVOKABLE QByteArray readBytes(const QString& path) const;
     Q_INVOKABLE void writeText(const QString& path, const QString& text) const;
     Q_INVOKABLE void writeBytes(const QString& path, const QByteArray& bytes) const;
+    Q_INVOKABLE void writeLink(const QString& path, const QString& target) const;
 
     Q_INVOKABLE bool exists(const QString& path) const;
     // The names in a folder, hidden ones too, sorted.

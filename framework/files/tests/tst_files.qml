@@ -67,6 +67,14 @@ TestCase {
         verify(!data.removeFolder())
     }
 
+    function test_removesALinkAndNotWhatItLeadsTo() {
+        for (const remove of [() => folder.removeFolder("card", true), () => folder.folder("card").removeFolder()]) {
+            TestFiles.writeLink(folder.filePath("card"), folder.filePath("data"))
+            verify(remove() && !folder.fileExists("card"))
+            compare(TestFiles.list(folder.filePath("data")), [".d", "c.txt"])
+        }
+    }
+
     function test_linesInEveryEncoding_data() {
         return [{ tag: "UTF-8", encoding: BinaryData.TextEncodingUtf8, text: "é€" },
                 { tag: "Latin-1", encoding: BinaryData.TextEncodingLatin1, text: "é" },
