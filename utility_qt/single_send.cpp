@@ -9,6 +9,8 @@
 #include <QNetworkProxy>
 #include <QNetworkReply>
 
+#include <algorithm>
+
 namespace NetworkUtility {
 namespace {
 
@@ -85,6 +87,21 @@ bool answerWith(QAuthenticator& challenge, QString& user, const QString& passwor
     return true;
 }
 
+// The proxy that Qt would take. The application's may come from the system's configuration.
+QNetworkProxy proxyFor(const QNetworkAccessManager& manager, const QUrl& url) {
+    if (!manager.proxyFactory() && manager.proxy().type() != QNetworkProxy::DefaultProxy)
+        return manager.proxy();
+    const QNetworkProxyQuery query(url);
+    const QList<QNetworkProxy> proxies = manager.proxyFactory()
+                                             ? manager.proxyFactory()->queryProxy(query)
+                                             : QNetworkProxyFactory::proxyForQuery(query);
+    const bool isPlain = url.scheme() == QLatin1String("http");
+    const auto found = std::ranges::find_if(proxies, [&](const QNetworkProxy& proxy) {
+        return proxy.isTransparentProxy() || (isPlain && proxy.isCachingProxy());
+    });
+    return found == proxies.end() ? QNetworkProxy(QNetworkProxy::NoProxy) : *found;
+}
+
 // Qt uses the accounts that it knows without a signal, and the repetition then looks like that
 // after a hang-up. So it is told none: `own` is new, and those of the proxy and the URL are held
 // back.
@@ -98,10 +115,7 @@ void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager
                              emit manager.authenticationRequired(reply, challenge);
                      });
 
-    QNetworkProxy proxy = manager.proxy();
-    if (proxy.type() == QNetworkProxy::DefaultProxy &&
-        !QNetworkProxyFactory::usesSystemConfiguration())
-        proxy = QNetworkProxy::applicationProxy();
+    QNetworkProxy proxy = proxyFor(manager, url);
     // A tunnel is challenged before anything of the request has left.
     const bool isPlain = url.scheme() == QLatin1String("http");
     QString user;

@@ -223,6 +223,12 @@ TestCase {
 
     function test_z_takesOverTheSystemProxy() { // last, as it changes the process
         verify(Velmora.network.addresses.some(address => address.isLoopback))
+        Velmora.environment.setValue("http_proxy", String(server.url("")).replace("://", "://ann:secret@"))
+        server.answer("*", [{ status: 407, headers: { "Proxy-Authenticate": 'Basic realm="r"' } }, { body: "changed" }])
+        fetch("POST", "http://maps.example/edit", "text")
+        compare([request.errorText, request.responseText], ["", "changed"])
+
+        server.reset()
         Velmora.environment.setValue("http_proxy", server.url(""))
         compare(Velmora.network.proxy.type, NetworkProxy.HttpProxy)
         Velmora.environment.remove("http_proxy")
