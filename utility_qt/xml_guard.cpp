@@ -8,6 +8,7 @@ namespace {
 
 constexpr int deepestNesting = 512;
 constexpr qint64 mostExpandedCharacters = 1 << 24;
+constexpr int longestReference = 16;
 
 // Returns the position behind the next `end`, or the end of the text.
 int behind(const QString& xml, int from, QLatin1String end) {
@@ -67,13 +68,15 @@ QString withWideCharacters(const QString& xml) {
     for (int at = xml.contains("&#") ? 0 : xml.size(); at < xml.size(); ++at) {
         if (xml[at] == u'<') {
             at = std::max(behindLiteral(xml, at) - 1, at);
-        } else if (xml[at] == u'&' && QStringView(xml).mid(at).startsWith(u"&#")) {
-            const int end = xml.indexOf(u';', at);
-            const bool isHex = xml.midRef(at + 2, 1) == u"x";
-            const int digits = at + (isHex ? 3 : 2);
+        } else if (xml[at] == u'&') {
+            const QString reference = xml.mid(at, longestReference).section(u';', 0, 0);
+            const bool isHex = reference.startsWith("&#x");
+            const int digits = isHex ? 3 : 2;
             bool isNumber = false;
-            const uint code = xml.midRef(digits, end - digits).toUInt(&isNumber, isHex ? 16 : 10);
-            if (end < 0 || !isNumber || code <= 0xFFFF || code > QChar::LastValidCodePoint)
+            const uint code = reference.midRef(digits).toUInt(&isNumber, isHex ? 16 : 10);
+            const int end = at + reference.size();
+            if (!isNumber || !reference.startsWith("&#") || end == xml.size() || xml[end] != u';' ||
+                code <= 0xFFFF || code > QChar::LastValidCodePoint)
                 continue;
             result += xml.midRef(copied, at - copied) + QString::fromUcs4(&code, 1);
             at = end;
