@@ -9,6 +9,7 @@
 #include "utility_qt/json_utility.h"
 #include "utility_qt/string_utility.h"
 
+#include <filesystem>
 #include <sys/stat.h>
 
 namespace {
@@ -30,6 +31,18 @@ bool liesIn(const QString& path, const QString& folder) {
 bool removeTree(QDir folder) {
     const QString path = folder.absolutePath();
     return QFileInfo(path).isSymLink() ? QFile::remove(path) : folder.removeRecursively();
+}
+
+// Qt leaves out the entries whose names are no text in the file system's encoding.
+bool hidesEntriesOf(const QString& folder) {
+    std::error_code error;
+    const std::filesystem::path path(QFile::encodeName(folder).toStdString());
+    for (const auto& entry : std::filesystem::directory_iterator(path, error)) {
+        const QByteArray name = QByteArray::fromStdString(entry.path().filename().string());
+        if (QFile::encodeName(QFile::decodeName(name)) != name)
+            return true;
+    }
+    return false;
 }
 
 struct NameLister {
@@ -335,7 +348,10 @@ bool FileFolder::copyFolder(const QString& source, const QString& target) {
                     : !copyFolder(child.filePath(), copy))
             return false;
     }
-    return true;
+    if (!hidesEntriesOf(source))
+        return true;
+    qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not all names can be read:" << source;
+    return false;
 }
 
 File* FileFolder::file(const QString& fileName) const {

@@ -3,6 +3,8 @@
 #include "framework/zip/archive_input.h"
 #include "framework/zip/replacement_file.h"
 
+#include <QTextCodec>
+
 #include <unzip.h>
 
 namespace {
@@ -12,6 +14,24 @@ constexpr int zipBufferSize = 4096;
 bool isArchiveWithoutEntries(const QString& path) {
     QFile file(path);
     return file.open(QIODevice::ReadOnly) && file.read(20) == "PK\5\6" + QByteArray(16, '\0');
+}
+
+// Names without a mark are mostly UTF-8, too. The others come from old or simple programs, which
+// use the format's own code page 437. Decoded as UTF-8, two of them could become the same name.
+QString nameOfBytes(const QByteArray& bytes, bool isMarkedUtf8) {
+    static const QString upperHalf =
+        QStringLiteral(u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»"
+                       u"░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀"
+                       u"αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00A0");
+    QTextCodec::ConverterState state; // counts no invalid ones where a long name is cut
+    QTextCodec::codecForName("UTF-8")->toUnicode(bytes, bytes.size(), &state);
+    if (isMarkedUtf8 || state.invalidChars == 0)
+        return QString::fromUtf8(bytes);
+    QString decoded = QString::fromLatin1(bytes);
+    for (QChar& letter : decoded)
+        if (letter >= QChar(0x80))
+            letter = upperHalf[letter.unicode() - 0x80];
+    return decoded;
 }
 
 // With its offset from UTC fixed, so that no later use has to look at the time zone again.
@@ -110,7 +130,7 @@ ZipEntry UnZipFile::currentEntry() const {
     }
     if (std::exchange(m_lastStamp, info.dosDate) != info.dosDate)
         m_lastTime = timeOfZipStamp(info.tmu_date);
-    return {QString::fromUtf8(name),
+    return {nameOfBytes(name, info.flag & 0x800),
             qint64(info.uncompressed_size),
             qint64(info.compressed_size),
             m_lastTime,

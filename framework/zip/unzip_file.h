@@ -9,7 +9,7 @@
 #include <optional>
 
 struct ZipEntry {
-    QString name; // UTF-8, cut at 1024 bytes; a folder's ends in '/'
+    QString name; // cut at 1024 bytes; a folder's ends in '/'
     qint64 size = 0;
     qint64 compressedSize = 0;
     QDateTime lastModified; // local time; invalid when the stored one is no date

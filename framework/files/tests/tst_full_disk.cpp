@@ -5,6 +5,8 @@
 
 #include <QtTest>
 
+#include <fstream>
+
 class FullDiskTest : public QObject {
     Q_OBJECT
 
@@ -30,6 +32,14 @@ private slots:
         QVERIFY(folder.renameFile("photo", target));
         QCOMPARE(FileUtility::readFile(target), photo);
         QVERIFY(!folder.fileExists("photo"));
+    }
+
+    void aCopyWithoutUnreadableNamesIsNoWholeCopy() {
+        const QTemporaryDir home;
+        const QByteArray source = QFile::encodeName(home.filePath("source"));
+        QVERIFY(QDir().mkpath(home.filePath("source")));
+        std::ofstream(source.toStdString() + "/fr\xE4nz") << "kept";
+        QVERIFY(!FileFolder(home.path()).copyFile("source", home.filePath("copy")));
     }
 
     void flushTellsOfWhatEarlierWritesLost() {

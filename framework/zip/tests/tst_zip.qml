@@ -40,6 +40,13 @@ TestCase {
         verify(reader.extractAll(folder))
     }
 
+    function test_tellsNamesOfOldProgramsApart() {
+        reader.path = "data/code_page.zip" // without the mark of UTF-8
+        verify(reader.extractAll(folder))
+        compare(TestFiles.list(folder), ["Fläche.txt", "Flöche.txt"])
+        compare(reader.readTextFile("Flöche.txt"), "rafts")
+    }
+
     function test_handlersMayUseTheReaderMeanwhile() {
         const meddle = () => { reader.readTextFile("data/a.txt"); reader.close() }
         reader.progress.connect(meddle)
