@@ -47,6 +47,11 @@ QmlGraphic* QmlFeatureSet::graphicAt(int index) const {
     return getWrapper<Graphic, QmlGraphic>(m_graphics[index]);
 }
 
+int QmlFeatureSet::count() const {
+    const int graphics = rtFeatureSet()->graphics().size();
+    return graphics > 0 ? graphics : std::max(rtFeatureSet()->count(), 0);
+}
+
 QStringList QmlFeatureSet::objectIds() const {
     return Utility::toQStringList(rtFeatureSet()->objectIds());
 }

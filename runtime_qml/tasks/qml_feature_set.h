@@ -52,7 +52,8 @@ public:
     }
     QQmlListProperty<QmlGraphic> graphics();
     QStringList objectIds() const;
-    int count() const { return rtFeatureSet()->graphics().size(); }
+    // Of the graphics, or failing them the answer to a query for a count or for ids.
+    int count() const;
 
 private:
     QList<VorlRuntimeQt::Field> rtFields() const { return rtFeatureSet()->fields(); }

@@ -27,6 +27,14 @@ TroublesTestCase {
         compare(first.graphics.length, 1)
     }
 
+    function test_aCountIsTold() {
+        const task = newTask()
+        server.answer(servicePath + "/query", { json: { count: 42 } })
+        start(task)
+        tryCompare(task, statusProperty, completed)
+        compare([task.queryResult.count, task.queryResult.graphics.length], [42, 0])
+    }
+
     function graphicsOf(task) { return task.queryResult.graphics }
 
     function collect() {
