@@ -71,8 +71,9 @@ Text_map attributes_of(const Geocoding::Address_candidate& candidate) {
 
 Geocode_matches look_up(const Shared_geocoder& geocoder, const Local_request& request) {
     std::unordered_map<std::string, std::string> address;
+    // Within a name the search takes each blank too many for a wrong letter.
     for (auto field = request.address.begin(); field != request.address.end(); ++field)
-        address[field.key().toStdString()] = field->toStdString();
+        address[field.key().toStdString()] = field->simplified().toStdString();
     std::vector<std::string> out_fields;
     for (const QString& name : request.out_fields.isEmpty() ? QStringList("*") : request.out_fields)
         out_fields.push_back(name.toStdString());

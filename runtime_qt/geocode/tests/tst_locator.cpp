@@ -77,6 +77,17 @@ private slots:
         QCOMPARE(reverse->addressFields()["Postcode"], "17002");
     }
 
+    void blanksWithinANameAreNoWrongLetters() {
+        LocalLocator locator(QString::fromStdString(Sample_data::Locator::write_locator(
+            m_folder.path(), "anger",
+            Sample_data::Locator::describe_addresses({{{"Am Anger", "1", {}, {13, 53}}}}))));
+        const Locator::Results results =
+            locator.findAndWait(LocatorFindParameters(" Am \t  Anger \n 1 "));
+        QCOMPARE(results.size(), 1);
+        QCOMPARE(results[0]->score(), 100);
+        qDeleteAll(results);
+    }
+
     void eachFailureHasItsSignals() {
         LocalLocator locator(writeVillages()), unopened;
         QStringList notes;

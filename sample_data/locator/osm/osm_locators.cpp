@@ -64,7 +64,7 @@ std::vector<Symbol> region_symbols(const Regions& regions) {
 }
 
 // A postcode that is not the street's own is read as digits, at a cost, if nothing better is found.
-// One that is may bear the sign of its country, as in "D-17033".
+// One that is may bear the sign of its country, as in "D-17033" or "DE-17033".
 std::vector<Symbol> zone_symbols() {
     const Element postcode = symbol("SignedPostcode"), city = symbol("City").as_word();
     const Element plain = symbol("Postcode").as_word();
@@ -74,6 +74,10 @@ std::vector<Symbol> zone_symbols() {
     const auto fallback = [](std::vector<Element> elements) {
         return Alternative{.elements = std::move(elements), .min_score = 90};
     };
+    const auto with_country = [&](const char* sign) {
+        return Alternative{
+            {pattern(sign).before(Separator::required), plain.before(Separator::none)}};
+    };
     return {{"Zone",
              {{{postcode, city}},
               {{city}},
@@ -82,8 +86,7 @@ std::vector<Symbol> zone_symbols() {
               fallback({other, city})}},
             {"OptionalZone", {{{symbol("Zone"), regions}}, {{regions}}}},
             {"SignedPostcode",
-             {{{plain}},
-              {{pattern("[A-Za-z]-").before(Separator::required), plain.before(Separator::none)}}}},
+             {{{plain}}, with_country("[A-Za-z]-"), with_country("[A-Za-z][A-Za-z]-")}},
             {"ZoneFields",
              {{{to_postcode, postcode, to_city, city}},
               {{to_postcode, to_city, city}},

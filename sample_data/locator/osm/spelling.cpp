@@ -32,7 +32,8 @@ using Replacements = std::vector<std::pair<std::string, std::string>>;
 const Replacements c_umlauts{{"ä", "ae"}, {"ö", "oe"}, {"ü", "ue"}, {"ß", "ss"}};
 
 // Some systems store an umlaut as its vowel and a mark.
-const Replacements c_marked_vowels{{"ä", "a\u0308"}, {"ö", "o\u0308"}, {"ü", "u\u0308"}};
+const Replacements c_marked_vowels{
+    {"ä", "a\u0308"}, {"ö", "o\u0308"}, {"ü", "u\u0308"}, {"é", "e\u0301"}, {"è", "e\u0300"}};
 
 constexpr const char* c_blanks_and_stops = " \t\u00a0-.";
 constexpr std::size_t c_shortest_beginning = 4;
@@ -93,7 +94,7 @@ Table search_table_for(std::span<const std::string> names) {
             .insignificant = {{letters + " -.'"}},
             .doubled = {{" "}},
             .last_skipped = {{letters + '.'}},
-            .penalties = {{{1, 1, 1, 1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
+            .penalties = {{{1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
             .transitions = {{.source = letters, .target = letters, .is_class = true},
                             {.source = c_blanks_and_stops, .target = " -.", .is_class = true}}};
 }

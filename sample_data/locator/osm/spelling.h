@@ -11,8 +11,8 @@ namespace Sample_data::Locator {
 // the names. They are recognised inside compound words too.
 Synonyms abbreviations_for(std::span<const std::string> names);
 
-// Returns the table by which searches forgive a wrong, missing or surplus letter, and two in a long
-// name. Digits must be right.
+// Returns the table by which searches forgive a wrong, missing or surplus letter, and a second one
+// from a name's seventh letter on. Digits must be right.
 Table search_table_for(std::span<const std::string> names);
 
 // Returns the table by which `likeness` takes "ae" for "ä" and "ss" for "ß".

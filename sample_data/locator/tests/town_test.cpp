@@ -133,6 +133,7 @@ TEST(Town, each_kind_of_text_is_found) {
         {"Stargader Str. 18, 17034 Neubrandenburg", address, house},
         {"Stargarder Straße18", address, house},
         {"Stargarder   Straße Nr. 18, D-17033 Neubr", address, house},
+        {"Stargadrer Str. 18, DE-17033 Neubrandenburg", address, house},
         {"Stargarder\u00a0Straße\u00a018-20, Neubrandenburg, Germany", address, house},
         {"Stargarder Str. 18, 17033, Mecklenburg-Vorpommern, Deutschland", address, house},
         {"Kra\u0308merstr. 1", "Krämerstraße 1, 17033 Neubrandenburg"},
