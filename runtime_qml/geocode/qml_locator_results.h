@@ -31,7 +31,7 @@ protected:
 };
 
 // The QML type LocatorGeocodeResult is one candidate for an address, with its place and its score
-// from 0 to 100.
+// from 0 to 100. Its JSON can only be written.
 class QmlLocatorGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::LocatorGeocodeResult> {
     Q_OBJECT
     Q_PROPERTY(QString address READ address CONSTANT)
@@ -53,7 +53,8 @@ public:
     QString toText() const override { return m_result->toString(); }
 };
 
-// The QML type LocatorReverseGeocodeResult is the address that a locator has found at a point.
+// The QML type LocatorReverseGeocodeResult is the address that a locator has found at a point. Its
+// JSON can only be written.
 class QmlLocatorReverseGeocodeResult
     : public QmlLocatorResult<VorlRuntimeQt::LocatorReverseGeocodeResult> {
     Q_OBJECT
@@ -70,7 +71,8 @@ public:
     QString toText() const override { return m_result->toString(); }
 };
 
-// The QML type BatchGeocodeResult holds the candidates for several addresses in one list.
+// The QML type BatchGeocodeResult holds the candidates for several addresses in one list. Its JSON
+// can only be written.
 class QmlBatchGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::BatchGeocodeResult> {
     Q_OBJECT
     Q_PROPERTY(QQmlListProperty<QmlLocatorGeocodeResult> locations READ locations CONSTANT)
@@ -103,7 +105,8 @@ private:
     KeptWrappers<QmlLocatorGeocodeResult> m_locations;
 };
 
-// The QML type LocatorFieldInfo describes one input or output of a locator.
+// The QML type LocatorFieldInfo describes one input or output of a locator. Its JSON can only be
+// written.
 class QmlLocatorFieldInfo : public QmlValue<VorlRuntimeQt::LocatorFieldInfo> {
     Q_OBJECT
     Q_PROPERTY(QString alias READ alias CONSTANT)
@@ -125,7 +128,7 @@ private:
 };
 
 // The QML type LocatorServiceInfo says which address fields a locator takes and which fields its
-// candidates have.
+// candidates have. Its JSON can only be written.
 class QmlLocatorServiceInfo : public QmlValue<VorlRuntimeQt::LocatorServiceInfo> {
     Q_OBJECT
     Q_PROPERTY(QQmlListProperty<QmlLocatorFieldInfo> addressFields READ addressFields CONSTANT)
