@@ -25,16 +25,16 @@ Symbol one_of(std::string name, const std::vector<std::string>& texts, bool may_
 }
 
 // An angle yields the text d°m's, however it was written, so that a letter may be put behind it.
-Symbol angle_symbol() {
+Symbol angle_symbol(std::string name, const char* degree_sign) {
     const auto angle = [](std::vector<Element> elements, int minutes, int seconds) {
         const auto part = [](int number) { return number ? in_english(number) : constant("0"); };
         return Alternative{std::move(elements),
                            Result{call("Concatenate", {part(1), constant("°"), part(minutes),
                                                        constant("'"), part(seconds)})}};
     };
-    const Element number = symbol("Number"), degrees = symbol("DegreeSign"),
+    const Element number = symbol("Number"), degrees = symbol(degree_sign),
                   minutes = symbol("MinuteSign");
-    return {"Angle",
+    return {std::move(name),
             {angle({number, degrees}, 0, 0), angle({number, degrees, number, minutes}, 3, 0),
              angle({number, degrees, number, minutes, number, symbol("SecondSign")}, 3, 5)}};
 }
@@ -48,7 +48,8 @@ Symbol angle_with_letter(std::string name, const std::string& letters) {
              {{pattern(letters), symbol("Angle")}, result(2, 1)}}};
 }
 
-// Without letters the latitude comes first, and both have a fraction: "12 17" is no position.
+// Without letters the latitude comes first, and both have a fraction or a degree sign: "12 17" is
+// no position.
 std::vector<Symbol> degree_symbols() {
     const auto pair = [](const char* first, const char* second, int longitude, int latitude) {
         return Alternative{
@@ -61,20 +62,27 @@ std::vector<Symbol> degree_symbols() {
     const auto signed_number = [](const std::string& expression) {
         return Alternative{{pattern(expression), symbol("DegreeSign")}, Result{in_english(1)}};
     };
+    const Element marked = symbol("MarkedAngle");
     return {{"Degrees",
              {pair("Signed", "Signed", 4, 2), pair("Latitude", "Longitude", 4, 2),
               pair("Longitude", "Latitude", 2, 4)}},
-            {"Signed", {signed_number(decimal), signed_number("[-+]" + decimal)}},
+            {"Signed",
+             {signed_number(decimal),
+              signed_number("[-+]" + decimal),
+              {{marked}, Result{element(1)}},
+              {{pattern("-"), marked}, Result{call("Concatenate", {element(1), element(2)})}}}},
             angle_with_letter("Latitude", "[NSns]"),
             angle_with_letter("Longitude", "[EOWeow]"),
-            angle_symbol(),
+            angle_symbol("Angle", "DegreeSign"),
+            angle_symbol("MarkedAngle", "DegreeMark"),
             {"Number", {{{pattern(decimal)}}, {{pattern("[0-9]+")}}}},
             one_of("Opening", {"("}, true),
             one_of("Closing", {")"}, true),
+            one_of("DegreeMark", {"°", "º"}),
             one_of("DegreeSign", {"°", "º"}, true),
             one_of("MinuteSign", {"'", "′", "’"}, true),
             one_of("SecondSign", {"\"", "″", "”", "''"}, true),
-            one_of("Comma", {",", ";"}, true)};
+            one_of("Comma", {",", ";", "/"}, true)};
 }
 
 // A reference has at least four digits: "1 Weg 12" is none.
