@@ -201,9 +201,11 @@ private:
     float duration_() const { return static_cast<float>(settings_.animation_duration); }
     void release_auto_pan_();
     Envelope envelope_in_map_(const Geometry& geometry) const;
+    void hold_center_();
     void center_at_(const Point& point);
     double snapped_(double resolution) const;
     double within_limits_(double resolution) const;
+    double coming_resolution_() const;
     void zoom_map_to_resolution_(double resolution, const QPointF& pivot);
 
     Map* const map_;

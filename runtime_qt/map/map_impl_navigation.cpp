@@ -54,8 +54,11 @@ Envelope Map_impl::extent() const {
 }
 
 void Map_impl::set_extent(const Geometry& geometry) {
-    if (!geometry.isEmpty())
-        core_->set_extent(geometry.queryEnvelope().box());
+    if (geometry.isEmpty())
+        return;
+    core_->map_animator()->stop_zoom_animations();
+    hold_center_();
+    core_->set_extent(geometry.queryEnvelope().box());
 }
 
 Envelope Map_impl::full_extent() const {
@@ -70,20 +73,24 @@ void Map_impl::set_full_extent(const Envelope& extent) {
     core_->set_maximum_extent(extent.box());
     if (extent.isEmpty())
         return;
-    core_->set_extent(extent.box());
+    set_extent(extent);
     if (const double fitted = core_->units_per_pixel(); ready_ && is_usable_measure(fitted))
         core_->set_maximum_units_per_pixel(fitted);
 }
 
 void Map_impl::set_scale(double scale) {
-    if (is_usable_measure(scale))
-        core_->set_scale(scale);
+    if (!is_usable_measure(scale))
+        return;
+    core_->map_animator()->stop_zoom_animations();
+    core_->set_scale(scale);
 }
 
 void Map_impl::set_scale(double scale, const QPointF& pivot) {
+    if (!is_usable_measure(scale))
+        return;
     const QPointF pixel = pivot * screen_.ratio;
-    if (is_usable_measure(scale))
-        core_->set_scale(scale, pixel.x(), pixel.y());
+    core_->map_animator()->stop_zoom_animations();
+    core_->set_scale(scale, pixel.x(), pixel.y());
 }
 
 double Map_impl::resolution() const {
@@ -122,7 +129,7 @@ void Map_impl::zoom(double factor, const std::optional<Point>& pivot) {
     release_auto_pan_();
     const Point pixel = pivot ? to_screen_point(*pivot) : Point(view_center());
     if (!pixel.isEmpty())
-        zoom_map_to_resolution_(snapped_(resolution() * factor), pixel.toQPointF());
+        zoom_map_to_resolution_(snapped_(coming_resolution_() * factor), pixel.toQPointF());
 }
 
 Envelope Map_impl::envelope_in_map_(const Geometry& geometry) const {
@@ -160,8 +167,11 @@ void Map_impl::zoom_to_resolution(double resolution, const Point& point) {
     if (animates_() && !center.isEmpty())
         return core_->map_animator()->zoom_to(units_per_pixel, {center.x(), center.y()},
                                               duration_(), navigation_curve);
-    if (!center.isEmpty())
+    core_->map_animator()->stop_zoom_animations();
+    if (!center.isEmpty()) {
+        hold_center_();
         core_->set_map_anchor(center.x(), center.y());
+    }
     core_->set_units_per_pixel(units_per_pixel);
 }
 
@@ -181,7 +191,14 @@ void Map_impl::pan_to(const Geometry& geometry) {
         center_at_(target.center());
 }
 
+// Ends what would move the center away from where the application puts it now.
+void Map_impl::hold_center_() {
+    core_->map_animator()->stop_pan_animations();
+    core_->map_animator()->release_screen_points();
+}
+
 void Map_impl::center_at_(const Point& point) {
+    hold_center_();
     if (animates_() && settings_.pan_animation)
         core_->map_animator()->pan_to({point.x(), point.y()}, duration_(), navigation_curve);
     else
@@ -189,12 +206,13 @@ void Map_impl::center_at_(const Point& point) {
 }
 
 void Map_impl::pan_by(const QPointF& offset) {
+    core_->map_animator()->stop_pan_animations();
     core_->pan(offset.x() * screen_.ratio, offset.y() * screen_.ratio);
     release_auto_pan_();
 }
 
 void Map_impl::zoom_step(const QPointF& pivot, bool zoom_in) {
-    const double current = resolution();
+    const double current = coming_resolution_();
     if (!settings_.zoom_snap || resolution_list_.isEmpty())
         return zoom_map_to_resolution_(zoom_in ? current / 2 : current * 2, pivot);
 
@@ -222,16 +240,23 @@ double Map_impl::within_limits_(double resolution) const {
     return resolution;
 }
 
+// Where a zoom that is under way leads: the next step goes on from there.
+double Map_impl::coming_resolution_() const {
+    return core_->map_animator()->zoom_target() * screen_.ratio;
+}
+
 void Map_impl::zoom_map_to_resolution_(double target, const QPointF& pivot) {
     if (!ready_ || !is_usable_measure(target))
         return;
-    const double factor = resolution() / within_limits_(target);
     const QPointF pixel = pivot * screen_.ratio;
-    if (animates_() && settings_.animation_duration > 0)
+    if (animates_() && settings_.animation_duration > 0) {
+        const double factor = coming_resolution_() / within_limits_(target);
         core_->map_animator()->zoom(static_cast<float>(factor), pixel.x(), pixel.y(), duration_(),
                                     navigation_curve);
-    else
-        core_->zoom(factor, pixel.x(), pixel.y());
+    } else {
+        core_->map_animator()->stop_zoom_animations();
+        core_->zoom(resolution() / within_limits_(target), pixel.x(), pixel.y());
+    }
 }
 
 Point Map_impl::to_map_point(int x, int y) const {

@@ -73,6 +73,14 @@ bool Animation_manager::has_animations_of_type(int type) const {
     return queues_.contains(type);
 }
 
+void Animation_manager::visit_animations_of_type(int type,
+                                                 const std::function<void(Animation&)>& visit) {
+    const std::lock_guard lock(mutex_);
+    if (const auto entry = queues_.find(type); entry != queues_.end())
+        for (const auto& animation : entry->second)
+            visit(*animation);
+}
+
 void Animation_manager::stop_animations_of_type(int type) {
     decltype(queues_)::node_type retired;
     const std::lock_guard lock(mutex_);

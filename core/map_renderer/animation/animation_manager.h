@@ -3,6 +3,7 @@
 #include "core/map_renderer/animation/animation.h"
 
 #include <deque>
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -24,6 +25,9 @@ public:
 
     // Running or waiting.
     bool has_animations_of_type(int type) const;
+
+    // Shows each to `visit`, the running one first. It runs under the lock, like a callback.
+    void visit_animations_of_type(int type, const std::function<void(Animation&)>& visit);
 
     void stop_animations_of_type(int type);
     void stop_all_animations();

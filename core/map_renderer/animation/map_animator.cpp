@@ -23,6 +23,11 @@ enum Navigation : int {
     rotate_to_angle = 1080,
 };
 
+constexpr int zooms[] = {zoom_by_factor, zoom_to_units_per_pixel, zoom_to_map_scale,
+                         zoom_continuously};
+constexpr int pans[] = {pan_by_offset, pan_to_point, pan_continuously};
+constexpr int turns[] = {rotate_by_angle, rotate_to_angle};
+
 constexpr Properties quick{0, 0.25f, Animation::Curve::ease_out_quad, Add_mode::replace};
 constexpr Properties gliding{0, 0.5f, Animation::Curve::ease_out_sine, Add_mode::replace};
 constexpr Properties following{0, 0.75f, Animation::Curve::ease_out_quart, Add_mode::morph};
@@ -141,6 +146,11 @@ void Map_animator::add_(const std::shared_ptr<Animation>& animation, int type,
     animation->set_properties(properties);
     animation->set_callback(shared_from_this());
     animation->parameters = std::move(screen_anchor);
+    for (const std::span<const int> group : {std::span<const int>(zooms), {pans}, {turns}})
+        if (std::ranges::count(group, type))
+            for (const int other : group)
+                if (other != type)
+                    manager_.stop_animations_of_type(other);
     manager_.add_animation(animation);
 }
 
@@ -315,37 +325,57 @@ void Map_animator::rotate_to(float angle, float x, float y, const Properties& pr
     add_(animation_to<Heading_animation>(angle), rotate_to_angle, properties, {x, y});
 }
 
-void Map_animator::stop_pan_animations() {
-    for (const int type : {pan_by_offset, pan_to_point, pan_continuously})
+void Map_animator::stop_(std::span<const int> types) {
+    for (const int type : types)
         manager_.stop_animations_of_type(type);
+}
+
+void Map_animator::stop_pan_animations() {
+    stop_(pans);
 }
 
 void Map_animator::stop_rotation_animations() {
-    for (const int type : {rotate_by_angle, rotate_to_angle})
-        manager_.stop_animations_of_type(type);
+    stop_(turns);
 }
 
 void Map_animator::stop_zoom_animations() {
-    for (const int type : {zoom_to_units_per_pixel, zoom_by_factor})
-        manager_.stop_animations_of_type(type);
+    stop_(zooms);
 }
 
-bool Map_animator::has_any_of_(std::initializer_list<int> types) const {
+void Map_animator::release_screen_points() {
+    for (const std::span<const int> group : {std::span<const int>(zooms), {turns}})
+        for (const int type : group)
+            manager_.visit_animations_of_type(
+                type, [](Animation& animation) { animation.parameters.clear(); });
+}
+
+double Map_animator::zoom_target() {
+    const auto map = map_.lock();
+    if (!map)
+        return Geometry::quiet_nan;
+    double target = map->units_per_pixel();
+    manager_.visit_animations_of_type(zoom_by_factor, [&](const Animation& animation) {
+        const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
+        target = zoom.is_started() ? zoom.to : within_zoom_limits(*map, target / zoom.change);
+    });
+    return target;
+}
+
+bool Map_animator::has_any_of_(std::span<const int> types) const {
     return std::ranges::any_of(types,
                                [this](int type) { return manager_.has_animations_of_type(type); });
 }
 
 bool Map_animator::is_zooming() const {
-    return has_any_of_(
-        {zoom_by_factor, zoom_to_units_per_pixel, zoom_to_map_scale, zoom_continuously});
+    return has_any_of_(zooms);
 }
 
 bool Map_animator::is_panning() const {
-    return has_any_of_({pan_by_offset, pan_to_point, pan_continuously});
+    return has_any_of_(pans);
 }
 
 bool Map_animator::is_rotating() const {
-    return has_any_of_({rotate_by_angle, rotate_to_angle});
+    return has_any_of_(turns);
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -2,6 +2,8 @@
 
 #include "core/map_renderer/animation/animation_manager.h"
 
+#include <span>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 class Map;
@@ -10,7 +12,8 @@ class Map;
 //
 // Durations are in seconds, angles in degrees. Arguments x and y name a point of the screen that
 // keeps its place. Unless said otherwise, an animation takes a quarter of a second, eases out, and
-// replaces a running one of the same kind.
+// replaces a running one of the same kind. It always ends those of another kind that move the same:
+// zooms end zooms, pans end pans, and turns end turns.
 class Map_animator final : public Animation::Animation_callback {
     struct Private_key {};
 
@@ -88,10 +91,15 @@ public:
 
     void stop_pan_animations();
     void stop_rotation_animations();
-
-    // Those of `zoom` and `zoom_to`; the other two kinds go on.
     void stop_zoom_animations();
     void stop_all_animations() { manager_.stop_all_animations(); }
+
+    // Lets zooms and turns that have begun about a screen point go on about the display anchor, so
+    // that they no longer move the map.
+    void release_screen_points();
+
+    // The map units per pixel to which zooms by a factor lead; the map's own without any.
+    double zoom_target();
 
     // Running or waiting.
     bool is_zooming() const;
@@ -110,7 +118,8 @@ private:
               std::vector<double> screen_anchor = {});
     void add_pan_(Geometry::Point_2D point, int type, const Properties& properties);
 
-    bool has_any_of_(std::initializer_list<int> types) const;
+    void stop_(std::span<const int> types);
+    bool has_any_of_(std::span<const int> types) const;
 
     Animation_manager manager_;
     const std::weak_ptr<Map> map_;

@@ -86,6 +86,31 @@ MapTestCase {
             shows(map, row.colors)
     }
 
+    function test_requestsHoldWhileTheWheelZooms_data() {
+        const corner = {x: edge / 2, y: edge / 2}
+        return [
+            {tag: "extent", act: map => map.extent = envelope(0, 0, edge / 2, edge / 2), bounds: [0, 0, 64, 64]},
+            {tag: "resolution", act: map => map.zoomToResolution(edge / 512, corner), bounds: [32, 32, 96, 96]},
+            {tag: "center", act: map => map.panTo(corner), bounds: [0, 0, 128, 128]},
+            {tag: "next level", act: map => { map.zoomSnapEnabled = true; mouseWheel(map, 128, 128, 0, 120) },
+             bounds: [-32, -32, 32, 32]},
+        ]
+    }
+
+    function test_requestsHoldWhileTheWheelZooms(row) {
+        for (const mode of [Enums.AnimationModeNoAnimation, Enums.AnimationModeAnimate]) {
+            const map = readyMap(worldMap, {animationMode: Enums.AnimationModeAnimate, animationDuration: 0.3})
+            const start = map.resolution
+            const pivot = row.tag === "next level" ? 128 : 192
+            mouseWheel(map, pivot, pivot, 0, 120)
+            tryVerify(() => map.resolution < start)
+            map.animationMode = mode
+            row.act(map)
+            wait(400) // what loses would drift off by then
+            hasExtent(map, row.bounds)
+        }
+    }
+
     function test_bindingsFollowTheView() {
         const map = readyMap(worldMap)
         const start = map.mapScale
