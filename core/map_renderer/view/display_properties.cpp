@@ -96,7 +96,7 @@ void Display_properties::set_units_per_pixel(double units_per_pixel, double x, d
 }
 
 void Display_properties::set_orientation(double degrees, double x, double y) {
-    change_about_(x, y, scale(), degrees, true);
+    change_about_(x, y, scale(), degrees, false);
 }
 
 void Display_properties::change_about_(double x, double y, double new_scale, double new_rotation,

@@ -66,6 +66,15 @@ TEST(Display_properties, pivots_stay_and_matrices_agree_with_the_transform) {
     }
 }
 
+TEST(Display_properties, turns_about_a_point_beyond_its_extent) {
+    const auto view = view_of({0, 0});
+    view->set_maximum_extent({-2000, -2000, 2000, 2000});
+    const Point_2D pivot = view->flip_y(10, 10);
+    const Point_2D place = view->display_to_map(pivot);
+    view->set_orientation(20, 10, 10);
+    EXPECT_THAT(view->map_to_display(place), Is_near(pivot));
+}
+
 TEST(Display_properties, survives_values_that_give_no_view) {
     const auto view = view_of({5, 5});
     const Envelope_2D before = view->visible_bounds();
