@@ -16,10 +16,18 @@ void QmlServiceAreaTaskParameters::setExcludeSourcesFromPolygons(const QStringLi
            &QmlServiceAreaTaskParameters::excludeSourcesFromPolygonsChanged);
 }
 
+void QmlServiceAreaTaskParameters::setFlag(bool (Runtime::*get)() const, void (Runtime::*set)(bool),
+                                           bool value,
+                                           void (QmlServiceAreaTaskParameters::*changed)()) {
+    const bool shown = (rtParameters()->*get)();
+    (rtParameters()->*set)(value);
+    if (value != shown)
+        emit(this->*changed)();
+}
+
 void QmlServiceAreaTaskParameters::setMergeSimilarPolygonRanges(bool value) {
-    change(rtParameters(), &Runtime::mergeSimilarPolygonRanges,
-           &Runtime::setMergeSimilarPolygonRanges, value,
-           &QmlServiceAreaTaskParameters::mergeSimilarPolygonRangesChanged);
+    setFlag(&Runtime::mergeSimilarPolygonRanges, &Runtime::setMergeSimilarPolygonRanges, value,
+            &QmlServiceAreaTaskParameters::mergeSimilarPolygonRangesChanged);
 }
 
 void QmlServiceAreaTaskParameters::setOutputPolygons(QmlEnums::DKOutputPolygon value) {
@@ -28,28 +36,28 @@ void QmlServiceAreaTaskParameters::setOutputPolygons(QmlEnums::DKOutputPolygon v
 }
 
 void QmlServiceAreaTaskParameters::setOverlapLines(bool value) {
-    change(rtParameters(), &Runtime::overlapLines, &Runtime::setOverlapLines, value,
-           &QmlServiceAreaTaskParameters::overlapLinesChanged);
+    setFlag(&Runtime::overlapLines, &Runtime::setOverlapLines, value,
+            &QmlServiceAreaTaskParameters::overlapLinesChanged);
 }
 
 void QmlServiceAreaTaskParameters::setOverlapPolygons(bool value) {
-    change(rtParameters(), &Runtime::overlapPolygons, &Runtime::setOverlapPolygons, value,
-           &QmlServiceAreaTaskParameters::overlapPolygonsChanged);
+    setFlag(&Runtime::overlapPolygons, &Runtime::setOverlapPolygons, value,
+            &QmlServiceAreaTaskParameters::overlapPolygonsChanged);
 }
 
 void QmlServiceAreaTaskParameters::setSplitLinesAtBreaks(bool value) {
-    change(rtParameters(), &Runtime::splitLinesAtBreaks, &Runtime::setSplitLinesAtBreaks, value,
-           &QmlServiceAreaTaskParameters::splitLinesAtBreaksChanged);
+    setFlag(&Runtime::splitLinesAtBreaks, &Runtime::setSplitLinesAtBreaks, value,
+            &QmlServiceAreaTaskParameters::splitLinesAtBreaksChanged);
 }
 
 void QmlServiceAreaTaskParameters::setSplitPolygonsAtBreaks(bool value) {
-    change(rtParameters(), &Runtime::splitPolygonsAtBreaks, &Runtime::setSplitPolygonsAtBreaks,
-           value, &QmlServiceAreaTaskParameters::splitPolygonsAtBreaksChanged);
+    setFlag(&Runtime::splitPolygonsAtBreaks, &Runtime::setSplitPolygonsAtBreaks, value,
+            &QmlServiceAreaTaskParameters::splitPolygonsAtBreaksChanged);
 }
 
 void QmlServiceAreaTaskParameters::setTrimOuterPolygon(bool value) {
-    change(rtParameters(), &Runtime::trimOuterPolygon, &Runtime::setTrimOuterPolygon, value,
-           &QmlServiceAreaTaskParameters::trimOuterPolygonChanged);
+    setFlag(&Runtime::trimOuterPolygon, &Runtime::setTrimOuterPolygon, value,
+            &QmlServiceAreaTaskParameters::trimOuterPolygonChanged);
 }
 
 void QmlServiceAreaTaskParameters::setTrimPolygonDistance(double value) {

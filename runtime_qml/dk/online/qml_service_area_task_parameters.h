@@ -125,4 +125,10 @@ signals:
     void isReturnFacilitiesChanged();
     void timeOfDayChanged();
     void travelDirectionChanged();
+
+private:
+    // A flag that was never set reads as false. Writing false sets it even so: the service's own
+    // default may be true.
+    void setFlag(bool (Runtime::*get)() const, void (Runtime::*set)(bool), bool value,
+                 void (QmlServiceAreaTaskParameters::*changed)());
 };

@@ -27,13 +27,15 @@ TroublesTestCase {
             defaultBreaks: [5, NaN, 1234567]
             outputLines: Enums.DKOutputLineStraight
             overlapPolygons: true
+            splitLinesAtBreaks: false
         }
     }
 
     function test_request() {
         runTo(newTask(), completed)
         compare(server.requests()[0].query, { f: "json", facilities: '{"layerName":"Stations","type":"layer"}',
-                                              defaultBreaks: "5,1234567", overlapPolygons: "true" })
+                                              defaultBreaks: "5,1234567", overlapPolygons: "true",
+                                              splitLinesAtBreaks: "false" })
     }
 
     function test_onlyWhatTheServiceDescribesIsSet() {
