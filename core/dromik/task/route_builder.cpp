@@ -48,7 +48,7 @@ void Route_builder::add_legs_(bool with_shape_and_directions) {
             setup_.get_view(), get_stop_(0).network_location.get_source_position(),
             *settings_.start_time);
         if (seconds_per_unit_ > 0)
-            update_outputs_relative_to_stop_arrive_time_(get_stop_(0), *settings_.start_time);
+            update_outputs_relative_to_stop_arrive_time_(get_stop_(0), *utc_start);
     }
 
     const Route_shape_type lines =
@@ -91,8 +91,7 @@ void Route_builder::add_leg_(std::size_t position, Solve_setup::Search_settings&
     visit_stop_(position);
     if (const std::optional<Date_time> departure = search_settings.cost_attributes[0].start_time) {
         update_outputs_relative_to_stop_arrive_time_(
-            stop,
-            to_local_time_(stop, add_seconds(*departure, leg_.totals[0] * seconds_per_unit_)));
+            stop, add_seconds(*departure, leg_.totals[0] * seconds_per_unit_));
     }
 }
 
@@ -110,25 +109,30 @@ Date_time Route_builder::to_local_time_(const Stop& stop, Date_time utc_time) co
         setup_.get_view(), stop.network_location.get_source_position(), utc_time);
 }
 
-// The arrival is in the local time of the stop.
-void Route_builder::update_outputs_relative_to_stop_arrive_time_(Stop& stop, Date_time arrival) {
+// Waits and delays are measured in UTC: local clocks may be put forward or back meanwhile.
+void Route_builder::update_outputs_relative_to_stop_arrive_time_(Stop& stop,
+                                                                 Date_time utc_arrival) {
+    const auto to_utc_time = [&](Date_time local_time) {
+        return convert_source_object_local_time_to_utc_time(
+            setup_.get_view(), stop.network_location.get_source_position(), local_time);
+    };
     const auto to_units = [&](Date_time::Duration duration) {
         return double(duration.count()) / (1000 * seconds_per_unit_);
     };
-    stop.arrive_time = arrival;
-    Date_time served_from = arrival;
-    if (stop.time_window_start && arrival < *stop.time_window_start) {
-        served_from = *stop.time_window_start;
-        stop.wait_time = to_units(served_from - arrival);
+    stop.arrive_time = to_local_time_(stop, utc_arrival);
+    Date_time served_from = utc_arrival;
+    if (stop.time_window_start && utc_arrival < to_utc_time(*stop.time_window_start)) {
+        served_from = to_utc_time(*stop.time_window_start);
+        stop.wait_time = to_units(served_from - utc_arrival);
         stop.cumulative_costs[impedance_] += stop.wait_time;
         result_.total_costs[impedance_] += stop.wait_time;
         result_.total_wait_time += stop.wait_time;
-    } else if (stop.time_window_end && arrival > *stop.time_window_end) {
-        stop.violation_time = to_units(arrival - *stop.time_window_end);
+    } else if (stop.time_window_end && utc_arrival > to_utc_time(*stop.time_window_end)) {
+        stop.violation_time = to_units(utc_arrival - to_utc_time(*stop.time_window_end));
         result_.total_violation_time += stop.violation_time;
     }
-    stop.depart_time =
-        add_seconds(served_from, stop.get_added_cost(impedance_) * seconds_per_unit_);
+    stop.depart_time = to_local_time_(
+        stop, add_seconds(served_from, stop.get_added_cost(impedance_) * seconds_per_unit_));
 }
 
 bool Route_builder::has_window_starts_() const {
@@ -200,7 +204,7 @@ void Route_builder::compute_start_and_arrive_times_(const Time_window_info& wind
         Stop& stop = get_stop_(k);
         stop.cumulative_costs[impedance_] += result_.total_wait_time;
         update_outputs_relative_to_stop_arrive_time_(
-            stop, to_local_time_(stop, add_seconds(Date_time(), arrivals[k] * seconds_per_unit_)));
+            stop, add_seconds(Date_time(), arrivals[k] * seconds_per_unit_));
     }
 }
 

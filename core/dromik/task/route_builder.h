@@ -24,7 +24,7 @@ private:
     void add_leg_(std::size_t position, Solve_setup::Search_settings& search_settings,
                   std::optional<Date_time> utc_start);
     void visit_stop_(std::size_t position);
-    void update_outputs_relative_to_stop_arrive_time_(Stop& stop, Date_time arrival);
+    void update_outputs_relative_to_stop_arrive_time_(Stop& stop, Date_time utc_arrival);
     Date_time to_local_time_(const Stop& stop, Date_time utc_time) const;
 
     bool has_window_starts_() const;

@@ -212,6 +212,15 @@ TEST_F(Route_task_test, WaitingAndLateness) {
     EXPECT_EQ(result.total_violation_time, 2);
 }
 
+TEST_F(Route_task_test, WaitsLeaveOutTheHourThatClocksSkip) {
+    set_stops({{0, 0}, {50, 0}, {150, 0}});
+    settings.start_time = Date_time::from_string("2024-03-31T01:50:00");
+    settings.stops[1].time_window_start = Date_time::from_string("2024-03-31T03:10:00");
+    const Route_result result = solve();
+    EXPECT_EQ(result.total_wait_time, 19.5);
+    EXPECT_EQ(result.end_time, Date_time::from_string("2024-03-31T03:11:00"));
+}
+
 TEST_F(Route_task_test, TrafficDecidesWhenToStart) {
     set_stops({{150, 0}, {200, 90}});
     settings.set_impedance_attribute("Traffic");
