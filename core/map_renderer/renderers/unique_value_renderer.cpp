@@ -205,7 +205,9 @@ Unique_value_info Unique_value_renderer::read_info_(Common::JSON_parser& parser)
     Unique_value_info info;
     Rest_json::read_members(parser, [&](std::string_view name) {
         if (name == "value" && parser.current_token() == Common::JSON_token::value_string)
-            info.values = split_values(parser.current_string_view(), field_delimiter_);
+            // The value of a single field may well hold the delimiter.
+            info.values = split_values(parser.current_string_view(),
+                                       attribute_fields_.size() == 1 ? "" : field_delimiter_);
         else if (name == "value" && parser.current_token() == Common::JSON_token::value_double)
             info.values.push_back(shortest_text_of(parser.current_double_value()));
         else if (name == "value")

@@ -1,9 +1,11 @@
 #include "runtime_qt/symbols/renderers/class_breaks_renderer.h"
 
 #include "core/map_renderer/renderers/class_breaks_renderer.h"
+#include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/json_helper.h"
-#include "runtime_qt/symbols/graphics/feature.h"
+#include "runtime_qt/symbols/graphics/attribute_values.h"
+#include "runtime_qt/symbols/graphics/graphic.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 
 namespace VorlRuntimeQt {
@@ -21,6 +23,20 @@ bool begins_within(double start, const Class_break_info& range) {
     const double low = range.min_value;
     return (low <= start && start < range.max_value) ||
            std::min(std::abs(start), std::abs(low)) >= std::abs(start - low) * 1e12;
+}
+
+// What the renderer reads of a feature. In a table's row a null is in no class, though a graphic's
+// counts as 0, and fields are found in any letter case.
+Feature::Core classified(const Feature& feature, const Class_breaks_renderer& renderer) {
+    if (qobject_cast<const Graphic*>(&feature))
+        return feature.core();
+    auto row = Core_renderer::Graphic_2D::create();
+    for (const std::string& field : {renderer.attribute_field(), renderer.normalization_field()}) {
+        const QVariant value = feature.attributeValue(QString::fromStdString(field));
+        if (value.isValid())
+            row->set_attribute(field, to_runtime_variant(value));
+    }
+    return row;
 }
 
 } // namespace
@@ -184,7 +200,9 @@ bool ClassBreaksRenderer::hasOverlaps() const {
 
 Symbol ClassBreaksRenderer::symbol(const Feature* feature) const {
     const Symbol::Core found =
-        feature && feature->core() ? core()->get_symbol(feature->core()) : nullptr;
+        feature && feature->core()
+            ? core()->get_symbol(classified(*feature, read<Class_breaks_renderer>()))
+            : nullptr;
     return found ? Symbol::create(found) : defaultSymbol();
 }
 

@@ -112,6 +112,9 @@ TEST(Renderers, unique_values_write_any_text_as_JSON) {
     back.fromJson(renderer.toJson());
     EXPECT_TRUE(back.uniqueValues() == QList{info});
 
+    back.fromJson(R"({"field1": "A", "uniqueValueInfos": [{"value": "Oak, red"}]})");
+    EXPECT_EQ(back.uniqueValues().first().value(), QVariantList{"Oak, red"});
+
     back.fromJson(R"({"uniqueValueInfos": [{"value": "a", "symbol": {"type": "vorlPFS"}}],
                       "rotationType": "arithmetic", "rotationExpression": "[wind]"})");
     EXPECT_TRUE(back.toJson().contains("vorlPFS"));
@@ -139,6 +142,11 @@ TEST(Renderers, class_breaks) {
     }
     const Feature bare;
     EXPECT_EQ(name_of(renderer.symbol(&bare)), "other");
+
+    renderer.setMinimumValue(0);
+    const Feature row({}, {{"V", 5}}), empty_row({}, {{"v", QVariant()}});
+    EXPECT_EQ(name_of(renderer.symbol(&row)), "low");
+    EXPECT_EQ(name_of(renderer.symbol(&empty_row)), "other");
 
     renderer.addBreak(10, 25, {});
     EXPECT_TRUE(renderer.hasOverlaps());
