@@ -51,9 +51,9 @@ bool fits_class_text(const std::string& core_text, const QVariant& value) {
     case QMetaType::LongLong:
         return text.toLongLong(&is_number) == value.toLongLong() && is_number;
     case QMetaType::Float:
-        return text.toFloat(&is_number) == value.toFloat() && is_number;
-    case QMetaType::Double:
-        return text.toDouble(&is_number) == value.toDouble() && is_number;
+    case QMetaType::Double: // with the map's tolerance
+        return Unique_value_info{.values = {core_text}}.is_match(
+            std::array{to_runtime_variant(value)});
     case QMetaType::Bool:
         return text == (value.toBool() ? "1" : "0") ||
                text.compare(value.toString(), Qt::CaseInsensitive) == 0;

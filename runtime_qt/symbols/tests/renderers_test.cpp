@@ -77,6 +77,7 @@ TEST(Renderers, unique_values_choose_what_the_map_draws) {
     renderer.addValue({QVariant(guid.toString().toUpper()), named("guid")});
     renderer.addValue({QVariant(""), named("empty")});
     renderer.addValue({QVariant("<Null>"), named("none")});
+    renderer.addValue({QVariant("0.3"), named("third")});
 
     const std::pair<QVariant, const char*> cases[] = {{"Residential", "text"},
                                                       {"residential", "other"},
@@ -86,6 +87,7 @@ TEST(Renderers, unique_values_choose_what_the_map_draws) {
                                                       {7, "seven"},
                                                       {7.0, "seven"},
                                                       {1000000, "million"},
+                                                      {0.1 + 0.2, "third"},
                                                       {day, "day"},
                                                       {guid, "guid"},
                                                       {"", "empty"},
