@@ -157,6 +157,7 @@ TestCase {
         tryVerify(() => shown("photo").some(photo => photo.status === Image.Ready), patience)
         look("photo")
         click("close")
+        service.edit(0, { Note: "Grebe" }) // so that the sync brings a delta
         click("team")
         click("transfer")
         tryVerify(() => texts("outcome")[0] === "Synced.", patience)

@@ -80,9 +80,11 @@ Item {
 
         onSyncStatusChanged: {
             team.countEdits()
-            if (syncStatus === Enums.SyncStatusCompleted)
-                team.outcome = syncErrors ? qsTr("Synced, but the service has refused some edits.") : qsTr("Synced.")
-            else if (syncStatus === Enums.SyncStatusErrored)
+            if (syncStatus === Enums.SyncStatusCompleted) {
+                const refused = syncErrors
+                              ? syncErrors.featureEditErrors.length + syncErrors.attachmentEditErrors.length : 0
+                team.outcome = refused ? qsTr("Synced, but the service has refused some edits.") : qsTr("Synced.")
+            } else if (syncStatus === Enums.SyncStatusErrored)
                 team.outcome = syncGeodatabaseError.message
         }
     }
