@@ -238,4 +238,19 @@ MapTestCase {
         layer.selectFeatures({ where: "1=1" }, Enums.SelectionMethodNew)
         compare(layer.selectFeaturesError.message, "Feature Collections do not support querying.")
     }
+
+    // The map has no spatial reference before its first layer has started.
+    function test_aCollectionMustSuitTheMap() {
+        const extent = { xmin: 0, ymin: 0, xmax: 9e6, ymax: 9e6, spatialReference: { wkid: 3857 } }
+        for (const [definition, neighbours] of [[{ extent: extent }, []], [{}, [newLayer()]]]) {
+            const map = createTemporaryObject(bareMaps, test)
+            const layer = createTemporaryObject(collections, test, { layerDefinition: JSON.stringify(definition) })
+            layer.featureCollection.json = { spatialReference: { wkid: 4326 }, features: [
+                { attributes: {}, geometry: { x: 13.26, y: 53.55 } }] }
+            for (const next of neighbours.concat(layer))
+                map.addLayer(next)
+            tryCompare(layer, "status", Enums.LayerStatusErrored)
+            compare(layer.numberOfGraphics, 0)
+        }
+    }
 }

@@ -17,6 +17,8 @@ bool is_shown_by_attribute(const Graphic& feature) {
     return visible.isNull() || visible.toInt() != 0;
 }
 
+constexpr char unprojected_collection[] = "The Feature collection need to be projected.";
+
 } // namespace
 
 Kartix_feature_layer_impl::Kartix_feature_layer_impl(RenderingMode mode)
@@ -98,12 +100,11 @@ void Kartix_feature_layer_impl::initialize_native_layer() {
     } else if (feature_set_ && !feature_set_->graphics().isEmpty()) {
         set_default_spatial_reference(feature_set_->graphics().first()->spatialReference());
     }
-    if (feature_set_) {
-        const SpatialReference given = feature_set_->spatialReference();
-        const SpatialReference needed = spatial_reference();
-        if (!given.isEmpty() && !needed.isEmpty() && given != needed)
-            return fail_initialization("The Feature collection need to be projected.");
-    }
+    if (feature_set_)
+        collected_reference_ = feature_set_->spatialReference();
+    const SpatialReference shared = spatial_reference();
+    if (!suits_collection_(shared.isEmpty() ? default_spatial_reference() : shared))
+        return fail_initialization(unprojected_collection);
     if (name().isEmpty())
         set_name(layer_info_->name());
     if (!container().renderer() && layer_info_->renderer())
@@ -114,7 +115,7 @@ void Kartix_feature_layer_impl::initialize_native_layer() {
 
     map_receiver_ = std::make_unique<QObject>();
     if (map()) {
-        connect(map(), &Map::mapReady, map_receiver_.get(), [this] { requery(); });
+        connect(map(), &Map::mapReady, map_receiver_.get(), [this] { on_map_ready_(); });
         connect(map(), &Map::extentChanged, map_receiver_.get(),
                 [this] { on_map_extent_changed_(); });
     }
@@ -152,7 +153,7 @@ void Kartix_feature_layer_impl::add_collected_features_() {
         clones.append(feature->clone());
         clones.last()->setVisible(is_shown_by_attribute(*feature));
     }
-    add_graphics(clones);
+    collected_ids_ = add_graphics(clones);
     emit features_merged();
 }
 
@@ -201,6 +202,19 @@ Query Kartix_feature_layer_impl::adjusted(Query query) const {
 void Kartix_feature_layer_impl::set_time_interval(TimeExtent* interval) {
     time_interval_ = interval;
     requery();
+}
+
+bool Kartix_feature_layer_impl::suits_collection_(const SpatialReference& reference) const {
+    return collected_reference_.isEmpty() || reference.isEmpty() ||
+           collected_reference_ == reference;
+}
+
+// Another layer may have given the map its spatial reference meanwhile.
+void Kartix_feature_layer_impl::on_map_ready_() {
+    if (suits_collection_(map()->spatialReference()))
+        return requery();
+    remove_graphics(std::exchange(collected_ids_, {}), true);
+    fail_initialization(unprojected_collection);
 }
 
 void Kartix_feature_layer_impl::on_map_extent_changed_() {

@@ -75,13 +75,17 @@ private:
     bool read_layer_info_(const QVariantMap& json);
     void init_container_();
     void add_collected_features_();
+    bool suits_collection_(const SpatialReference& reference) const;
 
+    void on_map_ready_();
     void on_map_extent_changed_();
     void stop_job_();
     Job<std::unique_ptr<FeatureSet>> fetch_features_();
 
     bool feature_collection_ = false;
     QPointer<FeatureSet> feature_set_;
+    SpatialReference collected_reference_;
+    QList<qint64> collected_ids_;
     FeatureLayerInfo* layer_info_;
     bool has_layer_info_ = false;
     bool has_ownership_rules_ = false;
