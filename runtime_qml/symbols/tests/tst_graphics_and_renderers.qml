@@ -66,9 +66,10 @@ TestCase {
         const graphic = make("Graphic")
         const seen = []
         graphic.visibleChanged.connect(() => seen.push(graphic.visible))
-        graphic.json = {geometry: make("Point", {x: 1, y: 2}), visible: false, attributes: {none: null},
+        graphic.json = {geometry: make("Point", {x: 1, y: 2}), visible: false, attributes: {none: null, blank: ""},
                         symbol: {type: "vorlSFS", color: null, outline: {type: "vorlSLS", color: "lime"}}}
-        compare([seen, graphic.json.attributes.none, graphic.json.symbol.outline.color], [[false], null, [0, 255, 0, 255]])
+        compare([seen, graphic.json.attributes, graphic.json.symbol.outline.color],
+                [[false], {blank: "", none: null}, [0, 255, 0, 255]])
 
         const copy = graphic.clone()
         copy.setAttributeValue("at", new Date(1420070400000))
@@ -80,7 +81,7 @@ TestCase {
         graphic.bringToFront()
         graphic.json = {symbol: {type: "vorlSLS", style: "wavy"}}
         compare([errors.count, errors.signalArguments[0][0].category], [2, Enums.CategoryProperty])
-        compare(graphic.attributeNames, ["none"])
+        compare(graphic.attributeNames, ["blank", "none"])
     }
 
     function test_classBreaks() {

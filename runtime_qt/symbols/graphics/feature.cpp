@@ -37,6 +37,8 @@ std::optional<Variant> attribute_from_JSON(const QVariant& value) {
     case QMetaType::Double:
         return std::isfinite(value.toDouble()) ? number_from_JSON(value.toDouble())
                                                : Variant::Null{};
+    case QMetaType::QString: // a script's "" arrives as a null string
+        return to_core_text(value.toString());
     default:
         if (value.isNull())
             return Variant::Null{};
