@@ -24,12 +24,12 @@ QString QmlEnvelope::toText() const {
 void QmlEnvelope::setBound(double Box::*bound, double value) {
     if (value == m_written.*bound)
         return;
-    const Box before = m_envelope.box();
+    const Box before = bounds();
     m_written.*bound = value;
     m_envelope.setCoords(m_written.xmin, m_written.ymin, m_written.xmax, m_written.ymax);
 
-    // The others read differently too when this one completes, empties or reverses the envelope.
-    const Box after = m_envelope.box();
+    // The others read differently too when this one completes or reverses the envelope.
+    const Box after = bounds();
     const auto changed = [&](double Box::*other) {
         const bool bothUnset = std::isnan(before.*other) && std::isnan(after.*other);
         return other == bound || (before.*other != after.*other && !bothUnset);

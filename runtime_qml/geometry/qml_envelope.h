@@ -5,8 +5,7 @@
 
 #include <QRectF>
 
-// A rectangle whose sides follow the axes. Empty, with all measures NaN, until it has all four
-// bounds.
+// A rectangle whose sides follow the axes. Empty until it has all four bounds.
 class QmlEnvelope : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(double xMin READ xMin WRITE setXMin NOTIFY xMinChanged)
@@ -36,13 +35,13 @@ public:
 
     QString toText() const override;
 
-    double xMin() const { return m_envelope.xMin(); }
+    double xMin() const { return bounds().xmin; }
     void setXMin(double value) { setBound(&Box::xmin, value); }
-    double xMax() const { return m_envelope.xMax(); }
+    double xMax() const { return bounds().xmax; }
     void setXMax(double value) { setBound(&Box::xmax, value); }
-    double yMin() const { return m_envelope.yMin(); }
+    double yMin() const { return bounds().ymin; }
     void setYMin(double value) { setBound(&Box::ymin, value); }
-    double yMax() const { return m_envelope.yMax(); }
+    double yMax() const { return bounds().ymax; }
     void setYMax(double value) { setBound(&Box::ymax, value); }
 
     double width() const { return m_envelope.width(); }
@@ -99,6 +98,8 @@ protected:
 private:
     using Box = VorlRuntimeQt::Envelope::Box;
 
+    // As written while they do not make a rectangle, so that one may be bound to another.
+    Box bounds() const { return m_envelope.isEmpty() ? m_written : m_envelope.box(); }
     void setBound(double Box::*bound, double value);
     QmlEnvelope* edited();
     void emitBoundsChanged();

@@ -91,6 +91,13 @@ TestCase {
         compare(growing.seen, [20, 1, 30, 5])
     }
 
+    Envelope { id: sized; xMin: 1; yMin: 2; xMax: xMin + 10; yMax: yMin + 5 }
+
+    function test_envelope_bounds_may_depend_on_each_other() {
+        sized.xMin = 3
+        compare(sized.toText(), "Envelope(3, 2, 13, 7) WKID:-1")
+    }
+
     function test_envelope_edits_data() {
         const other = make("Envelope").setCoords(5, 5, 20, 20)
         return [{tag: "scale", edit: e => e.scale(2), expected: [-5, -5, 15, 15]},
