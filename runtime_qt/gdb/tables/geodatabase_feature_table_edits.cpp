@@ -38,24 +38,33 @@ Core_gdb::Row_value value_for(const Field_definition& field, const QVariant& val
     }
 }
 
+// An input that was left empty gives an empty text. That is a value only where texts are.
+QVariant without_blank(const Field_definition* field, const QVariant& value) {
+    const bool is_blank = value.userType() == QMetaType::QString && value.toString().isEmpty();
+    const bool takes_text =
+        field && (field->get_type() == Value_type::string || field->get_type() == Value_type::xml);
+    return is_blank && !takes_text ? QVariant() : value;
+}
+
 Row_values values_of_attributes(const Core_gdb::Table_definition& table,
                                 const QVariantMap& attributes) {
     Row_values values;
     for (auto attribute = attributes.begin(); attribute != attributes.end(); ++attribute) {
         const Field_definition* field = field_of_attribute(table, attribute.key());
-        if (!field && !attribute->isNull())
+        const QVariant value = without_blank(field, *attribute);
+        if (!field && !value.isNull())
             throw Exception("The table has no field \"" + attribute.key() + "\".");
         // What is no attribute reads as null, and writing that back would erase it.
         const bool is_attribute = field && field->get_type() != Value_type::blob &&
                                   field->get_type() != Value_type::geometry &&
                                   field->get_type() != Value_type::raster;
-        if (!is_attribute && attribute->isNull())
+        if (!is_attribute && value.isNull())
             continue;
         // Of two spellings, the table's own was read from it, and the other one was set since.
         if (attribute.key().toStdString() == field->get_name())
-            values.try_emplace(field->get_name(), value_for(*field, *attribute));
+            values.try_emplace(field->get_name(), value_for(*field, value));
         else
-            values.insert_or_assign(field->get_name(), value_for(*field, *attribute));
+            values.insert_or_assign(field->get_name(), value_for(*field, value));
     }
     return values;
 }

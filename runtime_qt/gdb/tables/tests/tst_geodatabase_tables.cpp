@@ -162,6 +162,17 @@ private slots:
         QCOMPARE(m_trees->addedFeaturesCount() + m_trees->updatedFeaturesCount(), 0);
     }
 
+    void onlyTextFieldsHoldAnEmptyText() {
+        const Owned feature(m_trees->createNewFeature(
+            {{"Name", ""}, {"Height", ""}, {"Planted", ""}, {"Sketch", ""}, {"Colour", ""}},
+            Point(1, 2, utm())));
+        QVERIFY(m_trees->updateFeature(1, feature.get()));
+        const Feature* const stored = m_trees->feature(1);
+        QCOMPARE(stored->attributeValue("Name"), QVariant(QString("")));
+        QVERIFY(stored->attributeValue("Height").isNull());
+        QVERIFY(stored->attributeValue("Planted").isNull());
+    }
+
     void aBatchKeepsWhatCameBeforeItsRefusal() {
         const Geometry degrees =
             GeometryEngine::project(Point(380500, 5935500, utm()), SpatialReference(4326));
