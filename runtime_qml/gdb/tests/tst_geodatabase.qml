@@ -164,6 +164,9 @@ TestCase {
         verify(trees.updateFeature(id, {geometry: place(380600)}))
         verify(trees.updateFeature(id, {geometry: null, attributes: {Name: "there"}}))
         compare(trees.feature(id).geometry.x, 380600)
+        verify(trees.updateFeature(id, {attributes: {Name: ""}}))
+        compare(trees.feature(id).attributes.Name, "")
+        verify(trees.updateFeature(id, {attributes: {Name: "there"}}))
 
         for (const odd of [{geometry: {latitude: 53, longitude: 13}}, {geometry: "here"},
                            {geometry: survey}, {attributes: {Name: ["a", "b"]}},
