@@ -57,12 +57,13 @@ Row_value read_day(std::string_view text) {
 Row_value read_number(std::string_view text, Value_type type) {
     double number = 0;
     Common::String_utils::str_to_double(text, number);
+    if (std::isnan(number)) // reads like a blank field: a table would take it for NULL
+        number = 0;
     if (type == Value_type::float64)
         return number;
     if (type == Value_type::float32)
         return float(std::clamp<double>(number, -FLT_MAX, FLT_MAX));
-    const auto integer =
-        std::isnan(number) ? 0 : std::int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
+    const auto integer = std::int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
     return type == Value_type::int16 ? Row_value(std::int16_t(integer)) : Row_value(integer);
 }
 

@@ -135,7 +135,7 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     const Testing::Temporary_folder folder;
     folder.write("wells.csvt", "WKT,Integer(4),String,Date,Real(12.3)");
     translate(folder.write("wells.csv", "WKT,fid,name,day,depth\nPOINT(0 0),7,Жук,2014-03-15,1.5\n"
-                                        "POINT(200 0),8,b,,2\nPOINT(255 0),9,c,,3\n"),
+                                        "POINT(200 0),8,b,,2\nPOINT(255 0),9,c,,nan\n"),
               folder.file("w.shp"),
               "-lco ENCODING=CP1251 -a_srs EPSG:25833 -select fid,name,day,depth");
     for (const std::string ending : {".shp", ".shx", ".dbf", ".cpg", ".prj"})
