@@ -133,11 +133,12 @@ void write_bin_index(const Testing::Temporary_folder& folder) {
 
 TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     const Testing::Temporary_folder folder;
-    folder.write("wells.csvt", "WKT,Integer(4),String,Date,Real(12.3)");
+    folder.write("wells.csvt", "WKT,Integer(4),String,Date,String");
     translate(folder.write("wells.csv", "WKT,fid,name,day,depth\nPOINT(0 0),7,Жук,2014-03-15,1.5\n"
                                         "POINT(200 0),8,b,,2\nPOINT(255 0),9,c,,nan\n"),
               folder.file("w.shp"),
-              "-lco ENCODING=CP1251 -a_srs EPSG:25833 -select fid,name,day,depth");
+              "-lco ENCODING=CP1251 -a_srs EPSG:25833 "
+              "-sql \"select fid, name, day, cast(depth as float) as depth from wells\"");
     for (const std::string ending : {".shp", ".shx", ".dbf", ".cpg", ".prj"})
         std::filesystem::rename(folder.file("w" + ending),
                                 folder.file("WELLS" + Common::Ascii::to_upper(ending)));
