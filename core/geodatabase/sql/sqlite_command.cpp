@@ -1,9 +1,9 @@
 #include "core/geodatabase/sql/sqlite_command.h"
 
 #include "core/common/sqlite_exceptions.h"
-#include "core/common/string_utils.h"
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sql/date_literals.h"
 #include "core/geometry/model/byte_buffer.h"
 
 #include <sqlite3.h>
@@ -17,23 +17,6 @@ std::string join_fields(const std::vector<std::string>& fields, const auto& item
     for (const std::string& field : fields)
         list.append(list.empty() ? "" : ", ").append(item(field));
     return list;
-}
-
-// The standard asks for UTC, but writers also leave a local time with its offset: "…+02:00".
-Common::Date_time parse_geopackage_time(std::string_view text) {
-    constexpr std::size_t offset_length = 6;
-    constexpr std::size_t up_to_minutes = 16;
-    if (text.size() < up_to_minutes + offset_length)
-        return Common::Date_time::from_string(text);
-    const std::string_view offset = text.substr(text.size() - offset_length);
-    if ((offset[0] != '+' && offset[0] != '-') || offset[3] != ':')
-        return Common::Date_time::from_string(text);
-    std::int32_t hours = 0;
-    std::int32_t minutes = 0;
-    Common::String_utils::str_to_int32(offset.substr(1, 2), hours);
-    Common::String_utils::str_to_int32(offset.substr(4), minutes);
-    const std::chrono::minutes ahead((offset[0] == '+' ? 1 : -1) * (60 * hours + minutes));
-    return Common::Date_time::from_string(text.substr(0, text.size() - offset_length)) - ahead;
 }
 
 } // namespace

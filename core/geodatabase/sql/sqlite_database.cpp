@@ -105,6 +105,7 @@ Sqlite_database::Sqlite_database(const std::string& path, Access access)
     : connection_(path, access), file_(connection_.file()) {
     connection_.set_busy_timeout(lock_patience);
     Sqlite_rs::Vyx_SQL_funcs_init(connection_);
+    register_date_collation(connection_.handle());
     selections_ = register_selections(connection_);
     const auto transaction_time = [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
         try {

@@ -46,7 +46,7 @@ public:
     std::int64_t get_rows_affected_by_last_command() const { return connection_.changes(); }
 
     // Exactly one statement. One that SQLite refuses is tried again with its date literals
-    // rewritten, as Julian days or, for `dates_as_text`, as ISO 8601 texts.
+    // rewritten, as Julian days or, for `dates_as_text`, as a GeoPackage's.
     Sqlite_rs::Statement prepare(std::string_view sql, bool dates_as_text = false);
 
     // `name` is quoted already. The module gets `arguments` as one SQL string.

@@ -327,5 +327,29 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
     EXPECT_EQ(row.get_id(), high);
 }
 
+TEST(Geopackage_catalog, finds_dates_however_they_are_written) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
+        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y);
+        insert into gpkg_contents (table_name, data_type) values ('notes', 'features');
+        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+        create table notes (id INTEGER PRIMARY KEY, day DATETIME);
+        insert into notes (day) values ('2014-03-15'), ('2014-03-15T00:00:00Z'),
+            ('2014-03-15T00:00:00.000Z'), ('2014-03-15T02:00:00+02:00'), ('2014-03-15T00:00:01Z'),
+            ('2014-03-14T23:59:59Z'), (null))");
+    const auto notes = Database::open_database(path)->open<Table>("notes");
+    const auto found = [&](const std::string& clause) {
+        std::vector<std::int64_t> ids;
+        for (Cursor rows = notes->query({"", clause}); rows.next();)
+            ids.push_back(rows.get_id());
+        return ids;
+    };
+    EXPECT_THAT(found("day = date '2014-03-15'"), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(found("day > date '2014-03-15 00:00:00'"), ElementsAre(5));
+    EXPECT_THAT(found("date '2014-03-15' > day"), ElementsAre(6));
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geodatabase
