@@ -69,6 +69,8 @@ private:
 
 bool counts_fit_type(const Compressed_shape_header& header) {
     const int count = header.point_count, kind = header.shape_flags & ~3;
+    // The storage engine keeps the type of an empty geometry.
+    const auto fits = [count](int fewest) { return count == 0 || count >= fewest; };
     switch (header.entity_type) {
     case no_entity:
         return count == 0;
@@ -76,16 +78,16 @@ bool counts_fit_type(const Compressed_shape_header& header) {
         return count == 1 && (kind == ZQ::point_code || kind == ZQ::multi_point_code);
     case line_entity:
     case simple_line_entity:
-        return count > 1 && (kind == ZQ::old_polyline_code || kind == ZQ::polyline_code);
+        return fits(2) && (kind == ZQ::old_polyline_code || kind == ZQ::polyline_code);
     case area_entity:
-        return count > 3 && (kind == ZQ::old_polygon_code || kind == ZQ::polygon_code);
+        return fits(4) && (kind == ZQ::old_polygon_code || kind == ZQ::polygon_code);
     case several_entities + point_entity:
-        return count >= 1 && kind == ZQ::multi_point_code;
+        return fits(1) && kind == ZQ::multi_point_code;
     case several_entities + line_entity:
     case several_entities + simple_line_entity:
-        return count >= 2 && kind == ZQ::polyline_code;
+        return fits(2) && kind == ZQ::polyline_code;
     case several_entities + area_entity:
-        return count >= 4 && kind == ZQ::polygon_code;
+        return fits(4) && kind == ZQ::polygon_code;
     default:
         return false;
     }

@@ -93,9 +93,10 @@ TEST_P(Both_kinds, tell_the_facts_of_a_geometry) {
         {facts("POINT EMPTY"), "1|4326|NULL|NULL|NULL|NULL"},
         {facts("MULTIPOLYGON EMPTY"), "1|4326|NULL|NULL|NULL|NULL"},
         {"SELECT ST_GeometryType(shape('MULTIPOINT M (1 2 3)'))", "ST_MULTIPOINT"},
-        {"SELECT ST_IsValid(shape('MULTILINESTRING ((1 2, 3 4), (5 6, 7 8))')), ST_IsValid(NULL),"
-         " ST_IsValid('text'), ST_IsValid(x''), ST_MinX(NULL)",
-         "1|1|0|0|NULL"},
+        {"SELECT ST_IsValid(shape('MULTILINESTRING ((1 2, 3 4), (5 6, 7 8))')),"
+         " ST_IsValid(shape('MULTIPOLYGON EMPTY')), ST_IsValid(NULL), ST_IsValid('text'),"
+         " ST_IsValid(x''), ST_MinX(NULL)",
+         "1|1|1|0|0|NULL"},
         {"SELECT ST_MaxY(substr(shape('LINESTRING (1 2, 3 4, 5 6)'), 1, 30))",
          "!ST_MaxY: Invalid geometry type "},
         {"SELECT ST_SRID(1)", "!Invalid argument type, ST_SRID"},
