@@ -47,6 +47,14 @@ void QmlObject::dump() const {
     QmlUtility::dumpObject(this);
 }
 
+// Without it, JSON.stringify would follow the properties, many of which make a new object at every
+// read, until the stack overflows.
+QVariantMap QmlObject::toJSON() const {
+    if (metaObject()->indexOfProperty("json") >= 0)
+        return json();
+    return {{"objectType", objectType()}};
+}
+
 QVariantMap QmlObject::json() const {
     const QString text = toJsonString();
     if (!text.isEmpty())

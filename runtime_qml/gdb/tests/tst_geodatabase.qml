@@ -84,6 +84,7 @@ TestCase {
         verify(feature.table === trees)
         compare(feature.symbol.size, 9)
         compare(feature.typedAttributeValue("Planted").getTime(), 2 * 86400000)
+        compare(JSON.parse(JSON.stringify({feature: feature})).feature.geometry.x, 380020)
     }
 
     function test_binding() {
