@@ -302,11 +302,16 @@ TestCase {
         verify(task.solveError.details !== "")
         verify(!TestFiles.exists(task.database))
 
-        for (const part of ["geodatabase"].concat(
-                 ["adjacencies", "edge_chains", "historical_traffic", "schema", "source_data", "weight_values"]
-                     .map(name => "tn/Roads_" + name)))
-            TestFiles.writeBytes(task.database.replace("geodatabase", part),
-                                 TestFiles.readBytes(TestFiles.townNetwork().replace("geodatabase", part)))
+        const copy = part => TestFiles.writeBytes(task.database.replace("geodatabase", part),
+                                                  TestFiles.readBytes(TestFiles.townNetwork().replace("geodatabase", part)))
+        copy("geodatabase")
+        task.database = task.database
+        task.solve(given)
+        finish(task, Enums.SolveStatusErrored)
+        verify(task.solveError.details.startsWith("The transportation network data files could not be opened"))
+
+        for (const name of ["adjacencies", "edge_chains", "historical_traffic", "schema", "source_data", "weight_values"])
+            copy("tn/Roads_" + name)
         task.database = task.database
         solve(task, given)
     }

@@ -86,7 +86,7 @@ LocalRouteTask::LocalRouteTask(const QString& database, const QString& network,
         describe_network_();
     } catch (...) {
         solver_.reset();
-        why_not_open_ = error_of_current_exception().message();
+        why_not_open_ = reason_of_current_exception();
     }
 }
 
@@ -141,7 +141,7 @@ LocalRouteTask::Work LocalRouteTask::prepare_(RouteTaskParameters* parameters) {
     try {
         return prepare_valid_(*local);
     } catch (...) {
-        return failing(failed_solve_message, error_of_current_exception().message());
+        return failing(failed_solve_message, reason_of_current_exception());
     }
 }
 

@@ -119,6 +119,14 @@ Route public_route(const Dromik::Route_result& found, const Dromik::Route_settin
 
 } // namespace
 
+QString reason_of_current_exception() {
+    const ServiceError error = error_of_current_exception();
+    QStringList lines{error.details(), error.message()};
+    lines.removeAll({});
+    lines.removeDuplicates();
+    return lines.join('\n');
+}
+
 Local_solve::Local_solve(const LocalRouteTaskParameters& parameters, const Settings& defaults,
                          const Solve_attributes& attributes)
     : settings_(defaults), attributes_(attributes), texts_(parameters),
@@ -187,7 +195,7 @@ std::unique_ptr<RoutingResult> Local_solve::run(Dromik::Route_task& solver,
         if (details.isEmpty())
             details = exception.what();
     } catch (...) {
-        details = error_of_current_exception().message();
+        details = reason_of_current_exception();
     }
     throw Job_failure(ServiceError(-1, failed_solve_message, details));
 }

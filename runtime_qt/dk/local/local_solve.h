@@ -13,6 +13,10 @@ namespace VorlRuntimeQt {
 // The message of a solve that failed. The error's details say why.
 inline constexpr char failed_solve_message[] = "An unknown error occurred.";
 
+// Those details for the exception being handled: what has happened and, in a line of its own, what
+// the core adds to that, which may be no more than the name of a function.
+QString reason_of_current_exception();
+
 // A local solve is one run of the solver. It copies all that it needs when it is made, on the
 // thread of its parameters; any thread may then run it.
 class Local_solve {
