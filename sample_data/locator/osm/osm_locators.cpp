@@ -378,7 +378,20 @@ Description describe_places(std::span<const Place> places, const Regions& region
     const Value is_city = call("Compare", {field("Name"), constant("="), field("City")});
     const Format text{{field("Name")},
                       {call("Select", {is_city, constant(""), field("City")}), ", "}};
-    description.symbols.push_back({"Place", {{{symbol("Name").as_word()}}}});
+    // A house number that the map lacks still leads to its street, at a low score.
+    const Value low_score =
+        call("OpMultiply", {constant("0.7", Type::number), constant("1", Type::number)});
+    description.fields.push_back({"AnyHouse", Field::Storage::computed, "AnyHouse", low_score});
+    const Element name = symbol("Name").as_word().weighs(c_street_weight);
+    const Element house = symbol("AnyHouse").as_word().weighs(c_house_weight);
+    const auto with_house = [](std::vector<Element> elements) {
+        return Alternative{.elements = std::move(elements), .min_score = 65};
+    };
+    description.symbols.push_back(
+        {"Place",
+         {{{symbol("Name").as_word()}}, with_house({name, house}), with_house({house, name})}});
+    description.symbols.push_back(
+        {"AnyHouse", {{{pattern("[0-9]+")}}, {{pattern("[0-9]+[A-Za-z]")}}}});
     add_reading(description, {"Place", {search("found"), text, "Place"}});
     const std::vector<Output> outputs = outputs_of({"Name", "Type", "Postcode", "City"});
     description.outputs = outputs_with(outputs);

@@ -139,6 +139,7 @@ TEST(Town, each_kind_of_text_is_found) {
         {"Kra\u0308merstr. 1", "Krämerstraße 1, 17033 Neubrandenburg"},
         {"Gr. Wollweberstr. 24", "Große Wollweberstraße 24, 17033 Neubrandenburg"},
         {"Stargarder Straße", "Stargarder Straße, Neubrandenburg"}, // the largest of four cities
+        {"Poststr. 977a", "Poststraße, Neubrandenburg"},            // as there is no such house
         {"17034", "17034, Neubrandenburg"},
         {"Neubrandenburg, Ecke Poststr./Stargarder Str.",
          "Poststraße & Stargarder Straße, Neubrandenburg"},

@@ -140,7 +140,8 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     const Testing::Temporary_folder folder;
     const auto all = Geocoder::create(write_locators(folder.path(), gather(extract)));
     EXPECT_EQ(find(*all, "110 west main st").at(0).score, 100);
-    EXPECT_TRUE(find(*all, "115 West Main St.").empty()); // the odd side has no houses
+    // The odd side has no houses.
+    EXPECT_EQ(find(*all, "115 West Main St.").at(0).attributes.at("Addr_type"), "Place");
     const Osm::Position between =
         position_of(geocode(*all, {{"Address", "114 West Main St."}}).at(0));
     EXPECT_NEAR(between.lon, -71.09852, 1e-6);
