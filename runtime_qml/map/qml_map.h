@@ -15,7 +15,7 @@
 
 // The QML type Map: the item that shows a map. Layers declared inside it are added, the first at
 // the bottom, once it is complete; other items are drawn above it. It is ready when it has a size
-// and a spatial reference, which is that of its first layer.
+// and a spatial reference, which is that of its first layer that has one.
 //
 // Screen points are the item's own pixels. Every geometry that it gives is new, and the script's.
 class QmlMap : public QQuickItem {

@@ -66,6 +66,10 @@ public:
     // Whether the layer's own `initialize` has run.
     bool is_initialized() const { return initialized_; }
 
+    // Whether its owner has given up initialising it. A map then takes nothing from it.
+    bool has_failed() const { return failed_; }
+    void set_failed(bool failed) { failed_ = failed; }
+
     std::string name() const;
     void set_name(std::string name);
 
@@ -113,7 +117,7 @@ public:
     // Settles a pending status, and says whether the layer can draw in the map.
     virtual bool verify_spatial_reference(const Spatial_reference_ptr& map_spatial_reference);
 
-    // A map without a spatial reference takes these three from its first layer. They are called
+    // A map takes these three from the layer that gives it its spatial reference. They are called
     // with the map's mutex held.
 
     // The extent of the data; by default what `set_full_extent_` was given, unless that is empty.
@@ -184,6 +188,7 @@ private:
     Type type_ = Type::unknown;
 
     std::atomic<bool> initialized_ = false;
+    std::atomic<bool> failed_ = false;
     std::atomic<bool> dirty_ = false;
     std::atomic<bool> time_aware_ = false;
     std::atomic<bool> visible_ = true;

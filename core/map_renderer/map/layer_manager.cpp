@@ -135,11 +135,15 @@ void Map::Layer_manager::for_each_layer(const Layer_visitor& visit, bool recurse
     }
 }
 
-Layer_ptr Map::Layer_manager::get_first_non_group_layer() const {
+Layer_ptr Map::Layer_manager::get_reference_layer() const {
+    const auto may_get_one = [](const Layer& layer) {
+        return !layer.has_failed() && !layer.is_initialized();
+    };
     Layer_ptr first;
     for_each_layer(
         [&](const Layer_ptr& layer) {
-            if (!first && !as_group(*layer))
+            // Graphics, for one, are initialised without any.
+            if (!first && !as_group(*layer) && (may_get_one(*layer) || layer->spatial_reference()))
                 first = layer;
         },
         true);

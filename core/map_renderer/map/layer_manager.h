@@ -64,7 +64,9 @@ public:
 
     // These visit a group before its children.
     void for_each_layer(const Layer_visitor& visit, bool recurse) const;
-    Layer_ptr get_first_non_group_layer() const;
+
+    // The first, groups aside, that has a spatial reference or may still get one. Null for none.
+    Layer_ptr get_reference_layer() const;
 
     const std::vector<Layer_ptr>& layers() const { return layers_; }
 

@@ -97,7 +97,7 @@ public:
     Map(Private_key, int dpi);
     ~Map() override;
 
-    // Null until it is set, or taken from the first layer by a pulse.
+    // Null until it is set, or taken from a layer by a pulse.
     Spatial_reference_ptr spatial_reference() const;
 
     // False for null, and if there is one already: it is never replaced.

@@ -113,11 +113,11 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     return hand_over_(state);
 }
 
-// Takes the first layer's if the map has none, and has the groups check theirs.
+// Takes a layer's if the map has none, and has the groups check theirs.
 bool Map::find_spatial_reference_() {
     std::unique_lock lock(mutex_);
     if (!spatial_reference_) {
-        const Layer_ptr layer = layer_manager_->get_first_non_group_layer();
+        const Layer_ptr layer = layer_manager_->get_reference_layer();
         auto of_layer = layer ? layer->spatial_reference() : nullptr;
         if (!of_layer)
             return false;

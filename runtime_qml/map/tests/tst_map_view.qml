@@ -34,6 +34,23 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: offlineMap
+
+        Map {
+            width: 256
+            height: 256
+
+            KartixLocalTiledLayer { path: "/missing.tpk" }
+            GraphicsLayer { }
+            KartixLocalTiledLayer { path: world }
+        }
+    }
+
+    function test_showsWhatIsThereThoughTheFirstLayerFails() {
+        shows(readyMap(offlineMap), quarters)
+    }
+
     function test_showsATilePackage() {
         const map = readyMap(worldMap)
         shows(map, quarters)

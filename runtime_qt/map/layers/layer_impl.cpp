@@ -119,6 +119,18 @@ std::shared_ptr<Layer_spatial_reference_status_callback> Layer_impl::make_status
     return callback;
 }
 
+void Layer_impl::on_spatial_reference_status(Core_map::Layer::Spatial_reference_status status) {
+    if (status == Core_map::Layer::Spatial_reference_status::unsupported && map_)
+        qWarning("The layer \"%s\" is not drawn: It has another spatial reference than the map.",
+                 qUtf8Printable(name()));
+}
+
+void Layer_impl::set_status(LayerStatus status) {
+    status_ = status;
+    if (core_layer_)
+        core_layer_->set_failed(status == LayerStatus::Errored);
+}
+
 bool Layer_impl::begin_initialization() {
     if (!core_layer_)
         create_native_layer();

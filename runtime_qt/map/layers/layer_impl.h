@@ -67,7 +67,7 @@ public:
     virtual void on_map_time_interval(TimeExtent*) {}
 
     LayerStatus status() const { return status_; }
-    void set_status(LayerStatus status) { status_ = status; }
+    void set_status(LayerStatus status);
     bool is_ready() const { return status() == LayerStatus::Initialized; }
     bool is_initialized() const { return is_ready(); }
     int progress() const { return progress_; }
@@ -159,8 +159,7 @@ signals:
     void map_service_info_ready();
 
 protected slots:
-    virtual void
-    on_spatial_reference_status(Vorl_runtimecore::Map_renderer::Layer::Spatial_reference_status) {}
+    virtual void on_spatial_reference_status(Core_map::Layer::Spatial_reference_status status);
 
     // Only answers to requests of the present initialisation arrive.
     virtual void on_receive_connect_response(const VorlRuntimeQt::Connect_message& message);
