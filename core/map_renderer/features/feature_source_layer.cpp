@@ -10,7 +10,6 @@
 #include "core/labeling/model/label_class.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
-#include "core/map_renderer/view/view_math.h"
 
 #include <cstdio>
 
@@ -45,17 +44,6 @@ Geometry::Envelope_2D reach_of_renderer(const Renderer_ptr& renderer) {
 bool reaches_beyond(const Geometry::Envelope_2D& reach, const Geometry::Envelope_2D& former) {
     return reach.xmin < former.xmin || reach.ymin < former.ymin || reach.xmax > former.xmax ||
            reach.ymax > former.ymax;
-}
-
-// What a map shows that starts with a table without rows, or with all of them in one place or line.
-Geometry::Envelope_2D first_view_of(Geometry::Envelope_2D rows,
-                                    const Geometry::Spatial_reference& reference) {
-    if (reference.get_coordinate_system_type() == Geometry::Spatial_reference::local)
-        return rows.is_empty() ? Geometry::Envelope_2D{0, 0, 1000, 1000}
-                               : rows.get_inflated(500, 500);
-    const Geometry::Envelope_2D world = reference.get_full_world_extent();
-    const double margin = world.get_width() / 80'000; // some 500 m
-    return rows.is_empty() ? world : rows.get_inflated(margin, margin);
 }
 
 } // namespace
@@ -117,11 +105,8 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
     if (drawing_info && description_has(*drawing_info, "labelingInfo"))
         read_labeling_info_(*drawing_info);
     if (!full_extent()) {
-        const auto extent = source->get_extent().get_envelope_2D();
-        if (!extent.is_empty())
+        if (const auto extent = source->get_extent().get_envelope_2D(); !extent.is_empty())
             set_full_extent_(extent);
-        if (!has_area(extent) && source->get_spatial_reference())
-            set_initial_extent(first_view_of(extent, *source->get_spatial_reference()));
     }
     // Not before the extent: a map that takes its reference from this layer takes that too.
     if (source->get_spatial_reference())

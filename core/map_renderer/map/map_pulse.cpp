@@ -50,6 +50,17 @@ void prepare_steady_view(Map::Layer_manager& snapshot,
     }
 }
 
+// What to show first of a layer that has no data yet, or all of it in one place or line.
+Geometry::Envelope_2D first_view_of(Geometry::Envelope_2D data,
+                                    const Geometry::Spatial_reference& reference) {
+    if (reference.get_coordinate_system_type() == Geometry::Spatial_reference::local)
+        return data.is_empty() ? Geometry::Envelope_2D{0, 0, 1000, 1000}
+                               : data.get_inflated(500, 500);
+    const Geometry::Envelope_2D world = reference.get_full_world_extent();
+    const double margin = world.get_width() / 80'000; // some 500 m
+    return data.is_empty() ? world : data.get_inflated(margin, margin);
+}
+
 } // namespace
 
 bool Map::pulse() {
@@ -149,6 +160,10 @@ void Map::adopt_view_of_(const Layer& layer) {
         else if (full_extent)
             requested_.initial_extent = *full_extent;
     }
+    if (!has_area(requested_.initial_extent))
+        requested_.initial_extent =
+            first_view_of(layer.Layer::full_extent().value_or(Geometry::Envelope_2D()),
+                          *layer.spatial_reference());
     if (std::isnan(requested_.maximum_scale) && layer.maximum_scale() > 0)
         requested_.maximum_scale = layer.maximum_scale();
     if (std::isnan(requested_.minimum_scale) && layer.minimum_scale() > 0)

@@ -136,6 +136,13 @@ MapTestCase {
         compare([layer.name, layer.isEditable, layer.objectIdField], ["Observations", true, "OBJECTID"])
     }
 
+    function test_aMapMayStartWithALayerWithoutFeatures() {
+        const map = createTemporaryObject(bareMaps, test)
+        map.addLayer(createTemporaryObject(layers, test, { layerDefinition: JSON.stringify({ extent: {
+            xmin: "NaN", ymin: "NaN", xmax: "NaN", ymax: "NaN", spatialReference: { wkid: 3857 } } }) }))
+        tryCompare(map, "status", Enums.MapStatusReady)
+    }
+
     function test_settingsOutlastTheUrl() {
         const layer = newLayer({ definitionExpression: "Kind = 1 OR Kind = 3", outFields: [" Kind "],
                                  operationMode: Enums.QueryModeSnapshot })

@@ -99,6 +99,8 @@ void Kartix_feature_layer_impl::initialize_native_layer() {
         set_default_spatial_reference(extent.spatialReference());
     } else if (feature_set_ && !feature_set_->graphics().isEmpty()) {
         set_default_spatial_reference(feature_set_->graphics().first()->spatialReference());
+    } else if (!extent.spatialReference().isEmpty()) { // a service without features
+        set_default_spatial_reference(extent.spatialReference());
     }
     if (feature_set_)
         collected_reference_ = feature_set_->spatialReference();

@@ -116,19 +116,6 @@ TEST_F(Feature_source_layer_test, takes_its_settings_from_the_descriptions) {
     }
 }
 
-TEST_F(Feature_source_layer_test, a_map_may_start_with_no_row_or_a_single_one) {
-    const auto first_width = [&] {
-        const auto first = Feature_source_layer::create(nullptr);
-        first->initialize(source);
-        const Geometry::Envelope_2D view = first->initial_extent();
-        EXPECT_TRUE(view.contains(100, 0));
-        return view.get_width();
-    };
-    EXPECT_NEAR(first_width(), 4e7, 1e6); // the world
-    add_post(100, "red");
-    EXPECT_NEAR(first_width(), 1000, 10);
-}
-
 TEST_F(Feature_source_layer_test, draws_and_hits_the_newest_row_on_top) {
     const auto lower = add_post(50, "red");
     EXPECT_EQ(color_at(50), red_post); // although the table's extent has no area

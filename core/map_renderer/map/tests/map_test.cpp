@@ -63,6 +63,22 @@ TEST(Map, takes_what_is_missing_from_its_first_layer) {
     EXPECT_EQ(map->wrap_around_boundary(), 360);
 }
 
+TEST(Map, may_start_with_a_layer_without_data_or_in_a_single_place) {
+    const auto first_width = [](const Geometry::Envelope_2D& data) {
+        const auto layer = Probe_layer::create();
+        layer->set_spatial_reference_(Spatial_reference_factory::create(3857), nullptr);
+        layer->set_full_extent_(data);
+        const auto map = bare_map();
+        map->add_layer(layer);
+        EXPECT_TRUE(map->pulse());
+        Geometry::Envelope_2D view;
+        EXPECT_TRUE(map->query_extent(view) && view.contains(100, 50));
+        return std::min(view.get_width(), view.get_height());
+    };
+    EXPECT_GT(first_width({}), 4e7); // the world
+    EXPECT_NEAR(first_width({100, 50, 100, 50}), 1000, 10);
+}
+
 TEST(Map, navigates_in_screen_pixels) {
     const auto map = viewing_map();
     const auto on_screen = [&](double x, double y) {
