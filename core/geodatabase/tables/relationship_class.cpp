@@ -93,10 +93,18 @@ private:
     const std::unique_ptr<Transaction> transaction_;
 };
 
+// A class's own table keeps its links to destination rows that have been deleted: they do not
+// count.
 void enforce_cardinality(const Link_edit& edit, const Relationship_class_definition& definition,
-                         const std::string& origin_key) {
-    if (definition.get_cardinality() == Cardinality::one_to_one &&
-        edit.has_row(edit.equals(definition.get_origin_foreign_key(), origin_key)))
+                         const std::string& origin_key, const Related_end& destination) {
+    if (definition.get_cardinality() != Cardinality::one_to_one)
+        return;
+    std::string is_taken = edit.equals(definition.get_origin_foreign_key(), origin_key);
+    if (definition.requires_table_())
+        is_taken += " and " + qualify(edit.target(), destination.foreign_key) + " in (select " +
+                    qualify(destination.alias, destination.primary_key) + " from " +
+                    destination.source() + ')';
+    if (edit.has_row(is_taken))
         throw Relationship_class_one_to_one_exception("", this_library);
 }
 
@@ -227,7 +235,7 @@ void Relationship_class::create_relationship(std::int64_t origin_id, std::int64_
     const Related_end destination = destination_of(database, definition_);
     const std::string origin_key = origin_of(database, definition_).key_of(origin_id);
     Link_edit edit(database, destination.name());
-    enforce_cardinality(edit, definition_, origin_key);
+    enforce_cardinality(edit, definition_, origin_key, destination);
     set_foreign_key(edit, definition_, destination, destination_id, origin_key);
     edit.commit();
 }
@@ -236,13 +244,13 @@ void Relationship_class::create_relationship(std::int64_t origin_id, std::int64_
                                              const Row_values& attributes) {
     Database& database = *open_database_();
     const std::string origin_key = origin_of(database, definition_).key_of(origin_id);
-    const std::string destination_key =
-        destination_of(database, definition_).key_of(destination_id);
+    const Related_end destination = destination_of(database, definition_);
+    const std::string destination_key = destination.key_of(destination_id);
     const std::string origin_column = quote_name(definition_.get_origin_foreign_key());
     const std::string destination_column = quote_name(definition_.get_destination_foreign_key());
 
     Link_edit edit(database, definition_.get_name());
-    enforce_cardinality(edit, definition_, origin_key);
+    enforce_cardinality(edit, definition_, origin_key, destination);
     const std::string is_destination = edit.equals(destination_column, destination_key);
     if (definition_.get_cardinality() != Cardinality::many_to_many &&
         edit.has_row(is_destination)) {

@@ -86,6 +86,11 @@ TEST_P(Relationships, every_kind_of_class_keeps_its_cardinality) {
                              Relationship_class_one_to_one_exception);
                 link->create_relationship(1, 4); // its former relationship does not count
                 link->delete_relationship(1, 4);
+                const std::int64_t lost = lots->insert({});
+                link->create_relationship(1, lost);
+                lots->delete_rows({lost});
+                link->create_relationship(1, 4);
+                link->delete_relationship(1, 4);
             } else {
                 link->create_relationship(2, 4);
                 EXPECT_THAT(ids_in(link->get_related("OWNERS", {2, 3})),
