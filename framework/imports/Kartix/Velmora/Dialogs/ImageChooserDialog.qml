@@ -17,8 +17,8 @@ Dialog {
     // Lists the folder anew. An entry is a picture's name, "~" for the folder above, or "~" and the
     // name of a folder; a picture whose own name begins so gets "./" before it.
     function _refresh() {
-        const pictures = Array.from(imagesFolder.fileNames(filter), name => name.startsWith("~") ? "./" + name : name)
-        const folders = showFolders ? [""].concat(Array.from(imagesFolder.folderNames())) : []
+        const pictures = imagesFolder.fileNames(filter).map(name => name.startsWith("~") ? "./" + name : name)
+        const folders = showFolders ? [""].concat(imagesFolder.folderNames().slice()) : []
         imagesView.model = pictures.concat(folders.map(name => "~" + name))
         _select(0)
     }

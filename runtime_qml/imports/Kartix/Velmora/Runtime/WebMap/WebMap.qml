@@ -233,7 +233,7 @@ Map {
     }
 
     function printArray(arr) {
-        Array.from(arr).forEach(debug)
+        Array.prototype.forEach.call(arr, debug)
     }
 
     // The busy indicator runs until there was a hideBusy() for each showBusy().
