@@ -120,6 +120,7 @@ void QmlLayer::initializeProperties(const QVariantMap& properties) {
 }
 
 void QmlLayer::onLayerCreateComplete() {
+    m_error.clear();
     updateThumbnail();
     emit statusChanged();
     emit descriptionChanged();

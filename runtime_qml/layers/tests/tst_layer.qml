@@ -98,7 +98,8 @@ MapTestCase {
         compare([layer.status, layer.error],
                 [Enums.LayerStatusErrored, TestFiles.homeFolder() + "/none.tpk does not exist."])
         layer.path = world
-        compare([layer.status, layer.resolutionList.length], [Enums.LayerStatusInitialized, 4])
+        compare([layer.status, layer.error, layer.resolutionList.length],
+                [Enums.LayerStatusInitialized, "", 4])
     }
 
     function test_changedThumbnailIsShown() {
