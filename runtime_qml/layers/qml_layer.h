@@ -64,6 +64,7 @@ public:
     int layerId() const { return m_layer->layerId(); }
     QString url() const { return m_layer->url(); }
 
+    // The map does this for its layers. One that has failed is tried again.
     Q_INVOKABLE void initialize();
     QmlEnums::LayerStatus status() const { return QmlEnums::LayerStatus(m_layer->status()); }
     QString statusString() const;

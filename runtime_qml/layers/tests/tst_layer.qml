@@ -156,6 +156,16 @@ MapTestCase {
         compare(layer.credentials.token, "open")
     }
 
+    function test_failedLayerIsTriedAgain() {
+        server.answer("/world", {status: 404})
+        const map = createTemporaryObject(serviceMap, this)
+        const layer = map.layers[0]
+        tryCompare(layer, "status", Enums.LayerStatusErrored)
+        server.answer("/world", {json: description})
+        layer.initialize()
+        tryCompare(map, "status", Enums.MapStatusReady)
+    }
+
     function test_scriptSuppliesTiles() {
         const map = readyMap(scriptedMap, {tile: pictureFile("red")})
         shows(map, ["#eeeeee", "#ff0000", "#eeeeee", "#eeeeee"])

@@ -134,6 +134,10 @@ void Layer_impl::set_status(LayerStatus status) {
 bool Layer_impl::begin_initialization() {
     if (!core_layer_)
         create_native_layer();
+    if (status() == LayerStatus::Errored) { // the network may be back
+        give_up_requests_();
+        set_status(LayerStatus::Uninitialized);
+    }
     if (status() != LayerStatus::Uninitialized) {
         emit layer_create_error(QStringLiteral("Layer already initialized"));
         return false;

@@ -182,7 +182,7 @@ protected:
     std::shared_ptr<Layer_spatial_reference_status_callback> make_status_callback();
 
     // Makes the core layer if it is missing. Then either becomes Initializing and returns true, or
-    // reports "Layer already initialized".
+    // reports "Layer already initialized". One that has failed begins anew.
     bool begin_initialization();
     // Initialized, `initialize_native_layer` and, unless that fails it, `layer_create_complete`.
     void complete_initialization();
