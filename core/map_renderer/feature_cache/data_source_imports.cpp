@@ -52,6 +52,25 @@ void read_reply_objects(Common::JSON_parser& parser, const auto& read) {
         throw_invalid_service_json();
 }
 
+// Null for an empty object. A shape that doesn't say what follows x and y has what its field has.
+std::shared_ptr<Geometry::Geometry> read_service_shape(Common::JSON_object& json,
+                                                       const Geodatabase::Field_definition& field) {
+    if (json.size() == 0)
+        return nullptr;
+    if (!json.has_pair("hasZ") && !json.has_pair("hasM")) {
+        json.put_pair_bool("hasZ", field.get_has_z());
+        json.put_pair_bool("hasM", field.get_has_m());
+    }
+    auto shape = Geometry::Operator_import_from_JSON::local()->import_geometry(
+        0, field.get_shape_type(), json, nullptr);
+    if (!shape)
+        throw_invalid_service_json();
+    for (const auto& [semantics, is_kept] : {std::pair(Geometry::Semantics::Z, field.get_has_z()),
+                                             std::pair(Geometry::Semantics::M, field.get_has_m())})
+        is_kept ? shape->add_attribute(semantics) : shape->drop_attribute(semantics);
+    return shape;
+}
+
 Geodatabase::Cursor existing_row(Geodatabase::Table& table, const std::string& where) {
     Geodatabase::Cursor row = table.query({"", where});
     if (!row.next())
@@ -103,15 +122,11 @@ private:
 
     Geodatabase::Row_values values_of_(const Common::JSON_object& feature) const {
         Geodatabase::Row_values values;
-        if (!source_.geometry_field_.empty() && feature.has_pair("geometry")) {
+        const auto* shape_field = table_->describe().find_field(Geodatabase::Value_type::geometry);
+        if (shape_field && feature.has_pair("geometry")) {
             // A service sends null for a feature without a shape.
-            const auto json = feature.get_JSON_object("geometry");
-            auto shape = Geometry::Operator_import_from_JSON::local()->import_geometry(
-                0, source_.geometry_type_, *json, nullptr);
-            if (shape)
-                values.emplace(source_.geometry_field_, std::move(shape));
-            else if (json->size() > 0)
-                throw_invalid_service_json();
+            if (auto shape = read_service_shape(*feature.get_JSON_object("geometry"), *shape_field))
+                values.emplace(shape_field->get_name(), std::move(shape));
         }
         const auto attributes = feature.get_JSON_object("attributes");
         for (const Geodatabase::Field_definition& field : table_->describe().get_fields()) {

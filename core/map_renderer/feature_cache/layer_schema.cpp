@@ -62,6 +62,10 @@ bool is_stated(const JSON_object& object, std::string_view name) {
     return object.has_pair(name) && object[name]->get_value_type() != JSON_value::value_null;
 }
 
+bool states_true(const JSON_object& object, std::string_view name) {
+    return is_stated(object, name) && object.get_bool(name);
+}
+
 std::string stated_text(const JSON_object& object, std::string_view name) {
     return is_stated(object, name) ? object.get_string(name) : "";
 }
@@ -75,20 +79,23 @@ class Layer_schema {
 public:
     explicit Layer_schema(const std::string& name) { table_.set_name(name); }
 
-    void define_shape(Geometry::Geometry_type type, const Geometry::Spatial_reference* reference) {
+    void define_shape(const JSON_object& layer, Geometry::Geometry_type type,
+                      const Geometry::Spatial_reference* reference) {
         if (!reference)
             throw Common::Invalid_argument_exception("A spatial reference is required.",
                                                      Common::Library::map_renderer);
         const int id = reference->get_ID();
-        table_.add_field(
-            id > 0 ? Field_definition("SHAPE", type, Geometry::Spatial_reference::Code(id))
-                   : Field_definition("SHAPE", type, reference->get_text()));
+        auto shape = id > 0 ? Field_definition("SHAPE", type, Geometry::Spatial_reference::Code(id))
+                            : Field_definition("SHAPE", type, reference->get_text());
+        shape.set_has_z(states_true(layer, "hasZ"));
+        shape.set_has_m(states_true(layer, "hasM"));
+        table_.add_field(shape);
         table_.add_index(
             {"SHAPE_idx", Geodatabase::Index_definition::Index_type::spatial, "SHAPE"});
     }
 
     void define(const JSON_object& layer) {
-        if (is_stated(layer, "hasAttachments") && layer.get_bool("hasAttachments"))
+        if (states_true(layer, "hasAttachments"))
             table_.enable_attachments();
         if (is_stated(layer, "editFieldsInfo")) {
             const auto info = layer.get_JSON_object("editFieldsInfo");
@@ -307,7 +314,7 @@ void create_layer_table(Geodatabase::Database& database, const std::string& name
                         const std::shared_ptr<Geometry::Spatial_reference>& reference) {
     Layer_schema schema(name);
     if (geometry_type != Geometry::Geometry::GEOMETRY_UNKNOWN)
-        schema.define_shape(geometry_type, reference.get());
+        schema.define_shape(layer, geometry_type, reference.get());
     schema.define(layer);
     schema.store(database);
 }

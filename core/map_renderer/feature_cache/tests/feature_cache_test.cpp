@@ -158,6 +158,26 @@ TEST_F(Feature_cache_test, imports_replace_rows_but_not_local_edits) {
     EXPECT_THAT(listener->heard.back(), IsEmpty());
 }
 
+TEST_F(Feature_cache_test, shapes_keep_the_heights_that_their_layer_has) {
+    source = cache->insert_feature_source(std::make_shared<Common::JSON_object>(R"({
+            "id": 4, "name": "Trails", "geometryType": "vorlGeometryPolyline", "hasZ": true,
+            "extent": {"spatialReference": {"wkid": 25833}}, "objectIdField": "FID",
+            "fields": [{"name": "FID", "type": "vorlFieldTypeOID"}]})"),
+                                          1, nullptr);
+    for (const std::string shape :
+         {R"("hasZ": true, "paths": [[[0, 0, 7], [1, 0, 8]]])",
+          R"("paths": [[[0, 0, 7], [1, 0, 8]]])",
+          R"("hasZ": true, "hasM": true, "paths": [[[0, 0, 7, 1], [1, 0, 8, 2]]])"}) {
+        import(R"({"geometry": {)" + shape + R"(}, "attributes": {"FID": 1}})");
+        auto row = source->query({"SHAPE", ""});
+        ASSERT_TRUE(row.next()) << shape;
+        const auto line = source->read_shape(row[0]);
+        const auto heights = line->query_interval(Geometry::Semantics::Z, 0);
+        EXPECT_THAT(std::pair(heights.vmin, heights.vmax), Pair(7, 8)) << shape;
+        EXPECT_FALSE(line->has_attribute(Geometry::Semantics::M)) << shape;
+    }
+}
+
 TEST_F(Feature_cache_test, a_reply_in_another_reference_stores_nothing) {
     EXPECT_THROW(import(tree(1, 10), R"(, "spatialReference": {"wkid": 4326})"),
                  Common::Invalid_argument_exception);
