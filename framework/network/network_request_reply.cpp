@@ -13,6 +13,7 @@ namespace {
 
 constexpr int mostRedirects = 20;
 constexpr int largestResponseInMemory = 1 << 29; // what still fits a QString
+constexpr qint64 fileBufferBytes = 4 << 20;
 constexpr auto inflatesAttribute = QNetworkRequest::Attribute(QNetworkRequest::UserMax - 1);
 
 int httpStatusOf(const QNetworkReply& reply) {
@@ -33,6 +34,8 @@ QNetworkRequest NetworkRequest::withDefaults(QNetworkRequest request) const {
 
 void NetworkRequest::watch(QNetworkReply* reply) {
     NetworkUtility::watchLength(reply);
+    if (!m_responsePath.isEmpty()) // or what a slow disk has not taken yet piles up in memory
+        reply->setReadBufferSize(fileBufferBytes);
     m_reply = reply;
     connect(reply, &QNetworkReply::readyRead, this, &NetworkRequest::onReadyRead);
     connect(reply, &QNetworkReply::finished, this, &NetworkRequest::onFinished);
@@ -77,8 +80,12 @@ bool NetworkRequest::isRedirect() const {
 }
 
 void NetworkRequest::onReadyRead() {
-    if (m_transfer.stopping || isRedirect())
+    if (m_transfer.stopping)
         return;
+    if (isRedirect()) {
+        m_reply->readAll(); // a full buffer would hold up the rest
+        return;
+    }
     const QPointer reply = m_reply;
     if (m_readyState != LOADING) {
         takeHeaders();

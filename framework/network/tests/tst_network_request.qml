@@ -160,7 +160,10 @@ TestCase {
     }
 
     function test_onlyAWholeReplyReplacesTheFile_data() {
+        const large = "x".repeat(20000000) // more than is held in memory
         return [{ tag: "whole", reply: { body: "new file" }, content: "new file" },
+                { tag: "large, and moved", content: large,
+                  reply: [{ status: 302, headers: { Location: "/there" }, body: large }, { body: large }] },
                 { tag: "cut", reply: { body: "new file", cutAfter: 3 } },
                 { tag: "error page", reply: { status: 404, body: "not found" } },
                 { tag: "stalled, then aborted", reply: { body: "new file", stallAfter: 3 }, abort: true }]
