@@ -37,9 +37,12 @@ TestCase {
 
     // Waits until `read()` gives `expected`.
     function eventually(read, expected) {
-        for (let i = 0; i < 500 && JSON.stringify(read()) !== JSON.stringify(expected); ++i)
+        let found = read() // once for each look: colours that fade into each other waver by one
+        for (let i = 0; i < 500 && JSON.stringify(found) !== JSON.stringify(expected); ++i) {
             wait(20)
-        compare(read(), expected)
+            found = read()
+        }
+        compare(found, expected)
     }
 
     // The colours in the middle of each quarter of the item, row by row; or one for all.
