@@ -330,7 +330,7 @@ TestCase {
         const route = solve(task, given)
         compare(vertices(route).length, 2)
         verify(route.totalMinutes > 1)
-        compare(Array.from(given.accumulateAttributeNames), ["Minutes"])
+        compare(given.accumulateAttributeNames, ["Minutes"])
     }
 
     function test_twoTasksAtOnce() {

@@ -77,7 +77,7 @@ TroublesTestCase {
             directionsLengthUnit: "vorlDKUMiles", directionsLengthUnits: "vorlDKUMiles",
             returnDirections: "true", returnRoutes: "true", returnStops: "false", ignoreInvalidLocations: "false",
             findBestSequence: "true", preserveFirstStop: "false", preserveLastStop: "false", useTimeWindows: "false" })
-        compare(Array.from(parameters.accumulateAttributeNames), ["Length"])
+        compare(parameters.accumulateAttributeNames, ["Length"])
     }
 
     function test_descriptionIsFetchedOnceForEachUser() {
