@@ -1,9 +1,12 @@
 #include "core/geometry/operators/construct_offset.h"
 
+#include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/operators/offset_outlines.h"
+#include "core/geometry/overlay/operator_difference.h"
+#include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/topology/operator_simplify.h"
 
 #include <map>
@@ -133,25 +136,57 @@ Construct_offset::construct_offset_(const std::shared_ptr<Geometry>& geometry) {
     const auto paths =
         std::static_pointer_cast<Multi_path>(Internal_utils::convert_geometry(geometry));
     const std::shared_ptr<Geometry> result = Geometry::create(paths->get_geometry_type());
-    Points points;
-    for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
-        // An edge without length has no direction to go by.
-        points.clear();
-        for (const Point_2D point : paths->get_path_points(path)) {
-            if (points.empty() ? !point.is_NAN() : Point_2D::distance(point, points.back()) > 0)
-                points.push_back(point);
-        }
-        const bool closed = paths->is_closed_path(path);
-        if (closed && points.size() > 1 && points.back() == points.front())
-            points.pop_back();
-        if (points.size() < 2)
-            continue;
-        if (closed)
-            offset_closed_path_(points, static_cast<Multi_path&>(*result));
-        else
-            offset_open_path_(points, static_cast<Multi_path&>(*result));
-    }
+    for (std::int64_t path = 0; path < paths->get_path_count(); ++path)
+        offset_path_(*paths, path, static_cast<Multi_path&>(*result));
+
+    // Each ring is sound by itself, but it may have met others.
+    const auto is_simple = [this](const Geometry& polygon) {
+        return Operator_simplify::local()->is_simple_as_feature(polygon, nullptr, tracker_);
+    };
+    if (type == Geometry::GEOMETRY_POLYGON && paths->get_path_count() > 1 && !is_simple(*result) &&
+        is_simple(*paths))
+        return offset_polygons_(paths);
     return result;
+}
+
+std::shared_ptr<Geometry>
+Construct_offset::offset_polygons_(const std::shared_ptr<Geometry>& geometry) {
+    const auto simple = std::static_pointer_cast<Polygon>(
+        Operator_simplify::local()->execute(geometry, nullptr, false, tracker_));
+    Simple_geometry_cursor::List polygons;
+    for (std::int64_t ring = 0; ring < simple->get_path_count(); ++ring) {
+        const auto moved = std::make_shared<Polygon>();
+        offset_path_(*simple, ring, *moved);
+        if (polygons.empty() || simple->get_impl_()->is_exterior_ring(ring)) {
+            polygons.push_back(moved);
+        } else {
+            moved->reverse_all_paths();
+            polygons.back() =
+                Operator_difference::local()->execute(polygons.back(), moved, nullptr, tracker_);
+        }
+    }
+    const auto all = std::make_shared<Simple_geometry_cursor>(std::move(polygons));
+    const auto result = Operator_union::local()->execute(all, nullptr, tracker_)->next();
+    return result ? result : std::make_shared<Polygon>();
+}
+
+void Construct_offset::offset_path_(const Multi_path& paths, std::int64_t path,
+                                    Multi_path& result) {
+    // An edge without length has no direction to go by.
+    Points points;
+    for (const Point_2D point : paths.get_path_points(path)) {
+        if (points.empty() ? !point.is_NAN() : Point_2D::distance(point, points.back()) > 0)
+            points.push_back(point);
+    }
+    const bool closed = paths.is_closed_path(path);
+    if (closed && points.size() > 1 && points.back() == points.front())
+        points.pop_back();
+    if (points.size() < 2)
+        return;
+    if (closed)
+        offset_closed_path_(points, result);
+    else
+        offset_open_path_(points, result);
 }
 
 void Construct_offset::offset_closed_path_(const Points& ring, Multi_path& result) {

@@ -44,6 +44,10 @@ private:
                      Progress_tracker* tracker);
 
     std::shared_ptr<Geometry> construct_offset_(const std::shared_ptr<Geometry>& geometry);
+    // For a polygon whose moved rings meet: holes are cut out of their own exterior ring, and what
+    // then overlaps is united.
+    std::shared_ptr<Geometry> offset_polygons_(const std::shared_ptr<Geometry>& geometry);
+    void offset_path_(const Multi_path& paths, std::int64_t path, Multi_path& result);
     void offset_closed_path_(const Points& ring, Multi_path& result);
     void offset_open_path_(const Points& path, Multi_path& result);
     bool is_sound_(const Points& ring, const Points& offset) const;

@@ -1,6 +1,7 @@
 #include "core/geometry/operators/operator_buffer.h"
 #include "core/geometry/operators/operator_offset.h"
 #include "core/geometry/operators/tests/shapes.h"
+#include "core/geometry/topology/operator_simplify.h"
 
 namespace Vorl_runtimecore::Geometry::Test_shapes {
 namespace {
@@ -115,6 +116,23 @@ TEST(Offset, SurvivesWhereRingsMergeSplitOrVanish) {
     EXPECT_NEAR(shrunk->calculate_area_2D(), 32, 1e-9);
     for (const auto join : {round_join, bevel, miter, square_join})
         EXPECT_TRUE(moved(ring(square(0, 0, 10)), 7, join)->is_empty());
+}
+
+TEST(Offset, OfPolygonsWithSeveralRingsStaysAnArea) {
+    const auto area = [](const std::vector<Points>& rings, double distance) {
+        const auto result = moved(paths_of<Polygon>(rings), distance, miter, 4);
+        EXPECT_TRUE(Operator_simplify::local()->is_simple_as_feature(*result, nullptr, nullptr));
+        return result->calculate_area_2D();
+    };
+    Points hole = square(2, 2, 6), off_centre = square(1, 4, 2), island = square(4, 4, 2);
+    std::ranges::reverse(hole);
+    std::ranges::reverse(off_centre);
+    const Points box = square(0, 0, 10), neighbour = square(12, 0, 10);
+    EXPECT_EQ(area({box, hole}, 1.5), 0); // the hole outgrows the box
+    EXPECT_NEAR(area({box, off_centre}, 1), 64 - 3 * 4, 1e-9);
+    EXPECT_NEAR(area({box, neighbour}, -2), 14 * 26, 1e-9);
+    EXPECT_NEAR(area({island, box, hole}, -3), 16 * 16, 1e-9);
+    EXPECT_NEAR(area({box, hole, island}, 0.5), 81 - 49 + 1, 1e-9);
 }
 
 TEST(Offset, WithRoundJoinsEnclosesWhatTheBufferDoes) {
