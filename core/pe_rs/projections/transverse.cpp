@@ -5,6 +5,7 @@
 #include "core/pe_rs/projections/spheres.h"
 
 #include <complex>
+#include <limits>
 
 namespace Pe_projections {
 namespace {
@@ -353,8 +354,10 @@ private:
     double phi0_, radius_;
 };
 
-// Snyder, "Map projections: a working manual", 1987, chapter 13. The two series undo each other to
-// a millimetre within about 1° of the central meridian.
+// Snyder, "Map projections: a working manual", 1987, chapter 13. The two series undo each other
+// only to a millimetre within about 1° of the central meridian, and to 4 cm at 4°. A place must not
+// move each time that it goes there and back, so the inverse is brought in line with the forward
+// series.
 class Series_cassini {
 public:
     Series_cassini(Spheroid spheroid, const double* parm)
@@ -380,11 +383,36 @@ public:
         if (pe_is_half_pi(latitude) && std::abs(d) < 1e-12) // the series would magnify rounding
             return {meridian_.longitude_at(0), std::copysign(PE_HALF_PI, latitude)};
         const double offset = d * polynomial({1.0, -t2 / 3, (1 + 3 * t2) * t2 / 15}, d2) / foot.cos;
-        return {meridian_.longitude_at(offset),
-                latitude - t * w * w / (1 - spheroid_.e2) * d2 * (0.5 - (1 + 3 * t2) * d2 / 24)};
+        const double south = t * w * w / (1 - spheroid_.e2) * d2 * (0.5 - (1 + 3 * t2) * d2 / 24);
+        return refined({meridian_.longitude_at(offset), latitude - south}, p);
     }
 
 private:
+    // Newton's steps towards the place that `forward` shows at `p`, while each at least halves the
+    // distance. Far from the central meridian the series lead nowhere, and the estimate stays.
+    Lon_lat refined(Lon_lat estimate, Plane p) const {
+        double miss = std::numeric_limits<double>::infinity();
+        for (Lon_lat next = estimate; miss > 1e-15 * spheroid_.a;) {
+            const Plane shown = forward(next);
+            const double dx = (p.x - shown.x) / k0_, dy = (p.y - shown.y) / k0_;
+            const double next_miss = length(dx, dy);
+            if (!(next_miss < miss / 2))
+                break;
+            estimate = next;
+            miss = next_miss;
+
+            // dx = n (cos φ dλ - turn dφ) and dy = m dφ + n turn cos φ dλ
+            const Sin_cos phi = sin_cos(next.phi);
+            const double w = spheroid_.w(phi.sin), n = spheroid_.a / w;
+            const double m = n * (1 - spheroid_.e2) / (w * w);
+            const double offset = meridian_.offset_of(next.lam), turn = offset * phi.sin;
+            const double dphi = (dy - turn * dx) / (m + n * turn * turn);
+            next = {meridian_.longitude_at(offset + (dx / n + turn * dphi) / phi.cos),
+                    next.phi + dphi};
+        }
+        return estimate;
+    }
+
     Meridian meridian_;
     Spheroid spheroid_;
     Meridian_arc arc_;

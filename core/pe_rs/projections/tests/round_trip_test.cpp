@@ -48,7 +48,7 @@ std::vector<Trip> trips() {
         {"Gauss_Kruger k=-1", {0, 45}},
         {"Transverse_Mercator_Complex cm=150 lat0=-20 k=0.9996", {150, 78}},
         {"Transverse_Mercator_Complex", {0, 90, 15, 90}},
-        {"Cassini cm=150 lat0=10 k=2", {150, 1}, 1e-3},
+        {"Cassini cm=150 lat0=10 k=2", {150, 8, -80, 80}},
         {"Stereographic cm=150 lat0=8 k=0.99", cap(150, 8, 175)},
         {"Stereographic lat0=0", cap(0, 0, 175)},
         {"Stereographic lat0=-90 k=0.994"},
