@@ -195,7 +195,7 @@ public:
     using QmlPortalOperation::QmlPortalOperation;
 
     QQmlListProperty<QmlPortalServiceInfo> services() {
-        return resultList<QmlPortalServiceInfo, &Runtime::services>();
+        return resultList<QmlPortalServiceInfo, VorlRuntimeQt::PortalConstants::KEY_SERVICES>();
     }
     Q_INVOKABLE void publishItem(QmlPortalPublishItemParameters* parameters) {
         startRequest(

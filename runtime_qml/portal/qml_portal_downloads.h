@@ -122,10 +122,10 @@ public:
         return newScriptObject<QmlPortalFolderInfo>(rt().currentFolder());
     }
     QQmlListProperty<QmlPortalFolderInfo> folders() {
-        return resultList<QmlPortalFolderInfo, &Runtime::folders>();
+        return resultList<QmlPortalFolderInfo, VorlRuntimeQt::PortalConstants::KEY_FOLDERS>();
     }
     QQmlListProperty<QmlPortalItemInfo> items() {
-        return resultList<QmlPortalItemInfo, &Runtime::items>();
+        return resultList<QmlPortalItemInfo, VorlRuntimeQt::PortalConstants::KEY_ITEMS>();
     }
     Q_INVOKABLE void downloadUserContent(const QString& folder = {}) {
         rt().downloadUserContent(folder);
@@ -174,7 +174,7 @@ public:
                &QmlPortalDownloadResources::totalChanged);
     }
     QQmlListProperty<QmlPortalResourceInfo> resources() {
-        return resultList<QmlPortalResourceInfo, &Runtime::resources>();
+        return resultList<QmlPortalResourceInfo, VorlRuntimeQt::PortalConstants::KEY_RESOURCES>();
     }
     Q_INVOKABLE void downloadResources(int start = 1, int num = 10) {
         startRequest([&] { rt().downloadResources(start, num); });

@@ -44,7 +44,7 @@ public:
                &QmlPortalSearchItems::totalResultsChanged);
     }
     QQmlListProperty<QmlPortalItemInfo> results() {
-        return resultList<QmlPortalItemInfo, &Runtime::results>();
+        return resultList<QmlPortalItemInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
     Q_INVOKABLE void searchItems(QmlPortalSearchParameters* searchParameters) {
         startRequest(
@@ -107,7 +107,7 @@ public:
                &QmlPortalSearchGroups::totalResultsChanged);
     }
     QQmlListProperty<QmlPortalGroupInfo> results() {
-        return resultList<QmlPortalGroupInfo, &Runtime::results>();
+        return resultList<QmlPortalGroupInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
     Q_INVOKABLE void searchGroups(QmlPortalSearchParameters* searchParameters) {
         startRequest(
@@ -170,7 +170,7 @@ public:
                &QmlPortalSearchUsers::totalResultsChanged);
     }
     QQmlListProperty<QmlPortalUserInfo> results() {
-        return resultList<QmlPortalUserInfo, &Runtime::results>();
+        return resultList<QmlPortalUserInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
     Q_INVOKABLE void searchUsers(QmlPortalSearchParameters* searchParameters) {
         startRequest(

@@ -99,14 +99,16 @@ public:
 protected:
     Operation& rt() const { return static_cast<Operation&>(rtPortalTask()); }
 
-    template <class Wrapper, auto Records>
+    // The records in the member `Key` of the answer.
+    template <class Wrapper, const char* Key>
     QQmlListProperty<Wrapper> resultList() {
-        return valueList<Wrapper, &QmlPortalOperation::results<Records>>(this);
+        return valueList<Wrapper, &QmlPortalOperation::records<typename Wrapper::Runtime, Key>>(
+            this);
     }
 
 private:
-    template <auto Records>
-    auto results() const {
-        return (rt().*Records)();
+    template <class Record, const char* Key>
+    VorlRuntimeQt::Portal_records<Record> records() const {
+        return VorlRuntimeQt::Portal_records<Record>(rt().responseValues()[Key]);
     }
 };

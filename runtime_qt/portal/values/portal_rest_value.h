@@ -198,4 +198,20 @@ private:
     QStringList path_;                // the keys from the root down to a view's member
 };
 
+// The records of a list, of which each is made when it is read. A view reads a long list row by
+// row.
+template <class Record>
+class Portal_records {
+public:
+    using value_type = Record;
+
+    explicit Portal_records(const PortalRestValue& list) : elements_(list.toVariant().toList()) {}
+
+    int size() const { return elements_.size(); }
+    Record operator[](int index) const { return PortalRestValue(elements_[index]).to<Record>(); }
+
+private:
+    QVariantList elements_;
+};
+
 } // namespace VorlRuntimeQt
