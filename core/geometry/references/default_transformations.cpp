@@ -208,7 +208,7 @@ Geog_tran_defaults::create_composition_geo_transform(int first_wkid, bool first_
          {std::pair(first_wkid, first_inverse), std::pair(second_wkid, second_inverse)}) {
         if (wkid <= 0)
             break;
-        Engine_ptr<PE::PeGeogtran> geogtran(PE::PeFactory::geogtran(wkid));
+        Engine_ptr<PE::PeGeogtran> geogtran = engine_geogtran(wkid);
         if (!geogtran)
             return nullptr;
         composite->add(

@@ -55,12 +55,16 @@ private:
     Lazy_value<bool> loaded_;
 };
 
+Engine_ptr<PE::PeGeogtran> engine_geogtran(int wkid) {
+    return Engine_ptr<PE::PeGeogtran>(
+        PE::PeGeogtran::fromObjptr(pe_factory_create_by_type(PE_TYPE_GEOGTRAN, wkid, nullptr)));
+}
+
 std::shared_ptr<Geographic_transformation> Geographic_transformation::create(int wkid,
                                                                              bool inverse) {
     if (wkid <= 0)
         throw_invalid_argument_exception("ID <= 0");
-    return std::make_shared<Geographic_transformation_impl>(
-        Engine_ptr<PE::PeGeogtran>(PE::PeFactory::geogtran(wkid)), inverse);
+    return std::make_shared<Geographic_transformation_impl>(engine_geogtran(wkid), inverse);
 }
 
 std::shared_ptr<Geographic_transformation> Geographic_transformation::create(std::string_view text,

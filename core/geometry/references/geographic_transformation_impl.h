@@ -12,6 +12,9 @@ class PeGTlistExtendedEntry;
 
 namespace Vorl_runtimecore::Geometry {
 
+// Null for an unknown one. A search also finds some from outside the code ranges, so those count.
+Engine_ptr<PE::PeGeogtran> engine_geogtran(int wkid);
+
 class Geographic_transformation_impl final : public Geographic_transformation {
 public:
     class Geogtran_wrapper; // the engine's object, shared with the inverses
