@@ -20,6 +20,59 @@ std::shared_ptr<Geometry> set_weak_simple_(std::shared_ptr<Polygon> polygon) {
     return polygon;
 }
 
+// Splits points into groups further than `reach` from each other: those in cells of a grid that are
+// linked by neighbouring ones.
+std::vector<std::vector<Point_2D>> find_separate_groups(std::span<const Point_2D> points,
+                                                        double reach) {
+    struct Place {
+        double row, column;
+        Point_2D xy;
+        std::size_t group; // the index of a place in the same group; the first has its own
+    };
+    std::vector<Place> places;
+    for (const Point_2D point : points) {
+        if (!point.is_NAN())
+            places.push_back({std::floor(point.y / reach), std::floor(point.x / reach), point, 0});
+    }
+    const auto cell = [](const Place& place) { return std::pair(place.row, place.column); };
+    std::ranges::sort(places, {}, cell);
+
+    const auto find = [&](std::size_t index) {
+        while (places[index].group != index)
+            index = places[index].group = places[places[index].group].group;
+        return index;
+    };
+    const auto link = [&](std::size_t a, std::size_t b) {
+        const auto [first, second] = std::minmax({find(a), find(b)});
+        places[second].group = first;
+    };
+    std::size_t below = 0; // the first place that may touch the current one from the row below
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const auto [row, column] = cell(places[i]);
+        places[i].group = i;
+        if (i > 0 && places[i - 1].row == row && places[i - 1].column >= column - 1)
+            link(i - 1, i);
+        if (i > 0 && cell(places[i - 1]) == cell(places[i]))
+            continue;
+        while (below < i && cell(places[below]) < std::pair(row - 1, column - 1))
+            ++below;
+        for (std::size_t j = below; j < i && cell(places[j]) <= std::pair(row - 1, column + 1); ++j)
+            link(j, i);
+    }
+
+    std::vector<std::vector<Point_2D>> groups;
+    std::vector<std::size_t> group_of(places.size());
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const std::size_t first = find(i);
+        if (first == i) {
+            group_of[i] = groups.size();
+            groups.emplace_back();
+        }
+        groups[group_of[first]].push_back(places[i].xy);
+    }
+    return groups;
+}
+
 } // namespace
 
 class Bufferer::Geometry_cursor_for_multi_point final : public Geometry_cursor {
@@ -137,11 +190,17 @@ Bufferer::Geometry_ptr Bufferer::buffer_point_(Point_2D centre) {
 }
 
 Bufferer::Geometry_ptr Bufferer::buffer_multi_point_(std::span<const Point_2D> points) {
-    Geometry_cursor_for_multi_point circles(*this, points);
-    const Geometry_ptr all = Operator_union::local()
-                                 ->execute(borrow_cursor(circles), spatial_reference_, tracker_)
-                                 ->next();
-    return all ? all : make_polygon_();
+    const std::shared_ptr<Polygon> result = make_polygon_();
+    const double reach = 2 * abs_distance_ + 100 * tolerance_;
+    for (const Points& group : find_separate_groups(points, reach)) {
+        Geometry_cursor_for_multi_point circles(*this, group);
+        const Geometry_ptr part =
+            Operator_union::local()
+                ->execute(borrow_cursor(circles), spatial_reference_, tracker_)
+                ->next();
+        result->add(static_cast<const Polygon&>(*part), false);
+    }
+    return set_weak_simple_(result);
 }
 
 Bufferer::Geometry_ptr Bufferer::buffer_envelope_(const Geometry_ptr& envelope) {

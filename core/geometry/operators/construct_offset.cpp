@@ -139,12 +139,11 @@ Construct_offset::construct_offset_(const std::shared_ptr<Geometry>& geometry) {
     for (std::int64_t path = 0; path < paths->get_path_count(); ++path)
         offset_path_(*paths, path, static_cast<Multi_path&>(*result));
 
-    // Each ring is sound by itself, but it may have met others.
-    const auto is_simple = [this](const Geometry& polygon) {
-        return Operator_simplify::local()->is_simple_as_feature(polygon, nullptr, tracker_);
-    };
-    if (type == Geometry::GEOMETRY_POLYGON && paths->get_path_count() > 1 && !is_simple(*result) &&
-        is_simple(*paths))
+    // Each ring is sound by itself, but it may have met others. A polygon that is inside out stays
+    // so.
+    if (type == Geometry::GEOMETRY_POLYGON && paths->get_path_count() > 1 &&
+        paths->calculate_area_2D() > 0 &&
+        !Operator_simplify::local()->is_simple_as_feature(*result, nullptr, tracker_))
         return offset_polygons_(paths);
     return result;
 }

@@ -3,6 +3,7 @@
 #include "core/geometry/operators/operator_buffer.h"
 #include "core/geometry/operators/operator_proximity_2d.h"
 #include "core/geometry/operators/tests/shapes.h"
+#include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/relations/polygon_utils.h"
 #include "core/geometry/topology/operator_simplify.h"
 
@@ -66,6 +67,26 @@ TEST(Buffer, CopesWithOutlinesThatCrowd) {
     check_buffer(ring(random.star({}, 400, 0.3, 1)), 1000, random);
     check_buffer(ring(random.star({}, 1500, 99.8, 100)), -99, random);
     check_buffer(line(random.walk({}, 1500, 0.5)), 50, random);
+}
+
+TEST(Buffer, OfScatteredPointsIsTheUnionOfTheirCircles) {
+    for (int seed = 0; seed < case_count(40); ++seed) {
+        Random_shapes random(seed);
+        const double size = random.uniform(5, 40);
+        Points points;
+        Simple_geometry_cursor::List circles;
+        for (int i = 0; i < 40; ++i) {
+            points.push_back(random.in({5e5, -size, 5e5 + size, size}));
+            circles.push_back(buffered(dots({points.back()}), 1));
+        }
+        Simple_geometry_cursor all(circles);
+        const auto expected =
+            Operator_union::local()->execute(borrow_cursor(all), nullptr, nullptr)->next();
+        const auto buffer = buffered(dots(points), 1);
+        EXPECT_NEAR(buffer->calculate_area_2D(), expected->calculate_area_2D(), 1e-6) << seed;
+        EXPECT_TRUE(Operator_simplify::local()->is_simple_as_feature(*buffer, nullptr, true,
+                                                                     nullptr, nullptr));
+    }
 }
 
 TEST(Buffer, OfAPointIsACircleOfTheVertexCountThatTheDeviationNeeds) {

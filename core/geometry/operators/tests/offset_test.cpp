@@ -129,6 +129,7 @@ TEST(Offset, OfPolygonsWithSeveralRingsStaysAnArea) {
     std::ranges::reverse(off_centre);
     const Points box = square(0, 0, 10), neighbour = square(12, 0, 10);
     EXPECT_EQ(area({box, hole}, 1.5), 0); // the hole outgrows the box
+    EXPECT_EQ(area({{{0, 0}, {0, 10}, {0, 10}, {10, 10}, {10, 0}}, hole}, 1.5), 0);
     EXPECT_NEAR(area({box, off_centre}, 1), 64 - 3 * 4, 1e-9);
     EXPECT_NEAR(area({box, neighbour}, -2), 14 * 26, 1e-9);
     EXPECT_NEAR(area({island, box, hole}, -3), 16 * 16, 1e-9);
