@@ -1,6 +1,7 @@
 #include "runtime_qt/network/connect_message_sm.h"
 
 #include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/secret_utility.h"
 
 namespace VorlRuntimeQt {
 
@@ -96,8 +97,12 @@ Http_request Connect_message_sm::authorized_request_(const QUrl& url) const {
 }
 
 void Connect_message_sm::send_request_(Http_request request, On_reply on_reply) {
-    const auto on_finished = [this, on_reply](const Http_result& result) {
+    const bool was_plain = !is_https(request.url);
+    const auto on_finished = [this, on_reply, was_plain](const Http_result& result) {
         transfer_.reset();
+        if (was_plain && is_https(result.url) &&
+            SecretUtility::mayReceiveSecretOf(result.url, with_https(message_.url)))
+            moved_to_https_ = true;
         message_.unanswered = result.is_unanswered();
         message_.outcome_unknown = result.outcome_unknown;
         if (result.error == QNetworkReply::NoError) {

@@ -118,6 +118,8 @@ private:
     QUrl token_service_;
     QString owning_system_;
     bool probe_with_https_ = false;
+    // The service's server redirects from http to https. A token would go by http first.
+    bool moved_to_https_ = false;
     std::optional<Token> portal_token_; // to exchange for a token of the server
     bool portal_token_is_cached_ = false;
     bool ignore_cached_portal_ = false;

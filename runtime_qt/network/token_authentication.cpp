@@ -142,7 +142,8 @@ bool Connect_message_sm::try_given_token_() {
     if (given.has_account() || given.is_oauth() || !given.has_valid_token() ||
         refused_tokens_.contains(given.token))
         return false;
-    token_ = {given.token, given.referer, given.token_expiry, given.ssl_required};
+    token_ = {given.token, given.referer, given.token_expiry,
+              given.ssl_required || moved_to_https_};
     send_request_(service_request_(), &Connect_message_sm::on_given_token_reply_);
     return true;
 }
@@ -316,6 +317,7 @@ void Connect_message_sm::token_server() {
 }
 
 void Connect_message_sm::use_new_token_(const QUrl& issuer) {
+    token_.https_only |= moved_to_https_;
     store_token_();
     const bool is_portal_token = message_.credentials && !portal_token_ && is_at_portal_(issuer) &&
                                  is_at_portal_(token_service_);
