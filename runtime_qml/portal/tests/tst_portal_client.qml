@@ -142,6 +142,17 @@ TestCase {
         compare(server.requestCount("*/search?sortField=title&q=trees"), 2)
     }
 
+    // Each read once made the whole list anew, which took minutes here.
+    function test_readsALongListAtOnce() {
+        const items = Array.from({ length: 3000 }, (_, i) => ({ id: "i" + i, title: "Tree", thumbnail: "t.png", extent: [[1, 2], [3, 4]] }))
+        server.answer(annsItems, { json: { username: "ann", items: items } })
+        const content = run("PortalDownloadUserContent", task => task.downloadUserContent())
+        const start = Date.now()
+        for (let i = 0; i < content.items.length && Date.now() - start < 10000; i++)
+            items[i].read = content.items[i].itemId === items[i].id
+        verify(items.every(item => item.read))
+    }
+
     function test_uploadsAnItem() {
         server.answer("POST " + annsItems + "/f1/addItem", { json: { id: "new" } })
         const item = make("PortalItemInfo", { json: { id: "x", thumbnailUrl: "t", created: 1e12, extent: [[13.1234567, 53], [14, 54]] } })
