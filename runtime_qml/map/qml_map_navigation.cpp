@@ -11,9 +11,8 @@ void QmlMap::setExtent(QmlEnvelope* extent) {
         return;
     m_declared.note("extent", this, &QmlMap::setExtent, extent);
     if (m_map->isReady())
-        m_map->setExtent(inMapReference(extent->rtEnvelope()));
-    else
-        m_pendingExtent = extent->rtEnvelope();
+        return m_map->setExtent(inMapReference(extent->rtEnvelope())); // which tells of the change
+    m_pendingExtent = extent->rtEnvelope();
     emit extentChanged();
 }
 

@@ -1,6 +1,7 @@
 #include "runtime_qt/map/map_impl.h"
 
 #include "core/common/support.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/kartix_runtime.h"
@@ -87,7 +88,9 @@ void Map_impl::pulse() {
 }
 
 void Map_impl::report_changes_to_user() {
-    if (!ready_ || core_->animating() || input_->is_dragging())
+    // Between the notches of a wheel the map rests for a moment, while the next zoom waits.
+    if (!ready_ || core_->animating() || core_->map_animator()->is_zooming() ||
+        input_->is_dragging())
         return;
     Envelope::Box box;
     if (core_->query_extent(box) && (box != last_extent_ || rotation() != last_rotation_))

@@ -16,6 +16,15 @@ bool is_usable_measure(double value) {
     return value > 0 && std::isfinite(value);
 }
 
+// But for rounding.
+bool is_same_view(const Envelope::Box& left, const Envelope::Box& right) {
+    const double tolerance = 1e-9 * std::max(left.get_width(), left.get_height());
+    return std::abs(left.xmin - right.xmin) <= tolerance &&
+           std::abs(left.xmax - right.xmax) <= tolerance &&
+           std::abs(left.ymin - right.ymin) <= tolerance &&
+           std::abs(left.ymax - right.ymax) <= tolerance;
+}
+
 } // namespace
 
 bool Map_impl::animates_() const {
@@ -53,12 +62,20 @@ Envelope Map_impl::extent() const {
     return ready_ && core_->query_extent(box) ? Envelope(box, spatial_reference()) : Envelope();
 }
 
+// Reported at once, and only if it changes the view: maps may follow each other by this signal, and
+// a later one would undo what the user has done in the meantime.
 void Map_impl::set_extent(const Geometry& geometry) {
     if (geometry.isEmpty())
         return;
+    const Envelope::Box wanted = geometry.queryEnvelope().box();
     core_->map_animator()->stop_zoom_animations();
     hold_center_();
-    core_->set_extent(geometry.queryEnvelope().box());
+    Envelope::Box shown;
+    if (ready_ && core_->query_extent(shown) && is_same_view(shown, wanted))
+        return;
+    core_->set_extent(wanted);
+    if (ready_)
+        report_extent();
 }
 
 Envelope Map_impl::full_extent() const {
@@ -73,7 +90,9 @@ void Map_impl::set_full_extent(const Envelope& extent) {
     core_->set_maximum_extent(extent.box());
     if (extent.isEmpty())
         return;
-    set_extent(extent);
+    core_->map_animator()->stop_zoom_animations();
+    hold_center_();
+    core_->set_extent(extent.box());
     if (const double fitted = core_->units_per_pixel(); ready_ && is_usable_measure(fitted))
         core_->set_maximum_units_per_pixel(fitted);
 }

@@ -128,6 +128,16 @@ MapTestCase {
         }
     }
 
+    function test_mapsMayFollowEachOther() {
+        const settings = {animationMode: Enums.AnimationModeAnimate, animationDuration: 0.1}
+        const maps = [readyMap(worldMap, settings), readyMap(worldMap, settings)]
+        maps.forEach((map, i) => map.extentChanged.connect(() => maps[1 - i].extent = map.extent))
+        for (const notch of [1, 2])
+            mouseWheel(maps[1], 128, 128, 0, 120)
+        for (const map of maps)
+            hasExtent(map, [-32, -32, 32, 32])
+    }
+
     function test_bindingsFollowTheView() {
         const map = readyMap(worldMap)
         const start = map.mapScale
