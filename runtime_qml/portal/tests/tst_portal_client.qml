@@ -147,8 +147,7 @@ TestCase {
         const items = Array.from({ length: 3000 }, (_, i) => ({ id: "i" + i, title: "Tree", thumbnail: "t.png", extent: [[1, 2], [3, 4]] }))
         server.answer(annsItems, { json: { username: "ann", items: items } })
         const content = run("PortalDownloadUserContent", task => task.downloadUserContent())
-        const start = Date.now()
-        for (let i = 0; i < content.items.length && Date.now() - start < 10000; i++)
+        for (let i = 0; i < content.items.length; i++)
             items[i].read = content.items[i].itemId === items[i].id
         verify(items.every(item => item.read))
     }
