@@ -60,6 +60,49 @@ void undo_mirroring(Geometry& paths, const Spatial_reference_impl& projected) {
         static_cast<Polygon&>(paths).reverse_all_paths();
 }
 
+// A pole that is a point of the map has no longitude. In degrees a ring with a corner there comes
+// along one meridian, follows the pole with its inside on the right, and leaves along another.
+void spread_corners_at_poles(Polygon& polygon, const Spatial_reference_impl& projected) {
+    const PE::PePCSInfo& info = *projected.get_value().get_PCS_info();
+    const double degree = projected.get_value().get_one_degree_GCS_unit();
+    const auto is_pole = [&](Point_2D point) {
+        return std::abs(point.y) >= (90 - 1e-8) * degree &&
+               (point.y > 0 ? info.getNorthPoleGeometry() : info.getSouthPoleGeometry()) < 2;
+    };
+    Point corner;
+    for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring) {
+        double leaves_at = quiet_nan; // the meridian, while at a pole
+        for (std::int64_t i = 0; i < polygon.get_path_size(ring); ++i) {
+            const std::span<const Point_2D> points = polygon.get_path_points(ring);
+            if (!is_pole(points[i])) {
+                leaves_at = quiet_nan;
+                continue;
+            }
+            const std::int64_t size = std::ssize(points);
+            for (std::int64_t next = i + 1; std::isnan(leaves_at) && next < i + size; ++next) {
+                if (!is_pole(points[next % size]))
+                    leaves_at = points[next % size].x;
+            }
+            if (std::isnan(leaves_at))
+                break;
+            const Point_2D before = points[(i + size - 1) % size];
+            const double side = std::copysign(1.0, points[i].y), turn = 360 * degree;
+            double sweep = side * (leaves_at - before.x);
+            sweep -= std::floor(sweep / turn) * turn;
+            const int steps = is_pole(before) ? 0 : 1 + static_cast<int>(sweep / (90 * degree));
+            polygon.get_point_by_val(polygon.get_path_start(ring) + i, corner);
+            for (int step = 0; step <= steps; ++step) {
+                const double rest = steps == 0 ? 0 : sweep * (steps - step) / steps;
+                corner.set_xy({std::remainder(leaves_at - side * rest, turn), side * 90 * degree});
+                if (step == 0)
+                    polygon.set_point_by_val(polygon.get_path_start(ring) + i, corner);
+                else
+                    polygon.insert_point(ring, ++i, corner);
+            }
+        }
+    }
+}
+
 bool has_position(Point_2D point) {
     return !point.is_NAN();
 }
@@ -383,6 +426,8 @@ std::shared_ptr<Geometry> Projector::unproject_paths_(std::shared_ptr<Geometry> 
         input_, input_.get_value().get_PCS_info()->getCentralMeridian(),
         static_cast<Multi_path&>(*paths));
     undo_mirroring(*paths, input_);
+    if (is_polygon_geometry(*paths))
+        spread_corners_at_poles(static_cast<Polygon&>(*paths), input_);
     return paths;
 }
 

@@ -123,6 +123,26 @@ TEST(Projecting, a_ring_around_the_pole_is_closed_over_it) {
     }
 }
 
+TEST(Projecting, a_sector_with_its_corner_at_the_pole_reaches_it_along_both_meridians) {
+    for (const auto& [west, east] :
+         {std::pair(30, 60), {-90, 0}, {170, 190}, {100, 260}, {0, 270}}) {
+        for (const int side : {1, -1}) { // polar maps of either hemisphere
+            const auto sector = std::make_shared<Polygon>();
+            const int map = side > 0 ? 3995 : 3031;
+            Points points{{0, 0}, {0, 0}}; // as a map shows an edge along the pole
+            for (int x = west; x <= east; ++x) {
+                const auto edge = std::make_shared<Point>(std::remainder(x, 360), side * 70);
+                points.push_back(static_cast<Point&>(*project(edge, 4326, map)).get_xy());
+            }
+            sector->add_path(points);
+            if (sector->calculate_area_2D() < 0)
+                sector->reverse_all_paths();
+            EXPECT_NEAR(project(sector, map, 4326)->calculate_area_2D(), 20 * (east - west), 1e-6)
+                << west << ' ' << side;
+        }
+    }
+}
+
 TEST(Projecting, a_zone_around_a_pole_keeps_its_hole) {
     const Envelope_2D outside{-3e6, -3e6, 3e6, 3e6};
     for (const int map : {3031, 3995})
