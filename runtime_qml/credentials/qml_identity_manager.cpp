@@ -93,6 +93,20 @@ void QmlIdentityManager::connectNotify(const QMetaMethod& signal) {
     }
 }
 
+void QmlIdentityManager::disconnectNotify(const QMetaMethod&) {
+    // The handler that is on its way out still counts as connected.
+    QMetaObject::invokeMethod(this, &QmlIdentityManager::dropUnheardQuestions,
+                              Qt::QueuedConnection);
+}
+
+void QmlIdentityManager::dropUnheardQuestions() {
+    // By counting: Qt's own test stays true once QML has listened.
+    if (!isSignalConnected(SIGNAL(userCredentialsRequired(QUrl, QmlUserCredentials*))))
+        disconnect(m_credentialsQuestion);
+    if (!isSignalConnected(SIGNAL(oAuthCodeRequired(QUrl))))
+        disconnect(m_codeQuestion);
+}
+
 void QmlIdentityManager::onUserCredentialsRequired(const QString& url,
                                                    VorlRuntimeQt::UserCredentials* credentials) {
     qCDebug(QML_CORE) << Q_FUNC_INFO << SecretUtility::masked(url);

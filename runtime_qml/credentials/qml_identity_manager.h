@@ -49,8 +49,10 @@ signals:
 protected:
     // A request waits for an answer only if somebody listens, so listen only once QML does.
     void connectNotify(const QMetaMethod& signal) override;
+    void disconnectNotify(const QMetaMethod& signal) override;
 
 private:
+    void dropUnheardQuestions();
     void onUserCredentialsRequired(const QString& url, VorlRuntimeQt::UserCredentials* credentials);
     void onOAuthCodeRequired(const QString& authorizationUrl);
     void onSslErrors(QNetworkReply* reply, const QList<QSslError>& errors);

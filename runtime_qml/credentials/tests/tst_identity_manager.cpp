@@ -57,10 +57,10 @@ private slots:
         ScriptedServer::setCertificateTrusted(false);
     }
 
-    void asksOnlyOnceQmlListens() {
+    void asksOnlyWhileQmlListens() {
         SecuredServer server;
-        auto* user =
-            declare<QmlUserCredentials>("UserCredentials { userName: 'ann'; password: 'no' }");
+        const QString stranger = "UserCredentials { userName: 'ann'; password: 'no' }";
+        auto* user = declare<QmlUserCredentials>(stranger);
         QElapsedTimer clock;
         clock.start();
         QVERIFY(!opens(server, user));
@@ -72,6 +72,13 @@ private slots:
                     "asked = url; credentials.password = rightPassword } }");
         QVERIFY(opens(server, user));
         QCOMPARE(handler->property("asked"), server.service());
+
+        delete handler;
+        QCoreApplication::processEvents();
+        run("identities.removeAllCredentials()");
+        clock.start();
+        QVERIFY(!opens(server, declare<QmlUserCredentials>(stranger)));
+        QVERIFY(clock.elapsed() < 30'000);
     }
 
     void refererAndExpiryDoNotBlockTheAccount() {
