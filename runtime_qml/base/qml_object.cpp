@@ -23,6 +23,13 @@ bool isSetting(const QMetaProperty& property) {
            property.isStored();
 }
 
+// Whether it holds a text, a number or the like, but no object.
+bool isPlain(const QMetaProperty& property) {
+    const int type = property.userType();
+    return qstrcmp(property.name(), "json") != 0 && qstrcmp(property.name(), "objectName") != 0 &&
+           type < QMetaType::User && type != QMetaType::QObjectStar;
+}
+
 } // namespace
 
 QmlObject::~QmlObject() {
@@ -50,9 +57,18 @@ void QmlObject::dump() const {
 // Without it, JSON.stringify would follow the properties, many of which make a new object at every
 // read, until the stack overflows.
 QVariantMap QmlObject::toJSON() const {
-    if (metaObject()->indexOfProperty("json") >= 0)
-        return json();
-    return {{"objectType", objectType()}};
+    if (metaObject()->indexOfProperty("json") < 0)
+        return {{"objectType", objectType()}};
+    QVariantMap map = json();
+    if (!map.isEmpty() || !toJsonString().isEmpty())
+        return map;
+    map.insert("objectType", objectType());
+    for (int i = 0; i < metaObject()->propertyCount(); ++i) {
+        const QMetaProperty property = metaObject()->property(i);
+        if (isPlain(property))
+            map.insert(property.name(), property.read(this));
+    }
+    return map;
 }
 
 QVariantMap QmlObject::json() const {

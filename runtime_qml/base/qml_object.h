@@ -40,7 +40,8 @@ public:
     QString objectType() const { return objectType(this); }
     Q_INVOKABLE virtual QString toText() const;
     Q_INVOKABLE void dump() const;
-    // JSON.stringify writes this: the object's `json`, or just its type if it has none.
+    // JSON.stringify writes this: the object's `json`, or just its type if it has none. A value
+    // whose `json` can only be written, such as an error, gives its texts and numbers.
     Q_INVOKABLE QVariantMap toJSON() const;
 
     void classBegin() override { m_declared.begin(); }

@@ -37,7 +37,9 @@ public:
     const VorlRuntimeQt::SpatialReference& rtSpatialReference() const { return m_reference; }
 
     // What names no coordinate system leaves the spatial reference empty.
-    QString toJsonString() const override { return m_reference.toJson(); }
+    QString toJsonString() const override {
+        return m_reference.isEmpty() ? QStringLiteral("{}") : m_reference.toJson();
+    }
     void setJson(const QVariantMap& json) override;
     int wkid() const { return m_reference.wkid(); }
     void setWkid(int wkid);

@@ -57,6 +57,7 @@ TestCase {
         compare([found.address, found.score, found.attributes.Loc_name, found.attributes.House],
                 ["Stargarder Straße 18, 17033 Neubrandenburg", 100, "addresses", "18"])
         verifyAtHouse(found.location)
+        compare(JSON.parse(JSON.stringify(found)).address, found.address)
 
         const own = find(locator, { text: "18 Stargarder Straße 17033", maxLocations: 1, outFields: ["City"] })
         compare([own.length, own[0].location.spatialReference.wkid, own[0].attributes.House],
