@@ -69,9 +69,11 @@ App {
         padding: 8
         background: Rectangle { color: "#e6ffffff" }
 
-        RowLayout {
+        GridLayout {
             anchors.fill: parent
-            spacing: 24
+            columns: app.width < 700 ? 1 : 3 // a phone shows them one below the other
+            columnSpacing: 24
+            rowSpacing: 2
 
             Label {
                 Layout.fillWidth: true
