@@ -64,6 +64,7 @@ MapTestCase {
 
     // `path(t)` gives the fingers' positions for t from 0 to 1. They rest before they are lifted.
     function gesture(map, path) {
+        grabImage(map) // Qt gathers a finger's moves until the next frame, and the first one takes long
         const touch = touchEvent(map)
         const all = (action, t) => {
             path(t).forEach((at, finger) => touch[action](finger, map, at[0], at[1]))
