@@ -47,7 +47,9 @@ TestCase {
 
     function click(name) {
         tryVerify(() => shown(name).length > 0 && shown(name)[0].enabled, patience, name)
-        waitForRendering(app)
+        const place = () => String(shown(name)[0].mapToItem(app, 0, 0))
+        for (let last = ""; last !== place(); waitForRendering(app)) // a text above may yet find its lines
+            last = place()
         mouseClick(shown(name)[0])
     }
 
