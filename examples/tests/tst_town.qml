@@ -48,8 +48,9 @@ TestCase {
     function click(name) {
         tryVerify(() => shown(name).length > 0 && shown(name)[0].enabled, patience, name)
         const place = () => String(shown(name)[0].mapToItem(app, 0, 0))
-        for (let last = ""; last !== place(); waitForRendering(app)) // a text above may yet find its lines
+        for (let last = ""; last !== place(); wait(100)) // a text above may yet find its lines
             last = place()
+        waitForRendering(app)
         mouseClick(shown(name)[0])
     }
 
