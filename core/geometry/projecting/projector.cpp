@@ -69,6 +69,14 @@ void spread_corners_at_poles(Polygon& polygon, const Spatial_reference_impl& pro
         return std::abs(point.y) >= (90 - 1e-8) * degree &&
                (point.y > 0 ? info.getNorthPoleGeometry() : info.getSouthPoleGeometry()) < 2;
     };
+    const auto next_meridian = [&](std::span<const Point_2D> points, std::int64_t from) {
+        const std::int64_t size = std::ssize(points);
+        for (std::int64_t next = from + 1; next < from + size; ++next) {
+            if (!is_pole(points[next % size]))
+                return points[next % size].x;
+        }
+        return quiet_nan;
+    };
     Point corner;
     for (std::int64_t ring = 0; ring < polygon.get_path_count(); ++ring) {
         double leaves_at = quiet_nan; // the meridian, while at a pole
@@ -79,11 +87,9 @@ void spread_corners_at_poles(Polygon& polygon, const Spatial_reference_impl& pro
                 continue;
             }
             const std::int64_t size = std::ssize(points);
-            for (std::int64_t next = i + 1; std::isnan(leaves_at) && next < i + size; ++next) {
-                if (!is_pole(points[next % size]))
-                    leaves_at = points[next % size].x;
-            }
             if (std::isnan(leaves_at))
+                leaves_at = next_meridian(points, i);
+            if (std::isnan(leaves_at)) // all of the ring is at the pole
                 break;
             const Point_2D before = points[(i + size - 1) % size];
             const double side = std::copysign(1.0, points[i].y), turn = 360 * degree;

@@ -65,9 +65,14 @@ std::shared_ptr<Geometry::Geometry> read_service_shape(Common::JSON_object& json
         0, field.get_shape_type(), json, nullptr);
     if (!shape)
         throw_invalid_service_json();
-    for (const auto& [semantics, is_kept] : {std::pair(Geometry::Semantics::Z, field.get_has_z()),
-                                             std::pair(Geometry::Semantics::M, field.get_has_m())})
-        is_kept ? shape->add_attribute(semantics) : shape->drop_attribute(semantics);
+    const auto keep = [&](Geometry::Semantics semantics, bool is_kept) {
+        if (is_kept)
+            shape->add_attribute(semantics);
+        else
+            shape->drop_attribute(semantics);
+    };
+    keep(Geometry::Semantics::Z, field.get_has_z());
+    keep(Geometry::Semantics::M, field.get_has_m());
     return shape;
 }
 

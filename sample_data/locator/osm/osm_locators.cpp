@@ -379,9 +379,8 @@ Description describe_places(std::span<const Place> places, const Regions& region
     const Format text{{field("Name")},
                       {call("Select", {is_city, constant(""), field("City")}), ", "}};
     // A house number that the map lacks still leads to its street, at a low score.
-    const Value low_score =
-        call("OpMultiply", {constant("0.7", Type::number), constant("1", Type::number)});
-    description.fields.push_back({"AnyHouse", Field::Storage::computed, "AnyHouse", low_score});
+    description.fields.push_back(
+        {"AnyHouse", Field::Storage::computed, "AnyHouse", constant("0.7", Type::number)});
     const Element name = symbol("Name").as_word().weighs(c_street_weight);
     const Element house = symbol("AnyHouse").as_word().weighs(c_house_weight);
     const auto with_house = [](std::vector<Element> elements) {
