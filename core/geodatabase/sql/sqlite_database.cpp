@@ -157,6 +157,21 @@ void Sqlite_database::close() noexcept {
     connection_.close();
 }
 
+bool Sqlite_database::merge_log() noexcept {
+    sqlite3* const handle = connection_.handle();
+    if (!handle)
+        return true;
+    int has_moved = 0;
+    sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
+    if (has_moved)
+        return true; // a log in that place belongs to another file
+    sqlite3_busy_timeout(handle, 0);
+    const int result =
+        sqlite3_wal_checkpoint_v2(handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
+    sqlite3_busy_timeout(handle, int(std::chrono::milliseconds(lock_patience).count()));
+    return result != SQLITE_BUSY && result != SQLITE_LOCKED;
+}
+
 bool Sqlite_database::is_read_only() const {
     return !is_closed() && sqlite3_db_readonly(connection_.handle(), "main") == 1;
 }

@@ -35,6 +35,10 @@ public:
     void close() noexcept;
     bool is_closed() const { return !connection_.handle(); }
 
+    // Moves what was committed from the write-ahead log into the file, so that a copy of the file
+    // alone has it. Waits for nothing: false if somebody who reads or writes is in the way.
+    bool merge_log() noexcept;
+
     // For plain SQL that needs neither geometries nor dates.
     Sqlite_rs::Connection& connection() { return connection_; }
 

@@ -77,6 +77,9 @@ public:
     // For queries, which then wait for no edit.
     Shared_database::Access read_database() const { return database_->read(); }
 
+    // See Shared_database.
+    bool merge_log() { return database_->merge_log(); }
+
     // The JSON of the service itself, or empty.
     const std::string& get_service_description() const { return service_description_; }
 

@@ -41,8 +41,10 @@ void Shared_database::Access::release() noexcept {
         return;
     if (reader_)
         return owner->give_back_(std::move(reader_));
-    if (total_changes_of(*owner->writer_->database) != owner->changes_when_locked_)
+    if (total_changes_of(*owner->writer_->database) != owner->changes_when_locked_) {
         ++edit_count_;
+        owner->log_has_edits_ = true;
+    }
     if (--owner->lock_depth_ == 0)
         owner->writing_thread_ = std::thread::id();
     owner->writer_mutex_.unlock();
@@ -137,6 +139,15 @@ void Shared_database::give_back_(std::unique_ptr<Connection> reader) noexcept {
     const std::lock_guard guard(readers_mutex_);
     if (reader->schema_version == schema_version_ && idle_readers_.size() < most_idle_readers)
         idle_readers_.push_back(std::move(reader));
+}
+
+bool Shared_database::merge_log() {
+    const std::unique_lock lock(writer_mutex_, std::try_to_lock);
+    if (!lock || lock_depth_ > 0)
+        return false;
+    if (log_has_edits_)
+        log_has_edits_ = !writer_->database->get_connection_().merge_log();
+    return !log_has_edits_;
 }
 
 void Shared_database::schema_changed() {

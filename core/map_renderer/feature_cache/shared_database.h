@@ -63,6 +63,10 @@ public:
     // A connection for queries. The thread that holds the lock gets that one, with its own edits.
     Access read();
 
+    // Moves edits from the log into the file, so that a copy of the file alone has them. Waits for
+    // nothing: false if a query or an edit is in the way. Without new edits it does nothing.
+    bool merge_log();
+
     // To be called after a table's definition was changed, which open readers would not notice.
     void schema_changed();
 
@@ -82,6 +86,7 @@ private:
     std::atomic<std::thread::id> writing_thread_;
     int lock_depth_ = 0;
     std::int64_t changes_when_locked_ = 0;
+    bool log_has_edits_ = true; // perhaps those of a process that was killed
     static inline std::atomic<std::uint64_t> edit_count_ = 0;
 
     // Both stay as they are once it is set up. The identity is missing if there can be no readers.

@@ -34,11 +34,23 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
     file_ = Database_cache::identity_of(path.toStdString());
     logging_failure("Cannot open " + path,
                     [&] { cache_ = Core_cache::open(path.toStdString(), useAdvancedSymbology); });
+    keepWhole();
 }
 
 Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent)
     : Object(parent), path_(path), file_(Database_cache::identity_of(path.toStdString())),
-      cache_(std::move(cache)) {}
+      cache_(std::move(cache)) {
+    keepWhole();
+}
+
+// Edits come from several threads, and from syncs. Merging each by itself would make it three times
+// as slow; merging on another thread could spoil a copy that a script is just taking.
+void Geodatabase::keepWhole() {
+    if (!cache_)
+        return;
+    connect(&merging_, &QTimer::timeout, this, [this] { cache_->merge_log(); });
+    merging_.start(500);
+}
 
 bool Geodatabase::isCurrent() const {
     const auto present = Database_cache::identity_of(path_.toStdString());

@@ -3,6 +3,8 @@
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/gdb/tables/core_source.h"
 
+#include <QTimer>
+
 namespace VorlRuntimeQt {
 
 class GenerateGeodatabaseParameters;
@@ -12,6 +14,9 @@ enum SyncModel : int;
 
 // A Geodatabase is an open geodatabase or GeoPackage, and owns a table object for each of its
 // tables. The file stays open while it or a layer uses it. For the thread that owns it.
+//
+// Edits go into a log beside the file. Soon after, that thread's event loop brings them into the
+// file, so that people who copy, pack or send the file alone lose none.
 class Geodatabase : public Object {
     Q_OBJECT
 
@@ -60,11 +65,14 @@ public:
     const std::shared_ptr<Core_cache>& featureCache() const { return cache_; }
 
 private:
+    void keepWhole();
+
     QString path_;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // by device and inode
     bool useAdvancedSymbology_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
+    QTimer merging_;
 };
 
 } // namespace VorlRuntimeQt

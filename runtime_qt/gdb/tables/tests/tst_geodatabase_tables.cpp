@@ -360,6 +360,25 @@ private slots:
                  "photo");
     }
 
+    void aCopyOfTheOpenFileAloneHasTheEdits() {
+        const QString path = m_survey->path(),
+                      copy = QString::fromStdString(newPath(".geodatabase"));
+        const auto isWhole = [&] { return QFileInfo(path + "-wal").size() == 0; };
+        QTRY_VERIFY(isWhole());
+        const qint64 id = m_trees->addFeature(m_trees->feature(1));
+        // A query that is still being read keeps the edit waiting, and not the other way round.
+        std::optional rows(m_trees->dataSource()->query(Core_gdb::Query_filter()));
+        QVERIFY(rows->next());
+        QVERIFY(m_trees->deleteFeature(2));
+        QVERIFY(!m_survey->featureCache()->merge_log());
+        rows.reset();
+        QTRY_VERIFY(isWhole());
+        QVERIFY(QFile::copy(path, copy));
+        open(copy.toStdString());
+        QVERIFY(m_trees->checkFeatureExists(id));
+        QVERIFY(!m_trees->checkFeatureExists(2));
+    }
+
     void closingDuringQueriesIsHarmless() {
         for (int round = 0; round < 10; ++round) {
             m_trees->queryFeatures({});
