@@ -103,7 +103,7 @@ App {
             NorthArrow { map: map; width: 40; visible: map.mapRotation !== 0 }
         }
 
-        ScaleBar { anchors { left: parent.left; bottom: parent.bottom; margins: 12; bottomMargin: 16 } }
+        ScaleBar { anchors { left: parent.left; bottom: parent.bottom; margins: 12 } }
 
         Label {
             anchors { right: parent.right; bottom: parent.bottom }

@@ -13,7 +13,7 @@ Item {
     signal doubleClicked()
 
     implicitWidth: 100
-    implicitHeight: 50
+    implicitHeight: Math.max(50, column.height)
 
     Component.onCompleted: Controls.adoptParentMap(bar)
 
@@ -48,15 +48,17 @@ Item {
         font { pointSize: 10; bold: true }
         style: Text.Outline
         styleColor: "#c0ffffff"
+        fontSizeMode: Text.HorizontalFit
+        minimumPointSize: 5
     }
 
     Column {
+        id: column
+
         Caption {
             objectName: "ratio"
             text: ground.isKnown ? "1:" + Math.round(bar.map.mapScale).toLocaleString(Qt.locale(), "f", 0) : ""
             horizontalAlignment: Text.AlignHCenter
-            fontSizeMode: Text.HorizontalFit
-            minimumPointSize: 7
             elide: Text.ElideRight
         }
 
@@ -85,7 +87,12 @@ Item {
             Repeater {
                 model: 3
 
-                Caption { objectName: "distance" + index; width: bar.width / 2; text: ground.label(index / 2) }
+                Caption {
+                    objectName: "distance" + index
+                    width: bar.width / 2
+                    rightPadding: 5 // or large fonts would make one number of two
+                    text: ground.label(index / 2)
+                }
             }
         }
 
