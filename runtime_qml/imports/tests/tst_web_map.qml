@@ -41,6 +41,7 @@ MapTestCase {
 
             WebMapIdentify { id: finder; webMap: map }
             WebMapSearch { id: search; webMap: map; geocodeServerUrl: server.url("/geocoder") }
+            WebMapPopupView { anchors.fill: parent } // an empty one lets clicks through
         }
     }
 

@@ -33,6 +33,7 @@ Rectangle {
         anchors { fill: parent; margins: 5 }
         contentHeight: column.height
         flickableDirection: Flickable.VerticalFlick
+        interactive: column.height > 0 // while there is no popup, the map below gets the clicks
         clip: true
 
         Column {
