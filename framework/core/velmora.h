@@ -89,7 +89,7 @@ public:
     AppletsPlayer* player() const;
     Logging* logging() const { return Logging::instance(); }
 
-    // See FileUtility.
+    // A path may begin with a variable: "~", "~name" or "$name".
     Q_INVOKABLE QString resolvedPath(const QString& path) const;
     Q_INVOKABLE QString resolvedPath(const QUrl& pathUrl) const;
     Q_INVOKABLE QUrl resolvedPathUrl(const QString& pathUrl) const;
@@ -109,7 +109,10 @@ public:
 
     Q_INVOKABLE QColor contrastColor(const QColor& color, const QColor& tintColor = QColor()) const;
     Q_INVOKABLE QColor alphaColor(const QColor& color, double alpha) const;
-    // See XmlUtility.
+    // An element becomes its text, or an object with its attributes ("@name") and its children by
+    // name, in a list where a name repeats. The options are "attributePrefix", "textProperty",
+    // "commentProperty", "nodesProperty" (the children's order; "" for none), "indexFormat",
+    // "rootProperty" (whether the root stands under its name) and "preserveNamespaces".
     Q_INVOKABLE QVariantMap xmlToJson(const QString& xml,
                                       const QVariantMap& options = QVariantMap()) const;
     // 32 random hexadecimal digits.
@@ -117,8 +120,10 @@ public:
     // Format 0 has braces and hyphens, 1 hyphens only, 2 neither.
     Q_INVOKABLE QString createUuidString(int format = 0) const;
 
-    // See ScriptTypes.
+    // Finer than JavaScript's: "int", "array", "date", and for a Qt object its class; with
+    // `displayName`, as QML calls it.
     Q_INVOKABLE QString typeOf(const QJSValue& value, bool displayName = false) const;
+    // `type` is a name that typeOf gives, or a value of that type. Base classes count.
     Q_INVOKABLE bool instanceOf(const QJSValue& value, const QJSValue& type) const;
     // Describes the object in the debug log; the result is "null" for none, else empty.
     Q_INVOKABLE QString objectToString(QObject* object) const;

@@ -59,7 +59,7 @@ public:
     QQmlListProperty<QmlField> fields();
     Q_INVOKABLE QmlField* field(const QString& fieldName) const;
 
-    // A query is a Query or its JSON.
+    // A query is a Query or its JSON. A call is ignored while the last of its kind is in progress.
     Q_INVOKABLE void queryIds(const QVariant& query);
     QVariantList queryIdsResults() const;
     QmlEnums::QueryIdsStatus queryIdsStatus() const {

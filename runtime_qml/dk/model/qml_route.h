@@ -130,6 +130,7 @@ public:
     // How long the route waits for time windows to open, and by how much it misses them.
     double totalWaitMinutes() const { return m_value.totalWaitMinutes(); }
     double totalViolationMinutes() const { return m_value.totalViolationMinutes(); }
+    // Only a service tells it; a local route has 0.
     double totalStopMinutes() const { return m_value.totalStopMinutes(); }
     // In the units of that cost attribute; 0 for one that the solve did not add up.
     Q_INVOKABLE double totalCost(const QString& name) const { return m_value.totalCost(name); }

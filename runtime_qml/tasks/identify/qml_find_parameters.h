@@ -48,7 +48,7 @@ public:
         return newScriptObject<QmlSpatialReference>(m_value.outputSpatialRef());
     }
     void setOutputSpatialRef(QmlSpatialReference* reference);
-    // See layer_definitions.h.
+    // Where clauses, each with the id of its layer, or a list of ids: {"Height > 20": 3}.
     QVariantMap layerDefinitions() const;
     void setLayerDefinitions(const QVariantMap& definitions);
     QQmlListProperty<QmlLayerInfo> dynamicLayers();

@@ -64,7 +64,7 @@ public:
     void setLayerMode(QmlEnums::LayerMode mode);
     QList<int> layers() const { return m_value.layers(); }
     void setLayers(const QList<int>& ids);
-    // See layer_definitions.h.
+    // Where clauses, each with the id of its layer, or a list of ids: {"Height > 20": 3}.
     QVariantMap layerDefinitions() const;
     void setLayerDefinitions(const QVariantMap& definitions);
     QQmlListProperty<QmlLayerInfo> dynamicLayers();
@@ -83,6 +83,7 @@ public:
         change(m_value, &Value::mapHeight, &Value::setMapHeight, value,
                &QmlIdentifyParameters::mapHeightChanged);
     }
+    // Not sent: the service is told the screen's.
     int DPI() const { return m_value.DPI(); }
     void setDPI(int value) {
         change(m_value, &Value::DPI, &Value::setDPI, value, &QmlIdentifyParameters::DPIChanged);

@@ -140,7 +140,8 @@ public:
     QmlTimeExtent* timeExtent() const;
     void setTimeExtent(QmlTimeExtent* value);
 
-    // Each entry is an object with "fieldName" and "order".
+    // Each entry is an object with "fieldName" and "order": Enums.OrderByFieldsAscending or
+    // Enums.OrderByFieldsDescending.
     QVariantList orderByFields() const;
     void setOrderByFields(const QVariantList& entries);
     // It takes and gives copies.
