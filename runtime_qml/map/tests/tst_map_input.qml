@@ -55,6 +55,8 @@ MapTestCase {
         }
     }
 
+    Component { id: flickables; Flickable { width: 256; height: 256; contentWidth: 512; contentHeight: 512 } }
+
     function drag(map, dx, dy) {
         mousePress(map, 64, 64)
         mouseMove(map, 64 + dx / 2, 64 + dy / 2, -1, Qt.LeftButton)
@@ -121,6 +123,17 @@ MapTestCase {
         compare(map.mapScale, start)
         // The first pixels only tell a pan from a tap.
         fuzzyCompare(map.extent.centerX / edge, 0.5, 0.1)
+    }
+
+    function test_aPageThatFlicksLeavesDragsToTheMap() {
+        const map = readyMap(plainMap)
+        const page = createTemporaryObject(flickables, this)
+        map.parent = page.contentItem
+        drag(map, 128, 128)
+        hasExtent(map, [-128, 0, 0, 128])
+        gesture(map, t => [[200 - 128 * t, 200 - 128 * t]])
+        fuzzyCompare(map.extent.centerX / edge, 0, 0.2)
+        compare([page.contentX, page.contentY], [0, 0])
     }
 
     function test_pinchAndTwist() {

@@ -169,6 +169,16 @@ void Map_quick_item_impl::updatePolish() {
     run_();
 }
 
+// A flickable page around the map would take each drag away after a few pixels. Without one nothing
+// is claimed, so that the app's own pointer handlers can take over.
+void Map_quick_item_impl::claim_drags_() {
+    const QQuickItem* page = parentItem();
+    while (page && !page->filtersChildMouseEvents())
+        page = page->parentItem();
+    setKeepMouseGrab(page);
+    setKeepTouchGrab(page);
+}
+
 // The base handlers ignore every event. A slot of the map may delete this item, so nothing of it is
 // used once an event has been handed on.
 
@@ -186,6 +196,7 @@ void Map_quick_item_impl::keyReleaseEvent(QKeyEvent* event) {
 
 void Map_quick_item_impl::mousePressEvent(QMouseEvent* event) {
     QQuickItem::mousePressEvent(event);
+    claim_drags_();
     if (Map_impl* impl = map_impl_()) {
         impl->input().mouse_press_event(*event, event->isAccepted());
         event->accept();
@@ -226,6 +237,8 @@ void Map_quick_item_impl::wheelEvent(QWheelEvent* event) {
 
 void Map_quick_item_impl::touchEvent(QTouchEvent* event) {
     QQuickItem::touchEvent(event);
+    if (event->type() == QEvent::TouchBegin)
+        claim_drags_();
     pulse_and_draw_();
     if (Map_impl* impl = map_impl_()) {
         impl->input().touch_event(*event, event->isAccepted());

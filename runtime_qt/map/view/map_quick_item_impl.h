@@ -57,6 +57,7 @@ private:
     QSize texture_size_() const;
 
     void run_();
+    void claim_drags_();
     void pulse_and_draw_();
     std::unique_ptr<Texture_node> create_node_();
     void cleanup_();
