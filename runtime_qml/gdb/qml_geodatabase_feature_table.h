@@ -26,32 +26,40 @@ class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
                    geodatabaseFeatureTableValidChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
-    Q_PROPERTY(QmlEnvelope* extent READ extent CONSTANT)
-    Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
-    Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
-    Q_PROPERTY(QString numberOfFeatures READ numberOfFeatures)
-    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
-    Q_PROPERTY(bool isTable READ isTable CONSTANT)
-    Q_PROPERTY(bool isTimeAware READ isTimeAware CONSTANT)
-    Q_PROPERTY(QString defaultDefinitionExpression READ defaultDefinitionExpression CONSTANT)
-    Q_PROPERTY(QString objectIdField READ objectIdField CONSTANT)
-    Q_PROPERTY(QString displayField READ displayField CONSTANT)
-    Q_PROPERTY(QString globalIdField READ globalIdField CONSTANT)
-    Q_PROPERTY(QString typeIdField READ typeIdField CONSTANT)
-    Q_PROPERTY(bool isAllowGeometryUpdates READ isAllowGeometryUpdates CONSTANT)
-    Q_PROPERTY(QString capabilities READ capabilities CONSTANT)
-    Q_PROPERTY(QmlEditFieldsInfo* editFieldsInfo READ editFieldsInfo CONSTANT)
+    Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY featureTableStatusChanged)
     Q_PROPERTY(
-        QQmlListProperty<QmlField> editableAttributeFields READ editableAttributeFields CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlFeatureType> featureTypes READ featureTypes CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlRelationship> relationships READ relationships CONSTANT)
-    Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> featureTemplates READ featureTemplates CONSTANT)
+        QmlEnums::GeometryType geometryType READ geometryType NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString numberOfFeatures READ numberOfFeatures)
+    Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY
+                   featureTableStatusChanged)
+    Q_PROPERTY(bool isTable READ isTable NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(bool isTimeAware READ isTimeAware NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString defaultDefinitionExpression READ defaultDefinitionExpression NOTIFY
+                   featureTableStatusChanged)
+    Q_PROPERTY(QString objectIdField READ objectIdField NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString displayField READ displayField NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString globalIdField READ globalIdField NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString typeIdField READ typeIdField NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(
+        bool isAllowGeometryUpdates READ isAllowGeometryUpdates NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QString capabilities READ capabilities NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(
+        QmlEditFieldsInfo* editFieldsInfo READ editFieldsInfo NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QQmlListProperty<QmlField> editableAttributeFields READ editableAttributeFields
+                   NOTIFY featureTableStatusChanged)
+    Q_PROPERTY(QQmlListProperty<QmlFeatureType> featureTypes READ featureTypes NOTIFY
+                   featureTableStatusChanged)
+    Q_PROPERTY(QQmlListProperty<QmlRelationship> relationships READ relationships NOTIFY
+                   featureTableStatusChanged)
+    Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> featureTemplates READ featureTemplates NOTIFY
+                   featureTableStatusChanged)
     Q_PROPERTY(QVariantList addedFeatures READ addedFeatures)
     Q_PROPERTY(QStringList deletedFeatures READ deletedFeatures)
     Q_PROPERTY(QVariantList updatedFeatures READ updatedFeatures)
-    Q_PROPERTY(bool hasAttachments READ hasAttachments)
+    Q_PROPERTY(bool hasAttachments READ hasAttachments NOTIFY featureTableStatusChanged)
     Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures
-                   READ ownershipBasedAccessControlForFeatures CONSTANT)
+                   READ ownershipBasedAccessControlForFeatures NOTIFY featureTableStatusChanged)
 
     Q_PROPERTY(
         QVariantList attachmentInfos READ attachmentInfos NOTIFY queryAttachmentInfosStatusChanged)

@@ -11,7 +11,7 @@ TestCase {
     property var trees
 
     Component { id: geodatabaseComponent; Geodatabase {} }
-    Component { id: tableComponent; GeodatabaseFeatureTable {} }
+    Component { id: tableComponent; GeodatabaseFeatureTable { readonly property int columns: fields.length } }
     Component { id: attachmentComponent; GeodatabaseAttachment {} }
     Component { id: featureComponent; Feature {} }
     Component { id: queryComponent; Query {} }
@@ -92,7 +92,7 @@ TestCase {
         const table = make(tableComponent, {geodatabase: late, featureServiceLayerName: "visits"})
         verify(!table.geodatabaseFeatureTableValid)
         late.path = survey.path
-        compare([table.geodatabaseFeatureTableValid, table.tableName], [true, "Visits"])
+        compare([table.geodatabaseFeatureTableValid, table.tableName, table.columns], [true, "Visits", 3])
         ignoreWarning(/has no table of the layer "Vists"/)
         make(tableComponent, {geodatabase: late, featureServiceLayerName: "Vists"})
         verify(table.feature("1").table === table)
