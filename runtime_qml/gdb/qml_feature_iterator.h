@@ -48,7 +48,7 @@ public:
     Q_INVOKABLE bool hasNext() const { return m_iterator->hasNext(); }
     Q_INVOKABLE void reset() { m_iterator->toFront(); }
 
-    // Null past the end.
+    // Null past the end, and for a row that has been deleted meanwhile.
     Q_INVOKABLE QmlFeature* next();
     Q_INVOKABLE QmlFeature* first();
     Q_INVOKABLE void each(const QJSValue& function);

@@ -28,8 +28,8 @@ namespace Testing {
 // Syncing matches rows by global id, and the last writer wins: an update brings back a deleted row.
 // Visits and attachments go with their observation. One that arrives for an observation that is
 // gone is refused, and the replica is told to delete it. An upload takes effect once, however often
-// it is named. A sync that only uploads has no delta to list refusals in, and so ends
-// "CompletedWithErrors" if there are any.
+// it is named. A sync that only uploads is told the latest generation all the same. It has no delta
+// to list refusals in, and so ends "CompletedWithErrors" if there are any.
 //
 // Spatial filters compare envelopes, where clauses are SQLite's, and there are no statistics. An
 // add keeps the global id that it comes with.

@@ -230,7 +230,10 @@ QVariantMap ReplicaDesk::synchronize(const HttpRequest& request) {
 
     const QString uploadId = request.parameter("editsUploadId");
     const Import import = uploadId.isEmpty() ? Import() : importUpload(uploadId, synced);
-    QVariantMap outcome = replicaState(synced, layers, m_store);
+    auto told = layers; // the latest generation, even to those that did not get what led to it
+    for (auto& [id, layer] : told)
+        layer.downloads = true;
+    QVariantMap outcome = replicaState(synced, told, m_store);
     outcome["status"] = onlyUploads && import.hasRefusals() ? "CompletedWithErrors" : "Completed";
     outcome["responseType"] = "vorlReplicaResponseTypeNoEdits";
     const QString file = newName("delta") + ".geodatabase";

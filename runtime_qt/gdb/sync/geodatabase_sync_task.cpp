@@ -139,7 +139,8 @@ Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::register_(Service_request se
     }
     if (registration.replicaId().isEmpty())
         throw Job_failure("The service has not registered the geodatabase.");
-    co_await on_pool(&Replica::set_sync_geodatabase_parameters, replica, registration);
+    co_await on_pool(&Replica::set_sync_geodatabase_parameters, replica, registration,
+                     SyncGeodatabaseParameters());
     status.setStatus(GeodatabaseStatusCompleted);
     co_return status;
 }

@@ -52,9 +52,8 @@ std::optional<Replica::Edit_errors> apply_sync_job_results(GeodatabaseSyncStatus
         // Generations that stand for edits which were not applied would skip those for good.
         if (errors && !only_uploads)
             *errors += replica.sync_server_delta(record.server_delta_path());
-        else if (end.responseType() == GeodatabaseResponseTypeNoEdits ||
-                 (only_uploads && end.responseType() != GeodatabaseResponseTypeEdits))
-            replica.set_sync_geodatabase_parameters(end);
+        else if (end.responseType() == GeodatabaseResponseTypeNoEdits && !only_uploads)
+            replica.set_sync_geodatabase_parameters(end, record.parameters());
     } catch (const std::exception& error) {
         QFile::remove(record.server_delta_path());
         QString details = error.what();

@@ -45,6 +45,12 @@ bool lets_layer_upload(const SyncGeodatabaseParameters& request, std::int64_t la
     return is_listed;
 }
 
+bool lets_layer_download(const SyncGeodatabaseParameters& request, std::int64_t layer_id) {
+    return std::ranges::none_of(request.layerSyncInfos(), [&](const LayerSyncInfo& layer) {
+        return layer.layerId() == layer_id && layer.syncDirection() == SyncDirectionUpload;
+    });
+}
+
 } // namespace
 
 Replica::Replica(const Geodatabase& geodatabase) : cache_(geodatabase.featureCache()) {
@@ -182,7 +188,8 @@ Replica::Edit_errors Replica::sync_server_delta(const QString& delta_path) const
 }
 
 // A generation that the status lacks reads as 0 or -1, and would have everything sent again.
-void Replica::set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& status) const {
+void Replica::set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& status,
+                                              const SyncGeodatabaseParameters& request) const {
     const auto take = [](std::int64_t& stored, qint64 reported) {
         stored = reported > 0 ? reported : stored;
     };
@@ -194,8 +201,10 @@ void Replica::set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& s
     if (info.replica_id.is_nil())
         throw Job_failure("The service's id for the replica is not valid.");
     if (info.sync_model == Core_gdb::Sync_model::per_layer) {
-        for (Core_gdb::Sync_dataset_info& dataset : info.datasets)
-            take(dataset.server_gen, status.layerServerGens().value(int(dataset.layer_id)));
+        for (Core_gdb::Sync_dataset_info& dataset : info.datasets) {
+            if (lets_layer_download(request, dataset.layer_id))
+                take(dataset.server_gen, status.layerServerGens().value(int(dataset.layer_id)));
+        }
     } else {
         take(info.server_gen, status.replicaServerGen());
     }

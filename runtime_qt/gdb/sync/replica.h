@@ -50,8 +50,10 @@ public:
     // are passed over for their local edits are none of those.
     Edit_errors sync_server_delta(const QString& delta_path) const;
 
-    // Stores the id and the server generations that a finished job reports.
-    void set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& status) const;
+    // Stores the id that a finished job reports, and the server generations of the layers that the
+    // request let download. Others have yet to get what the service had before.
+    void set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& status,
+                                         const SyncGeodatabaseParameters& request) const;
 
 private:
     File_claim claim_;

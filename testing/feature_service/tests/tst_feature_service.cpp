@@ -96,6 +96,8 @@ public:
                               std::back_inserter(errors));
             return errors;
         }
+        if (direction == "upload")
+            return {}; // the generation told is of edits that have not come
         info = database->get_sync_replica_info();
         info.server_gen = status["replicaServerGen"].toInt();
         for (const QJsonValue layer : status["layerServerGens"].toArray()) {
