@@ -118,6 +118,19 @@ TEST_F(SingleLocator, FindsSingleWordsUnlessAnExactSearchSucceeds) {
                 ElementsAre("North Main Street, Bath"));
 }
 
+TEST_F(SingleLocator, FindsRareWordsBesideAVeryCommonOne) {
+    std::vector<Record> records{{{"Hotel Mill", "Avon"}, point(1, 1)}};
+    for (int i = 0; i <= 10'000; ++i)
+        records.push_back({{"Hotel " + std::to_string(i), "Avon"}, point(1, 1)});
+    Description description = streets_in_cities(std::move(records));
+    description.fields[0].word_separators = " ";
+    description.properties = {{"MinimumCandidateScore", "-200"}};
+    const auto locator = open(description);
+    for (const char* line : {"Mill, Avon", "Hotel Mill, Avon", "Mill Hotel, Avon"})
+        EXPECT_THAT(addresses_of(search_line(*locator, line)), ElementsAre("Hotel Mill, Avon"))
+            << line;
+}
+
 TEST_F(SingleLocator, TakesTheWordsOfOneCategoryForTheSame) {
     Description description = streets_in_cities({{{"Elm", "Avon", "Road"}, point(1, 1)},
                                                  {{"Elm", "Bath", "Lane"}, point(2, 1)},
