@@ -151,6 +151,26 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     EXPECT_TRUE(find(*Geocoder::create(write_locators(folder.path(), {})), "Weg 1").empty());
 }
 
+TEST(Locator_writer, names_are_found_without_their_accents) {
+    const std::pair<const char*, const char*> names[] = {
+        {"Náměstí Míru", "namesti miru"},     {"Đường Nguyễn Huệ", "Duong Nguyen Hue"},
+        {"Οδός Ερμού", "ΟΔΟΣ ΕΡΜΟΥ"},         {"Λεωφόρος Συγγρού", "λεωφορος συγγρου"},
+        {"улица Королёва", "Улица Королева"}, {"شارع الأزهر", "شارع الازهر"},
+    };
+    std::vector<Address> addresses;
+    for (const auto& [name, typed] : names)
+        addresses.push_back({name, "5", {}, {1, 1}});
+    const Testing::Temporary_folder folder;
+    const auto locator =
+        Geocoder::create(write_locator(folder.path(), "accents", describe_addresses(addresses)));
+    for (const auto& [name, typed] : names) {
+        const Candidates found = find(*locator, typed + std::string(" 5"));
+        ASSERT_EQ(found.size(), 1u) << typed;
+        EXPECT_EQ(found[0].address, name + std::string(" 5"));
+        EXPECT_GT(found[0].score, 85);
+    }
+}
+
 TEST(Locator_writer, a_description_that_contradicts_itself_is_refused) {
     using Damage = void (*)(Description&);
     for (const Damage damage : std::initializer_list<Damage>{
