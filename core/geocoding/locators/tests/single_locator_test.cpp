@@ -315,6 +315,8 @@ TEST_F(SingleLocator, FindsTheAreaAroundAPointAndGivesItsNearestEdge) {
     ASSERT_THAT(addresses_of(inside), ElementsAre("Park, Avon"));
     EXPECT_NEAR(place_of(inside[0]).y, 60, 1e-6);
     EXPECT_THAT(addresses_of(search_near(*locator, 0.9985, 60.05, 90)), ElementsAre("Park, Avon"));
+    EXPECT_THAT(addresses_of(search_near(*locator, 361.01, 60.0003, 100)),
+                ElementsAre("Park, Avon"));
     EXPECT_THAT(search_near(*locator, 0.9985, 60.05, 80), IsEmpty());
 }
 
