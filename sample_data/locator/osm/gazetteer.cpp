@@ -1,5 +1,6 @@
 #include "sample_data/locator/osm/gazetteer.h"
 
+#include "core/common/ascii.h"
 #include "core/geocoding/base/wide_text.h"
 #include "sample_data/locator/osm/ground.h"
 #include "sample_data/locator/osm/house_ranges.h"
@@ -74,14 +75,29 @@ void add_country_names(Regions& regions) {
     }
 }
 
+// One element may bear several numbers, as in "42,44" or "3; 5".
+std::vector<std::string> houses_of(const Osm::Tags& tags) {
+    const std::string list = text_of(tags, "addr:housenumber");
+    std::vector<std::string> houses;
+    for (std::size_t start = 0; start < list.size();) {
+        const std::size_t end = std::min(list.find_first_of(",;", start), list.size());
+        const std::string_view house = Vorl_runtimecore::Common::Ascii::trim(
+            std::string_view(list).substr(start, end - start));
+        if (!house.empty())
+            houses.emplace_back(house);
+        start = end + 1;
+    }
+    return houses;
+}
+
 void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position position) {
     add_regions(gazetteer.regions, tags);
     const Zone zone{text_of(tags, "addr:postcode"), text_of(tags, "addr:city")};
-    const std::string house = text_of(tags, "addr:housenumber");
     const std::string street =
         text_of(tags, tags.has("addr:street") ? "addr:street" : "addr:place");
-    if (!house.empty() && !street.empty())
-        gazetteer.addresses.push_back({street, house, zone, position});
+    if (!street.empty())
+        for (const std::string& house : houses_of(tags))
+            gazetteer.addresses.push_back({street, house, zone, position});
 
     const std::string name = text_of(tags, "name");
     const auto key =

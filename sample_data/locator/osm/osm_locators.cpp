@@ -201,7 +201,8 @@ Format address_format(Value house, const std::vector<std::uint16_t>& sources = {
     return {{field("Street"), "", sources},
             {std::move(house), " "},
             {call("Concatenate", {field("Postcode"),
-                                  call("Select", {field("Postcode"), constant(" "), constant("")}),
+                                  call("Select", {call("OpAnd", {field("Postcode"), field("City")}),
+                                                  constant(" "), constant("")}),
                                   field("City")}),
              ", ", sources}};
 }

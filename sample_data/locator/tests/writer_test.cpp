@@ -131,7 +131,8 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
                     {2, {2, 3}, {{-71.098, 42.3}, {-71.098, 42.301}}, {}}};
     extract.ways[0].tags.assign({{"highway", "residential"}, {"name", "West Main Street"}});
     extract.ways[1].tags.assign({{"highway", "residential"}, {"name", "First Avenue"}});
-    for (const auto& [house, lon] : {std::pair("110", -71.0982), std::pair("130", -71.0998)}) {
+    for (const auto& [house, lon] :
+         {std::pair("110", -71.0982), std::pair("130; 130a", -71.0998)}) {
         extract.nodes.push_back({0, {lon, 42.3002}, {}});
         extract.nodes.back().tags.assign(
             {{"addr:street", "West Main Street"}, {"addr:housenumber", house}});
@@ -140,6 +141,7 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     const Testing::Temporary_folder folder;
     const auto all = Geocoder::create(write_locators(folder.path(), gather(extract)));
     EXPECT_EQ(find(*all, "110 west main st").at(0).score, 100);
+    EXPECT_EQ(find(*all, "130a West Main Street").at(0).score, 100);
     // The odd side has no houses.
     EXPECT_EQ(find(*all, "115 West Main St.").at(0).attributes.at("Addr_type"), "Place");
     const Osm::Position between =
