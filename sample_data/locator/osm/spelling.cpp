@@ -172,12 +172,15 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
 }
 
 std::vector<std::string> beginnings_of(const std::string& name) {
-    const std::wstring whole = Geocoding::to_wide(in_lower_case(name));
-    std::vector<std::string> beginnings;
-    for (std::size_t length = c_shortest_beginning; length < whole.size(); ++length)
-        if (whole[length - 1] != L' ')
-            beginnings.push_back(Geocoding::to_utf8(whole.substr(0, length)));
-    return beginnings;
+    const std::string written = in_lower_case(name);
+    std::set<std::string> beginnings;
+    for (const std::string& form : {written, without_accents(written)}) {
+        const std::wstring whole = Geocoding::to_wide(form);
+        for (std::size_t length = c_shortest_beginning; length < whole.size(); ++length)
+            if (whole[length - 1] != L' ')
+                beginnings.insert(Geocoding::to_utf8(whole.substr(0, length)));
+    }
+    return {beginnings.begin(), beginnings.end()};
 }
 
 Value bare(Value text) {

@@ -23,7 +23,8 @@ Table likeness_table(std::span<const std::string> names);
 // each combination of these. A search thus has its allowance of errors left for real ones.
 std::vector<std::string> other_spellings(const std::string& name, const Synonyms& abbreviations);
 
-// Returns what stands there while a name is being typed, from its fourth letter on.
+// Returns what stands there while a name is being typed, with or without its accents, from its
+// fourth letter on.
 std::vector<std::string> beginnings_of(const std::string& name);
 
 // Makes a text without blanks and punctuation.

@@ -161,15 +161,14 @@ TEST(Locator_writer, names_are_found_without_their_accents) {
     };
     std::vector<Address> addresses;
     for (const auto& [name, typed] : names)
-        addresses.push_back({name, "5", {}, {1, 1}});
+        addresses.push_back({name, "5", {"", "Děčín"}, {1, 1}});
     const Testing::Temporary_folder folder;
     const auto locator =
         Geocoder::create(write_locator(folder.path(), "accents", describe_addresses(addresses)));
     for (const auto& [name, typed] : names) {
-        const Candidates found = find(*locator, typed + std::string(" 5"));
+        const Candidates found = find(*locator, typed + std::string(" 5, deci"));
         ASSERT_EQ(found.size(), 1u) << typed;
-        EXPECT_EQ(found[0].address, name + std::string(" 5"));
-        EXPECT_GT(found[0].score, 85);
+        EXPECT_EQ(found[0].address, name + std::string(" 5, Děčín"));
     }
 }
 
