@@ -117,13 +117,20 @@ Table search_table_for(std::span<const std::string> names) {
     std::ranges::for_each(names, add_letters);
     const std::string letters = Geocoding::to_utf8(std::wstring(alphabet.begin(), alphabet.end()));
 
-    return {.name = "default",
-            .insignificant = {{letters + " -.'"}},
-            .doubled = {{" "}},
-            .last_skipped = {{letters + '.'}},
-            .penalties = {{{1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
-            .transitions = {{.source = letters, .target = letters, .is_class = true},
-                            {.source = c_blanks_and_stops, .target = " -.", .is_class = true}}};
+    // An accent that no name has is a wrong letter like any other.
+    std::wstring typed(alphabet.begin(), alphabet.end());
+    for (wchar_t letter = 128; letter < end_of_alphabets; ++letter)
+        if (!alphabet.contains(letter) && alphabet.contains(plain_letter(letter)))
+            typed += letter;
+
+    return {
+        .name = "default",
+        .insignificant = {{letters + " -.'"}},
+        .doubled = {{" "}},
+        .last_skipped = {{letters + '.'}},
+        .penalties = {{{1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
+        .transitions = {{.source = Geocoding::to_utf8(typed), .target = letters, .is_class = true},
+                        {.source = c_blanks_and_stops, .target = " -.", .is_class = true}}};
 }
 
 Table likeness_table(std::span<const std::string> names) {

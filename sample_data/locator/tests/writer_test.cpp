@@ -153,11 +153,12 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     EXPECT_TRUE(find(*Geocoder::create(write_locators(folder.path(), {})), "Weg 1").empty());
 }
 
-TEST(Locator_writer, names_are_found_without_their_accents) {
+TEST(Locator_writer, names_are_found_whatever_their_accents) {
     const std::pair<const char*, const char*> names[] = {
         {"Náměstí Míru", "namesti miru"},     {"Đường Nguyễn Huệ", "Duong Nguyen Hue"},
         {"Οδός Ερμού", "ΟΔΟΣ ΕΡΜΟΥ"},         {"Λεωφόρος Συγγρού", "λεωφορος συγγρου"},
         {"улица Королёва", "Улица Королева"}, {"شارع الأزهر", "شارع الازهر"},
+        {"Strada Ștefan", "Strada Ştefan"},
     };
     std::vector<Address> addresses;
     for (const auto& [name, typed] : names)
