@@ -28,7 +28,7 @@ wchar_t to_lower(wchar_t character) {
 
 bool is_space(wchar_t character) {
     return is_ascii_character(character) ? Common::Ascii::is_space(char(character))
-                                         : u_isWhitespace(character) != 0;
+                                         : u_isUWhiteSpace(character) != 0;
 }
 
 bool equals_ignoring_case(std::wstring_view a, std::wstring_view b) {

@@ -223,7 +223,7 @@ auto Dictionary_impl::match_words_(const Query& query) -> Matches {
 }
 
 // For each word, the values that contain it and all words before it. Words with too many links are
-// passed over; when all are, there is no result.
+// passed over, and count as contained; when all are, there is no result.
 auto Dictionary_impl::intersect_words_(const Query& query, std::size_t max_links)
     -> std::optional<Matches> {
     const Whole_word_scope scope(query.strategy);
@@ -236,15 +236,15 @@ auto Dictionary_impl::intersect_words_(const Query& query, std::size_t max_links
             values_of_word_(text.substr(start, end - start),
                             query.is_exact_at(start) ? exact_strategy_ : query.strategy, max_links);
         start = text.find_first_not_of(word_splitters_, end);
-        if (!values)
-            continue;
-        if (matches) {
+        if (values && matches) {
             std::erase_if(shared, [&](std::uint32_t id) {
                 return !std::binary_search(values->begin(), values->end(), id);
             });
-        } else {
+        } else if (values) {
             matches.emplace();
             shared = std::move(*values);
+        } else if (!matches) {
+            continue;
         }
         if (shared.empty())
             break;

@@ -7,7 +7,9 @@
 #include "core/geocoding/plugins/geometry_helpers.h"
 #include "core/geocoding/storage/compound_file_storage.h"
 #include "core/geometry/model/envelope.h"
+#include "core/geometry/references/spatial_reference.h"
 
+#include <cmath>
 #include <filesystem>
 
 namespace Vorl_runtimecore::Geocoding {
@@ -170,8 +172,20 @@ void Vurido_locator::reverse_geocode(
 
     const std::lock_guard lock(family_->mutex);
     const std::string kind = intersection ? "Intersection" : "Address";
-    const std::shared_ptr<Candidate> candidate =
-        parser_->find_location(*place, side_offset_ + tolerance, tolerance, kind);
+    const auto find_nearest = [&] {
+        return parser_->find_location(*place, side_offset_ + tolerance, tolerance, kind);
+    };
+    std::shared_ptr<Candidate> candidate;
+    if (const double x = place->get_x();
+        std::abs(x) > 180 && get_spatial_reference()->get_coordinate_system_type() ==
+                                 Geometry::Spatial_reference::geographic) {
+        // A map that wraps around goes on beyond the date line; few locators do.
+        place->set_x(std::remainder(x, 360));
+        candidate = find_nearest();
+        place->set_x(x);
+    }
+    if (!candidate)
+        candidate = find_nearest();
     if (!candidate)
         return;
     Mapping_schema& schema = configuration_->mapping_schema;

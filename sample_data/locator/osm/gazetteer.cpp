@@ -1,5 +1,6 @@
 #include "sample_data/locator/osm/gazetteer.h"
 
+#include "core/common/ascii.h"
 #include "core/geocoding/base/wide_text.h"
 #include "sample_data/locator/osm/ground.h"
 #include "sample_data/locator/osm/house_ranges.h"
@@ -74,14 +75,29 @@ void add_country_names(Regions& regions) {
     }
 }
 
+// One element may bear several numbers, as in "42,44" or "3; 5".
+std::vector<std::string> houses_of(const Osm::Tags& tags) {
+    const std::string list = text_of(tags, "addr:housenumber");
+    std::vector<std::string> houses;
+    for (std::size_t start = 0; start < list.size();) {
+        const std::size_t end = std::min(list.find_first_of(",;", start), list.size());
+        const std::string_view house = Vorl_runtimecore::Common::Ascii::trim(
+            std::string_view(list).substr(start, end - start));
+        if (!house.empty())
+            houses.emplace_back(house);
+        start = end + 1;
+    }
+    return houses;
+}
+
 void add_element(Gazetteer& gazetteer, const Osm::Tags& tags, Osm::Position position) {
     add_regions(gazetteer.regions, tags);
     const Zone zone{text_of(tags, "addr:postcode"), text_of(tags, "addr:city")};
-    const std::string house = text_of(tags, "addr:housenumber");
     const std::string street =
         text_of(tags, tags.has("addr:street") ? "addr:street" : "addr:place");
-    if (!house.empty() && !street.empty())
-        gazetteer.addresses.push_back({street, house, zone, position});
+    if (!street.empty())
+        for (const std::string& house : houses_of(tags))
+            gazetteer.addresses.push_back({street, house, zone, position});
 
     const std::string name = text_of(tags, "name");
     const auto key =
@@ -138,24 +154,26 @@ std::vector<Street_section> cut_roads(const Osm::Extract& extract) {
     return sections;
 }
 
-// A Zone_finder knows the postcodes and cities that addresses bear.
+// A Zone_finder knows the postcodes, or else the cities, that addresses bear.
 class Zone_finder {
 public:
-    explicit Zone_finder(std::vector<Address> addresses) : addresses_(std::move(addresses)) {
+    Zone_finder(std::vector<Address> addresses, std::string Zone::*member)
+        : addresses_(std::move(addresses)), member_(member) {
+        std::erase_if(addresses_, [&](const Address& address) { return part_of(address).empty(); });
         std::ranges::stable_sort(addresses_, {}, latitude_of);
     }
 
     void complete(Zone& zone, Osm::Position position) const {
-        for (const auto member : {&Zone::postcode, &Zone::city})
-            if ((zone.*member).empty())
-                zone.*member = find_nearest(member, position);
+        if ((zone.*member_).empty())
+            zone.*member_ = find_nearest(position);
     }
 
 private:
     static double latitude_of(const Address& address) { return address.position.lat; }
+    const std::string& part_of(const Address& address) const { return address.zone.*member_; }
 
     // Looks north and then south, until the latitude alone is farther than the nearest so far.
-    std::string find_nearest(std::string Zone::*member, Osm::Position position) const {
+    std::string find_nearest(Osm::Position position) const {
         std::string nearest;
         double reach = c_zone_reach;
         const auto look = [&](auto address, auto end) {
@@ -163,8 +181,8 @@ private:
                 const Offset offset(position, address->position);
                 if (std::abs(offset.north) > reach)
                     break;
-                if (offset.length() < reach && !(address->zone.*member).empty())
-                    nearest = address->zone.*member, reach = offset.length();
+                if (offset.length() < reach)
+                    nearest = part_of(*address), reach = offset.length();
             }
         };
         const auto start = std::ranges::lower_bound(addresses_, position.lat, {}, latitude_of);
@@ -174,6 +192,7 @@ private:
     }
 
     std::vector<Address> addresses_;
+    std::string Zone::*member_;
 };
 
 // Sorts by a key, and drops each item that lies within reach of an earlier one of its key.
@@ -237,11 +256,16 @@ Gazetteer gather(const Osm::Extract& extract) {
     add_elements(gazetteer, extract);
     add_country_names(gazetteer.regions);
 
-    const Zone_finder zones(gazetteer.addresses);
+    const Zone_finder postcodes(gazetteer.addresses, &Zone::postcode);
+    const Zone_finder cities(gazetteer.addresses, &Zone::city);
+    const auto complete = [&](Zone& zone, Osm::Position position) {
+        postcodes.complete(zone, position);
+        cities.complete(zone, position);
+    };
     for (Address& address : gazetteer.addresses)
-        zones.complete(address.zone, address.position);
+        complete(address.zone, address.position);
     for (Place& place : gazetteer.places)
-        zones.complete(place.zone, place.position);
+        complete(place.zone, place.position);
     drop_repeats(gazetteer.addresses, address_key, c_same_house_reach);
     drop_repeats(
         gazetteer.places, [](const Place& place) { return std::tie(place.name); },
@@ -251,7 +275,7 @@ Gazetteer gather(const Osm::Extract& extract) {
 
     std::map<std::string, std::vector<Street_section>> streets;
     for (Street_section& section : cut_roads(extract)) {
-        zones.complete(section.zone, middle_of(section.line));
+        complete(section.zone, middle_of(section.line));
         streets[section.street].push_back(std::move(section));
     }
     for (const auto& [name, sections] : streets) {

@@ -155,7 +155,7 @@ Description describe_named(const std::string& text, const std::string& name_fiel
         .start_symbol = "Fields",
         .symbols = {{"Line"}, {"Fields"}, {.name = name_field, .synonyms = abbreviations.name}},
         .synonyms = {abbreviations},
-        .tables = {search_table_for(names), likeness_table()},
+        .tables = {search_table_for(names), likeness_table(names)},
         .fields = {{.name = name_field,
                     .symbol = name_field,
                     .score = likeness(name_field),
@@ -201,7 +201,8 @@ Format address_format(Value house, const std::vector<std::uint16_t>& sources = {
     return {{field("Street"), "", sources},
             {std::move(house), " "},
             {call("Concatenate", {field("Postcode"),
-                                  call("Select", {field("Postcode"), constant(" "), constant("")}),
+                                  call("Select", {call("OpAnd", {field("Postcode"), field("City")}),
+                                                  constant(" "), constant("")}),
                                   field("City")}),
              ", ", sources}};
 }

@@ -2,7 +2,11 @@
 
 #include "core/geocoding/base/wide_text.h"
 
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace Sample_data::Locator {
@@ -52,6 +56,29 @@ std::string with_replacements(std::string text, const Replacements& replacements
     return text;
 }
 
+// Returns the letter that people without its key type instead: "e" for "é", "ο" for "ό".
+wchar_t plain_letter(wchar_t letter) {
+    constexpr std::wstring_view whole = L"øłđðı", plain = L"olddi";
+    if (const std::size_t place = whole.find(letter); place != whole.npos)
+        return plain[place];
+
+    // Marks of the lower classes make other letters, as in "が".
+    constexpr int first_class_of_accents = 200;
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::Normalizer2* composition = icu::Normalizer2::getNFCInstance(status);
+    icu::UnicodeString parts;
+    if (U_FAILURE(status) || !composition->getDecomposition(UChar32(letter), parts) ||
+        u_getCombiningClass(parts.char32At(parts.length() - 1)) < first_class_of_accents)
+        return letter;
+    return wchar_t(parts.char32At(0));
+}
+
+std::string without_accents(const std::string& text) {
+    std::wstring wide = Geocoding::to_wide(text);
+    std::ranges::transform(wide, wide.begin(), plain_letter);
+    return Geocoding::to_utf8(wide);
+}
+
 std::string with_ending(const std::string& name, const std::string& from, const std::string& to) {
     std::string text = with_replacements(name + ' ', {{from + ' ', to + ' '}});
     text.pop_back();
@@ -90,30 +117,40 @@ Table search_table_for(std::span<const std::string> names) {
     std::ranges::for_each(names, add_letters);
     const std::string letters = Geocoding::to_utf8(std::wstring(alphabet.begin(), alphabet.end()));
 
-    return {.name = "default",
-            .insignificant = {{letters + " -.'"}},
-            .doubled = {{" "}},
-            .last_skipped = {{letters + '.'}},
-            .penalties = {{{1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
-            .transitions = {{.source = letters, .target = letters, .is_class = true},
-                            {.source = c_blanks_and_stops, .target = " -.", .is_class = true}}};
+    // An accent that no name has is a wrong letter like any other.
+    std::wstring typed(alphabet.begin(), alphabet.end());
+    for (wchar_t letter = 128; letter < end_of_alphabets; ++letter)
+        if (!alphabet.contains(letter) && alphabet.contains(plain_letter(letter)))
+            typed += letter;
+
+    return {
+        .name = "default",
+        .insignificant = {{letters + " -.'"}},
+        .doubled = {{" "}},
+        .last_skipped = {{letters + '.'}},
+        .penalties = {{{1, 1, 1, 1, 1, 1, 2}, 95}, {{0}, 100}},
+        .transitions = {{.source = Geocoding::to_utf8(typed), .target = letters, .is_class = true},
+                        {.source = c_blanks_and_stops, .target = " -.", .is_class = true}}};
 }
 
-Table likeness_table() {
+Table likeness_table(std::span<const std::string> names) {
     Table table{.name = c_likeness_table};
     for (const Replacements* spellings : {&c_umlauts, &c_marked_vowels})
         for (const auto& [umlaut, pair] : *spellings)
             table.transitions.push_back(
                 {.source = pair, .target = umlaut, .cost = 0, .both_ways = true});
-    for (const auto& [plain, accented] : Replacements{{"a", "àáâãäå"},
-                                                      {"c", "çč"},
-                                                      {"e", "èéêë"},
-                                                      {"i", "ìíîï"},
-                                                      {"n", "ñ"},
-                                                      {"o", "òóôõöø"},
-                                                      {"u", "ùúûü"}})
+
+    std::map<wchar_t, std::set<wchar_t>> accented;
+    for (const std::string& name : names)
+        for (const wchar_t letter : Geocoding::to_wide(in_lower_case(name)))
+            if (const wchar_t plain = plain_letter(letter); plain != letter)
+                accented[plain].insert(letter);
+    for (const auto& [plain, letters] : accented)
         table.transitions.push_back(
-            {.source = plain, .target = accented, .cost = 0.25, .is_class = true});
+            {.source = Geocoding::to_utf8(std::wstring(1, plain)),
+             .target = Geocoding::to_utf8(std::wstring(letters.begin(), letters.end())),
+             .cost = 0.25,
+             .is_class = true});
     return table;
 }
 
@@ -131,6 +168,10 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
             if (!text.ends_with('.')) // a search takes the stop for a separator
                 add_forms(
                     [&](const std::string& form) { return with_ending(form, group[0], text); });
+    add_forms(without_accents);
+    add_forms([](const std::string& form) {
+        return with_replacements(form, {{"ς", "σ"}}); // which share their capital
+    });
     add_forms([](const std::string& form) { return with_replacements(form, c_umlauts); });
     add_forms([](const std::string& form) { return with_replacements(form, c_marked_vowels); });
     forms.erase(original);
@@ -138,12 +179,15 @@ std::vector<std::string> other_spellings(const std::string& name, const Synonyms
 }
 
 std::vector<std::string> beginnings_of(const std::string& name) {
-    const std::wstring whole = Geocoding::to_wide(in_lower_case(name));
-    std::vector<std::string> beginnings;
-    for (std::size_t length = c_shortest_beginning; length < whole.size(); ++length)
-        if (whole[length - 1] != L' ')
-            beginnings.push_back(Geocoding::to_utf8(whole.substr(0, length)));
-    return beginnings;
+    const std::string written = in_lower_case(name);
+    std::set<std::string> beginnings;
+    for (const std::string& form : {written, without_accents(written)}) {
+        const std::wstring whole = Geocoding::to_wide(form);
+        for (std::size_t length = c_shortest_beginning; length < whole.size(); ++length)
+            if (whole[length - 1] != L' ')
+                beginnings.insert(Geocoding::to_utf8(whole.substr(0, length)));
+    }
+    return {beginnings.begin(), beginnings.end()};
 }
 
 Value bare(Value text) {

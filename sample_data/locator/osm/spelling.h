@@ -15,14 +15,16 @@ Synonyms abbreviations_for(std::span<const std::string> names);
 // from a name's seventh letter on. Digits must be right.
 Table search_table_for(std::span<const std::string> names);
 
-// Returns the table by which `likeness` takes "ae" for "ä" and "ss" for "ß".
-Table likeness_table();
+// Returns the table by which `likeness` takes "ae" for "ä" and "ss" for "ß", and finds little wrong
+// with a name that lacks its accents.
+Table likeness_table(std::span<const std::string> names);
 
-// Returns the name as it is written without hyphens, without umlauts or abbreviated, and with each
-// combination of these. A search thus has its allowance of errors left for real ones.
+// Returns the name as it is written without hyphens, accents or umlauts, or abbreviated, and with
+// each combination of these. A search thus has its allowance of errors left for real ones.
 std::vector<std::string> other_spellings(const std::string& name, const Synonyms& abbreviations);
 
-// Returns what stands there while a name is being typed, from its fourth letter on.
+// Returns what stands there while a name is being typed, with or without its accents, from its
+// fourth letter on.
 std::vector<std::string> beginnings_of(const std::string& name);
 
 // Makes a text without blanks and punctuation.

@@ -131,7 +131,8 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
                     {2, {2, 3}, {{-71.098, 42.3}, {-71.098, 42.301}}, {}}};
     extract.ways[0].tags.assign({{"highway", "residential"}, {"name", "West Main Street"}});
     extract.ways[1].tags.assign({{"highway", "residential"}, {"name", "First Avenue"}});
-    for (const auto& [house, lon] : {std::pair("110", -71.0982), std::pair("130", -71.0998)}) {
+    for (const auto& [house, lon] :
+         {std::pair("110", -71.0982), std::pair("130; 130a", -71.0998)}) {
         extract.nodes.push_back({0, {lon, 42.3002}, {}});
         extract.nodes.back().tags.assign(
             {{"addr:street", "West Main Street"}, {"addr:housenumber", house}});
@@ -140,6 +141,7 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     const Testing::Temporary_folder folder;
     const auto all = Geocoder::create(write_locators(folder.path(), gather(extract)));
     EXPECT_EQ(find(*all, "110 west main st").at(0).score, 100);
+    EXPECT_EQ(find(*all, "130a West Main Street").at(0).score, 100);
     // The odd side has no houses.
     EXPECT_EQ(find(*all, "115 West Main St.").at(0).attributes.at("Addr_type"), "Place");
     const Osm::Position between =
@@ -149,6 +151,26 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     EXPECT_NEAR(position_of(find(*all, "First Ave and West Main St").at(0)).lon, -71.098, 1e-7);
 
     EXPECT_TRUE(find(*Geocoder::create(write_locators(folder.path(), {})), "Weg 1").empty());
+}
+
+TEST(Locator_writer, names_are_found_whatever_their_accents) {
+    const std::pair<const char*, const char*> names[] = {
+        {"Náměstí Míru", "namesti miru"},     {"Đường Nguyễn Huệ", "Duong Nguyen Hue"},
+        {"Οδός Ερμού", "ΟΔΟΣ ΕΡΜΟΥ"},         {"Λεωφόρος Συγγρού", "λεωφορος συγγρου"},
+        {"улица Королёва", "Улица Королева"}, {"شارع الأزهر", "شارع الازهر"},
+        {"Strada Ștefan", "Strada Ştefan"},
+    };
+    std::vector<Address> addresses;
+    for (const auto& [name, typed] : names)
+        addresses.push_back({name, "5", {"", "Děčín"}, {1, 1}});
+    const Testing::Temporary_folder folder;
+    const auto locator =
+        Geocoder::create(write_locator(folder.path(), "accents", describe_addresses(addresses)));
+    for (const auto& [name, typed] : names) {
+        const Candidates found = find(*locator, typed + std::string(" 5, deci"));
+        ASSERT_EQ(found.size(), 1u) << typed;
+        EXPECT_EQ(found[0].address, name + std::string(" 5, Děčín"));
+    }
 }
 
 TEST(Locator_writer, a_description_that_contradicts_itself_is_refused) {

@@ -42,7 +42,7 @@ TEST_F(GrammarReading, FollowsTheRulesForSeparators) {
         std::vector<std::string> not_read;
     } cases[] = {
         {{a, b}, {"MAIN ST", "mainst", " Main \t St\n"}, {"Main, St", "Main", "Main St 5", ""}},
-        {{a.after(required), b}, {"Main St"}, {"MainSt"}},
+        {{a.after(required), b}, {"Main St", "Main\u00a0St"}, {"MainSt"}},
         {{a, b.before(required)}, {"Main St"}, {"MainSt"}},
         {{a.after(none), b}, {"MainSt"}, {"Main St"}},
         {{a, b.before(none)}, {"MainSt"}, {"Main St"}},

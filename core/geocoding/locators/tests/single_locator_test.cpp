@@ -118,6 +118,19 @@ TEST_F(SingleLocator, FindsSingleWordsUnlessAnExactSearchSucceeds) {
                 ElementsAre("North Main Street, Bath"));
 }
 
+TEST_F(SingleLocator, FindsRareWordsBesideAVeryCommonOne) {
+    std::vector<Record> records{{{"Hotel Mill", "Avon"}, point(1, 1)}};
+    for (int i = 0; i <= 10'000; ++i)
+        records.push_back({{"Hotel " + std::to_string(i), "Avon"}, point(1, 1)});
+    Description description = streets_in_cities(std::move(records));
+    description.fields[0].word_separators = " ";
+    description.properties = {{"MinimumCandidateScore", "-200"}};
+    const auto locator = open(description);
+    for (const char* line : {"Mill, Avon", "Hotel Mill, Avon", "Mill Hotel, Avon"})
+        EXPECT_THAT(addresses_of(search_line(*locator, line)), ElementsAre("Hotel Mill, Avon"))
+            << line;
+}
+
 TEST_F(SingleLocator, TakesTheWordsOfOneCategoryForTheSame) {
     Description description = streets_in_cities({{{"Elm", "Avon", "Road"}, point(1, 1)},
                                                  {{"Elm", "Bath", "Lane"}, point(2, 1)},
@@ -302,6 +315,8 @@ TEST_F(SingleLocator, FindsTheAreaAroundAPointAndGivesItsNearestEdge) {
     ASSERT_THAT(addresses_of(inside), ElementsAre("Park, Avon"));
     EXPECT_NEAR(place_of(inside[0]).y, 60, 1e-6);
     EXPECT_THAT(addresses_of(search_near(*locator, 0.9985, 60.05, 90)), ElementsAre("Park, Avon"));
+    EXPECT_THAT(addresses_of(search_near(*locator, 361.01, 60.0003, 100)),
+                ElementsAre("Park, Avon"));
     EXPECT_THAT(search_near(*locator, 0.9985, 60.05, 80), IsEmpty());
 }
 
