@@ -65,6 +65,7 @@ bool has_curve_within(const Multi_path& paths, const Envelope_2D& box) {
     return false;
 }
 
+// No curve of the target may lie within the sketch's bounds, and the sketch may have none.
 class Reshaper {
 public:
     Reshaper(const Multi_path& target, const Polyline& sketch, double tolerance)
@@ -120,6 +121,8 @@ private:
         std::vector<double> on_other;
         std::optional<Meeting> best;
         while (const Segment* other = near.next_segment()) {
+            if (other->is_curve()) // near by its loose bounds only
+                continue;
             if (first_ && is_ring() && near.get_path_index() != first_->on_target.path)
                 continue;
             const int count = line.intersect_(*other, nullptr, &on_line, &on_other, tolerance_);

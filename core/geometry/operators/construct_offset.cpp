@@ -1,6 +1,7 @@
 #include "core/geometry/operators/construct_offset.h"
 
 #include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/indexes/straight_segments.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/internal_utils.h"
@@ -150,8 +151,8 @@ Construct_offset::construct_offset_(const std::shared_ptr<Geometry>& geometry) {
 
 std::shared_ptr<Geometry>
 Construct_offset::offset_polygons_(const std::shared_ptr<Geometry>& geometry) {
-    const auto simple = std::static_pointer_cast<Polygon>(
-        Operator_simplify::local()->execute(geometry, nullptr, false, tracker_));
+    const auto simple = std::static_pointer_cast<Polygon>(Operator_simplify::local()->execute(
+        straighten_curves(geometry, 0), nullptr, false, tracker_));
     Simple_geometry_cursor::List polygons;
     for (std::int64_t ring = 0; ring < simple->get_path_count(); ++ring) {
         const auto moved = std::make_shared<Polygon>();

@@ -85,23 +85,26 @@ private:
         return max_length_ > 0 && length > max_length_ ? std::ceil(length / max_length_) : 1;
     }
 
-    // Even steps of the parameter are longest where the arc is flattest: by the inverse of the axis
-    // ratio at most.
+    // An ellipse is a circle of its major axis, flattened: a piece is no longer than that circle's
+    // and strays no further from its chord. It turns faster, by the inverse of the axis ratio at
+    // most.
     double pieces_of_arc(const Elliptic_arc& arc) const {
-        const double length = arc.calculate_upper_length_2D();
-        if (arc.is_degenerate_to_line() || length == 0)
-            return pieces_of_line(length);
-        const double minor_axis = arc.get_semi_minor_axis();
-        double step = max_length_ > 0 ? max_length_ : positive_infinity;
+        if (arc.is_degenerate_to_line() || arc.calculate_upper_length_2D() == 0)
+            return pieces_of_line(arc.calculate_upper_length_2D());
+        const double radius = arc.get_semi_major_axis();
+        const double sweep = std::abs(arc.get_sweep_angle());
+        double pieces = 1;
+        if (max_length_ > 0)
+            pieces = std::max(pieces, sweep * radius / max_length_);
         if (max_deviation_ > 0) {
-            const double cos_half_angle = std::max(1 - max_deviation_ / minor_axis, 0.0);
+            const double cos_half_angle = std::max(1 - max_deviation_ / radius, 0.0);
             const double angle = std::clamp(2 * std::acos(cos_half_angle),
                                             2 * std::numbers::pi / 10000, std::numbers::pi / 2);
-            step = std::min(step, angle * minor_axis);
+            pieces = std::max(pieces, sweep / angle);
         }
         if (max_angle_ > 0)
-            step = std::min(step, max_angle_ * minor_axis);
-        return std::max(std::ceil(length / (step * arc.get_axis_ratio())), 1.0);
+            pieces = std::max(pieces, sweep / (max_angle_ * arc.get_axis_ratio()));
+        return std::ceil(pieces);
     }
 
     // For a Bézier only an estimate, from its length.

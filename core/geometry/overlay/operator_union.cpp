@@ -1,6 +1,7 @@
 #include "core/geometry/overlay/operator_union.h"
 
 #include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/indexes/envelope_2d_intersector.h"
 #include "core/geometry/model/multi_vertex_geometry.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/topology/operator_simplify.h"
@@ -8,6 +9,7 @@
 #include <algorithm>
 #include <bit>
 #include <map>
+#include <numeric>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -39,27 +41,76 @@ public:
         }
         if (geometries[0]->get_dimension() < 2 || vertex_count <= batch_size_)
             return dissolve_(geometries);
+        // The few that are large by themselves join at the end: among their neighbours they would
+        // be worked over again at each step.
         Parts parts;
-        gather_(items, parts);
+        std::erase_if(items, [&](const Item& item) {
+            const bool is_large = item.vertex_count > vertex_count / large_share_;
+            if (is_large)
+                parts.push_back(*item.geometry);
+            return is_large;
+        });
+        find_groups_(items);
+        for (auto group = items.begin(); group != items.end();) {
+            const auto end = std::find_if(
+                group, items.end(), [&](const Item& item) { return item.group != group->group; });
+            if (end - group <= small_group_)
+                std::transform(group, end, std::back_inserter(parts),
+                               [](const Item& item) { return *item.geometry; });
+            else
+                gather_({group, end}, parts);
+            group = end;
+        }
         return dissolve_(parts);
     }
 
 private:
     using Parts = std::vector<std::shared_ptr<Geometry>>;
 
-    static constexpr std::int64_t batch_size_ = 700; // vertices
-    static constexpr std::size_t merge_count_ = 16;  // partial unions
+    static constexpr std::int64_t batch_size_ = 700;  // vertices
+    static constexpr std::size_t merge_count_ = 16;   // partial unions
+    static constexpr std::ptrdiff_t small_group_ = 4; // not worth a partial union
+    static constexpr std::int64_t large_share_ = 16;  // of all vertices, one in so many
 
     struct Item {
         Point_2D centre;
         std::int64_t vertex_count;
         const std::shared_ptr<Geometry>* geometry;
+        std::size_t group = 0;
     };
 
     std::shared_ptr<Geometry> dissolve_(std::span<const std::shared_ptr<Geometry>> parts) const {
         return parts.size() == 1
                    ? parts[0]
                    : Topological_operations::dissolve_dirty(parts, reference_, tracker_);
+    }
+
+    // Sorts the items into groups whose boxes do not meet, so that no geometry is worked over for
+    // the sake of others that it has nothing to do with. Leaves one group where most boxes meet
+    // many others: little could be set apart there, and much vanishes early.
+    static void find_groups_(std::vector<Item>& items) {
+        Envelope_2D_intersector_impl pairs;
+        pairs.start_construction();
+        for (const Item& item : items)
+            pairs.add_envelope(0, (*item.geometry)->get_envelope_2D());
+        pairs.end_construction();
+
+        std::vector<std::size_t> parent(items.size());
+        std::iota(parent.begin(), parent.end(), 0);
+        const auto root = [&](std::size_t i) {
+            while (parent[i] != i)
+                i = parent[i] = parent[parent[i]];
+            return i;
+        };
+        for (std::size_t count = 0; pairs.next(); ++count) {
+            if (count == 8 * items.size())
+                return;
+            const std::size_t a = root(pairs.get_handle_a()), b = root(pairs.get_handle_b());
+            parent[std::max(a, b)] = std::min(a, b);
+        }
+        for (std::size_t i = 0; i < items.size(); ++i)
+            items[i].group = root(i);
+        std::ranges::stable_sort(items, {}, &Item::group);
     }
 
     // Appends the unions of batches of neighbours, found by halving along the longer side.

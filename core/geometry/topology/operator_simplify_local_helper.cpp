@@ -304,7 +304,10 @@ OperatorSimplifyLocalHelper::SimplifyAsFeature(const std::shared_ptr<Geometry>& 
                                                Progress_tracker* tracker) {
     return simplified_by(
         geometry, reference, [&](const std::shared_ptr<Geometry>& input, double tolerance) {
-            const int known = force ? -1 : input->get_impl_()->get_is_simple(tolerance);
+            int known = force ? -1 : input->get_impl_()->get_is_simple(tolerance);
+            // Mending turns curves into lines, so they are looked at first.
+            if (known != 2 && has_curves(*input))
+                known = is_simple_as_feature(*input, reference, true, nullptr, tracker);
             return simplified_as_feature(input, reference, known, tracker);
         });
 }

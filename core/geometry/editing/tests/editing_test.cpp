@@ -1,4 +1,5 @@
 #include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/curves/cubic_bezier.h"
 #include "core/geometry/editing/cutter.h"
 #include "core/geometry/editing/operator_auto_complete.h"
 #include "core/geometry/editing/operator_cut.h"
@@ -168,6 +169,16 @@ TEST(Operator_reshape, keeps_the_direction_and_heights_of_a_line) {
 
     const auto joined = reshape(paths({{{0, 0}, {9, 0}}, {{0, 4}, {9, 4}}}), {{5, 5}, {5, -1}});
     EXPECT_EQ(as_paths(joined).get_coordinates_2D(), Points({{0, 0}, {5, 0}, {5, 4}, {9, 4}}));
+}
+
+TEST(Operator_reshape, leaves_a_curve_alone_whose_control_points_alone_come_near) {
+    Polyline road = line({{0, 0}, {10, 0}});
+    road.add_segment(Cubic_bezier({10, 0}, {6, 9}, {20, 9}, {20, 0}), false);
+    const auto detour = Operator_reshape::local()->execute(
+        road, line({{2, -1}, {2, 2}, {8, 2}, {8, -1}}), nullptr, nullptr);
+    ASSERT_TRUE(detour);
+    EXPECT_TRUE(as_paths(detour).has_non_linear_segments());
+    EXPECT_NEAR(detour->calculate_length_2D(), road.calculate_length_2D() + 4, 1e-9);
 }
 
 TEST(Operator_reshape, keeps_the_larger_side_of_a_ring) {

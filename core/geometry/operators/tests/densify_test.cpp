@@ -63,8 +63,8 @@ TEST(Densify, KeepsWithinItsLimitsAndIgnoresDirection) {
             segment =
                 std::make_unique<Cubic_bezier>(start, place(), place(), trial % 2 ? start : end);
         if (is_arc)
-            segment =
-                std::make_unique<Elliptic_arc>(start, end, 150, 0.5, trial, trial % 2, trial % 5);
+            segment = std::make_unique<Elliptic_arc>(start, end, 150, trial % 4 ? 0.5 : 0.02, trial,
+                                                     trial % 2, trial % 5);
         const double length = trial % 4 ? 0 : 7, deviation = 0.05;
         const std::vector<Point_2D> points =
             densified(*segment, length, deviation)->get_coordinates_2D();
@@ -89,6 +89,14 @@ TEST(Densify, KeepsWithinItsLimitsAndIgnoresDirection) {
         for (std::size_t i = 0; i < points.size(); ++i)
             ASSERT_LE(Point_2D::distance(back[i], points[i]), is_arc ? 1e-12 : 0);
     }
+}
+
+TEST(Densify, GivesAFlatEllipseNoMoreVerticesThanItsCircle) {
+    const Elliptic_arc circle(Point_2D{0, 0}, 100, true);
+    Elliptic_arc flat;
+    flat.construct_ellipse(100, 0.01, {0, 0}, 0, true);
+    EXPECT_EQ(densified(flat, 0, 0.001)->get_point_count(),
+              densified(circle, 0, 0.001)->get_point_count());
 }
 
 TEST(Densify, LimitsTheTurnAtEachVertex) {

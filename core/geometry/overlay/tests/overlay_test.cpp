@@ -4,6 +4,7 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
+#include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/overlay/operator_difference.h"
 #include "core/geometry/overlay/operator_intersection.h"
 #include "core/geometry/overlay/operator_symmetric_difference.h"
@@ -373,6 +374,19 @@ TEST(Operator_union, DissolvesParcelsWhoseBordersDifferWithinTheTolerance) {
     const Shape all = Operator_union::local()->execute(cursor(parcels), metres, nullptr)->next();
     EXPECT_EQ(paths_of(all).get_path_count(), 2);
     EXPECT_NEAR(all->calculate_area_2D(), 60 * 60 - 1, 0.1);
+}
+
+TEST(Operator_union, TakesLargePartsPilesAndWhatLiesApart) {
+    Shape plain = box(-1, -1, 49, 79);
+    plain = Operator_densify::local()->execute(plain, 0.1, 0, 0, nullptr);
+    std::vector<Shape> all = {plain};
+    for (int cell = 0; cell < 50 * 40; ++cell) // half of them on the plain
+        all.push_back(box(cell % 50 * 2, cell / 50 * 2, cell % 50 * 2 + 1, cell / 50 * 2 + 1));
+    for (int i = 1; i <= 300; ++i)
+        all.push_back(box(200, 0, 200 + i, 1));
+    const Shape united = Operator_union::local()->execute(cursor(all), nullptr, nullptr)->next();
+    EXPECT_EQ(paths_of(united).get_path_count(), 1 + 25 * 40 + 1);
+    EXPECT_NEAR(united->calculate_area_2D(), 50 * 80 + 25 * 40 + 300, 1e-6);
 }
 
 TEST(Topological_operations, WindingCountsSignedRings) {

@@ -171,6 +171,10 @@ TEST(Simplify, KeepsTheAreaOfCurvesAndOfWoundRings) {
     disc->add_segment(Elliptic_arc({5, 0}, {-5, 0}, {0, 5}), false);
     EXPECT_NEAR(as_simple_feature(disc)->calculate_area_2D(), 25 * std::numbers::pi, 0.04);
 
+    const auto dome = std::make_shared<Polygon>(); // which has nothing to mend
+    dome->add_segment(Elliptic_arc({-5, 0}, {5, 0}, {0, 5}), true);
+    EXPECT_TRUE(as_simple_feature(dome)->equals(*dome));
+
     const auto squares = from_path_list<Polygon>(
         {{{0, 0}, {0, 2}, {2, 2}, {2, 0}}, {{1, 1}, {1, 3}, {3, 3}, {3, 1}}});
     EXPECT_EQ(as_simple_feature(squares)->calculate_area_2D(), 6);
