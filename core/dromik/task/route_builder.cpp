@@ -131,8 +131,9 @@ void Route_builder::update_outputs_relative_to_stop_arrive_time_(Stop& stop,
         stop.violation_time = to_units(utc_arrival - to_utc_time(*stop.time_window_end));
         result_.total_violation_time += stop.violation_time;
     }
-    stop.depart_time = to_local_time_(
-        stop, add_seconds(served_from, stop.get_added_cost(impedance_) * seconds_per_unit_));
+    stop.utc_depart_time =
+        add_seconds(served_from, stop.get_added_cost(impedance_) * seconds_per_unit_);
+    stop.depart_time = to_local_time_(stop, *stop.utc_depart_time);
 }
 
 bool Route_builder::has_window_starts_() const {
