@@ -95,7 +95,8 @@ LocalRouteTask::LocalRouteTask(const QString& database, const QString& network,
 bool LocalRouteTask::isCurrent() const {
     const auto present =
         Vorl_runtimecore::Geodatabase::Database_cache::identity_of(database_.toStdString());
-    return !present || present == file_;
+    return (!present || present == file_) &&
+           !(solver_ && solver_->network->get_file_sections().are_cut());
 }
 
 void LocalRouteTask::describe_network_() {

@@ -25,7 +25,7 @@ public:
     // Without them, `solve` cancels the one before, which then ends without any signal.
     bool concurrentSolves() const { return concurrent_; }
     bool isValid() const { return solver_ != nullptr; }
-    // False once another file has taken the place of the open database.
+    // False once another file has taken the place of the open database, or cut the network's files.
     bool isCurrent() const;
 
     // Null unless it is valid.
