@@ -23,7 +23,7 @@ struct Evaluators_settings {
 
     // A start time gives the stops their times only if the impedance is a time.
     bool has_clock() const {
-        return route_settings.start_time && route_settings.stops.at(first_stop).depart_time;
+        return route_settings.start_time && route_settings.stops.at(first_stop).utc_depart_time;
     }
 };
 

@@ -20,9 +20,7 @@ void UTC_arrival_time_evaluator::reset_() {
     times_.clear();
     if (!get_leg_().has_clock())
         return;
-    Date_time departure = *get_stop_(get_leg_().first_stop).depart_time;
-    if (const std::int64_t edge = find_zone_edge(get_path_(), 0); edge >= 0)
-        departure = get_view_().convert_local_time_to_utc_time(Element_type::edge, edge, departure);
+    const Date_time departure = *get_stop_(get_leg_().first_stop).utc_depart_time;
 
     // The sum is rounded and not its terms, or a route of many short edges would drift.
     double seconds = 0;

@@ -107,7 +107,8 @@ struct Stop : Located_point {
     Attribute_costs cumulative_costs;               // this stop's own costs included
     std::optional<Date_time> arrive_time;
     std::optional<Date_time> depart_time;
-    double wait_time = 0; // these two are in the units of the impedance
+    std::optional<Date_time> utc_depart_time; // a clock that is put back tells an hour twice
+    double wait_time = 0;                     // these two are in the units of the impedance
     double violation_time = 0;
 };
 

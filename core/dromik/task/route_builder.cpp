@@ -21,11 +21,12 @@ Route_result Route_builder::construct_and_output_path() {
         compute_start_and_arrive_times_(setup_.get_time_windows());
     } else {
         // The caller must not be left with the start time.
+        const Date_time utc_start = find_utc_start_in_traffic_();
         const struct Unset {
             std::optional<Date_time>& time;
             ~Unset() { time.reset(); }
-        } unset{settings_.start_time = find_start_time_in_traffic_()};
-        add_legs_(true);
+        } unset{settings_.start_time = to_local_time_(get_stop_(0), utc_start)};
+        add_legs_(true, utc_start);
     }
     result_.start_time = get_stop_(0).arrive_time;
     result_.end_time = get_stop_(sequence_.size() - 1).depart_time;
@@ -33,7 +34,7 @@ Route_result Route_builder::construct_and_output_path() {
     return std::move(result_);
 }
 
-void Route_builder::add_legs_(bool with_shape_and_directions) {
+void Route_builder::add_legs_(bool with_shape_and_directions, std::optional<Date_time> utc_start) {
     result_ = {};
     result_.output_lines = settings_.output_lines;
     result_.conditions = setup_.get_warnings();
@@ -42,14 +43,13 @@ void Route_builder::add_legs_(bool with_shape_and_directions) {
         result_.total_costs[attribute.name] = 0;
 
     visit_stop_(0);
-    std::optional<Date_time> utc_start;
-    if (settings_.start_time) {
+    if (settings_.start_time && !utc_start) {
         utc_start = convert_source_object_local_time_to_utc_time(
             setup_.get_view(), get_stop_(0).network_location.get_source_position(),
             *settings_.start_time);
-        if (seconds_per_unit_ > 0)
-            update_outputs_relative_to_stop_arrive_time_(get_stop_(0), *utc_start);
     }
+    if (utc_start && seconds_per_unit_ > 0)
+        update_outputs_relative_to_stop_arrive_time_(get_stop_(0), *utc_start);
 
     const Route_shape_type lines =
         with_shape_and_directions ? settings_.output_lines : Route_shape_type::none;
@@ -131,8 +131,9 @@ void Route_builder::update_outputs_relative_to_stop_arrive_time_(Stop& stop,
         stop.violation_time = to_units(utc_arrival - to_utc_time(*stop.time_window_end));
         result_.total_violation_time += stop.violation_time;
     }
-    stop.depart_time = to_local_time_(
-        stop, add_seconds(served_from, stop.get_added_cost(impedance_) * seconds_per_unit_));
+    stop.utc_depart_time =
+        add_seconds(served_from, stop.get_added_cost(impedance_) * seconds_per_unit_);
+    stop.depart_time = to_local_time_(stop, *stop.utc_depart_time);
 }
 
 bool Route_builder::has_window_starts_() const {
@@ -142,14 +143,13 @@ bool Route_builder::has_window_starts_() const {
 
 // The costs depend on the start time, and that on the costs. With nothing but deadlines the
 // searches back from them tell the latest start; otherwise a pass without any time estimates one.
-Date_time Route_builder::find_start_time_in_traffic_() {
+Date_time Route_builder::find_utc_start_in_traffic_() {
     if (!has_window_starts_()) {
         const double latest = narrow_windows_by_traffic_().window_ends[sequence_[0]];
-        return to_local_time_(get_stop_(0), add_seconds(Date_time(), latest * seconds_per_unit_));
+        return add_seconds(Date_time(), latest * seconds_per_unit_);
     }
     add_legs_(false);
-    compute_start_and_arrive_times_(narrow_windows_by_traffic_());
-    return get_stop_(0).arrive_time.value();
+    return compute_start_and_arrive_times_(narrow_windows_by_traffic_());
 }
 
 // Ends each window early enough for the next stop to be reached in time, in that hour's traffic.
@@ -179,7 +179,7 @@ Time_window_info Route_builder::narrow_windows_by_traffic_() {
 
 // Without a start time the route starts as much later as spares it waiting and makes it late
 // nowhere.
-void Route_builder::compute_start_and_arrive_times_(const Time_window_info& windows) {
+Date_time Route_builder::compute_start_and_arrive_times_(const Time_window_info& windows) {
     const auto& [start_times, opens, closes, added_costs] = windows;
     const std::size_t count = sequence_.size();
     std::vector<double> arrivals(count, opens[sequence_[0]]);
@@ -206,6 +206,7 @@ void Route_builder::compute_start_and_arrive_times_(const Time_window_info& wind
         update_outputs_relative_to_stop_arrive_time_(
             stop, add_seconds(Date_time(), arrivals[k] * seconds_per_unit_));
     }
+    return add_seconds(Date_time(), arrivals[0] * seconds_per_unit_);
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -20,7 +20,9 @@ public:
 private:
     Stop& get_stop_(std::size_t position) { return settings_.stops[sequence_[position]]; }
 
-    void add_legs_(bool with_shape_and_directions);
+    // Starts at the settings' start time, or at the one in UTC: a clock that is put back tells an
+    // hour twice.
+    void add_legs_(bool with_shape_and_directions, std::optional<Date_time> utc_start = {});
     void add_leg_(std::size_t position, Solve_setup::Search_settings& search_settings,
                   std::optional<Date_time> utc_start);
     void visit_stop_(std::size_t position);
@@ -28,9 +30,10 @@ private:
     Date_time to_local_time_(const Stop& stop, Date_time utc_time) const;
 
     bool has_window_starts_() const;
-    Date_time find_start_time_in_traffic_();
+    Date_time find_utc_start_in_traffic_();
     Time_window_info narrow_windows_by_traffic_();
-    void compute_start_and_arrive_times_(const Time_window_info& windows);
+    // Returns the start in UTC.
+    Date_time compute_start_and_arrive_times_(const Time_window_info& windows);
 
     const Solve_setup& setup_;
     Route_settings& settings_;

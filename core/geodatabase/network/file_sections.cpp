@@ -43,8 +43,12 @@ void File_section::open(const std::string& path, std::int64_t offset, std::int64
         data_ = mapping_.open(path, offset, mapped_size);
         mapped_size_ = mapped_size;
     }
-    if (is_wholly_mapped())
-        ::close(std::exchange(descriptor_, -1));
+}
+
+bool File_section::is_cut() const {
+    struct stat status {};
+    return present_size_ > 0 && ::fstat(descriptor_, &status) == 0 &&
+           status.st_size < offset_ + present_size_;
 }
 
 void File_section::close() noexcept {

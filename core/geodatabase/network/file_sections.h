@@ -2,6 +2,7 @@
 
 #include "core/common/memory_mapped_file.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstring>
@@ -43,6 +44,9 @@ public:
 
     std::int64_t get_size() const { return size_; }
     bool is_wholly_mapped() const { return mapped_size_ == size_; }
+
+    // Whether the file has become too short since. Reading the mapping would then end the program.
+    bool is_cut() const;
 
     // The section as an array of T.
     template <class T>
@@ -117,6 +121,9 @@ public:
     static void check_files(const std::string& base_path);
 
     const File_section& operator[](Section section) const { return sections_[int(section)]; }
+
+    // As after a copy over the open files.
+    bool are_cut() const { return std::ranges::any_of(sections_, &File_section::is_cut); }
 
 private:
     std::array<File_section, section_count> sections_;

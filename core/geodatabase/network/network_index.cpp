@@ -90,7 +90,12 @@ void Network_index::open(const std::string& base_path, Schema& schema, File_sect
 }
 
 Network_index::Network_index(const Schema& schema, const File_sections& sections)
-    : schema_(schema), sections_(sections), turn_decoder_(schema), adjacency_decoder_(schema) {}
+    : schema_(schema), sections_(sections), turn_decoder_(schema), adjacency_decoder_(schema) {
+    if (sections.are_cut()) {
+        throw Transportation_network_file_io_exception("Network_index::Network_index",
+                                                       this_library);
+    }
+}
 
 bool Network_index::is_constant_false_weight_value(Element_type type, std::int32_t column) const {
     const Weight_codec& codec = get_codec_(schema_.of(type), column);

@@ -18,7 +18,8 @@ void QmlLocalRouteTask::open(const QString& database, const QString& network) {
 
 void QmlLocalRouteTask::setDatabase(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path);
-    if (resolved == database() && m_task->isValid()) // else the file may have come since
+    // The file may have come since, or another one may have taken its place.
+    if (resolved == database() && m_task->isValid() && m_task->isCurrent())
         return;
     qCDebug(QML_DK) << Q_FUNC_INFO << path << resolved;
     open(resolved, network());

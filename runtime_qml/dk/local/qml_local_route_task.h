@@ -19,7 +19,8 @@ public:
 
     VorlRuntimeQt::LocalRouteTask* rtRouteTask() const override { return m_task; }
 
-    // The geodatabase's path. Changing it or the network gives up a solve in progress.
+    // The geodatabase's path. Changing it or the network gives up a solve in progress. The same
+    // path again opens the file that has taken the place of the open one, if there is one.
     QString database() const { return m_task->database(); }
     void setDatabase(const QString& path);
     // The name of the network in it.

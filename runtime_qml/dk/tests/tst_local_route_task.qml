@@ -314,6 +314,12 @@ TestCase {
             copy("tn/Roads_" + name)
         task.database = task.database
         solve(task, given)
+
+        // Another file has taken its place.
+        TestFiles.remove(task.database)
+        TestFiles.writeText(task.database, "An update that failed")
+        task.database = task.database
+        compare(task.defaultParameters, null)
     }
 
     function test_settingsWrittenBeforeTheNetworkOpens() {

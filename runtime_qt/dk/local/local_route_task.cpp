@@ -2,6 +2,7 @@
 
 #include "core/dromik/text/built_in_documents.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/database/database_cache.h"
 #include "core/geodatabase/network/transportation_network.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/dk/local/local_solve.h"
@@ -77,6 +78,7 @@ LocalRouteTask::LocalRouteTask(const QString& database, const QString& network,
     database_ = database;
     network_ = network;
     concurrent_ = concurrentSolves;
+    file_ = Database_cache::identity_of(database.toStdString());
     KartixRuntime::initialize();
     try {
         solver_ = std::make_shared<Solver>(
@@ -88,6 +90,13 @@ LocalRouteTask::LocalRouteTask(const QString& database, const QString& network,
         solver_.reset();
         why_not_open_ = reason_of_current_exception();
     }
+}
+
+bool LocalRouteTask::isCurrent() const {
+    const auto present =
+        Vorl_runtimecore::Geodatabase::Database_cache::identity_of(database_.toStdString());
+    return (!present || present == file_) &&
+           !(solver_ && solver_->network->get_file_sections().are_cut());
 }
 
 void LocalRouteTask::describe_network_() {

@@ -25,6 +25,8 @@ public:
     // Without them, `solve` cancels the one before, which then ends without any signal.
     bool concurrentSolves() const { return concurrent_; }
     bool isValid() const { return solver_ != nullptr; }
+    // False once another file has taken the place of the open database, or cut the network's files.
+    bool isCurrent() const;
 
     // Null unless it is valid.
     LocalRouteTaskParameters* defaultParameters() const override;
@@ -46,6 +48,7 @@ private:
 
     QString database_;
     QString network_;
+    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // by device and inode
     bool concurrent_ = false;
     QString why_not_open_;
     NetworkDescription description_;

@@ -233,6 +233,11 @@ TEST_F(Route_task_test, TrafficDecidesWhenToStart) {
     EXPECT_EQ(result.start_time, on_a_summer_day("08:24:54"));
     EXPECT_EQ(result.end_time, on_a_summer_day("08:30:00"));
     EXPECT_EQ(settings.start_time, std::nullopt);
+
+    // The route starts in the hour that the clocks tell twice, before they are put back.
+    settings.stops[1].time_window_end = Date_time::from_string("2024-10-27T02:02:00");
+    EXPECT_EQ(solve().end_time, settings.stops[1].time_window_end);
+    EXPECT_GT(settings.stops[0].arrive_time, Date_time::from_string("2024-10-27T02:50:00"));
 }
 
 TEST_F(Route_task_test, SolvesRunSideBySide) {

@@ -162,5 +162,16 @@ TEST(Network_index, ShortAndMissingFilesAreReported) {
     EXPECT_EQ(failure_of([&] { town.open(); }), 3072);
 }
 
+TEST(Network_index, FilesThatAreCutWhileOpenAreReported) {
+    const Small_network town;
+    const auto network = town.open();
+    std::filesystem::resize_file(town.get_index_file("_adjacencies"), 0);
+    EXPECT_EQ(failure_of([&] {
+                  const Network_index index(network->get_schema(), network->get_file_sections());
+              }),
+              3069);
+    EXPECT_NE(town.open(), network);
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geodatabase::Memory_mapped_network_index
