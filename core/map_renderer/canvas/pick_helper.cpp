@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
+#include "core/map_renderer/symbols/composite_symbol.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -92,6 +93,10 @@ bool Pick_helper::test(const std::shared_ptr<Geometry::Geometry>& geometry, Symb
                        float angle) {
     if (is_null_or_empty(geometry) || !symbol || pick_envelope_.is_empty())
         return false;
+    if (const auto* composite = dynamic_cast<const Composite_symbol*>(symbol.get()))
+        return std::ranges::any_of(composite->get_symbols(), [&](const Symbol_ptr& member) {
+            return test(geometry, member, angle);
+        });
     allow_for_rotation_(symbol, angle);
     const double scale = scale_factor_ * allow_for_parts_(*symbol, *geometry, angle);
     painter_.set_ref_scale_ratio(scale);
