@@ -12,8 +12,10 @@ public:
         m_closings = reader.m_closings;
     }
     ~Extraction() {
-        if (m_reader.m_closings == m_closings)
-            m_reader.m_archive = std::move(m_archive);
+        if (m_reader.m_closings != m_closings)
+            return;
+        m_reader.m_archive = std::move(m_archive);
+        m_reader.m_fileNames.reset();
     }
     UnZipFile& archive() { return *m_archive; }
 
@@ -48,6 +50,7 @@ bool ZipReader::zrOpen(const char* function) {
 
 void ZipReader::close() {
     ++m_closings;
+    m_fileNames.reset();
     m_archive = std::make_unique<UnZipFile>(FRAMEWORK_FILE());
 }
 
@@ -58,12 +61,16 @@ void ZipReader::refresh() {
 }
 
 QStringList ZipReader::fileNames() {
-    QStringList names;
-    if (zrOpen(Q_FUNC_INFO))
+    if (!zrOpen(Q_FUNC_INFO))
+        return {};
+    // A script reads this property again for every name that it takes from it.
+    if (!m_fileNames) {
+        m_fileNames.emplace();
         for (const QString& name : m_archive->entryList())
             if (!name.endsWith('/'))
-                names += name;
-    return names;
+                *m_fileNames += name;
+    }
+    return *m_fileNames;
 }
 
 QStringList ZipReader::folderNames() {

@@ -4,6 +4,8 @@
 
 #include <QVariantMap>
 
+#include <optional>
+
 // A zip archive for QML to list, read and unpack. It is opened on first use and stays open until
 // close(), refresh() or a change of `path`. Unpacking blocks; its signals come meanwhile.
 class ZipReader : public VelmoraObject {
@@ -72,4 +74,5 @@ private:
     bool m_caseSensitive = false;
     std::unique_ptr<UnZipFile> m_archive; // never null
     uint m_closings = 0;
+    std::optional<QStringList> m_fileNames; // of the open archive
 };

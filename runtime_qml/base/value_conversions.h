@@ -42,6 +42,23 @@ public:
     static QVariantMap parseProperties(const QString& text, bool lowerCaseKeys);
 };
 
+// The texts of the ids that a property gives. A script reads the property again for every element
+// that it takes from it, so they are made only when the ids have changed.
+class IdTexts {
+public:
+    QStringList of(const QList<qint64>& ids) {
+        if (ids != m_ids) {
+            m_ids = ids;
+            m_texts = Utility::toQStringList(ids);
+        }
+        return m_texts;
+    }
+
+private:
+    QList<qint64> m_ids;
+    QStringList m_texts;
+};
+
 class ObjectUtility {
 public:
     // A property's value; that of an enumeration as its key.

@@ -65,7 +65,7 @@ QmlFeatureTable* QmlFeatureTableIterator::featureTable() const {
 }
 
 QStringList QmlFeatureTableIterator::featureIds() const {
-    return Utility::toQStringList(static_cast<FeatureTableIterator&>(*m_iterator).featureIds());
+    return m_featureIds.of(static_cast<FeatureTableIterator&>(*m_iterator).featureIds());
 }
 
 QmlGeodatabaseFeatureTableIterator::QmlGeodatabaseFeatureTableIterator(QObject* parent)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/symbols/qml_feature.h"
 #include "runtime_qt/gdb/tables/feature_iterator.h"
 
@@ -86,6 +87,9 @@ public:
 
     QmlFeatureTable* featureTable() const;
     QStringList featureIds() const;
+
+private:
+    mutable IdTexts m_featureIds;
 };
 
 // The QML type GeodatabaseFeatureTableIterator gives GeodatabaseFeatures, read as they are reached.

@@ -155,7 +155,7 @@ QmlFeature* QmlFeatureLayer::selectedAt(int index) {
 }
 
 QStringList QmlFeatureLayer::selectionIds() const {
-    return Utility::toQStringList(rtFeatureLayer()->selectionIds());
+    return m_selectionIds.of(rtFeatureLayer()->selectionIds());
 }
 
 bool QmlFeatureLayer::isFeatureSelected(const QString& id) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/gdb/qml_feature_iterator.h"
 #include "runtime_qml/gdb/qml_feature_table.h"
 #include "runtime_qml/layers/qml_layer.h"
@@ -105,5 +106,6 @@ private:
     QJSValue m_scriptTable;    // keeps the collector from a table that a script has made
     QList<qint64> m_selection; // as `selectedFeatures` was last read
     KeptWrappers<QmlFeature> m_selected;
+    mutable IdTexts m_selectionIds;
     mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views
 };

@@ -144,7 +144,7 @@ void QmlGraphicsLayer::graphicsClear() {
 }
 
 QStringList QmlGraphicsLayer::graphicIds() const {
-    return Utility::toQStringList(rtGraphicsLayer()->graphicIds());
+    return m_graphicIds.of(rtGraphicsLayer()->graphicIds());
 }
 
 qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {
@@ -235,7 +235,7 @@ void QmlGraphicsLayer::setGraphicVisible(const QString& id, bool visible) {
 }
 
 QStringList QmlGraphicsLayer::selectionIds() const {
-    return Utility::toQStringList(rtGraphicsLayer()->selectionIds());
+    return m_selectionIds.of(rtGraphicsLayer()->selectionIds());
 }
 
 void QmlGraphicsLayer::selectGraphic(const QString& id) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qml/base/script_references.h"
+#include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/layers/qml_layer.h"
 #include "runtime_qml/symbols/qml_graphic.h"
 #include "runtime_qml/symbols/qml_renderer.h"
@@ -126,5 +127,7 @@ private:
 
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
     KeptWrappers<QmlGraphic> m_graphics;
+    mutable IdTexts m_graphicIds;
+    mutable IdTexts m_selectionIds;
     mutable KeptWrappers<QmlRenderer> m_renderer; // whose lists may be the models of views
 };

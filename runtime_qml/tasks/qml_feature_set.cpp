@@ -53,5 +53,5 @@ int QmlFeatureSet::count() const {
 }
 
 QStringList QmlFeatureSet::objectIds() const {
-    return Utility::toQStringList(rtFeatureSet()->objectIds());
+    return m_objectIds.of(rtFeatureSet()->objectIds());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/geometry/qml_spatial_reference.h"
 #include "runtime_qml/services/qml_field.h"
 #include "runtime_qml/symbols/qml_graphic.h"
@@ -65,4 +66,5 @@ private:
 
     // The set makes its list anew for each call, which would make a loop over it quadratic.
     mutable QList<QPointer<VorlRuntimeQt::Graphic>> m_graphics;
+    mutable IdTexts m_objectIds;
 };

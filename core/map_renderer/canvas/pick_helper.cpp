@@ -2,15 +2,15 @@
 
 #include "core/common/exception.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
-#include "core/map_renderer/symbols/symbol_2d.h"
+#include "core/map_renderer/symbols/cim_symbol.h"
+#include "core/map_renderer/symbols/composite_symbol.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
 Pick_helper::Pick_helper(const Raster::Path& pick_path, Display_properties_ptr display,
                          double scale_factor, bool anti_alias, Dynamic_graphics_mode mode)
-    : display_(std::move(display)), mode_(mode),
-      units_per_point_(pixels_per_point() * display_->units_per_pixel() * scale_factor),
+    : display_(std::move(display)), mode_(mode), scale_factor_(scale_factor),
       painter_(bitmap_, anti_alias) {
     for (const Raster::Point point : pick_path.points())
         pick_envelope_.merge(display_->display_to_map(display_->flip_y(point.x, point.y)));
@@ -36,7 +36,6 @@ Pick_helper::Pick_helper(const Raster::Path& pick_path, Display_properties_ptr d
     const double scale = pixels_per_point();
     painter_.set_device_scale(scale, -scale);
     painter_.set_geom_units_per_point(scale * display_->units_per_pixel());
-    painter_.set_ref_scale_ratio(scale_factor);
     painter_.set_device_anchor(width * 0.5, height * 0.5);
     painter_.set_override_color(Color_RGBA::white());
 }
@@ -66,6 +65,17 @@ void Pick_helper::allow_for_rotation_(Symbol_ptr& symbol, float& angle) const {
     angle = 0;
 }
 
+// A dynamic layer keeps a CIM symbol at a point upright, and gives it the size of its parts.
+double Pick_helper::allow_for_parts_(const Symbol& symbol, const Geometry::Geometry& geometry,
+                                     float& angle) const {
+    const auto* cim = dynamic_cast<const CIM_symbol*>(&symbol);
+    if (!cim || cim->parts().empty() || mode_ == Dynamic_graphics_mode::none ||
+        geometry.get_geometry_type() != Geometry::Geometry::GEOMETRY_POINT)
+        return 1;
+    angle += float(display_->rotation());
+    return cim->parts().front().size_scale;
+}
+
 bool Pick_helper::take_hit_() {
     painter_.finish();
     const std::span pixels = bitmap_.pixels();
@@ -83,9 +93,15 @@ bool Pick_helper::test(const std::shared_ptr<Geometry::Geometry>& geometry, Symb
                        float angle) {
     if (is_null_or_empty(geometry) || !symbol || pick_envelope_.is_empty())
         return false;
+    if (const auto* composite = dynamic_cast<const Composite_symbol*>(symbol.get()))
+        return std::ranges::any_of(composite->get_symbols(), [&](const Symbol_ptr& member) {
+            return test(geometry, member, angle);
+        });
     allow_for_rotation_(symbol, angle);
+    const double scale = scale_factor_ * allow_for_parts_(*symbol, *geometry, angle);
+    painter_.set_ref_scale_ratio(scale);
     Geometry::Envelope_2D reach = reach_of_symbol(*symbol, angle);
-    reach.scale(units_per_point_);
+    reach.scale(pixels_per_point() * display_->units_per_pixel() * scale);
     reach.inflate(display_->units_per_pixel(), display_->units_per_pixel());
 
     const double world_width = display_->is_wrap_around() ? display_->world_width() : 0;

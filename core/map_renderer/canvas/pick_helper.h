@@ -29,11 +29,13 @@ public:
 
 private:
     void allow_for_rotation_(Symbol_ptr& symbol, float& angle) const;
+    double allow_for_parts_(const Symbol& symbol, const Geometry::Geometry& geometry,
+                            float& angle) const;
     bool take_hit_();
 
     const Display_properties_ptr display_;
     const Dynamic_graphics_mode mode_;
-    const double units_per_point_; // of a symbol
+    const double scale_factor_;
     Geometry::Envelope_2D pick_envelope_;
     Raster::Bitmap bitmap_; // north up
     Raster::Bitmap mask_;   // empty if the area is all of the bitmap

@@ -4,6 +4,7 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/transformation_2d.h"
 #include "core/map_renderer/graphics/temporal_renderer_engine.h"
+#include "core/map_renderer/military/dictionary_renderer.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <utility>
@@ -58,11 +59,20 @@ void Graphics_container::set_renderer(Renderer_ptr renderer) {
     const std::lock_guard lock(mutex_);
     renderer_.swap(renderer);
     for (const auto& [order, graphic] : graphics_) {
+        adopt_dictionary_symbol_(*graphic);
         drop_dictionary_symbol_(*graphic);
         settle_dictionary_symbol_(graphic);
     }
     on_all_looks_changed_();
     set_dirty();
+}
+
+// A copy of a graphic, and its JSON, bring along the symbol that a dictionary made for the
+// original. It must follow the copy's attributes, and have the size that it has in this layer.
+void Graphics_container::adopt_dictionary_symbol_(const Graphic_2D& graphic) {
+    const auto* dictionary = dynamic_cast<const Dictionary_renderer*>(renderer_.get());
+    if (dictionary && dictionary->has_made(graphic.symbol()))
+        dictionary_symbols_.insert(graphic.id());
 }
 
 // A dictionary renderer leaves its symbol with the graphic. That has to happen on the thread that
@@ -146,6 +156,8 @@ void Graphics_container::insert_(Graphic_2D_ptr graphic, int id) {
         selection_.insert(id);
     selected_count_ = selection_.size();
     filter_by_time_(*graphic);
+    adopt_dictionary_symbol_(*graphic);
+    drop_dictionary_symbol_(*graphic);
     settle_dictionary_symbol_(graphic);
     on_graphic_changed_(graphic, Change::entered);
     observe_(graphic);

@@ -19,6 +19,12 @@ std::string Dictionary_renderer::dictionary_type() const {
     return dictionary_ ? dictionary_->name() : std::string();
 }
 
+bool Dictionary_renderer::has_made(const Symbol_ptr& symbol) const {
+    const auto* cim = dynamic_cast<const CIM_symbol*>(symbol.get());
+    return dictionary_ && cim && !cim->parts().empty() &&
+           cim->parts().front().id.ends_with('_' + dictionary_type());
+}
+
 Symbol_ptr Dictionary_renderer::get_symbol(const Graphic_base_ptr& graphic) const {
     if (!dictionary_ || !graphic)
         return nullptr;

@@ -44,6 +44,10 @@ public:
     double symbol_scale_factor() const { return symbol_scale_factor_; }
     void multiply_symbol_scale_factor(double factor) { symbol_scale_factor_ *= factor; }
 
+    // Whether a dictionary of the same type has made the symbol, if only before it went through
+    // JSON.
+    bool has_made(const Symbol_ptr& symbol) const;
+
     // The graphic keeps the symbol as its own, until somebody takes that away. What the dictionary
     // refuses gets none, with a line on standard error.
     Symbol_ptr get_symbol(const Graphic_base_ptr& graphic) const override;

@@ -44,11 +44,25 @@ CIM_symbol::Symbol_part read_symbol_part(Common::JSON_parser& parser) {
     return part;
 }
 
+void write_texts(const Cim::Symbol_layers& layers, const Cim::Overrides& overrides) {
+    for (const auto& layer : layers) {
+        if (auto* text = dynamic_cast<Cim::Text_layer*>(layer.get()))
+            overrides.get_override(text->identifier_, Cim::Overrides::text_index, text->text_);
+        else if (const auto* group = dynamic_cast<const Cim::Group_layer*>(layer.get()))
+            write_texts(group->get_layers(), overrides);
+    }
+}
+
+// JSON has no overrides, so the texts are written as they are drawn.
+//
 // A text is a symbol of its own in JSON, so the layers are written in runs, in their order. The
 // effects go with the first run, even an empty one: on reading, the others' layers join that.
-void write_part_content(Common::JSON_string_writer& json, const Cim::Symbol& source) {
+void write_part_content(Common::JSON_string_writer& json, const CIM_symbol::Symbol_part& part) {
     using Type = Cim::Symbol::Symbol_type;
+    const Cim::Symbol& source = *part.symbol;
     const Cim_symbol_ptr piece = source.clone();
+    if (part.overrides)
+        write_texts(piece->get_layers(), *part.overrides);
     const Cim::Symbol_layers layers = piece->get_layers();
     const Type type = source.symbol_type_ == Type::text ? Type::point : source.symbol_type_;
     const auto write_piece = [&](Type piece_type) {
@@ -156,7 +170,7 @@ std::string CIM_symbol::to_JSON() const {
         json.add_field_name("content");
         json.start_array();
         if (part.symbol)
-            write_part_content(json, *part.symbol);
+            write_part_content(json, part);
         json.end_array();
         json.end_object();
     }

@@ -1,5 +1,6 @@
 #include "framework/files/tests/full_disk.h"
 #include "framework/zip/unzip_file.h"
+#include "framework/zip/zip_reader.h"
 #include "framework/zip/zip_writer.h"
 #include "testing/crash.h"
 #include "utility_qt/file_utility.h"
@@ -155,6 +156,11 @@ private slots:
         QVERIFY(file.open(writer.path()));
         for (const QString& name : entries.keys())
             QVERIFY(file.locateFile(name) && file.readCurrentFile() == entries[name]);
+
+        ZipReader reader;
+        reader.setPath(writer.path());
+        QCOMPARE(reader.fileNames().size(), entries.size());
+        QVERIFY(reader.fileNames().isSharedWith(reader.fileNames())); // read for each name in QML
     }
 
     void noDamagedArchivePassesForWhole() {

@@ -191,6 +191,10 @@ private slots:
     void convertsValues() {
         const QStringList ids{"9223372036854775807", "-1"};
         QCOMPARE(Utility::toQStringList(Utility::fromQStringList(ids)), ids);
+        IdTexts texts;
+        const QStringList former = texts.of({1, 2});
+        QVERIFY(texts.of({1, 2}).isSharedWith(former));
+        QCOMPARE(texts.of({1, 3}), (QStringList{"1", "3"}));
         QCOMPARE(Utility::fromQString("12x"), 0);
         QVERIFY(Utility::toBool("Yes", false) && Utility::toBool("maybe", true));
         QVERIFY(!Utility::toBool("No", true) && !Utility::toBool("maybe", false));

@@ -6,7 +6,10 @@ namespace VorlRuntimeQt {
 
 // A dictionary renderer draws each graphic with the military symbol that its attribute "sic" names,
 // labelled from its other attributes. A graphic keeps that symbol until it is given another or
-// none.
+// none, and takes it along into its copies and its JSON.
+//
+// In a static graphics layer all symbols have their own size and their labels, whatever is set
+// here.
 //
 // It draws nothing, and has no JSON, until `fromJson` has given it a "dictionaryType".
 class DictionaryRenderer : public Renderer {

@@ -352,6 +352,20 @@ TEST(Pick_helper, hits_what_would_be_drawn_in_the_area_and_nothing_else) {
     EXPECT_TRUE(hits(100, 140, Mode::turned_offsets, 90));
     EXPECT_TRUE(hits(100, 60, Mode::none, 0));
     EXPECT_FALSE(hits(140, 100, Mode::none, 0));
+
+    // So does a symbol of parts, which may also be drawn at another size.
+    const auto parts = CIM_symbol::create(CIM_symbol::CIM_symbol_type::multi_part);
+    parts->append_symbol_part(
+        {.id = "half",
+         .symbol = marker->get_internal_symbol(Symbol::Internal_symbol_use_case::drawing),
+         .size_scale = 0.5});
+    const auto hits_parts = [&](double x, double y) {
+        return Pick_helper(diamond_around(x, y), turned, 1, true, Mode::screen_offsets)
+            .test(point_at(0, 0), parts, 0);
+    };
+    EXPECT_TRUE(hits_parts(120, 100));
+    EXPECT_FALSE(hits_parts(140, 100));
+    EXPECT_FALSE(hits_parts(100, 80));
 }
 
 } // namespace

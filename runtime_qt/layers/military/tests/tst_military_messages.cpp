@@ -223,6 +223,30 @@ private slots:
         QVERIFY(layer.symbol(add({{"sic", 7}})).isNull());
         QVERIFY(layer.symbol(add({{"sic", "EFIPA-----"}})).isNull()); // its JSON is damaged
     }
+
+    void aStoredGraphicIsLabelledAndFollowsItsAttributes() {
+        QVERIFY(SymbolDictionary(SymbolDictionaryType::Mil2525C, m_folder.path()).isValid());
+        GraphicsLayer layer;
+        layer.setRenderer(Renderer::createFromJson(
+            R"({"type":"dictionary","dictionaryType":"mil2525c","symbolScaleFactor":2})", &layer));
+        const auto add = [&](const QVariantMap& json) {
+            auto* graphic = new Graphic;
+            graphic->fromVariantMap(json);
+            return layer.addGraphic(graphic) < 0 ? nullptr : graphic;
+        };
+        Graphic* friendly =
+            add({{"attributes", QVariantMap{{"sic", "SFGPUCI---"}, {"name", "MM"}}}});
+        Graphic* hostile =
+            add({{"attributes", QVariantMap{{"sic", "SHGPUCI---"}, {"name", "MM"}}}});
+        const QVariantMap stored = friendly->toVariantMap();
+        const QString symbol = friendly->symbol().toJson();
+        QVERIFY(symbol.contains("MM") && !symbol.contains("[Name]"));
+
+        Graphic* restored = add(stored);
+        QCOMPARE(restored->symbol(), friendly->symbol());
+        restored->setAttributeValue("sic", "SHGPUCI---");
+        QCOMPARE(restored->symbol(), hostile->symbol());
+    }
 };
 
 QTEST_MAIN(TestMilitaryMessages)
