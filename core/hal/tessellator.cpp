@@ -39,6 +39,8 @@ public:
         Geometry::Envelope_2D box;
         box.set_from_points(vertices);
         centre_ = box.get_center();
+        gluTessCallback(tess_.get(), GLU_TESS_EDGE_FLAG,
+                        surrounds_its_first_point_() ? _GLUfuncptr(ignore_edge_flag_) : nullptr);
         gluTessBeginPolygon(tess_.get(), this);
         std::size_t index = 0;
         for (const std::size_t end : contour_ends) {
@@ -63,6 +65,28 @@ private:
     void set_callback_(GLenum kind, void (*function)(Arguments...) noexcept) {
         gluTessCallback(tess_.get(), kind, reinterpret_cast<_GLUfuncptr>(function));
     }
+
+    // GLU fills a short lone contour with a fan from its first point if all triangles of the fan
+    // turn the same way. That they also do where a contour crosses itself while it goes around that
+    // point, or comes back to it. Whoever wants edge flags is spared this shortcut.
+    bool surrounds_its_first_point_() const {
+        if (contour_ends.size() != 1 || vertices.size() < 5)
+            return false;
+        const Geometry::Point_2D first = vertices[0], ray = vertices[1] - first;
+        int crossings = 0; // of the line along the ray
+        double side = 0;
+        for (const Geometry::Point_2D point : std::span(vertices).subspan(1)) {
+            const double next = ray.cross_product(point - first);
+            crossings += next * side < 0;
+            if (next != 0)
+                side = next;
+            if (point == first && &point != &vertices.back())
+                return true;
+        }
+        return crossings > 1;
+    }
+
+    static void ignore_edge_flag_(GLboolean) noexcept {}
 
     // No exception may pass through GLU's frames.
     template <class Value>
