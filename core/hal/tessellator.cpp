@@ -5,6 +5,7 @@
 
 #include <GL/glu.h>
 
+#include <algorithm>
 #include <cstdio>
 
 namespace Vorl_runtimecore::HAL {
@@ -39,18 +40,15 @@ public:
         Geometry::Envelope_2D box;
         box.set_from_points(vertices);
         centre_ = box.get_center();
-        gluTessBeginPolygon(tess_.get(), this);
-        std::size_t index = 0;
-        for (const std::size_t end : contour_ends) {
-            gluTessBeginContour(tess_.get());
-            for (; index < end; ++index) {
-                const Geometry::Point_2D point = vertices[index] - centre_;
-                GLdouble location[3] = {point.x, point.y, 0}; // which GLU copies
-                gluTessVertex(tess_.get(), location, reinterpret_cast<void*>(index + 1));
-            }
-            gluTessEndContour(tess_.get());
-        }
-        gluTessEndPolygon(tess_.get());
+        Contours contours;
+        std::uint32_t index = 0;
+        for (const std::size_t end : contour_ends)
+            for (Contour& contour = contours.emplace_back(); index < end; ++index)
+                contour.push_back(index);
+        const bool is_wide = box.get_width() > box.get_height();
+        const Axis axes[] = {is_wide ? &Geometry::Point_2D::x : &Geometry::Point_2D::y,
+                             is_wide ? &Geometry::Point_2D::y : &Geometry::Point_2D::x};
+        fill_in_pieces_(std::move(contours), axes);
     }
 
     std::vector<Geometry::Point_2D> vertices;
@@ -63,6 +61,117 @@ private:
     void set_callback_(GLenum kind, void (*function)(Arguments...) noexcept) {
         gluTessCallback(tess_.get(), kind, reinterpret_cast<_GLUfuncptr>(function));
     }
+
+    using Contour = std::vector<std::uint32_t>; // indexes of `vertices`
+    using Contours = std::vector<Contour>;
+    using Axis = double Geometry::Point_2D::*;
+
+    // GLU walks along whole contours again and again, which takes minutes for a long coast.
+    static constexpr std::size_t largest_piece = 4096;
+
+    static std::size_t size_of_(const Contours& contours) {
+        std::size_t size = 0;
+        for (const Contour& contour : contours)
+            size += contour.size();
+        return size;
+    }
+
+    // Tries these ways of cutting, and goes on with the one that works: where parallel cuts meet
+    // the neighbouring pieces share all vertices, so no pixel is left out between them.
+    void fill_in_pieces_(Contours contours, std::span<const Axis> axes) {
+        if (const std::size_t size = size_of_(contours); size > largest_piece)
+            for (const Axis& axis : axes) {
+                const std::size_t vertex_count = vertices.size();
+                auto [low, high] = cut_in_two_(contours, axis);
+                if (std::max(size_of_(low), size_of_(high)) < size / 4 * 3) {
+                    contours = {};
+                    fill_in_pieces_(std::move(low), {&axis, 1});
+                    fill_in_pieces_(std::move(high), {&axis, 1});
+                    return;
+                }
+                vertices.resize(vertex_count);
+            }
+        fill_(contours);
+    }
+
+    // Halves the vertices. Each side of the cut keeps its winding numbers, for a contour follows
+    // the cut where it would leave its side.
+    std::pair<Contours, Contours> cut_in_two_(const Contours& contours, Axis axis) {
+        std::vector<double> places;
+        for (const Contour& contour : contours)
+            for (const std::uint32_t index : contour)
+                places.push_back(vertices[index].*axis);
+        const auto middle = places.begin() + std::ptrdiff_t(places.size() / 2);
+        std::ranges::nth_element(places, middle);
+        const double cut = *middle;
+
+        Contours low, high;
+        for (const Contour& contour : contours) {
+            Contour below, above;
+            for (std::size_t i = 0; i < contour.size(); ++i) {
+                const Geometry::Point_2D a = vertices[contour[i]];
+                const Geometry::Point_2D b = vertices[contour[(i + 1) % contour.size()]];
+                if (a.*axis <= cut)
+                    below.push_back(contour[i]);
+                if (a.*axis >= cut)
+                    above.push_back(contour[i]);
+                if ((a.*axis < cut && cut < b.*axis) || (b.*axis < cut && cut < a.*axis)) {
+                    Geometry::Point_2D crossing =
+                        a + (b - a) * ((cut - a.*axis) / (b.*axis - a.*axis));
+                    crossing.*axis = cut;
+                    below.push_back(std::uint32_t(vertices.size()));
+                    above.push_back(std::uint32_t(vertices.size()));
+                    vertices.push_back(crossing);
+                }
+            }
+            if (below.size() > 2)
+                low.push_back(std::move(below));
+            if (above.size() > 2)
+                high.push_back(std::move(above));
+        }
+        return {std::move(low), std::move(high)};
+    }
+
+    void fill_(const Contours& contours) {
+        const bool needs_care = contours.size() == 1 && surrounds_its_first_point_(contours[0]);
+        gluTessCallback(tess_.get(), GLU_TESS_EDGE_FLAG,
+                        needs_care ? _GLUfuncptr(ignore_edge_flag_) : nullptr);
+        gluTessBeginPolygon(tess_.get(), this);
+        for (const Contour& contour : contours) {
+            gluTessBeginContour(tess_.get());
+            for (const std::uint32_t index : contour) {
+                const Geometry::Point_2D point = vertices[index] - centre_;
+                GLdouble location[3] = {point.x, point.y, 0}; // which GLU copies
+                gluTessVertex(tess_.get(), location,
+                              reinterpret_cast<void*>(std::uintptr_t(index) + 1));
+            }
+            gluTessEndContour(tess_.get());
+        }
+        gluTessEndPolygon(tess_.get());
+    }
+
+    // GLU fills a short lone contour with a fan from its first point if all triangles of the fan
+    // turn the same way. That they also do where a contour crosses itself while it goes around that
+    // point, or comes back to it. Whoever wants edge flags is spared this shortcut.
+    bool surrounds_its_first_point_(const Contour& contour) const {
+        if (contour.size() < 5)
+            return false;
+        const Geometry::Point_2D first = vertices[contour[0]], ray = vertices[contour[1]] - first;
+        int crossings = 0; // of the line along the ray
+        double side = 0;
+        for (std::size_t i = 1; i < contour.size(); ++i) {
+            const Geometry::Point_2D point = vertices[contour[i]];
+            const double next = ray.cross_product(point - first);
+            crossings += next * side < 0;
+            if (next != 0)
+                side = next;
+            if (point == first && i + 1 < contour.size())
+                return true;
+        }
+        return crossings > 1;
+    }
+
+    static void ignore_edge_flag_(GLboolean) noexcept {}
 
     // No exception may pass through GLU's frames.
     template <class Value>

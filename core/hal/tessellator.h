@@ -45,7 +45,8 @@ public:
     int end_contour();
     int end_polygon();
 
-    // The points that were added, unchanged and in order, and then those where edges cross.
+    // The points that were added, unchanged and in order, and then those where edges cross, or
+    // where a long contour was cut.
     std::span<const Geometry::Point_2D> vertices() const;
     std::span<const Triangle> triangles() const;
 

@@ -55,5 +55,18 @@ TEST(Tessellator, follows_the_winding_rule_where_rings_cross_and_refuses_what_is
     EXPECT_TRUE(tessellator.triangles().empty());
 }
 
+TEST(Tessellator, leaves_out_what_a_ring_around_its_first_point_covers_twice) {
+    const std::vector<Point_2D> rings[] = {
+        {{0, 0}, {4, 0}, {0, 4}, {-4, 0}, {0, -4}, {2, 0}, {0, 2}, {-2, 0}, {0, -2}},
+        {{0, 0}, {4, 0}, {4, 6}, {0, 6}, {0, 0}, {1, 0}, {1, 2}, {0, 2}}};
+    for (const auto& ring : rings) {
+        Geometry::Polygon polygon;
+        polygon.add_path(ring);
+        Tessellator tessellator;
+        ASSERT_EQ(tessellator.tesselate(polygon), 0);
+        EXPECT_DOUBLE_EQ(area_of_triangles(tessellator), 22);
+    }
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::HAL

@@ -178,15 +178,20 @@ private:
     }
 
     void collect_families_() {
-        const bool has_new_room = store_.take_has_new_room();
+        bool has_new_room = store_.take_has_new_room();
+        for (const Feature_family& feature : store_.features())
+            for (const auto& family : feature.label_families)
+                for (Label_2D& label : family->labels)
+                    if (label.is_placed() &&
+                        obstacles_.overlaps_feature(label, label.footprint, true)) {
+                        label.mark_for_review();
+                        has_new_room = true; // or a text that another label may show again
+                    }
         for (const Feature_family& feature : store_.features()) {
             for (const auto& family : feature.label_families) {
-                for (Label_2D& label : family->labels) {
-                    if (label.is_placed()
-                            ? obstacles_.overlaps_feature(label, label.footprint, true)
-                            : has_new_room)
+                for (Label_2D& label : family->labels)
+                    if (has_new_room && !label.is_placed())
                         label.mark_for_review();
-                }
                 collect_family_(*family);
             }
         }

@@ -169,7 +169,7 @@ void Map::adopt_view_of_(const Layer& layer) {
     if (std::isnan(requested_.minimum_scale) && layer.minimum_scale() > 0)
         requested_.minimum_scale = layer.minimum_scale();
     if (const auto finest = layer.finest_resolution();
-        finest && std::isnan(requested_.minimum_units_per_pixel))
+        finest && std::isnan(requested_.minimum_units_per_pixel) && requested_.maximum_scale != 0)
         requested_.minimum_units_per_pixel = *finest / 2;
 }
 

@@ -130,6 +130,18 @@ TEST_F(Labelled_graphics, follow_their_graphics_and_their_layer) {
     EXPECT_EQ(map->label_layer()->graphics_count(), 0u);
 }
 
+TEST_F(Labelled_graphics, take_over_a_text_whose_label_has_to_go) {
+    const auto label_class = name_class("PointLabelPlacementCenterRight");
+    label_class->set_remove_duplicates(
+        Labeling::Label_class::Remove_duplicates::remove_all_duplicates);
+    layer->add_label_class(label_class);
+    add_named(point_at(-100, 0), "Oak");
+    add_named(point_at(50, 0), "Oak");
+    const bool is_first_named = lettered_area().xmax < 0;
+    add_named(point_at(is_first_named ? -80 : 70, 0), "Elm");
+    EXPECT_THAT(label_texts_of(map), ElementsAre("Elm", "Oak"));
+}
+
 TEST_F(Labelled_graphics, come_back_after_zooming_out_and_after_a_pause) {
     layer->add_label_class(name_class("PointLabelPlacementCenterRight"));
     add_named(point_at(0, 0), "A rather long name");

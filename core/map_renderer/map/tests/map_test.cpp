@@ -63,6 +63,19 @@ TEST(Map, takes_what_is_missing_from_its_first_layer) {
     EXPECT_EQ(map->wrap_around_boundary(), 360);
 }
 
+TEST(Map, zooms_in_beyond_its_first_layer_if_asked_to) {
+    const auto layer = Probe_layer::create();
+    layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+    layer->set_full_extent_({-180, -90, 180, 90});
+    layer->finest = 0.002;
+    const auto map = bare_map();
+    map->set_maximum_scale(0);
+    map->add_layer(layer);
+    ASSERT_TRUE(map->pulse());
+    map->set_scale(100);
+    EXPECT_DOUBLE_EQ(map->get_scale(), 100);
+}
+
 TEST(Map, may_start_with_a_layer_without_data_or_in_a_single_place) {
     const auto first_width = [](const Geometry::Envelope_2D& data) {
         const auto layer = Probe_layer::create();
