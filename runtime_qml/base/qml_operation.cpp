@@ -4,7 +4,11 @@
 
 bool QmlOperationBase::start(const std::function<void()>& begin) {
     if (isInProgress() && m_rules.refusal) {
-        qCDebug(m_rules.category) << m_owner->metaObject()->className() << m_rules.refusal;
+        const char* const name = m_owner->metaObject()->className();
+        if (m_rules.refusalLoses)
+            qCCritical(m_rules.category) << name << m_rules.refusal;
+        else
+            qCDebug(m_rules.category) << name << m_rules.refusal;
         return false;
     }
     ++m_runs;

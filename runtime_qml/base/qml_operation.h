@@ -20,6 +20,13 @@ struct OperationRules {
                                            const char* text) {
         return {category, text, false};
     }
+    // The same, but a refusal is logged as critical, and so by default: it loses what was to be
+    // stored.
+    OperationRules withLoss() const {
+        OperationRules rules = *this;
+        rules.refusalLoses = true;
+        return rules;
+    }
     // It runs beside the others; each outcome is reported as it comes.
     static OperationRules overlapping() { return {nullptr, nullptr, true}; }
     // The same, and the status stays at the last outcome meanwhile.
@@ -28,6 +35,7 @@ struct OperationRules {
     const QLoggingCategory& (*category)();
     const char* refusal;
     bool announcesStart;
+    bool refusalLoses = false;
 };
 
 // The part of QmlOperation that does not depend on the result.

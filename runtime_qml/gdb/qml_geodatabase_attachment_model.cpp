@@ -7,9 +7,10 @@ using AttachmentModel = QmlGeodatabaseAttachmentModel;
 
 namespace {
 
+// Heard by default: what was to be stored is lost.
 void logBusyModel(const char* activity) {
-    qCDebug(QML_MODEL) << activity << "attachment operation currently in progress."
-                       << "Please try again after the current operation completes.";
+    qCCritical(QML_MODEL) << activity << "attachment operation currently in progress."
+                          << "Please try again after the current operation completes.";
 }
 
 } // namespace

@@ -187,6 +187,7 @@ public:
         return m_infos.currentStatus<QmlEnums::QueryAttachmentInfosStatus>();
     }
 
+    // Adds one at a time: it refuses the next while addAttachmentStatus is InProgress.
     Q_INVOKABLE void addAttachment(const QString& featureId, QmlGeodatabaseAttachment* attachment);
     QmlAttachmentEditResult* addAttachmentResult() const { return resultOf(m_add); }
     QmlEnums::AttachmentEditStatus addAttachmentStatus() const { return statusOf(m_add); }
@@ -242,8 +243,13 @@ private:
     template <class Result>
     struct AttachmentOperation : QmlOperation<Result> {
         AttachmentOperation(Self* owner, void (Self::*changed)(), const char* refusal)
-            : QmlOperation<Result>(owner, changed,
-                                   OperationRules::refusingSilently(QML_GEODATABASE, refusal)) {}
+            : QmlOperation<Result>(owner, changed, rules(refusal)) {}
+
+        static OperationRules rules(const char* refusal) {
+            const auto quiet = OperationRules::refusingSilently(QML_GEODATABASE, refusal);
+            const bool isEdit = std::is_same_v<Result, VorlRuntimeQt::AttachmentEditResult>;
+            return isEdit ? quiet.withLoss() : quiet;
+        }
 
         // The feature's id and the attachment's, which is -1 where there is none.
         std::pair<qint64, qint64> ids;

@@ -20,7 +20,7 @@ QmlGeometry* wrapped(const VorlRuntimeQt::Geometry& geometry) {
 bool QmlGeometry::isCompatible(const QmlGeometry& other, const char* operation) {
     const auto own = rtSpatialReference();
     const auto others = other.rtSpatialReference();
-    if (own.isEmpty() || others.isEmpty() || own == others)
+    if (own.isEmpty() || others.isEmpty() || GeometryEngine::isSameSystem(own, others))
         return true;
     raiseError(QmlEnums::CategoryParameter, geometryTypeString() + ':' + operation +
                                                 ":Input contains a different spatial reference.");
@@ -64,7 +64,8 @@ Result QmlGeometry::with(const QmlGeometry* other, const char* operation, Result
     if (!other || !isCompatible(*other, operation) || !hasSpatialReference(*other, operation))
         return failed;
     VorlRuntimeQt::Geometry own = rtGeometry();
-    own.setSpatialReference(other->rtSpatialReference());
+    if (own.spatialReference().isEmpty())
+        own.setSpatialReference(other->rtSpatialReference());
     return guarded(failed, [&] { return work(own, other->rtGeometry()); });
 }
 

@@ -103,11 +103,24 @@ bool GeometryEngine::checkSpatialReference(const QList<Geometry>& geometries,
     if (first.isEmpty())
         return fail<bool>(operation + ':' + Engine_frame::no_spatial_reference);
     for (const Geometry& geometry : geometries) {
-        if (!geometry.spatialReference().isEmpty() && geometry.spatialReference() != first)
+        const SpatialReference& reference = geometry.spatialReference();
+        if (!reference.isEmpty() && !isSameSystem(first, reference))
             return fail<bool>(operation +
                               ":Input geometries contain a different spatial reference.");
     }
     return true;
+}
+
+bool GeometryEngine::isSameSystem(const SpatialReference& first, const SpatialReference& second) {
+    const bool is_local = first.coordinateSystemType() == SpatialReferenceType::Local ||
+                          second.coordinateSystemType() == SpatialReferenceType::Local;
+    if (is_local || first == second)
+        return first == second;
+    const auto& one = *first.core();
+    const auto& other = *second.core();
+    const bool have_heights =
+        one.has_vertical_coordinate_system() && other.has_vertical_coordinate_system();
+    return one.equal_horizontal(other) && (!have_heights || one.equal_vertical(other));
 }
 
 Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReference& target) {

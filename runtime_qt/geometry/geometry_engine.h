@@ -26,8 +26,11 @@ public:
     static QString error(bool clear = false);
     static void clearError();
 
-    // Whether the first geometry has a spatial reference and no other has a different one.
+    // Whether the first geometry has a spatial reference and no other is in a different system.
     static bool checkSpatialReference(const QList<Geometry>& geometries, const QString& operation);
+    // Whether coordinates of one are coordinates of the other: a table's may differ from an app's
+    // in the precision of storing, or by a vertical system that the other doesn't name.
+    static bool isSameSystem(const SpatialReference& first, const SpatialReference& second);
 
     // --- Projection
 

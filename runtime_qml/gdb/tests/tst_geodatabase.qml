@@ -13,6 +13,7 @@ TestCase {
     Component { id: geodatabaseComponent; Geodatabase {} }
     Component { id: tableComponent; GeodatabaseFeatureTable { readonly property int columns: fields.length } }
     Component { id: attachmentComponent; GeodatabaseAttachment {} }
+    Component { id: logComponent; LogSpy {} }
     Component { id: featureComponent; Feature {} }
     Component { id: queryComponent; Query {} }
     Component { id: spyComponent; SignalSpy {} }
@@ -235,6 +236,9 @@ TestCase {
         compare(trees.addAttachmentResult.error.description, "Cannot add a zero-byte attachment.")
 
         trees.addAttachment("1", photo("a.txt", "bark"))
+        const log = make(logComponent)
+        trees.addAttachment("1", photo("lost.txt", "leaf"))
+        verify(log.warnings.join().includes("an addAttachment operation currently in progress"))
         tryCompare(trees, "addAttachmentStatus", Enums.AttachmentEditStatusCompleted)
         const id = trees.addAttachmentResult.attachmentObjectId
         compare(trees.addAttachmentResult.globalId, trees.feature("1").attributes.GlobalID)

@@ -96,6 +96,15 @@ TestCase {
         compare(errors, [row.text])
     }
 
+    function test_heights_do_not_keep_shapes_apart() {
+        const vertical = 'VERTCS["EGM96_Geoid",VDATUM["EGM96_Geoid"],PARAMETER["Vertical_Shift",0.0],' +
+                         'PARAMETER["Direction",1.0],UNIT["Meter",1.0]]'
+        const surveyed = make("SpatialReference", {wkt: `${wgs84.wkt},${vertical}`})
+        verify(surveyed.wkt.includes("EGM96"))
+        verify(at(1, 1, surveyed).within(square(0, 0, 2, wgs84)))
+        verify(square(0, 0, 2, surveyed).intersect(square(1, 1, 2, wgs84)).spatialReference.wkt.includes("EGM96"))
+    }
+
     function test_null_arguments() {
         const shape = square(0, 0, 2, mercator)
         for (const name of ["clip", "join", "difference"])

@@ -1,3 +1,4 @@
+#include "core/geometry/references/spatial_reference.h"
 #include "runtime_qt/geometry/coordinate_conversion.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
@@ -89,6 +90,23 @@ TEST(Geometry_engine, relates_and_overlays) {
     EXPECT_FALSE(Engine::disjoint(a, square_at(50, 50, 3857)));
     EXPECT_EQ(Engine::error(true),
               "disjoint:Input geometries contain a different spatial reference.");
+}
+
+TEST(Geometry_engine, relates_a_table_s_shapes_to_those_of_an_app) {
+    using Core_reference = Core_geometry::Spatial_reference;
+    const auto plain = Core_reference::create(32632);
+    auto precision = plain->get_precision_descriptor();
+    precision.xy_scale /= 10;
+    const SpatialReference coarse(Core_reference::create_with_new_precision(plain, precision));
+    const SpatialReference with_heights(Core_reference::create(32632, 5773));
+    const SpatialReference with_depths(Core_reference::create(32632, 5715));
+    const Polygon square = square_at(0, 0);
+
+    EXPECT_TRUE(Engine::within(Point(1, 1, coarse), square));
+    EXPECT_TRUE(Engine::contains(square, Point(1, 1, with_heights)));
+    EXPECT_EQ(Engine::distance(Point(1, 1, with_heights), Point(4, 5, coarse)), 5);
+    EXPECT_EQ(Engine::distance(Point(1, 1, with_heights), Point(4, 5, with_depths)), -1);
+    Engine::clearError();
 }
 
 TEST(Geometry_engine, measures_and_buffers_in_the_unit_that_is_given) {
