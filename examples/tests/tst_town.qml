@@ -50,7 +50,7 @@ TestCase {
         const place = () => String(shown(name)[0].mapToItem(app, 0, 0))
         for (let last = ""; last !== place(); wait(100)) // a text above may yet find its lines
             last = place()
-        waitForRendering(app)
+        grabImage(app) // lays out the rest; Qt's waitForRendering may crash, as it lists frames on two threads
         mouseClick(shown(name)[0])
     }
 

@@ -15,7 +15,7 @@ TestCase {
     function waitFor(what) {
         tryVerify(() => find(what) !== null, 5000, what)
         waitForItemPolished(find(what).parent)
-        waitForRendering(dialog.contentItem, 100)
+        grabImage(dialog.contentItem) // unlike waitForRendering, which may crash, as it lists frames on two threads
         return find(what)
     }
 
