@@ -15,7 +15,7 @@ TestCase {
     function waitFor(what) {
         tryVerify(() => find(what) !== null, 5000, what)
         waitForItemPolished(find(what).parent)
-        grabImage(dialog.contentItem) // unlike waitForRendering, which may crash, as it lists frames on two threads
+        wait(100) // for a frame; Qt's waitForRendering may crash, as it lists frames on two threads
         return find(what)
     }
 
