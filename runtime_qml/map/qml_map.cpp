@@ -152,10 +152,8 @@ void QmlMap::appendObject(QObject* object) {
             m_declaredLayers.append(layer);
         else
             m_map->addLayer(layer->rtLayer());
-    } else if (auto* item = qobject_cast<QQuickItem*>(object)) {
-        item->setParentItem(this);
-    } else if (object) {
-        object->setParent(this);
+    } else {
+        QQmlListReference(this, "data").append(object); // pointer handlers only work from there
     }
 }
 

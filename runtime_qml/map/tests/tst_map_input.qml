@@ -57,6 +57,21 @@ MapTestCase {
 
     Component { id: flickables; Flickable { width: 256; height: 256; contentWidth: 512; contentHeight: 512 } }
 
+    Component {
+        id: handledMap
+
+        Map {
+            property int takeovers: 0
+
+            width: 256
+            height: 256
+            KartixLocalTiledLayer { path: world }
+            DragHandler { target: null; onActiveChanged: takeovers += active }
+        }
+    }
+
+    Component { id: mouseAreas; MouseArea { width: 256; height: 256 } }
+
     function drag(map, dx, dy) {
         mousePress(map, 64, 64)
         mouseMove(map, 64 + dx / 2, 64 + dy / 2, -1, Qt.LeftButton)
@@ -134,6 +149,13 @@ MapTestCase {
         gesture(map, t => [[200 - 128 * t, 200 - 128 * t]])
         fuzzyCompare(map.extent.centerX / edge, 0, 0.2)
         compare([page.contentX, page.contentY], [0, 0])
+    }
+
+    function test_handlersInAMapTakeOver() {
+        const map = readyMap(handledMap)
+        map.parent = createTemporaryObject(mouseAreas, this) // it sees the map's drags, but takes none
+        drag(map, 128, 128)
+        compare(map.takeovers, 1)
     }
 
     function test_pinchAndTwist() {

@@ -18,6 +18,13 @@ Vorl_runtimecore::HAL::Device_ptr create_opengl_device() {
                                                  nullptr);
 }
 
+// Whether the item takes over drags that begin on its children, unasked.
+bool flicks(const QQuickItem& item) {
+    const bool can_flick = item.inherits("QQuickFlickable") || item.inherits("QQuickPathView") ||
+                           item.inherits("QQuickPopupItem"); // a drawer's
+    return can_flick && item.filtersChildMouseEvents();
+}
+
 } // namespace
 
 MapQuickItem* MapQuickItem::create(Map* map, QQuickItem* parent) {
@@ -173,7 +180,7 @@ void Map_quick_item_impl::updatePolish() {
 // is claimed, so that the app's own pointer handlers can take over.
 void Map_quick_item_impl::claim_drags_() {
     const QQuickItem* page = parentItem();
-    while (page && !page->filtersChildMouseEvents())
+    while (page && !flicks(*page))
         page = page->parentItem();
     setKeepMouseGrab(page);
     setKeepTouchGrab(page);
