@@ -6,7 +6,9 @@
 #include <GL/glu.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
+#include <numeric>
 
 namespace Vorl_runtimecore::HAL {
 
@@ -95,7 +97,8 @@ private:
     }
 
     // Halves the vertices. Each side of the cut keeps its winding numbers, for a contour follows
-    // the cut where it would leave its side.
+    // the cut where it would leave its side. The cut passes between vertices: one that only
+    // touched it would be missing on the other side.
     std::pair<Contours, Contours> cut_in_two_(const Contours& contours, Axis axis) {
         std::vector<double> places;
         for (const Contour& contour : contours)
@@ -103,7 +106,11 @@ private:
                 places.push_back(vertices[index].*axis);
         const auto middle = places.begin() + std::ptrdiff_t(places.size() / 2);
         std::ranges::nth_element(places, middle);
-        const double cut = *middle;
+        double cut = *middle;
+        for (double next = HUGE_VAL;
+             const double place : std::ranges::subrange(middle, places.end()))
+            if (place > *middle && place < next)
+                cut = std::midpoint(*middle, next = place);
 
         Contours low, high;
         for (const Contour& contour : contours) {
@@ -157,16 +164,19 @@ private:
         if (contour.size() < 5)
             return false;
         const Geometry::Point_2D first = vertices[contour[0]], ray = vertices[contour[1]] - first;
+        Geometry::Point_2D previous = ray;
         int crossings = 0; // of the line along the ray
         double side = 0;
-        for (std::size_t i = 1; i < contour.size(); ++i) {
-            const Geometry::Point_2D point = vertices[contour[i]];
-            const double next = ray.cross_product(point - first);
+        for (std::size_t i = 2; i < contour.size(); ++i) {
+            const Geometry::Point_2D point = vertices[contour[i]] - first;
+            const double next = ray.cross_product(point);
             crossings += next * side < 0;
             if (next != 0)
                 side = next;
-            if (point == first && i + 1 < contour.size())
+            const bool closes = i + 1 == contour.size() && point == Geometry::Point_2D{};
+            if (!closes && previous.cross_product(point) == 0 && previous.dot_product(point) <= 0)
                 return true;
+            previous = point;
         }
         return crossings > 1;
     }

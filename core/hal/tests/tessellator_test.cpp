@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <random>
 
 namespace Vorl_runtimecore::HAL {
@@ -58,7 +59,8 @@ TEST(Tessellator, follows_the_winding_rule_where_rings_cross_and_refuses_what_is
 TEST(Tessellator, leaves_out_what_a_ring_around_its_first_point_covers_twice) {
     const std::vector<Point_2D> rings[] = {
         {{0, 0}, {4, 0}, {0, 4}, {-4, 0}, {0, -4}, {2, 0}, {0, 2}, {-2, 0}, {0, -2}},
-        {{0, 0}, {4, 0}, {4, 6}, {0, 6}, {0, 0}, {1, 0}, {1, 2}, {0, 2}}};
+        {{0, 0}, {4, 0}, {4, 6}, {0, 6}, {0, 0}, {1, 0}, {1, 2}, {0, 2}},
+        {{0, 0}, {4, 0}, {4, 3}, {-4, 3}, {-4, 0}, {1, 0}, {1, 2}, {0, 2}}};
     for (const auto& ring : rings) {
         Geometry::Polygon polygon;
         polygon.add_path(ring);
@@ -66,6 +68,38 @@ TEST(Tessellator, leaves_out_what_a_ring_around_its_first_point_covers_twice) {
         ASSERT_EQ(tessellator.tesselate(polygon), 0);
         EXPECT_DOUBLE_EQ(area_of_triangles(tessellator), 22);
     }
+}
+
+// A triangle whose edge passes a vertex of its neighbour leaves gaps on a turned map.
+TEST(Tessellator, shares_all_edges_within_a_field_of_many_holes) {
+    Tessellator tessellator;
+    tessellator.begin_polygon();
+    const auto add_square = [&](double x, double y, double size) {
+        tessellator.begin_contour();
+        for (const Point_2D corner : {Point_2D{0, 0}, {1, 0}, {1, 1}, {0, 1}})
+            tessellator.add_point(Point_2D{x, y} + corner * size);
+        tessellator.end_contour();
+    };
+    const int count = 40;
+    add_square(-1, -1, 2 * count + 1);
+    for (int i = 0; i < count * count; ++i)
+        add_square(i / count * 2, i % count * 2, 1);
+    ASSERT_EQ(tessellator.end_polygon(), 0);
+
+    std::map<std::array<double, 4>, int> uses;
+    const auto points = tessellator.vertices();
+    for (const auto& [a, b, c] : tessellator.triangles())
+        for (auto [from, to] :
+             {std::pair{points[a], points[b]}, {points[b], points[c]}, {points[c], points[a]}}) {
+            if (std::pair(to.x, to.y) < std::pair(from.x, from.y))
+                std::swap(from, to);
+            ++uses[{from.x, from.y, to.x, to.y}];
+        }
+    double outline = 0;
+    for (const auto& [edge, triangles] : uses)
+        if (triangles == 1)
+            outline += std::abs(edge[2] - edge[0]) + std::abs(edge[3] - edge[1]);
+    EXPECT_NEAR(outline, 4 * (2 * count + 1) + 4 * count * count, 1e-6);
 }
 
 } // namespace

@@ -59,8 +59,8 @@ void Graphics_container::set_renderer(Renderer_ptr renderer) {
     const std::lock_guard lock(mutex_);
     renderer_.swap(renderer);
     for (const auto& [order, graphic] : graphics_) {
-        adopt_dictionary_symbol_(*graphic);
         drop_dictionary_symbol_(*graphic);
+        renew_dictionary_symbol_(graphic);
         settle_dictionary_symbol_(graphic);
     }
     on_all_looks_changed_();
@@ -68,11 +68,12 @@ void Graphics_container::set_renderer(Renderer_ptr renderer) {
 }
 
 // A copy of a graphic, and its JSON, bring along the symbol that a dictionary made for the
-// original. It must follow the copy's attributes, and have the size that it has in this layer.
-void Graphics_container::adopt_dictionary_symbol_(const Graphic_2D& graphic) {
+// original. It must follow the copy's attributes, and have the size that it has in this layer. One
+// that was lent to a graphic without such attributes stays.
+void Graphics_container::renew_dictionary_symbol_(const Graphic_2D_ptr& graphic) {
     const auto* dictionary = dynamic_cast<const Dictionary_renderer*>(renderer_.get());
-    if (dictionary && dictionary->has_made(graphic.symbol()))
-        dictionary_symbols_.insert(graphic.id());
+    if (dictionary && dictionary->has_made(graphic->symbol()) && dictionary->get_symbol(graphic))
+        dictionary_symbols_.insert(graphic->id());
 }
 
 // A dictionary renderer leaves its symbol with the graphic. That has to happen on the thread that
@@ -156,8 +157,7 @@ void Graphics_container::insert_(Graphic_2D_ptr graphic, int id) {
         selection_.insert(id);
     selected_count_ = selection_.size();
     filter_by_time_(*graphic);
-    adopt_dictionary_symbol_(*graphic);
-    drop_dictionary_symbol_(*graphic);
+    renew_dictionary_symbol_(graphic);
     settle_dictionary_symbol_(graphic);
     on_graphic_changed_(graphic, Change::entered);
     observe_(graphic);

@@ -292,7 +292,7 @@ private:
     void check_selectable_() const;
     void select_graphic_(const Graphic_2D_ptr& graphic, bool select);
     void place_graphic_(const Graphic_2D_ptr& graphic, Geometry::Point_2D target);
-    void adopt_dictionary_symbol_(const Graphic_2D& graphic);
+    void renew_dictionary_symbol_(const Graphic_2D_ptr& graphic);
     void settle_dictionary_symbol_(const Graphic_2D_ptr& graphic);
     void drop_dictionary_symbol_(Graphic_2D& graphic);
     void on_attributes_changed_(const Graphic_2D_ptr& graphic, bool changes_look,

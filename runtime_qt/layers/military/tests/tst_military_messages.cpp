@@ -246,6 +246,9 @@ private slots:
         QCOMPARE(restored->symbol(), friendly->symbol());
         restored->setAttributeValue("sic", "SHGPUCI---");
         QCOMPARE(restored->symbol(), hostile->symbol());
+
+        Graphic* borrower = add({{"symbol", stored["symbol"]}});
+        QVERIFY(borrower && !borrower->symbol().isNull());
     }
 };
 
