@@ -43,24 +43,12 @@ public:
             return dissolve_(geometries);
         // The few that are large by themselves join at the end: among their neighbours they would
         // be worked over again at each step.
-        Parts parts;
-        std::erase_if(items, [&](const Item& item) {
-            const bool is_large = item.vertex_count > vertex_count / large_share_;
-            if (is_large)
-                parts.push_back(*item.geometry);
-            return is_large;
+        const auto large = std::stable_partition(items.begin(), items.end(), [&](const Item& item) {
+            return item.vertex_count <= vertex_count / large_share_;
         });
-        find_groups_(items);
-        for (auto group = items.begin(); group != items.end();) {
-            const auto end = std::find_if(
-                group, items.end(), [&](const Item& item) { return item.group != group->group; });
-            if (end - group <= small_group_)
-                std::transform(group, end, std::back_inserter(parts),
-                               [](const Item& item) { return *item.geometry; });
-            else
-                gather_({group, end}, parts);
-            group = end;
-        }
+        Parts parts;
+        gather_groups_({items.begin(), large}, parts);
+        gather_groups_({large, items.end()}, parts);
         return dissolve_(parts);
     }
 
@@ -88,7 +76,7 @@ private:
     // Sorts the items into groups whose boxes do not meet, so that no geometry is worked over for
     // the sake of others that it has nothing to do with. Leaves one group where most boxes meet
     // many others: little could be set apart there, and much vanishes early.
-    static void find_groups_(std::vector<Item>& items) {
+    static void find_groups_(std::span<Item> items) {
         Envelope_2D_intersector_impl pairs;
         pairs.start_construction();
         for (const Item& item : items)
@@ -111,6 +99,20 @@ private:
         for (std::size_t i = 0; i < items.size(); ++i)
             items[i].group = root(i);
         std::ranges::stable_sort(items, {}, &Item::group);
+    }
+
+    void gather_groups_(std::span<Item> items, Parts& parts) const {
+        find_groups_(items);
+        for (auto group = items.begin(); group != items.end();) {
+            const auto end = std::find_if(
+                group, items.end(), [&](const Item& item) { return item.group != group->group; });
+            if (end - group <= small_group_)
+                std::transform(group, end, std::back_inserter(parts),
+                               [](const Item& item) { return *item.geometry; });
+            else
+                gather_({group, end}, parts);
+            group = end;
+        }
     }
 
     // Appends the unions of batches of neighbours, found by halving along the longer side.

@@ -3,6 +3,7 @@
 #include "core/geometry/topology/clusterer.h"
 #include "core/geometry/topology/cracker.h"
 
+#include <cmath>
 #include <numbers>
 
 namespace Vorl_runtimecore::Geometry {
@@ -16,6 +17,8 @@ constexpr double cracking_distance = std::numbers::sqrt2 * 1.00001;
 } // namespace
 
 bool Crack_and_cluster::execute(Edit_shape& shape, double tolerance, Progress_tracker* tracker) {
+    if (!std::isfinite(tolerance)) // because a vertex is infinite: all would fall together
+        throw_invalid_argument_exception();
     const std::int64_t size = shape.get_total_point_count() + 10;
     const std::int64_t pass_limit = size > 30 ? 1000 : size * size;
     bool changed = false;

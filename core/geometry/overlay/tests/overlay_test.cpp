@@ -389,6 +389,12 @@ TEST(Operator_union, TakesLargePartsPilesAndWhatLiesApart) {
     EXPECT_NEAR(united->calculate_area_2D(), 50 * 80 + 25 * 40 + 300, 1e-6);
 }
 
+TEST(Operator_union, RefusesAnInfiniteVertexInsteadOfLosingTheRest) {
+    const std::vector<Shape> all = {box(0, 0, 1, 1), box(3, 3, positive_infinity, 4)};
+    EXPECT_THROW(Operator_union::local()->execute(cursor(all), nullptr, nullptr)->next(),
+                 Common::Invalid_argument_exception);
+}
+
 TEST(Topological_operations, WindingCountsSignedRings) {
     const auto rings = box(0, 0, 10, 10);
     rings->add(*box(1, 1, 4, 4), false);
