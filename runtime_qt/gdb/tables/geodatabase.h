@@ -72,7 +72,7 @@ private:
     bool useAdvancedSymbology_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
-    QTimer merging_{this}; // a child, to follow into other threads
+    QTimer merging_{this};                           // a child, to follow into other threads
 };
 
 } // namespace VorlRuntimeQt
