@@ -70,6 +70,13 @@ std::multiset<std::pair<dev_t, ino_t>>& open_files() {
     return files;
 }
 
+// A log in the place of a moved file's belongs to another file.
+bool has_moved(sqlite3* handle) {
+    int result = 0;
+    sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &result);
+    return result != 0;
+}
+
 std::string savepoint_name(std::size_t depth) {
     return 't' + std::to_string(depth);
 }
@@ -159,17 +166,23 @@ void Sqlite_database::close() noexcept {
 
 bool Sqlite_database::merge_log() noexcept {
     sqlite3* const handle = connection_.handle();
-    if (!handle)
+    if (!handle || has_moved(handle))
         return true;
-    int has_moved = 0;
-    sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
-    if (has_moved)
-        return true; // a log in that place belongs to another file
     sqlite3_busy_timeout(handle, 0);
     const int result =
         sqlite3_wal_checkpoint_v2(handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
     sqlite3_busy_timeout(handle, int(std::chrono::milliseconds(lock_patience).count()));
     return result != SQLITE_BUSY && result != SQLITE_LOCKED;
+}
+
+bool Sqlite_database::copy_log() noexcept {
+    sqlite3* const handle = connection_.handle();
+    if (!handle || has_moved(handle))
+        return true;
+    int frames = 0, copied = 0;
+    const int result =
+        sqlite3_wal_checkpoint_v2(handle, "main", SQLITE_CHECKPOINT_PASSIVE, &frames, &copied);
+    return result != SQLITE_BUSY && result != SQLITE_LOCKED && copied == frames;
 }
 
 bool Sqlite_database::is_read_only() const {

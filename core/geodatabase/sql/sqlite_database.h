@@ -39,6 +39,9 @@ public:
     // alone has it. Waits for nothing: false if somebody who reads or writes is in the way.
     bool merge_log() noexcept;
 
+    // The same while others go on writing, which leaves the log as long as it is.
+    bool copy_log() noexcept;
+
     // For plain SQL that needs neither geometries nor dates.
     Sqlite_rs::Connection& connection() { return connection_; }
 

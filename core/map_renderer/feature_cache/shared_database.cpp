@@ -6,11 +6,16 @@
 
 #include <sqlite3.h>
 
+#include <filesystem>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
 constexpr std::size_t most_idle_readers = 4;
+
+// In bytes. SQLite itself merges the log when an edit has made it as long as this.
+constexpr std::uintmax_t most_merged_at_once = 4 << 20;
 
 } // namespace
 
@@ -142,12 +147,36 @@ void Shared_database::give_back_(std::unique_ptr<Connection> reader) noexcept {
 }
 
 bool Shared_database::merge_log() {
+    using namespace std::chrono_literals;
     const std::unique_lock lock(writer_mutex_, std::try_to_lock);
     if (!lock || lock_depth_ > 0)
         return false;
-    if (log_has_edits_)
-        log_has_edits_ = !writer_->database->get_connection_().merge_log();
+    if (!log_has_edits_)
+        return true;
+    std::error_code missing;
+    const std::uintmax_t size = std::filesystem::file_size(file_ + "-wal", missing);
+    if (missing || size <= most_merged_at_once)
+        return merge_log_();
+    if (!long_merge_.valid() || long_merge_.wait_for(0s) != std::future_status::timeout)
+        long_merge_ = std::async([this] { merge_long_log_(); });
+    return false;
+}
+
+// For who holds the lock.
+bool Shared_database::merge_log_() noexcept {
+    log_has_edits_ = !writer_->database->get_connection_().merge_log();
     return !log_has_edits_;
+}
+
+// On a connection of its own, while edits go on. What they add meanwhile is little.
+void Shared_database::merge_long_log_() {
+    std::unique_ptr<Connection> reader = borrow_reader_();
+    const bool is_copied = !reader || reader->database->get_connection_().copy_log();
+    if (reader)
+        give_back_(std::move(reader));
+    const std::unique_lock lock(writer_mutex_, std::try_to_lock);
+    if (is_copied && lock)
+        merge_log_();
 }
 
 void Shared_database::schema_changed() {

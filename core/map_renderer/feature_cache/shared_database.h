@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <future>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -64,7 +65,8 @@ public:
     Access read();
 
     // Moves edits from the log into the file, so that a copy of the file alone has them. Waits for
-    // nothing: false if a query or an edit is in the way. Without new edits it does nothing.
+    // nothing: false if a query or an edit is in the way. Without new edits it does nothing. A long
+    // log, as a sync leaves it, is moved on another thread, and the answer is false until then.
     bool merge_log();
 
     // To be called after a table's definition was changed, which open readers would not notice.
@@ -80,6 +82,8 @@ private:
     void set_journal_mode_();
     std::unique_ptr<Connection> borrow_reader_();
     void give_back_(std::unique_ptr<Connection> reader) noexcept;
+    bool merge_log_() noexcept;
+    void merge_long_log_();
 
     std::unique_ptr<Connection> writer_; // closes after the readers, and so can remove the log
     std::recursive_mutex writer_mutex_;
@@ -96,6 +100,8 @@ private:
     std::mutex readers_mutex_; // guards the next two
     std::vector<std::unique_ptr<Connection>> idle_readers_;
     int schema_version_ = 0;
+
+    std::future<void> long_merge_; // the last member: its end is waited for before the others go
 };
 
 // How many rows the connection has changed since it was opened, whether that was undone or not.

@@ -11,6 +11,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <future>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -329,6 +330,20 @@ TEST_F(Feature_cache_test, readers_and_editors_do_not_disturb_each_other) {
         thread.get();
     EXPECT_EQ(source->get_row_count(), 42);
     EXPECT_EQ(listener->heard.size(), 1u);
+}
+
+TEST_F(Feature_cache_test, a_long_log_is_merged_while_the_caller_goes_on) {
+    import(tree(1, 10));
+    {
+        auto open_cursor = source->query(Geodatabase::Query_filter());
+        ASSERT_TRUE(open_cursor.next());
+        cache->get_database()->execute_sql_("CREATE TABLE photos AS SELECT zeroblob(9000000)");
+    }
+    EXPECT_FALSE(cache->merge_log());
+    while (!cache->merge_log())
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(std::filesystem::file_size(path + "-wal"), 0u);
+    EXPECT_GT(std::filesystem::file_size(path), 9'000'000u);
 }
 
 } // namespace
