@@ -230,9 +230,9 @@ QVariantMap ReplicaDesk::synchronize(const HttpRequest& request) {
 
     const QString uploadId = request.parameter("editsUploadId");
     const Import import = uploadId.isEmpty() ? Import() : importUpload(uploadId, synced);
-    auto told = layers; // the latest generation, even to those that did not get what led to it
-    for (auto& [id, layer] : told)
-        layer.downloads = true;
+    std::map<int, LayerProgress> told; // all of the latest generation, whatever was downloaded
+    for (const auto& [dataset, condition] : synced.conditions)
+        told[dataset->layer].downloads = true;
     QVariantMap outcome = replicaState(synced, told, m_store);
     outcome["status"] = onlyUploads && import.hasRefusals() ? "CompletedWithErrors" : "Completed";
     outcome["responseType"] = "vorlReplicaResponseTypeNoEdits";

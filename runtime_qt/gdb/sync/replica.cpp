@@ -33,22 +33,19 @@ Replica::Edit_errors edit_errors_of(const std::vector<Core_gdb::Sync_error>& rec
     return errors;
 }
 
-bool lets_layer_upload(const SyncGeodatabaseParameters& request, std::int64_t layer_id) {
+// Whether the request lets the layer sync, and not in the excluded direction alone. Without a list
+// of layers it means them all.
+bool includes_layer(const SyncGeodatabaseParameters& request, std::int64_t layer_id,
+                    SyncDirection excluded) {
     bool is_listed = request.layerSyncInfos().isEmpty();
     for (const LayerSyncInfo& layer : request.layerSyncInfos()) {
         if (layer.layerId() != layer_id)
             continue;
-        if (layer.syncDirection() == SyncDirectionDownload)
+        if (layer.syncDirection() == excluded)
             return false;
         is_listed = true;
     }
     return is_listed;
-}
-
-bool lets_layer_download(const SyncGeodatabaseParameters& request, std::int64_t layer_id) {
-    return std::ranges::none_of(request.layerSyncInfos(), [&](const LayerSyncInfo& layer) {
-        return layer.layerId() == layer_id && layer.syncDirection() == SyncDirectionUpload;
-    });
 }
 
 } // namespace
@@ -126,7 +123,8 @@ bool Replica::create_client_delta(const SyncGeodatabaseParameters& request,
     database->change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
         for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
             stored[dataset.get_name()] = dataset.sync_direction;
-            if (replica.is_per_layer() && !lets_layer_upload(request, dataset.layer_id))
+            if (replica.is_per_layer() &&
+                !includes_layer(request, dataset.layer_id, SyncDirectionDownload))
                 dataset.sync_direction = Core_gdb::Sync_direction::download;
         }
     });
@@ -165,7 +163,7 @@ void Replica::acknowledge_upload(const SyncGeodatabaseParameters& request) const
     }
     std::vector<std::int64_t> layer_ids;
     for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
-        if (is_due(dataset) && lets_layer_upload(request, dataset.layer_id))
+        if (is_due(dataset) && includes_layer(request, dataset.layer_id, SyncDirectionDownload))
             layer_ids.push_back(dataset.layer_id);
     }
     if (!layer_ids.empty())
@@ -202,7 +200,7 @@ void Replica::set_sync_geodatabase_parameters(const GeodatabaseSyncStatusInfo& s
         throw Job_failure("The service's id for the replica is not valid.");
     if (info.sync_model == Core_gdb::Sync_model::per_layer) {
         for (Core_gdb::Sync_dataset_info& dataset : info.datasets) {
-            if (lets_layer_download(request, dataset.layer_id))
+            if (includes_layer(request, dataset.layer_id, SyncDirectionUpload))
                 take(dataset.server_gen, status.layerServerGens().value(int(dataset.layer_id)));
         }
     } else {

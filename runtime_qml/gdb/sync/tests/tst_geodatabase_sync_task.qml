@@ -115,6 +115,17 @@ SyncTestCase {
         compare(serviceNotes(2), ["first", "second", "visited"])
     }
 
+    function test_aLayerLeftOutOfASyncCatchesUpLater() {
+        const geodatabase = generate("perLayer")
+        service.edit(0, { Note: "since" })
+        const parameters = geodatabase.syncGeodatabaseParameters
+        parameters.layerSyncInfos = Array.from(parameters.layerSyncInfos).filter(info => info.layerId === 2)
+        task.syncGeodatabase(parameters, geodatabase)
+        ends("sync", completed)
+        sync(geodatabase, completed)
+        compare(localNotes(geodatabase), serviceNotes())
+    }
+
     function test_refusedEditsAreReportedThoughTheFirstDownloadBreaks() {
         const geodatabase = generate()
         service.refuseRows({ Note: "rude" })
