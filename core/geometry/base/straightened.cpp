@@ -47,7 +47,7 @@ std::shared_ptr<Geometry> straighten_curves(const std::shared_ptr<Geometry>& geo
                                             double tolerance) {
     if (!has_curves(*geometry))
         return geometry;
-    const double deviation = Straightened::practical_deviation(*geometry, tolerance);
+    const double deviation = Straightened::practical_deviation(*geometry, tolerance / 4);
     return Operator_densify::local()->execute(geometry, 0, deviation, 0, nullptr);
 }
 

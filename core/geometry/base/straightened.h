@@ -30,7 +30,9 @@ private:
     const Geometry* geometry_;
 };
 
-// The geometry itself if it has no curves, else a copy with lines at the practical deviation.
+// The geometry itself if it has no curves, else a copy with lines, for a result that may be stored.
+// They stay within a quarter of the tolerance, or within the practical deviation: with what
+// rounding and clustering then add, a neighbour along the curve must remain one.
 std::shared_ptr<Geometry> straighten_curves(const std::shared_ptr<Geometry>& geometry,
                                             double tolerance);
 

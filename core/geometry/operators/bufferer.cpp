@@ -250,9 +250,9 @@ Bufferer::Geometry_ptr Bufferer::buffer_polygon_(const Geometry_ptr& polygon) {
     if (const Envelope_2D box = polygon->get_envelope_2D(); distance_ > 0 && is_degenerate_(box))
         return buffer_point_(box.get_center());
     const auto simplify = Operator_simplify::local();
-    const auto simple = std::static_pointer_cast<Polygon>(simplify->execute(
-        straighten_curves(polygon, std::max(0.25 * max_deviation_, geometry_tolerance_)), nullptr,
-        false, tracker_));
+    const auto simple = std::static_pointer_cast<Polygon>(
+        simplify->execute(straighten_curves(polygon, std::max(max_deviation_, geometry_tolerance_)),
+                          nullptr, false, tracker_));
     if (simple->is_empty() && distance_ > 0) // it has no area, but is still somewhere
         return buffer_polyline_(polygon);
 

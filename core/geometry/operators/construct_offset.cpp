@@ -111,7 +111,8 @@ std::shared_ptr<Geometry> Construct_offset::execute(const std::shared_ptr<Geomet
 
 Construct_offset::Construct_offset(double distance, Join_type join, double bevel_ratio,
                                    double flatten_error, Progress_tracker* tracker)
-    : distance_(distance), join_(join), bevel_ratio_(bevel_ratio), tracker_(tracker),
+    : distance_(distance), join_(join), bevel_ratio_(bevel_ratio),
+      curve_tolerance_(flatten_error > 0 ? flatten_error : 0), tracker_(tracker),
       progress_(tracker, 256) {
     const double cosine = 1 - flatten_error / 2 / std::abs(distance);
     arc_step_ = flatten_error > 0 && cosine > -1
@@ -134,8 +135,8 @@ Construct_offset::construct_offset_(const std::shared_ptr<Geometry>& geometry) {
         return envelope;
     }
 
-    const auto paths =
-        std::static_pointer_cast<Multi_path>(Internal_utils::convert_geometry(geometry));
+    const auto paths = std::static_pointer_cast<Multi_path>(
+        straighten_curves(Internal_utils::convert_geometry(geometry), curve_tolerance_));
     const std::shared_ptr<Geometry> result = Geometry::create(paths->get_geometry_type());
     for (std::int64_t path = 0; path < paths->get_path_count(); ++path)
         offset_path_(*paths, path, static_cast<Multi_path&>(*result));
@@ -151,8 +152,8 @@ Construct_offset::construct_offset_(const std::shared_ptr<Geometry>& geometry) {
 
 std::shared_ptr<Geometry>
 Construct_offset::offset_polygons_(const std::shared_ptr<Geometry>& geometry) {
-    const auto simple = std::static_pointer_cast<Polygon>(Operator_simplify::local()->execute(
-        straighten_curves(geometry, 0), nullptr, false, tracker_));
+    const auto simple = std::static_pointer_cast<Polygon>(
+        Operator_simplify::local()->execute(geometry, nullptr, false, tracker_));
     Simple_geometry_cursor::List polygons;
     for (std::int64_t ring = 0; ring < simple->get_path_count(); ++ring) {
         const auto moved = std::make_shared<Polygon>();

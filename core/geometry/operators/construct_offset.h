@@ -74,6 +74,7 @@ private:
     Join_type join_;
     double bevel_ratio_;
     double arc_step_; // the widest angle between the points of a round join
+    double curve_tolerance_;
     Progress_tracker* tracker_;
     Progress_counter progress_;
 

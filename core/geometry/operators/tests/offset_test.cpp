@@ -1,3 +1,4 @@
+#include "core/geometry/curves/elliptic_arc.h"
 #include "core/geometry/operators/operator_buffer.h"
 #include "core/geometry/operators/operator_offset.h"
 #include "core/geometry/operators/tests/shapes.h"
@@ -89,11 +90,28 @@ TEST(Offset, OfOtherKinds) {
     EXPECT_TRUE(moved(box, -6, bevel)->is_empty());
     EXPECT_EQ(moved(box, 0, bevel), box);
     EXPECT_TRUE(moved(std::make_shared<Line>(0, 0, 10, 0), 1, bevel)->equals(Line(0, 1, 10, 1)));
-    expect_vertices(
-        moved(std::make_shared<Elliptic_arc>(Point_2D{}, Point_2D{2, 0}, Point_2D{1, 1}), 1, bevel),
-        {{0, -1}, {2, -1}});
+    const auto half = std::make_shared<Elliptic_arc>(Point_2D{}, Point_2D{2, 0}, Point_2D{1, 1});
+    EXPECT_NEAR(moved(half, -1, round_join, 2, 0.001)->calculate_length_2D(), 2 * std::numbers::pi,
+                0.05);
     EXPECT_THROW(moved(dots({{0, 0}}), 1, bevel), Common::Invalid_argument_exception);
     EXPECT_THROW(moved(box, quiet_nan, bevel), Common::Invalid_argument_exception);
+}
+
+TEST(Offset, FollowsCurves) {
+    // A round plot of two halves, and the same with a straight side to the south.
+    const Elliptic_arc north({-10, 0}, {10, 0}, {0, 10}), south({10, 0}, {-10, 0}, {0, -10});
+    for (const bool is_round : {true, false}) {
+        const auto plot = std::make_shared<Polygon>();
+        plot->add_segment(north, true);
+        if (is_round)
+            plot->get_impl_()->replace_segment(1, south);
+        const double radius = 7, half = std::numbers::pi * radius * radius / 2;
+        const double angle = std::asin(3 / radius); // a straight side moves inward, too
+        const double part = half - radius * radius * (angle + std::sin(2 * angle) / 2);
+        for (const auto join : {round_join, bevel, miter, square_join})
+            EXPECT_NEAR(moved(plot, 3, join, 2, 0.001)->calculate_area_2D(),
+                        is_round ? 2 * half : part, 0.02);
+    }
 }
 
 TEST(Offset, SurvivesWhereRingsMergeSplitOrVanish) {
