@@ -2,6 +2,7 @@
 
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/progress_tracker.h"
+#include "core/geometry/overlay/missing_heights.h"
 #include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/topology/edit_shape.h"
@@ -22,7 +23,10 @@ public:
     std::shared_ptr<Geometry> next() override {
         if (const auto polylines = std::exchange(polylines_, nullptr))
             perform_operation(*polylines);
-        return result_ ? result_->next() : nullptr;
+        const auto area = result_ ? result_->next() : nullptr;
+        if (area)
+            fill_missing_heights(*area, operands_);
+        return area;
     }
 
     std::int64_t get_geometry_ID() const override {
@@ -45,17 +49,20 @@ private:
             reference_, Internal_utils::get_merged_extent(*sketch, polygon ? *polygon : *sketch),
             true);
 
-        const auto shape = std::make_shared<Edit_shape>();
-        const auto lines = shape->add_geometry(
-            *Topological_operations::prepare_operand(sketch, tolerance, &tracker_));
+        operands_ = {sketch};
         if (polygon)
-            shape->add_geometry(
-                *Topological_operations::prepare_operand(polygon, tolerance, &tracker_));
-        result_ = Topological_operations::auto_complete(shape, lines, tolerance, &tracker_);
+            operands_.push_back(polygon);
+        const auto shape = std::make_shared<Edit_shape>();
+        for (const auto& operand : operands_)
+            shape->add_geometry(*mark_missing_heights(
+                Topological_operations::prepare_operand(operand, tolerance, &tracker_), operands_));
+        result_ = Topological_operations::auto_complete(shape, shape->get_first_geometry(),
+                                                        tolerance, &tracker_);
     }
 
     std::shared_ptr<Geometry_cursor> polygons_;
     std::shared_ptr<Geometry_cursor> polylines_; // null once the work has begun
+    std::vector<std::shared_ptr<Geometry>> operands_;
     std::shared_ptr<Geometry_cursor> result_;
     std::shared_ptr<Spatial_reference> reference_;
     Progress_tracker tracker_;

@@ -4,6 +4,7 @@
 #include "core/geometry/editing/cutter.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polygon.h"
+#include "core/geometry/overlay/missing_heights.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/topology/edit_shape.h"
 
@@ -68,13 +69,14 @@ Simple_geometry_cursor::List polygon_cuts(const Polygon& cuttee, const Polyline&
                                           double tolerance) {
     constexpr int on_the_right = 1;
     constexpr int on_the_left = 2;
-    const auto blade = std::make_shared<Polyline>(cutter);
+    const std::array<std::shared_ptr<Geometry>, 1> whole_area{cuttee.clone()};
+    const auto blade = mark_missing_heights(std::make_shared<Polyline>(cutter), whole_area);
     blade->assign_vertex_description(cuttee.get_description());
 
     const auto shape = std::make_shared<Edit_shape>();
     const int side_index = shape->create_geometry_user_index();
     const auto cuttee_handle = shape->add_geometry(
-        *Topological_operations::prepare_operand(cuttee.clone(), tolerance, nullptr));
+        *Topological_operations::prepare_operand(whole_area[0], tolerance, nullptr));
     const auto cutter_handle =
         shape->add_geometry(*Topological_operations::prepare_operand(blade, tolerance, nullptr));
     Topological_operations operations;
@@ -84,6 +86,7 @@ Simple_geometry_cursor::List polygon_cuts(const Polygon& cuttee, const Polyline&
     Polygon all_pieces;
     for (const auto handle : operations.cut(side_index, cuttee_handle, cutter_handle)) {
         const auto piece = std::static_pointer_cast<Polygon>(shape->get_geometry(handle));
+        fill_missing_heights(*piece, whole_area);
         const auto side = shape->get_geometry_user_index(handle, side_index);
         if (side == on_the_left || side == on_the_right)
             (side == on_the_left ? pieces.left : pieces.right)->add(*piece, false);

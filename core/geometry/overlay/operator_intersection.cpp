@@ -174,8 +174,11 @@ private:
                                                     other, tolerance);
     }
 
+    // This gives the attributes of the line only; the overlay, those of both.
     Geometry_ptr _TryFastIntersectPolylinePolygon(const Geometry_ptr& polyline,
                                                   const Geometry_ptr& polygon) {
+        if (!polyline->get_description()->has_attributes_from(polygon->get_description()))
+            return nullptr;
         const double tolerance =
             Internal_utils::calculate_tolerance_from_geometry(reference_, *polygon, false);
         return try_fast_intersect_polyline_polygon(

@@ -2,6 +2,7 @@
 
 #include "core/geometry/base/geometry_cursors.h"
 #include "core/geometry/model/polygon.h"
+#include "core/geometry/overlay/missing_heights.h"
 #include "core/geometry/overlay/overlay_output.h"
 #include "core/geometry/topology/crack_and_cluster.h"
 #include "core/geometry/topology/simplificator.h"
@@ -13,6 +14,7 @@ namespace Vorl_runtimecore::Geometry {
 void Topological_operations::set_edit_shape(const std::shared_ptr<Edit_shape>& shape,
                                             Progress_tracker* tracker) {
     graph_.set_edit_shape(shape, tracker, true);
+    share_heights(*shape, graph_);
 }
 
 void Topological_operations::set_edit_shape_crack_and_cluster(
@@ -91,6 +93,7 @@ Topological_operations::planar_simplify(const std::shared_ptr<Edit_shape>& shape
         graph_.set_and_simplify_edit_shape_winding(shape, geometry, tracker);
     else
         graph_.set_and_simplify_edit_shape_alternate(shape, geometry, tracker);
+    share_heights(*shape, graph_);
     const int dimension = winding ? 2 : dimension_of_(geometry);
     Geometry_ptr result =
         shape->get_geometry(write_({graph_, {id_of_(geometry)}, -1}, dimension, geometry, -1));

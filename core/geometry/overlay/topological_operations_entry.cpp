@@ -1,6 +1,7 @@
 #include "core/geometry/base/straightened.h"
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/polygon.h"
+#include "core/geometry/overlay/missing_heights.h"
 #include "core/geometry/overlay/point_filter.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/relations/polygon_utils.h"
@@ -119,10 +120,14 @@ process_multi_point_intersect_or_diff_(const std::shared_ptr<Multi_point>& point
 struct Topological_operations::Pair_overlay {
     Pair_overlay(const Geometry_ptr& first, const Geometry_ptr& second, double overlay_tolerance,
                  Progress_tracker* tracker)
-        : tolerance(overlay_tolerance) {
+        : operands{first, second}, tolerance(overlay_tolerance) {
         const auto shape = std::make_shared<Edit_shape>();
-        a = shape->add_geometry(*prepare_operand(first, tolerance, tracker));
-        b = shape->add_geometry(*prepare_operand(second, tolerance, tracker));
+        const auto add = [&](const Geometry_ptr& operand) {
+            return shape->add_geometry(
+                *mark_missing_heights(prepare_operand(operand, tolerance, tracker), operands));
+        };
+        a = add(first);
+        b = add(second);
         operations.set_edit_shape_crack_and_cluster(shape, tolerance, tracker);
     }
 
@@ -134,11 +139,13 @@ struct Topological_operations::Pair_overlay {
 
     Geometry_ptr get_result(std::int64_t handle) const {
         Geometry_ptr result = operations.graph_.get_shape()->get_geometry(handle);
+        fill_missing_heights(*result, operands);
         if (result->get_dimension() > 0)
             mark_strongly_simple_(*result, tolerance);
         return result;
     }
 
+    const std::array<Geometry_ptr, 2> operands;
     Topological_operations operations;
     std::int64_t a;
     std::int64_t b;
@@ -189,12 +196,15 @@ std::shared_ptr<Geometry> Topological_operations::dissolve(const Geometry_ptr& a
         Pair_overlay overlay(a, b, tolerance, tracker);
         return overlay.get_result(overlay.operations.dissolve(overlay.a, overlay.b));
     }
-    Geometry_ptr both = normalize_input_geometry_(a)->clone();
-    const Geometry_ptr second = normalize_input_geometry_(b);
+    const std::array<Geometry_ptr, 2> operands{normalize_input_geometry_(a),
+                                               normalize_input_geometry_(b)};
+    Geometry_ptr both = mark_missing_heights(operands[0], operands)->clone();
+    const Geometry_ptr second = mark_missing_heights(operands[1], operands);
     if (both->get_dimension() == 0)
         static_cast<Multi_point&>(*both).add(static_cast<const Multi_point&>(*second), 0, -1);
     else
         static_cast<Multi_path&>(*both).add(static_cast<const Multi_path&>(*second), false);
+    fill_missing_heights(*both, operands);
     return both;
 }
 
@@ -264,12 +274,14 @@ Topological_operations::dissolve_dirty(std::span<const Geometry_ptr> geometries,
         operand = straighten_curves(operand, deviation);
         if (dimension == 2)
             operand = with_clockwise_areas(operand, tracker);
-        shape->append_geometry(all, *operand);
+        shape->append_geometry(all, *mark_missing_heights(operand, operands));
     }
     const double tolerance = Internal_utils::calculate_tolerance_from_geometry(
         dimension == 0 ? reference.get() : nullptr, box, true);
-    return Topological_operations().planar_simplify(shape, all, tolerance, dimension == 2, true,
-                                                    tracker);
+    Geometry_ptr result = Topological_operations().planar_simplify(shape, all, tolerance,
+                                                                   dimension == 2, true, tracker);
+    fill_missing_heights(*result, operands);
+    return result;
 }
 
 std::shared_ptr<Geometry> Topological_operations::intersection(const std::shared_ptr<Point>& point,

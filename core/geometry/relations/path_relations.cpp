@@ -77,8 +77,10 @@ bool meets_only_a_corner(const Multi_path& a, const Envelope_2D& b, double toler
 
 } // namespace
 
+// What follows an arc as closely as a stored shape does must not be parted from it by the lines
+// that stand in for the arc here, so these stay within a quarter of the tolerance.
 Plain_paths::Plain_paths(const Multi_path& geometry, double tolerance, Progress_tracker* tracker)
-    : lines_(geometry, tolerance) {
+    : lines_(geometry, tolerance / 4) {
     const Multi_path_impl& paths = *geometry.get_impl_();
     if (paths.is_polygon() && paths.get_fill_rule() == Fill_rule::winding &&
         paths.get_is_simple(0) <= 0) {
@@ -91,7 +93,7 @@ Plain_paths::Plain_paths(const Multi_path& geometry, double tolerance, Progress_
 bool relate_paths(const Multi_path& a, const Multi_path& b, double tolerance, Relation relation,
                   Progress_tracker* tracker) {
     if (relation == Relation::disjoint) {
-        const Straightened straight_a(a, tolerance), straight_b(b, tolerance);
+        const Straightened straight_a(a, tolerance / 4), straight_b(b, tolerance / 4);
         const auto& lines_a = static_cast<const Multi_path&>(straight_a.get());
         const auto& lines_b = static_cast<const Multi_path&>(straight_b.get());
         if (a.get_dimension() == 1)

@@ -133,6 +133,29 @@ TEST(Operator_cut, takes_the_heights_of_the_cutter_within_a_polygon) {
     }
 }
 
+TEST(Editing, sketches_without_heights_get_those_of_the_polygons) {
+    const auto parcel = std::make_shared<Polygon>(paths<Polygon>({square(0, 10)}));
+    for (int i = 0; i < 4; ++i)
+        parcel->set_attribute(Semantics::Z, i, 0, 100);
+    const auto over = [](const std::shared_ptr<Geometry>& geometry) {
+        return std::make_shared<Simple_geometry_cursor>(geometry);
+    };
+    const auto sketch =
+        std::make_shared<Polyline>(line({{5, -1}, {5, 5}, {11, 5}, {11, 11}, {5, 11}, {5, 9}}));
+    const std::shared_ptr<Geometry_cursor> results[] = {
+        Operator_cut::local()->execute(false, *parcel, *sketch, nullptr, nullptr),
+        Operator_auto_complete::local()->execute(over(parcel), over(sketch), nullptr, nullptr)};
+    for (const auto& pieces : results) {
+        int count = 0;
+        while (const auto piece = pieces->next()) {
+            const Multi_path& rings = as_paths(piece);
+            for (std::int64_t i = 0; i < rings.get_point_count(); ++i, ++count)
+                EXPECT_NEAR(rings.get_xyz(i).z, 100, 1e-9);
+        }
+        EXPECT_GT(count, 4);
+    }
+}
+
 TEST(Operator_extend, reaches_the_nearest_line_from_free_ends) {
     Polyline lines = paths({{{0, 0}, {2, 0}}, {{0, 1}, {2, 1}}, {{2, 1}, {2, 3}}});
     lines.set_attribute(Semantics::Z, 1, 0, 10);

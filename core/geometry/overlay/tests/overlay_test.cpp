@@ -1,4 +1,5 @@
 #include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/curves/elliptic_arc.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
@@ -11,11 +12,13 @@
 #include "core/geometry/overlay/operator_union.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
+#include "core/geometry/relations/relation_operators.h"
 #include "core/geometry/topology/edit_shape.h"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <map>
 #include <random>
 
 namespace Vorl_runtimecore::Geometry {
@@ -284,6 +287,44 @@ TEST(Overlay, VerticesKeepTheirAttributes) {
     }
 }
 
+TEST(Overlay, CornersWithoutHeightsGetThemFromTheOtherShape) {
+    // The height is x: 0 is sea level, not a missing height.
+    const auto slope = box(0, 0, 10, 10);
+    for (std::int64_t i = 0; i < 4; ++i)
+        slope->set_attribute(Semantics::Z, i, 0, slope->get_xy(i).x);
+    const Shape beside = box(5, -5, 15, 5), pond = box(8, 4, 9, 6), apart = box(20, 0, 30, 10);
+    const Shape pier = line({{1, 1}, {1, 12}});
+    const struct {
+        Shape a;
+        char operation;
+        Shape b;
+        std::map<std::pair<double, double>, double> heights;
+    } cases[] = {
+        {slope, '-', beside, {{{0, 0}, 0}, {{5, 0}, 5}, {{5, 5}, 7.5}, {{10, 5}, 10}}},
+        {beside, '-', slope, {{{5, -5}, 5 + 5. / 6}, {{10, 0}, 10}, {{15, 5}, 10 - 5. / 6}}},
+        {slope, '|', beside, {{{0, 0}, 0}, {{5, 0}, 5}, {{5, -5}, 5 + 5. / 6}, {{10, 10}, 10}}},
+        {beside, '&', slope, {{{5, 0}, 5}, {{5, 5}, 7.5}, {{10, 0}, 10}}},
+        {slope, '-', pond, {{{0, 10}, 0}, {{8, 4}, 10}, {{9, 6}, 10}}},
+        {apart, '|', slope, {{{0, 0}, 0}, {{20, 0}, 10}, {{30, 10}, 10}}},
+        {apart, '^', slope, {{{0, 0}, 0}, {{20, 0}, 10}, {{30, 10}, 10}}},
+        {pier, '&', slope, {{{1, 1}, 1}, {{1, 10}, 1}}},
+    };
+    for (const auto& [a, operation, b, heights] : cases) {
+        SCOPED_TRACE(&heights - &cases[0].heights);
+        const Shape result = overlay(a, operation, b);
+        std::size_t found = 0;
+        for (std::int64_t i = 0; i < paths_of(result).get_point_count(); ++i) {
+            const Point_3D vertex = paths_of(result).get_xyz(i);
+            const auto expected = heights.find({vertex.x, vertex.y});
+            if (expected == heights.end())
+                continue;
+            ++found;
+            EXPECT_NEAR(vertex.z, expected->second, 1e-9) << vertex.x << ' ' << vertex.y;
+        }
+        EXPECT_EQ(found, heights.size());
+    }
+}
+
 TEST(Overlay, LinesKeepTheirDirectionTheirStartAndTheMeasuresOfEachPass) {
     const auto simplified = [](const Shape& shape) {
         return Topological_operations::planar_simplify(shape, 1e-9, false, false, nullptr);
@@ -309,6 +350,42 @@ TEST(Overlay, CurvesBecomeFineLines) {
     EXPECT_NEAR(overlay(dome, '|', box(0, -1, 10, 0))->calculate_area_2D(), area + 10, 1e-4);
     EXPECT_NEAR(overlay(bow.clone(), '-', box(5, -1, 20, 20))->calculate_length_2D(),
                 bow.calculate_length_2D() / 2, 1e-4);
+}
+
+TEST(Overlay, APartCutOffBesideAnArcStillTouchesTheNeighbourThere) {
+    const Reference grid = Spatial_reference::create(27700);
+    std::mt19937 random(4);
+    std::uniform_real_distribution<double> anywhere(0, 1);
+    const auto rounded = [](Point_2D point) { // as a geodatabase stores it
+        return Point_2D{std::round(point.x * 1e4) / 1e4, std::round(point.y * 1e4) / 1e4};
+    };
+    int overlaps = 0, touches = 0;
+    constexpr int count = 200;
+    for (int i = 0; i < count; ++i) {
+        const Point_2D south =
+            rounded({4e5 + 1e4 * anywhere(random), 3e5 + 1e4 * anywhere(random)});
+        const Point_2D north = rounded(south + Point_2D{anywhere(random), 40 + anywhere(random)});
+        const Point_2D bulge = (south + north) / 2 + Point_2D{1 + 18 * anywhere(random), 0};
+        const auto parcel = std::make_shared<Polygon>(), neighbour = std::make_shared<Polygon>();
+        parcel->add_segment(Elliptic_arc(north, south, bulge), true);
+        parcel->line_to(south - Point_2D{50, 0});
+        parcel->line_to(north - Point_2D{50, 0});
+        neighbour->add_segment(Elliptic_arc(south, north, bulge), true);
+        neighbour->line_to(north + Point_2D{50, 0});
+        neighbour->line_to(south + Point_2D{50, 0});
+        const double cut = south.y + 5 + 30 * anywhere(random);
+        const auto half = box(south.x - 100, south.y - 100, south.x + 100, cut);
+        for (const char operation : {'&', '-'}) {
+            const Shape part = overlay(parcel, operation, half, grid);
+            auto& vertices = static_cast<Polygon&>(*part);
+            for (std::int64_t j = 0; j < vertices.get_point_count(); ++j)
+                vertices.set_xy(j, rounded(vertices.get_xy(j)));
+            overlaps += Operator_overlaps::local()->execute(*part, *neighbour, grid, nullptr);
+            touches += Operator_touches::local()->execute(*part, *neighbour, grid, nullptr);
+        }
+    }
+    EXPECT_EQ(overlaps, 0);
+    EXPECT_EQ(touches, 2 * count);
 }
 
 TEST(Operator_intersection, GivesOneResultForEachDimensionAsked) {

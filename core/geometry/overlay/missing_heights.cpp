@@ -1,0 +1,144 @@
+#include "core/geometry/overlay/missing_heights.h"
+
+#include "core/geometry/base/straightened.h"
+#include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/multi_point.h"
+#include "core/geometry/model/point.h"
+#include "core/geometry/model/segment_buffer.h"
+#include "core/geometry/operators/operator_proximity_2d.h"
+#include "core/geometry/topology/edit_shape.h"
+#include "core/geometry/topology/topo_graph.h"
+
+#include <algorithm>
+
+namespace Vorl_runtimecore::Geometry {
+namespace {
+
+constexpr double mark = -1e300;
+
+bool is_marked(double height) {
+    return height < mark / 2;
+}
+
+double height_of(const Multi_vertex_geometry& geometry, std::int64_t vertex) {
+    return geometry.get_attribute_as_dbl(Semantics::Z, vertex, 0);
+}
+
+double nearest_height(Point_2D point, std::span<const std::shared_ptr<Geometry>> others) {
+    double height = 0, least = positive_infinity;
+    for (const std::shared_ptr<Geometry>& other : others) {
+        if (!other->has_attribute(Semantics::Z) || other->is_empty())
+            continue;
+        if (other->get_geometry_type() == Geometry::GEOMETRY_POINT) {
+            const auto& only = static_cast<const Point&>(*other);
+            if (const double distance = Point_2D::distance(only.get_xy(), point);
+                distance < least) {
+                least = distance;
+                height = only.get_attribute_as_dbl(Semantics::Z, 0);
+            }
+            continue;
+        }
+        const Straightened straight(*other, Straightened::practical_deviation(*other, 0));
+        const auto place = Operator_proximity_2D::local()->get_nearest_coordinate(
+            straight.get(), point, false, false);
+        if (place.is_empty() || !(place.get_distance() < least))
+            continue;
+        least = place.get_distance();
+        const auto& storage =
+            static_cast<const Multi_vertex_geometry_impl&>(*straight.get().get_impl_());
+        const std::int64_t vertex = place.get_vertex_index();
+        height = storage.get_attribute_as_dbl(Semantics::Z, vertex, 0);
+        if (other->get_dimension() == 0)
+            continue;
+        const Multi_path_impl& paths = straight.get_paths();
+        const std::int64_t path = paths.get_path_index_from_point_index(vertex);
+        if (vertex - paths.get_path_start(path) >= paths.get_segment_count(path))
+            continue;
+        Segment_buffer segment;
+        paths.get_segment(vertex, segment);
+        height = segment.get()->get_attribute_as_dbl(
+            segment.get()->get_closest_coordinate(point, false), Semantics::Z, 0);
+    }
+    return height;
+}
+
+} // namespace
+
+std::shared_ptr<Geometry> mark_missing_heights(const std::shared_ptr<Geometry>& geometry,
+                                               std::span<const std::shared_ptr<Geometry>> others) {
+    const auto has_heights = [](const std::shared_ptr<Geometry>& other) {
+        return other->has_attribute(Semantics::Z);
+    };
+    if (geometry->is_empty() || has_heights(geometry) || std::ranges::none_of(others, has_heights))
+        return geometry;
+    const std::shared_ptr<Geometry> copy = geometry->clone();
+    auto& vertices = static_cast<Multi_vertex_geometry&>(*copy);
+    for (std::int64_t i = 0; i < vertices.get_point_count(); ++i)
+        vertices.set_attribute(Semantics::Z, i, 0, mark);
+    return copy;
+}
+
+void share_heights(Edit_shape& shape, const Topo_graph& graph) {
+    if (!shape.get_vertex_description()->has_attribute(Semantics::Z))
+        return;
+    const auto height = [&](std::int64_t vertex) {
+        return shape.get_attribute_as_dbl(Semantics::Z, vertex, 0);
+    };
+    for (std::int64_t cluster = 0; cluster < graph.get_cluster_count(); ++cluster) {
+        const auto vertices = graph.get_cluster_vertices(cluster);
+        const auto known = std::ranges::find_if_not(vertices, is_marked, height);
+        if (known == vertices.end())
+            continue;
+        for (const std::int64_t vertex : vertices) {
+            if (is_marked(height(vertex)))
+                shape.set_attribute(Semantics::Z, vertex, 0, height(*known));
+        }
+    }
+}
+
+void fill_missing_heights(Geometry& result, std::span<const std::shared_ptr<Geometry>> others) {
+    if (!result.has_attribute(Semantics::Z) || result.is_empty())
+        return;
+    auto& vertices = static_cast<Multi_vertex_geometry&>(result);
+    const auto is_known = [&](std::int64_t vertex) {
+        return !is_marked(height_of(vertices, vertex));
+    };
+    const auto set_height = [&](std::int64_t vertex, double height) {
+        vertices.set_attribute(Semantics::Z, vertex, 0, height);
+    };
+    if (result.get_dimension() == 0) {
+        for (std::int64_t i = 0; i < vertices.get_point_count(); ++i) {
+            if (!is_known(i))
+                set_height(i, nearest_height(vertices.get_xy(i), others));
+        }
+        return;
+    }
+
+    auto& paths = *static_cast<Multi_path&>(result).get_impl_();
+    for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
+        const std::int64_t start = paths.get_path_start(path), size = paths.get_path_size(path);
+        std::vector<std::int64_t> known; // positions in the path
+        for (std::int64_t i = 0; i < size; ++i) {
+            if (is_known(start + i))
+                known.push_back(i);
+        }
+        if (std::ssize(known) == size)
+            continue;
+        const bool closed = paths.is_closed_path(path);
+        double height = known.empty()
+                            ? nearest_height(paths.get_xy(start), others)
+                            : height_of(vertices, start + known[closed ? known.size() - 1 : 0]);
+        for (std::int64_t i = start; i < start + size; ++i) {
+            if (is_known(i))
+                height = height_of(vertices, i);
+            else
+                set_height(i, height);
+        }
+        for (std::size_t i = 1; i < known.size(); ++i)
+            paths.interpolate_attributes(Semantics::Z, path, known[i - 1], known[i]);
+        if (closed && known.size() > 1)
+            paths.interpolate_attributes(Semantics::Z, path, known.back(), known.front());
+    }
+}
+
+} // namespace Vorl_runtimecore::Geometry
