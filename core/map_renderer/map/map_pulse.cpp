@@ -1,4 +1,5 @@
 #include "core/common/exception.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/hal/magnifier.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/layers/group_layer.h"
