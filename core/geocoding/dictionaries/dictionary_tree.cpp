@@ -17,6 +17,8 @@ constexpr std::uint64_t record_head_size = 3;
 } // namespace
 
 auto Dictionary_tree::Node::find_child(wchar_t character) const -> std::optional<Node_id> {
+    if (is_barren_())
+        return std::nullopt;
     std::size_t index = 0;
     if (!is_terminal()) {
         const auto as_character = [](std::uint32_t word) { return static_cast<wchar_t>(word); };
@@ -53,6 +55,12 @@ void Dictionary_tree::deinitialize() {
 }
 
 void Dictionary_tree::read(Node_id id, Node& out) const {
+    if (key_count_ == 0) {
+        out.id_ = id;
+        out.first_ = 1;
+        out.last_ = out.count_ = 0;
+        return;
+    }
     const std::uint32_t* head = fetch_(id.offset, record_head_size, out.buffer_);
     out.id_ = id;
     out.first_ = head[0];
@@ -66,12 +74,14 @@ void Dictionary_tree::read(Node_id id, Node& out) const {
 }
 
 void Dictionary_tree::find_root_() {
+    if (num_words() == 0)
+        return;
     std::vector<std::uint32_t> buffer;
     root_ = *fetch_(0, 1, buffer);
-    const std::uint32_t last_id = fetch_(root_, record_head_size, buffer)[1];
-    if (last_id >= num_words()) // each key has a record of its own
+    // Without any keys, the last id is the one before 0.
+    key_count_ = fetch_(root_, record_head_size, buffer)[1] + 1;
+    if (key_count_ > num_words()) // each key has a record of its own
         throw_damaged_tree();
-    key_count_ = last_id + 1;
 }
 
 const std::uint32_t* Dictionary_tree::fetch_(std::uint64_t first, std::uint64_t count,

@@ -11,7 +11,7 @@ namespace Vorl_runtimecore::Geocoding {
 // Word 0 is the offset of the root's record. A record begins with the first and the last id of the
 // keys below it and a count n. With several keys, n ascending characters follow, and the offsets of
 // their n records. With one key, the n characters that remain of it follow: its tail. Where a key
-// ends, the first child has the character 0.
+// ends, the first child has the character 0. A tree without keys has a root without children.
 //
 // Unless it is preloaded, it serves one thread at a time. A record that points outside the array or
 // the ids throws Unsupported_file_format_exception.
@@ -36,7 +36,7 @@ public:
         bool has_id(std::uint32_t id) const { return first_ <= id && id <= last_; }
         bool is_terminal() const { return first_ == last_; }
 
-        // There is always a child. An index must be below their number.
+        // An index must be below their number.
         std::size_t get_num_children() const { return is_terminal() ? 1 : count_; }
         wchar_t get_child_char(std::size_t index) const {
             const std::size_t place = is_terminal() ? id_.in_tail : index;
@@ -51,11 +51,13 @@ public:
 
         // The key that ends here, if one does, sorts before all others below the position.
         std::optional<std::uint32_t> get_ending_key() const {
-            return get_child_char(0) == 0 ? std::optional(first_) : std::nullopt;
+            return !is_barren_() && get_child_char(0) == 0 ? std::optional(first_) : std::nullopt;
         }
 
     private:
         friend class Dictionary_tree;
+
+        bool is_barren_() const { return first_ > last_; }
 
         Node_id id_;
         std::uint32_t first_ = 0;

@@ -171,6 +171,23 @@ TEST(Dictionary_matching, reports_each_length_and_honours_the_digit_modes) {
     EXPECT_EQ(matches_of(L"0012B"), "4:2 ");
 }
 
+TEST(Dictionary_matching, a_tree_without_keys_matches_nothing) {
+    for (const std::vector<std::uint32_t>& words :
+         {std::vector<std::uint32_t>{}, {1, 0, 0xFFFFFFFF, 0}}) {
+        auto tree = std::make_shared<Dictionary_tree>();
+        tree->initialize(words);
+        const auto dictionary = std::make_shared<Dictionary_impl>();
+        dictionary->initialize(tree, 0, nullptr);
+        dictionary->set_unmapped(true);
+        dictionary->preload_tree();
+        Exact_search_strategy strategy;
+        std::shared_ptr<Match_browser> found;
+        for (const wchar_t* text : {L"", L"A"})
+            EXPECT_FALSE(dictionary->match(text, {}, false, strategy, false, found));
+        EXPECT_EQ(dictionary->num_keys(), 0u);
+    }
+}
+
 TEST(Dictionary_matching, a_damaged_tree_is_an_error) {
     const std::vector<std::uint32_t> trees[] = {
         {9},                           // the root lies outside
