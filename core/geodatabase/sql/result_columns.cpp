@@ -1,6 +1,7 @@
 #include "core/geodatabase/sql/result_columns.h"
 
 #include "core/common/ascii.h"
+#include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/sql/schema_introspection.h"
 #include "core/sqlite_rs/handles/statement.h"
@@ -17,6 +18,10 @@ Result_columns::Result_columns(const Sqlite_rs::Statement& statement,
         const auto is = [&](const std::string& field) {
             return !field.empty() && Common::Ascii::equals_ignoring_case(name, field);
         };
+        const auto is_either = [&](const std::string& field) {
+            return is(field) ||
+                   (!field.empty() && is(Change_tracking::GDB_ORIGINAL_QUALIFIER + field));
+        };
         if (type == Value_type::geometry)
             shape_ = column;
         else if (type == Value_type::global_id ||
@@ -24,10 +29,8 @@ Result_columns::Result_columns(const Sqlite_rs::Statement& statement,
             global_id_ = column;
         else if (is(fields.oid))
             oid_ = column;
-        else if (is(fields.creator))
-            creator_ = column;
-        else if (is(fields.editor))
-            editor_ = column;
+        else if (is_either(fields.creator) || is_either(fields.editor))
+            user_columns_.push_back(column);
         found_.try_emplace(name, column);
         names_.push_back(name);
         types_.push_back(type);

@@ -2,8 +2,10 @@
 
 #include "core/geodatabase/base/value_type.h"
 
+#include <algorithm>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 namespace Vorl_runtimecore::Sqlite_rs {
 class Statement;
@@ -38,7 +40,10 @@ public:
     int oid() const { return oid_; }
     int global_id() const { return global_id_; }
     int shape() const { return shape_; }
-    bool names_a_user(int column) const { return column == editor_ || column == creator_; }
+    // Also for the former value that a row of changes has beside the present one.
+    bool names_a_user(int column) const {
+        return std::ranges::find(user_columns_, column) != user_columns_.end();
+    }
 
 private:
     struct Name_hash : std::hash<std::string_view> {
@@ -53,8 +58,7 @@ private:
     int oid_ = none;
     int global_id_ = none;
     int shape_ = none;
-    int editor_ = none;
-    int creator_ = none;
+    std::vector<int> user_columns_;
 };
 
 } // namespace Vorl_runtimecore::Geodatabase

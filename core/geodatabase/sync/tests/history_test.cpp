@@ -165,6 +165,23 @@ TEST_F(History, names_the_changed_fields_and_reverts_one_row) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+TEST_F(History, an_edit_by_the_same_unnamed_user_changes_no_user) {
+    Table_definition definition = definition_of("visits");
+    definition.enable_editor_tracking();
+    definition.set_change_tracked(true);
+    const auto visits = database->create(definition);
+    const auto at = [start = visits->get_query_moment()](int round) {
+        return start + std::chrono::milliseconds(101 * round);
+    };
+    database->get_connection_().set_last_upload_time(at(1));
+    const std::int64_t id = visits->insert(row(1, 10));
+    database->get_connection_().set_last_upload_time(at(2));
+    visits->update(id, {{"Depth", 11}});
+    Difference_cursor rows = visits->get_changed_rows(given, at(1));
+    ASSERT_TRUE(rows.next());
+    EXPECT_THAT(rows.get_changed_fields(), ElementsAre("Depth", definition.get_edit_time_field()));
+}
+
 TEST_F(History, keeps_only_edited_rows_and_what_a_sync_needs) {
     table->update(1, {{"Depth", 11}});
     add_photo(2);
