@@ -1,5 +1,6 @@
 #include "core/geodatabase/catalog/geopackage_catalog.h"
 
+#include "core/geodatabase/catalog/geopackage_domains.h"
 #include "core/geodatabase/catalog/system_tables.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/workspace_definition.h"
@@ -19,28 +20,15 @@ constexpr char cannot_delete_datasets[] = "Cannot delete datasets Geopackage dat
     throw Common::Not_implemented_exception(message, Common::Library::common);
 }
 
-// By its code where that is known: texts of other writers may lack what tells two systems apart.
-std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::Connection& sql,
-                                                                    std::int64_t srs_id) {
-    using Geometry::Spatial_reference;
-    auto row = sql.query("select organization, organization_coordsys_id, definition "
-                         "from gpkg_spatial_ref_sys where srs_id = ?",
-                         srs_id);
-    if (!row.step())
-        throw Item_not_found_exception("Spatial reference " + std::to_string(srs_id), this_library);
-    const std::string_view organization = row[0].text();
-    const std::int64_t code = row[1].integer();
-    if ((same_name(organization, "EPSG") || same_name(organization, "VORL")) && code > 0 &&
-        code <= INT32_MAX && Spatial_reference::is_valid_horizontal_wkid(int(code)))
-        return Spatial_reference::create(int(code));
+std::string xml_of(const Item_definition& item) {
+    Xml_writer writer;
+    item.write_(writer, true);
+    return writer.get_text();
+}
 
-    const std::string text(row[2].text());
-    const bool is_undefined =
-        text == "undefined" || (same_name(organization, "NONE") && (code == 0 || code == -1) &&
-                                !Spatial_reference::is_valid_spatial_reference_wkt(text.c_str()));
-    if (!is_undefined)
-        return Spatial_reference::create(std::string_view(text));
-    return Spatial_reference::create_local(
+// A local system, for a table that states none that is known here.
+std::shared_ptr<Geometry::Spatial_reference> unknown_reference() {
+    return Geometry::Spatial_reference::create_local(
         nullptr, {.false_x = -45035996.0495,
                   .false_y = -45035996.0495,
                   .xy_scale = 1e7,
@@ -52,6 +40,28 @@ std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::C
                   .z_tolerance = 0.001,
                   .m_tolerance = 0.001,
                   .precision = Geometry::Spatial_reference_precision_descriptor::integer_53});
+}
+
+// By its code where that is known: texts of other writers may lack what tells two systems apart.
+std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::Connection& sql,
+                                                                    std::int64_t srs_id) {
+    using Geometry::Spatial_reference;
+    auto row = sql.query("select organization, organization_coordsys_id, definition "
+                         "from gpkg_spatial_ref_sys where srs_id = ?",
+                         srs_id);
+    if (!row.step())
+        return unknown_reference();
+    const std::string_view organization = row[0].text();
+    const std::int64_t code = row[1].integer();
+    if ((same_name(organization, "EPSG") || same_name(organization, "VORL")) && code > 0 &&
+        code <= INT32_MAX && Spatial_reference::is_valid_horizontal_wkid(int(code)))
+        return Spatial_reference::create(int(code));
+
+    try {
+        return Spatial_reference::create(row[2].text());
+    } catch (const Common::Exception&) {
+        return unknown_reference(); // "undefined", a site's own grid, or what the engine lacks
+    }
 }
 
 // Makes the table's geometry column, if it has one, a shape field.
@@ -77,6 +87,26 @@ void describe_package_shape(Sqlite_rs::Connection& sql, const std::string& table
     field->set_has_m(row[3].integer() > 0);
 }
 
+// Gives the fields the titles and the domains of the GeoPackage schema extension.
+void describe_package_columns(Sqlite_rs::Connection& sql, const std::string& table,
+                              std::vector<Field_definition>& fields) {
+    if (!sql.table_exists("gpkg_data_columns"))
+        return;
+    for (auto row = sql.query("select column_name, title, constraint_name from gpkg_data_columns "
+                              "where table_name = ? collate nocase",
+                              table);
+         row.step();) {
+        const auto field = std::ranges::find_if(fields, name_equals(row[0].text()));
+        if (field == fields.end())
+            continue;
+        field->set_alias_name(std::string(row[1].text()));
+        // A constraint that columns of several types share is a domain of only one of them.
+        if (const auto domain = read_package_domain(sql, row[2].text());
+            domain && domain->get_field_type() == field->get_type())
+            field->set_domain(domain->get_name());
+    }
+}
+
 Geometry::Envelope read_package_extent(Sqlite_rs::Connection& sql, const std::string& table) {
     auto row =
         sql.query("select min_x, min_y, max_x, max_y from gpkg_contents where table_name = ? "
@@ -90,7 +120,8 @@ Geometry::Envelope read_package_extent(Sqlite_rs::Connection& sql, const std::st
 } // namespace
 
 Item_type Item_type_from_gpkg_type(std::string_view data_type) {
-    if (data_type == "features")
+    // "aspatial" is what GDAL wrote before the standard had "attributes".
+    if (data_type == "features" || data_type == "attributes" || data_type == "aspatial")
         return Item_type::table;
     return data_type == "tiles" ? Item_type::tile_set : Item_type::none;
 }
@@ -104,9 +135,19 @@ std::string Gpkg_type_from_item_type(Item_type type) {
 Field_definition::Geometry_type Geometry_type_from_gpkg_type(std::string_view name) {
     using Shape = Geometry::Geometry;
     constexpr std::pair<std::string_view, Shape::Geometry_type> types[] = {
-        {"POINT", Shape::GEOMETRY_POINT},         {"MULTIPOINT", Shape::GEOMETRY_MULTI_POINT},
-        {"LINESTRING", Shape::GEOMETRY_POLYLINE}, {"MULTILINESTRING", Shape::GEOMETRY_POLYLINE},
-        {"POLYGON", Shape::GEOMETRY_POLYGON},     {"MULTIPOLYGON", Shape::GEOMETRY_POLYGON}};
+        {"POINT", Shape::GEOMETRY_POINT},
+        {"MULTIPOINT", Shape::GEOMETRY_MULTI_POINT},
+        {"LINESTRING", Shape::GEOMETRY_POLYLINE},
+        {"CIRCULARSTRING", Shape::GEOMETRY_POLYLINE},
+        {"COMPOUNDCURVE", Shape::GEOMETRY_POLYLINE},
+        {"CURVE", Shape::GEOMETRY_POLYLINE},
+        {"MULTILINESTRING", Shape::GEOMETRY_POLYLINE},
+        {"MULTICURVE", Shape::GEOMETRY_POLYLINE},
+        {"POLYGON", Shape::GEOMETRY_POLYGON},
+        {"CURVEPOLYGON", Shape::GEOMETRY_POLYGON},
+        {"SURFACE", Shape::GEOMETRY_POLYGON},
+        {"MULTIPOLYGON", Shape::GEOMETRY_POLYGON},
+        {"MULTISURFACE", Shape::GEOMETRY_POLYGON}};
     for (const auto& [text, type] : types) {
         if (Common::Ascii::equals_ignoring_case(text, name))
             return type;
@@ -130,12 +171,12 @@ std::vector<Catalog_item_reference> Geopackage_catalog::list() {
 }
 
 std::vector<std::string> Geopackage_catalog::list(Item_type type) {
-    const auto database = database_();
+    Gpkg_type_from_item_type(type); // throws for a type that no item here can have
     std::vector<std::string> names;
-    auto rows = sql_of(*database).query("select table_name from gpkg_contents where data_type = ?",
-                                        Gpkg_type_from_item_type(type));
-    while (rows.step())
-        names.emplace_back(rows[0].text());
+    for (Reference& item : list()) {
+        if (item.type == type)
+            names.push_back(std::move(item.name));
+    }
     return names;
 }
 
@@ -147,20 +188,27 @@ bool Geopackage_catalog::item_exists(const Reference& item) {
 Item_record Geopackage_catalog::get_item_definition(const Reference& item) {
     Item_record record{.item_type = item.type};
     if (item.type == Item_type::workspace) {
-        Xml_writer writer;
-        Workspace_definition(0, 0, 0).write_(writer, true);
-        record.definition = writer.get_text();
+        record.definition = xml_of(Workspace_definition(0, 0, 0));
+        return record;
+    }
+    const auto database = database_();
+    if (item.type == Item_type::domain) {
+        const auto domain = read_package_domain(sql_of(*database), item.name);
+        if (!domain)
+            throw Item_not_found_exception(item.name, this_library);
+        record.item_type = domain->get_item_type();
+        record.definition = xml_of(*domain);
         return record;
     }
     if (item.type != Item_type::table)
         throw Item_not_found_exception("Item type not supported by Geopackage", this_library);
 
-    const auto database = database_();
     const std::string table = unquote_name(item.name);
     record.fields = populate_field_definitions(database, item.name);
     if (record.fields.empty())
         throw Item_not_found_exception(item.name, this_library);
     describe_package_shape(sql_of(*database), table, record.fields);
+    describe_package_columns(sql_of(*database), table, record.fields);
     record.extent = read_package_extent(sql_of(*database), table);
     record.indexes = populate_index_definitions(database, item.name, record.fields);
     return record;

@@ -14,7 +14,7 @@ public:
     void open_catalog_dataset(const std::shared_ptr<Database>& database) override;
     void create_catalog_dataset(const std::shared_ptr<Database>& database) override;
 
-    // What holds neither features nor tiles is listed with the type `none`.
+    // What is neither a table nor a tile set is listed with the type `none`.
     std::vector<Reference> list() override;
     std::vector<std::string> list(Item_type type) override;
     bool item_exists(const Reference& item) override;
@@ -51,8 +51,8 @@ private:
     std::weak_ptr<Database> owner_;
 };
 
-// Tables are "features" and tile sets "tiles". The second throws Item_not_found_exception for any
-// other type.
+// Tables are "features", or "attributes" if they have no shapes, and tile sets "tiles". The second
+// throws Item_not_found_exception for any other type.
 Item_type Item_type_from_gpkg_type(std::string_view data_type);
 std::string Gpkg_type_from_item_type(Item_type type);
 

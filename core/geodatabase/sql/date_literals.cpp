@@ -28,22 +28,11 @@ std::size_t token_length(std::string_view sql) {
     return std::max<std::size_t>(1, std::ranges::find_if_not(sql, is_word_character) - sql.begin());
 }
 
-// Writers leave out the time or the fractions of a second, or give an offset from UTC.
-std::optional<Common::Date_time> moment_in(std::string_view text) noexcept {
-    if (text.size() < 10 || !Common::Ascii::is_digit(text[0]) || text[4] != '-')
-        return std::nullopt;
-    try {
-        return parse_geopackage_time(text);
-    } catch (const std::exception&) {
-        return std::nullopt;
-    }
-}
-
 // Texts that are no dates come behind them.
 int compare_dates(void*, int length_a, const void* bytes_a, int length_b, const void* bytes_b) {
     const std::string_view a(static_cast<const char*>(bytes_a), std::size_t(length_a));
     const std::string_view b(static_cast<const char*>(bytes_b), std::size_t(length_b));
-    const auto moment_a = moment_in(a), moment_b = moment_in(b);
+    const auto moment_a = find_geopackage_time(a), moment_b = find_geopackage_time(b);
     if (!moment_a || !moment_b)
         return moment_a ? -1 : moment_b ? 1 : a.compare(b);
     return *moment_a < *moment_b ? -1 : *moment_a > *moment_b;
@@ -72,6 +61,17 @@ Common::Date_time parse_geopackage_time(std::string_view text) {
     Common::String_utils::str_to_int32(offset.substr(4), minutes);
     const std::chrono::minutes ahead((offset[0] == '+' ? 1 : -1) * (60 * hours + minutes));
     return Common::Date_time::from_string(text.substr(0, text.size() - offset_length)) - ahead;
+}
+
+// Writers leave out the time or the fractions of a second, or give an offset from UTC.
+std::optional<Common::Date_time> find_geopackage_time(std::string_view text) noexcept {
+    if (text.size() < 10 || !Common::Ascii::is_digit(text[0]) || text[4] != '-')
+        return std::nullopt;
+    try {
+        return parse_geopackage_time(text);
+    } catch (const std::exception&) {
+        return std::nullopt;
+    }
 }
 
 std::optional<std::string> rewrite_date_literals(std::string_view sql, bool as_text) {

@@ -18,7 +18,8 @@ std::optional<std::string> rewrite_date_literals(std::string_view sql, bool as_t
 // Such texts need this on the connection.
 void register_date_collation(sqlite3* connection);
 
-// A date as a GeoPackage has it.
+// A date as a GeoPackage has it. The second gives nothing for a text that is none.
 Common::Date_time parse_geopackage_time(std::string_view text);
+std::optional<Common::Date_time> find_geopackage_time(std::string_view text) noexcept;
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -2,13 +2,18 @@
 
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/definitions/spatial_ref.h"
+#include "core/geometry/formats/curved_wkb.h"
 #include "core/geometry/formats/ogc_flags.h"
 #include "core/geometry/formats/operator_vorl_shape.h"
 #include "core/geometry/formats/operator_wkb.h"
 #include "core/geometry/formats/operator_zq_shape.h"
+#include "core/geometry/model/multi_vertex_geometry.h"
+#include "core/geometry/model/point.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "core/geometry/topology/operator_simplify.h"
+
+#include <cmath>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -35,6 +40,18 @@ constexpr std::int64_t longest_wkb_without_envelope = 160;
 
 [[noreturn]] void throw_bad_blob(const char* problem) {
     throw Invalid_shape_type_exception(problem, this_library);
+}
+
+// Gives each vertex what `change` makes of its present value.
+void change_attribute(Geometry::Geometry& shape, Geometry::Semantics semantics,
+                      const auto& change) {
+    if (auto* point = dynamic_cast<Geometry::Point*>(&shape))
+        return point->set_attribute(semantics, 0,
+                                    change(point->get_attribute_as_dbl(semantics, 0)));
+    auto* const vertices = dynamic_cast<Geometry::Multi_vertex_geometry*>(&shape);
+    for (std::int64_t i = 0; vertices && i < vertices->get_point_count(); ++i)
+        vertices->set_attribute(semantics, i, 0,
+                                change(vertices->get_attribute_as_dbl(semantics, i, 0)));
 }
 
 } // namespace
@@ -77,10 +94,24 @@ std::shared_ptr<Byte_buffer> Geometry_codec::encode(const Geometry_ptr& geometry
                 ? simplified_by(as_feature)
                 : simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
         simple->query_envelope(envelope);
-        return encode_geopackage_(*simple);
+        return encode_geopackage_(*without_gaps_(simple));
     }
     }
     throw Storage_type_not_supported_exception("", this_library);
+}
+
+// With the default z, and without any NaN in m, which other programs take for damage.
+Geometry_codec::Geometry_ptr Geometry_codec::without_gaps_(Geometry_ptr geometry) const {
+    using enum Geometry::Semantics;
+    const bool lacks_z = default_z_ && !geometry->has_attribute(Z);
+    if (geometry->is_empty() || (!lacks_z && !geometry->has_attribute(M)))
+        return geometry;
+    geometry = geometry->clone();
+    if (lacks_z)
+        change_attribute(*geometry, Z, [&](double) { return *default_z_; });
+    if (geometry->has_attribute(M))
+        change_attribute(*geometry, M, [](double m) { return std::isnan(m) ? 0 : m; });
+    return geometry;
 }
 
 std::shared_ptr<Byte_buffer>
@@ -141,19 +172,14 @@ Geometry_codec::decode_geopackage_(std::span<const std::byte> blob) const {
     if (byte(2) != 0)
         throw_bad_blob("Unknown version of Geopackage");
 
-    std::uint32_t srs_id = 0;
-    for (std::size_t i = 0; i < 4; ++i)
-        srs_id = srs_id << 8 | byte(byte(3) & little_endian_bit ? 7 - i : 4 + i);
-    const std::int32_t own_id = column_ref_().get_srid();
-    if (std::int32_t(srs_id) != own_id && srs_id != 0 && own_id != 0)
-        throw_bad_blob("Geopackage geometry SRID does not match table SRID");
-
     const std::size_t envelope_kind = byte(3) >> 1 & 7;
     if (envelope_kind >= std::size(header_sizes) || blob.size() < header_sizes[envelope_kind])
         throw_bad_blob("Geopackage header has invalid envelope contents indicator");
+    const auto wkb = blob.subspan(header_sizes[envelope_kind]);
+    if (Geometry::is_curved_WKB(wkb))
+        return Geometry::import_curved_WKB(wkb);
     return shared_operator<Geometry::Operator_import_from_WKB>().execute(
-        0, Geometry::Geometry::GEOMETRY_UNKNOWN, blob.subspan(header_sizes[envelope_kind]),
-        nullptr);
+        0, Geometry::Geometry::GEOMETRY_UNKNOWN, wkb, nullptr);
 }
 
 Projector::Geometry_ptr Projector::project(const Geometry_ptr& geometry, const Reference_ptr& from,

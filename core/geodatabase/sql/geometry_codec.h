@@ -32,7 +32,8 @@ public:
     const Reference_ptr& get_reference() const { return reference_; }
 
     // Simplifies the geometry first; only a compressed shape can be spared that by `known_simple`.
-    // `envelope` receives the bounds as they are stored.
+    // One without z gets the default z, if that is set. `envelope` receives the bounds as they are
+    // stored.
     std::shared_ptr<Geometry::Byte_buffer> encode(const Geometry_ptr& geometry, bool known_simple,
                                                   Geometry::Envelope& envelope) const;
 
@@ -41,6 +42,7 @@ public:
 
 private:
     const Spatial_ref& column_ref_() const;
+    Geometry_ptr without_gaps_(Geometry_ptr geometry) const;
     std::shared_ptr<Geometry::Byte_buffer>
     encode_geopackage_(const Geometry::Geometry& geometry) const;
     Geometry_ptr decode_geopackage_(std::span<const std::byte> blob) const;

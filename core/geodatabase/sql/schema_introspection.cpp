@@ -46,6 +46,15 @@ bool is_view(const std::shared_ptr<Database>& database, std::string_view table) 
         .step();
 }
 
+// Whether the column has whole numbers, going by the first row.
+bool has_ids(const std::shared_ptr<Database>& database, std::string_view view,
+             const std::string& column) {
+    auto row =
+        connection_of(database).prepare("select typeof(" + Sqlite_rs::quote_bare_name(column) +
+                                        ") from " + quote_name(view) + " limit 1");
+    return !row.step() || row[0].text() == "integer";
+}
+
 // The 50 of "varchar(50)"; 0 for "varchar(max)".
 std::int32_t declared_width(std::string_view declared) {
     std::int32_t width = 0;
@@ -84,7 +93,9 @@ std::optional<std::string> find_spatial_index(const std::shared_ptr<Database>& d
         create_spatial_index_name(table, shape.get_name(), shape.get_geometry_storage());
     if (connection.table_exists(unquote_name(name)))
         return name;
-    if (connection.table_exists("st_geometry_columns") &&
+    // A GeoPackage may have a view of that name, for programs that look for its standard columns.
+    if (database->get_database_type() == Database_type::geodatabase &&
+        connection.table_exists("st_geometry_columns") &&
         connection
             .query("select 1 from st_geometry_columns where f_table_name = ? collate nocase and "
                    "spatial_index_type = ?",
@@ -183,19 +194,29 @@ bool file_exists(const std::string& path) {
 
 std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<Database>& database,
                                                          std::string_view table) {
-    enum Column { name_column = 1, type_column = 2, not_null_column = 3, key_column = 5 };
+    enum Column {
+        name_column = 1,
+        type_column = 2,
+        not_null_column = 3,
+        key_column = 5,
+        hidden_column = 6
+    };
+    enum Hidden { argument_of_module = 1, generated = 2 }; // and 3, for a stored generated column
     const bool geopackage = database->get_database_type() == Database_type::geopackage;
     // A view has no key; that of a GeoPackage has its rows' ids in the first column.
     const bool keyless = geopackage && is_view(database, table);
     std::vector<Field_definition> fields;
-    for (auto column = report(database, "table_info", quote_name(table)); column.step();) {
+    for (auto column = report(database, "table_xinfo", quote_name(table)); column.step();) {
         const std::string name(column[name_column].text());
-        if (is_change_tracking_field(name))
+        const std::int64_t hidden = column[hidden_column].integer();
+        if (is_change_tracking_field(name) || hidden == argument_of_module)
             continue;
         const std::string_view declared = column[type_column].text();
         Value_type type = get_type(declared);
         const bool is_key = keyless ? fields.empty() : column[key_column].integer() == 1;
-        if (is_key && type >= Value_type::int16 && type <= Value_type::int64)
+        const bool is_whole = type >= Value_type::int16 && type <= Value_type::int64;
+        // What a view computes has no declared type.
+        if (is_key && (is_whole || (keyless && declared.empty() && has_ids(database, table, name))))
             type = Value_type::object_id;
 
         Field_definition& field = fields.emplace_back(name, type);
@@ -205,6 +226,8 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
             field.set_width(day_field_width);
         if (type != Value_type::object_id && type != Value_type::global_id)
             field.set_nullable(column[not_null_column].integer() == 0);
+        if (hidden >= generated)
+            field.set_not_editable();
         if (type == Value_type::geometry && is_virtual_table(database, table))
             field.set_geometry_storage_(Geometry_storage::shape_buffer);
     }

@@ -155,8 +155,9 @@ void Sqlite_command::bind(int index, const Blob& value) {
 void Sqlite_command::bind(int index, Common::Date_time value, bool with_time) {
     if (!dates_are_text_())
         return bind(index, value.to_julian_date());
+    // The standard has three decimals, and Date_time six.
     const std::string text = value.to_string();
-    bind(index, with_time ? text + 'Z' : text.substr(0, text.find('T')));
+    bind(index, with_time ? text.substr(0, text.size() - 3) + 'Z' : text.substr(0, text.find('T')));
 }
 
 Geometry::Envelope Sqlite_command::bind_geometry(int index, const Geometry_ptr& geometry,
@@ -269,6 +270,15 @@ Sqlite_rs::Value Sqlite_command::value_(int column) const {
     if (value.is_null())
         throw Common::Null_value_exception("", this_library);
     return value;
+}
+
+// Nothing keeps a GeoPackage's date columns free of texts that are no dates.
+bool Sqlite_command::is_null(int column) {
+    const Sqlite_rs::Value value = column_(column);
+    if (value.is_null() || database_->get_database_type() != Database_type::geopackage ||
+        columns_().type(column) != Value_type::date)
+        return value.is_null();
+    return !find_geopackage_time(value.text());
 }
 
 std::string Sqlite_command::get_as_text(int column) {

@@ -60,7 +60,7 @@ public:
     void reset() override;
     bool is_on_row() const override { return state_ == State::on_row; }
 
-    bool is_null(int column) override { return column_(column).is_null(); }
+    bool is_null(int column) override;
     std::int64_t get_as_int64(int column) override { return value_(column).integer(); }
     double get_as_float64(int column) override { return value_(column).real(); }
     std::string get_as_text(int column) override;

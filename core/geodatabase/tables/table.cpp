@@ -51,7 +51,7 @@ void Table::close_() {
 }
 
 void Table::release_commands_() {
-    insert_command_.reset();
+    insert_commands_.clear();
     is_edited_command_.reset();
 }
 
@@ -249,8 +249,17 @@ Cursor Table::get_related(std::int64_t service_id, const Ids& ids,
 }
 
 const Service_definition& Table::read_service_definition_() {
-    if (!service_)
-        service_ = read_service_definition(*open_database_(), definition_.get_name());
+    if (service_)
+        return *service_;
+    service_ = read_service_definition(*open_database_(), definition_.get_name());
+    if (database_->get_database_type() == Database_type::geopackage) {
+        // SQLite computes these columns itself, and refuses values for them.
+        for (const Field_definition& field : definition_.get_fields()) {
+            if (!field.get_editable() && field.get_type() != Value_type::object_id &&
+                field.get_type() != Value_type::global_id)
+                service_->read_only_fields.insert(field.get_name());
+        }
+    }
     return *service_;
 }
 

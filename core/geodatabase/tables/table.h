@@ -176,8 +176,10 @@ public:
     // The part of that which concerns related rows.
     void cascade_deletes(const Ids& ids, bool change_tracked);
 
-    // Throws if the geometry has not the type, z and m of the shape field.
-    void validate_geometry_properties_(const std::shared_ptr<Geometry::Geometry>& geometry);
+    // Throws if the geometry has not the type, z and m of the shape field. It may lack z if it
+    // `gets_z` on being written.
+    void validate_geometry_properties_(const std::shared_ptr<Geometry::Geometry>& geometry,
+                                       bool gets_z = false);
 
     // Whether an edit made now could not be told from the last upload.
     bool is_at_last_upload_() const;
@@ -220,13 +222,21 @@ private:
     void stamp_after_last_upload_();
     bool is_writable_(const std::string& field, bool import);
     std::unique_ptr<Database_command> create_write_command_() const;
-    Database_command& cleared_insert_command_();
+    Database_command& cleared_insert_command_(const std::vector<bool>& columns);
     std::int64_t insert_(const Row_values& values, bool import);
+    bool has_generated_keys_();
     std::int64_t generate_id_();
     void write_changes_(std::int64_t id, const Changes& changes);
     Geometry::Envelope bind_field_(Database_command& command, int index,
                                    const Field_definition& field, const Row_value& value,
-                                   bool known_simple);
+                                   bool known_simple, std::optional<std::int64_t> id = {});
+    std::shared_ptr<Geometry::Geometry> fitted_shape_(std::shared_ptr<Geometry::Geometry> shape,
+                                                      const Field_definition& field);
+    std::optional<double> get_default_height_(const Geometry::Geometry& shape,
+                                              const Field_definition& field,
+                                              std::optional<std::int64_t> id);
+    std::optional<double> get_height_(std::int64_t id, const Field_definition& shape);
+    bool is_optional_(const char* dimension) const;
     void delete_own_rows_(const Ids& ids, bool change_tracked);
     void touch_geopackage_contents_();
 
@@ -238,7 +248,9 @@ private:
     std::optional<Service_definition> service_; // read on first need
     std::map<std::int64_t, std::int64_t> row_id_map_;
 
-    std::unique_ptr<Database_command> insert_command_;
+    // By the fields that they name.
+    std::map<std::vector<bool>, std::unique_ptr<Database_command>> insert_commands_;
+    std::optional<bool> generated_keys_; // found out on first need
     std::unique_ptr<Database_command> is_edited_command_;
 
     Change_stamp extent_stamp_; // as of which the definition's extent is the stored one

@@ -3,6 +3,10 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/schema_checks.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geometry/model/point.h"
+#include "core/sqlite_rs/functions/lookups.h"
+
+#include <cmath>
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -19,16 +23,6 @@ bool has_single_part_column(Database& database, const std::string& table) {
                        "and upper(geometry_type_name) in ('LINESTRING', 'POLYGON')")
                .bind_all(unquote_name(table))
                .step();
-}
-
-// The caller's geometry may be shared, so it is a copy that gains what the field demands.
-std::shared_ptr<Geometry::Geometry> with_m_if_needed(std::shared_ptr<Geometry::Geometry> geometry,
-                                                     const Field_definition& field) {
-    if (geometry && field.get_has_m() && !geometry->has_attribute(Geometry::Semantics::M)) {
-        geometry = geometry->clone();
-        geometry->add_attribute(Geometry::Semantics::M);
-    }
-    return geometry;
 }
 
 } // namespace
@@ -80,10 +74,56 @@ std::unique_ptr<Database_command> Table::create_write_command_() const {
     return command;
 }
 
-// Returns the envelope of a geometry.
+// The height of a stored point.
+std::optional<double> Table::get_height_(std::int64_t id, const Field_definition& shape) {
+    Cursor row = query({quote_name(shape.get_name()),
+                        quote_name(definition_.get_field_name(Value_type::object_id)) + " = " +
+                            std::to_string(id)});
+    if (!row.next())
+        return std::nullopt;
+    const auto point = std::dynamic_pointer_cast<Geometry::Point>(row[0].get_geometry());
+    if (!point || point->is_empty() || !point->has_attribute(Geometry::Semantics::Z) ||
+        std::isnan(point->get_z()))
+        return std::nullopt;
+    return point->get_z();
+}
+
+// The z of a shape that comes without any, where the field needs one. `id` is that of the row if it
+// is stored already: a point that is moved keeps its height, and no other shape loses its own.
+std::optional<double> Table::get_default_height_(const Geometry::Geometry& shape,
+                                                 const Field_definition& field,
+                                                 std::optional<std::int64_t> id) {
+    if (!field.get_has_z() || shape.has_attribute(Geometry::Semantics::Z))
+        return std::nullopt;
+    std::optional<double> height;
+    if (id && shape.get_geometry_type() == Geometry::Geometry::GEOMETRY_POINT)
+        height = get_height_(*id, field);
+    if (!height)
+        height = read_service_definition_().default_z;
+    if (!height && !id && !is_optional_("z"))
+        height = 0;
+    return height;
+}
+
+// Without a z that the field has no room for, and with the m that it needs.
+std::shared_ptr<Geometry::Geometry> Table::fitted_shape_(std::shared_ptr<Geometry::Geometry> shape,
+                                                         const Field_definition& field) {
+    using enum Geometry::Semantics;
+    const bool has_useless_z = shape->has_attribute(Z) && !field.get_has_z();
+    const bool lacks_m = field.get_has_m() && !shape->has_attribute(M) && !is_optional_("m");
+    if (has_useless_z || lacks_m)
+        shape = shape->clone(); // the caller's may be shared
+    if (has_useless_z)
+        shape->drop_attribute(Z);
+    if (lacks_m)
+        shape->add_attribute(M);
+    return shape;
+}
+
+// Returns the envelope of a geometry. The id is that of a row that is stored already.
 Geometry::Envelope Table::bind_field_(Database_command& command, int index,
                                       const Field_definition& field, const Row_value& value,
-                                      bool known_simple) {
+                                      bool known_simple, std::optional<std::int64_t> id) {
     if (!value.is_null() && !check_data_type_match(value, field))
         throw Data_type_mismatch_exception(field.get_name(), this_library);
     if (value.get_type() != Value_type::geometry) {
@@ -91,9 +131,14 @@ Geometry::Envelope Table::bind_field_(Database_command& command, int index,
         return {};
     }
     const auto& given = value.as<Geometry::Map_geometry>();
-    auto geometry = with_m_if_needed(given.get_geometry(), field);
-    validate_geometry_properties_(geometry);
-    command.set_default_z(field.get_has_z() ? read_service_definition_().default_z : std::nullopt);
+    auto geometry = given.get_geometry();
+    std::optional<double> height;
+    if (geometry) {
+        geometry = fitted_shape_(std::move(geometry), field);
+        height = get_default_height_(*geometry, field, id);
+    }
+    validate_geometry_properties_(geometry, height.has_value());
+    command.set_default_z(height);
     return command.bind_map_geometry(index, {std::move(geometry), given.get_spatial_reference()},
                                      known_simple);
 }
@@ -121,23 +166,45 @@ std::int64_t Table::insert(const Row_values& values, bool import) {
     return id;
 }
 
-// Parameter i + 1 is field i.
-Database_command& Table::cleared_insert_command_() {
-    if (!insert_command_) {
+// Its parameters stand for the fields of `columns`, in the table's order.
+Database_command& Table::cleared_insert_command_(const std::vector<bool>& columns) {
+    constexpr std::size_t most_commands = 16;
+    auto known = insert_commands_.find(columns);
+    if (known == insert_commands_.end()) {
         std::vector<std::string> names;
-        for (const Field_definition& field : definition_.get_fields())
-            names.push_back(field.get_name());
+        for (std::size_t i = 0; i < columns.size(); ++i) {
+            if (columns[i])
+                names.push_back(definition_.get_fields()[i].get_name());
+        }
         auto command = create_write_command_();
         command->set_fields_to_write(std::move(names));
         command->prepare(Database_command::Type::insert);
-        insert_command_ = std::move(command);
+        if (insert_commands_.size() >= most_commands)
+            insert_commands_.clear();
+        known = insert_commands_.emplace(columns, std::move(command)).first;
     }
-    insert_command_->clear_bindings();
-    return *insert_command_;
+    known->second->clear_bindings();
+    return *known->second;
+}
+
+// SQLite itself gives values only to an INTEGER PRIMARY KEY.
+bool Table::has_generated_keys_() {
+    if (!generated_keys_)
+        generated_keys_ = database_->get_database_type() != Database_type::geopackage ||
+                          Sqlite_rs::find_rowid_alias(database_->get_connection_().connection(),
+                                                      "main", unquote_name(definition_.get_name()));
+    return *generated_keys_;
 }
 
 std::int64_t Table::generate_id_() {
     const std::string& name = definition_.get_name();
+    if (database_->get_database_type() == Database_type::geopackage) {
+        Cursor next = database_->query(
+            "select coalesce(max(" + quote_name(definition_.get_field_name(Value_type::object_id)) +
+            "), 0) + 1 as next from " + quote_name(name));
+        next.next();
+        return next[0].as<std::int64_t>();
+    }
     const std::int64_t id = generate_oid_for_base_table(database_, name);
     const bool provisional =
         database_->determine_if_has_local_replica_() && database_->belongs_to_replica_(name);
@@ -145,36 +212,59 @@ std::int64_t Table::generate_id_() {
 }
 
 std::int64_t Table::insert_(const Row_values& values, bool import) {
-    Database_command& command = cleared_insert_command_();
-    const auto parameter_of = [&](const Field_definition* field) {
+    const std::vector<Field_definition>& fields = definition_.get_fields();
+    const auto index_of = [&](const Field_definition* field) {
         if (!field)
             throw Field_not_found_exception("Insert values has a non-existent field.",
                                             this_library);
-        return int(field - definition_.get_fields().data()) + 1;
+        return std::size_t(field - fields.data());
     };
-
-    Geometry::Envelope envelope;
+    // A GeoPackage's columns may have defaults, which are for those that are not named at all. In a
+    // geodatabase all are named, and one statement does for every row.
+    const bool has_defaults = database_->get_database_type() == Database_type::geopackage;
+    std::vector<bool> columns(fields.size(), !has_defaults);
+    Changes given;
     std::optional<std::int64_t> id;
     bool has_global_id = false;
     for (const auto& [name, value] : values) {
         const Field_definition* field = definition_.find_field(name);
-        const int parameter = parameter_of(field);
-        if (value.is_null() || !is_writable_(name, import))
+        const std::size_t index = index_of(field);
+        if (!is_writable_(name, import))
             continue;
-        const Geometry::Envelope bounds = bind_field_(command, parameter, *field, value, import);
-        if (field->get_type() == Value_type::geometry)
-            envelope = bounds;
-        else if (field->get_type() == Value_type::object_id)
+        columns[index] = true;
+        if (value.is_null())
+            continue;
+        given.emplace_back(field, &value);
+        if (field->get_type() == Value_type::object_id)
             id = value.get_integer();
         has_global_id |= field->get_type() == Value_type::global_id;
     }
-
-    if (!id && definition_.get_change_tracked()) {
-        id = generate_id_();
-        command.bind(parameter_of(definition_.find_field(Value_type::object_id)), *id);
+    const Field_definition* const oid_field = definition_.find_field(Value_type::object_id);
+    const Field_definition* const global_id_field = definition_.find_field(Value_type::global_id);
+    for (const Field_definition* field : {oid_field, global_id_field}) {
+        if (field)
+            columns[index_of(field)] = true;
     }
-    if (const auto* field = definition_.find_field(Value_type::global_id); field && !has_global_id)
-        command.bind(parameter_of(field), Database::create_guid());
+
+    Database_command& command = cleared_insert_command_(columns);
+    const auto parameter_of = [&](const Field_definition* field) {
+        const std::size_t index = index_of(field);
+        const auto end = columns.begin() + std::ptrdiff_t(index);
+        return int(has_defaults ? std::count(columns.begin(), end, true) : index) + 1;
+    };
+    Geometry::Envelope envelope;
+    for (const auto& [field, value] : given) {
+        const Geometry::Envelope bounds =
+            bind_field_(command, parameter_of(field), *field, *value, import);
+        if (field->get_type() == Value_type::geometry)
+            envelope = bounds;
+    }
+    if (!id && oid_field && (definition_.get_change_tracked() || !has_generated_keys_())) {
+        id = generate_id_();
+        command.bind(parameter_of(oid_field), *id);
+    }
+    if (global_id_field && !has_global_id)
+        command.bind(parameter_of(global_id_field), Database::create_guid());
     for (const auto& [name, kind] : system_fields_) {
         if (!import && kind == System_field::user)
             command.bind(parameter_of(definition_.find_field(name)),
@@ -255,7 +345,8 @@ void Table::write_changes_(std::int64_t id, const Changes& changes) {
     Geometry::Envelope envelope;
     int parameter = 0;
     for (const auto& [field, value] : changes) {
-        const Geometry::Envelope bounds = bind_field_(*command, ++parameter, *field, *value, false);
+        const Geometry::Envelope bounds =
+            bind_field_(*command, ++parameter, *field, *value, false, id);
         if (field->get_type() == Value_type::geometry)
             envelope = bounds;
     }

@@ -44,17 +44,6 @@ std::optional<Finding> check_value(Database& database, const Field_definition& f
     return std::nullopt;
 }
 
-// A GeoPackage can leave it to each shape whether it has z values.
-bool is_z_optional(Database& database, const std::string& table) {
-    return database.get_database_type() == Database_type::geopackage &&
-           database.get_connection_()
-               .connection()
-               .cached("select 1 from gpkg_geometry_columns where table_name = ? collate nocase "
-                       "and z = 2")
-               .bind_all(unquote_name(table))
-               .step();
-}
-
 } // namespace
 
 std::vector<Table::Field_error> Table::validate_for_insert(const Row_values& values) {
@@ -87,7 +76,20 @@ std::vector<Table::Field_error> Table::validate_(const Row_values& values, bool 
     return findings;
 }
 
-void Table::validate_geometry_properties_(const std::shared_ptr<Geometry::Geometry>& geometry) {
+// A GeoPackage can leave it to each shape whether it has "z" or "m" values.
+bool Table::is_optional_(const char* dimension) const {
+    return database_->get_database_type() == Database_type::geopackage &&
+           database_->get_connection_()
+               .connection()
+               .cached("select 1 from gpkg_geometry_columns where table_name = ? collate nocase "
+                       "and " +
+                       std::string(dimension) + " = 2")
+               .bind_all(unquote_name(definition_.get_name()))
+               .step();
+}
+
+void Table::validate_geometry_properties_(const std::shared_ptr<Geometry::Geometry>& geometry,
+                                          bool gets_z) {
     const Field_definition* field = definition_.find_field(Value_type::geometry);
     if (!field)
         throw Field_not_found_exception("", this_library);
@@ -95,10 +97,9 @@ void Table::validate_geometry_properties_(const std::shared_ptr<Geometry::Geomet
         return;
     const bool has_z = geometry->has_attribute(Geometry::Semantics::Z);
     const bool has_m = geometry->has_attribute(Geometry::Semantics::M);
-    if (field->get_has_z() && !has_z && !read_service_definition_().default_z &&
-        !is_z_optional(*open_database_(), definition_.get_name()))
+    if (field->get_has_z() && !has_z && !gets_z && !is_optional_("z"))
         throw Shape_requires_z_exception("", this_library);
-    if (field->get_has_m() && !has_m)
+    if (field->get_has_m() && !has_m && !is_optional_("m"))
         throw Shape_requires_m_exception("", this_library);
     if (has_z && !field->get_has_z())
         throw Shape_no_z_exception("", this_library);

@@ -3,8 +3,10 @@
 #include "core/geodatabase/catalog/system_tables.h"
 #include "core/geodatabase/catalog/table_ddl.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/definitions/domain.h"
 #include "core/geodatabase/definitions/sync_replica_definition.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/polyline.h"
 #include "testing/temporary_folder.h"
 
 #include <gmock/gmock.h>
@@ -13,6 +15,7 @@ namespace Vorl_runtimecore::Geodatabase {
 namespace {
 
 using testing::ElementsAre;
+using testing::Pair;
 using enum Value_type;
 using Index_type = Index_definition::Index_type;
 using Geometry::Spatial_reference;
@@ -269,7 +272,7 @@ TEST(Geopackage_catalog, describes_tables_whatever_their_case_and_reference) {
         create table roads (fid integer primary key, geom MULTILINESTRING);
         create table plan (fid integer primary key, geom GEOMETRY))");
     const auto database = Database::open_database(path);
-    EXPECT_THAT(database->list(Item_type::table), ElementsAre("roads", "plan"));
+    EXPECT_THAT(database->list(Item_type::table), ElementsAre("roads", "plan", "notes"));
     EXPECT_THAT(database->list(Item_type::tile_set), ElementsAre("photo"));
 
     Table_definition roads = database->describe<Table>("ROADS");
@@ -325,6 +328,106 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
     Cursor row = view->query({"who", "id = " + std::to_string(high)});
     ASSERT_TRUE(row.next());
     EXPECT_EQ(row.get_id(), high);
+}
+
+TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
+        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+        insert into gpkg_spatial_ref_sys values
+            (5, 'NONE', 5, 'LOCAL_CS["Site grid", UNIT["metre", 1]]');
+        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+        insert into gpkg_contents (table_name, data_type) values ('trees', 'features'),
+            ('notes', 'attributes');
+        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+        insert into gpkg_geometry_columns values ('trees', 'geom', 'POINT', 5, 0, 0);
+        create view st_geometry_columns as select table_name, column_name from gpkg_geometry_columns;
+        create table gpkg_data_columns (table_name, column_name, name, title, description, mime_type,
+            constraint_name);
+        insert into gpkg_data_columns (table_name, column_name, title, constraint_name) values
+            ('trees', 'kind', 'Kind of tree', 'kinds'), ('trees', 'height', null, 'heights'),
+            ('trees', 'status', null, 'kinds');
+        create table gpkg_data_column_constraints (constraint_name, constraint_type, value, min,
+            minIsInclusive, max, maxIsInclusive, description);
+        insert into gpkg_data_column_constraints values
+            ('kinds', 'enum', '1', null, null, null, null, 'Oak'),
+            ('kinds', 'enum', '2', null, null, null, null, null),
+            ('heights', 'range', null, 1, 1, 60, 0, null);
+        create table trees (fid integer primary key, geom POINT, kind INTEGER, height DOUBLE,
+            status TEXT not null default 'new', made DATETIME, twice as (2 * kind));
+        create table notes (id BIGINT primary key, note TEXT))");
+    const auto database = Database::open_database(path);
+    const auto trees = database->open<Table>("trees");
+    EXPECT_EQ(
+        trees->describe().get_field("geom").get_spatial_reference()->get_coordinate_system_type(),
+        Spatial_reference::local);
+    EXPECT_EQ(trees->describe().get_field("kind").get_alias_name(), "Kind of tree");
+    EXPECT_EQ(trees->describe().get_field("status").get_domain(), "");
+    const auto kinds = database->describe<Domain>(trees->describe().get_field("kind").get_domain());
+    EXPECT_THAT(dynamic_cast<const Coded_value_domain&>(*kinds).get_codes_and_values(),
+                ElementsAre(Pair(Row_value(std::int64_t(1)), "Oak"),
+                            Pair(Row_value(std::int64_t(2)), "2")));
+    const auto heights = database->describe<Domain>("heights");
+    EXPECT_TRUE(heights->is_valid(1.0) && !heights->is_valid(60.0));
+
+    const auto made = Common::Date_time::from_string("2014-05-06T07:08:09.25");
+    trees->insert({{"kind", std::int64_t(3)}, {"twice", std::int64_t(1)}, {"made", made}});
+    database->execute_sql_("insert into trees (kind, made) values (4, 'soon')");
+    Cursor rows = trees->query({"", "", "fid"});
+    ASSERT_TRUE(rows.next());
+    EXPECT_EQ(rows["status"].as<std::string>(), "new");
+    EXPECT_EQ(rows["twice"].as<int>(), 6);
+    EXPECT_EQ(rows["made"].as<std::string>(), "2014-05-06T07:08:09.250Z");
+    ASSERT_TRUE(rows.next());
+    EXPECT_TRUE(rows["made"].is_null());
+
+    const auto notes = database->open<Table>("notes");
+    EXPECT_EQ(notes->insert({{"note", "a"}}), 1);
+    EXPECT_EQ(notes->insert({{"note", "b"}}), 2);
+    EXPECT_EQ(rows_of(*database, "select id, note from notes"), "1|a;2|b");
+}
+
+// Positions come with heights, and taps on a map without.
+TEST(Geopackage_catalog, fits_shapes_to_the_heights_and_measures_of_a_table) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
+        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+        insert into gpkg_spatial_ref_sys values (4326, 'EPSG', 4326, '?');
+        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+        insert into gpkg_contents (table_name, data_type) values ('flat', 'features'),
+            ('high', 'features'), ('lines', 'features');
+        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+        insert into gpkg_geometry_columns values ('flat', 'geom', 'POINT', 4326, 0, 0),
+            ('high', 'geom', 'POINT', 4326, 1, 1), ('lines', 'geom', 'LINESTRING', 4326, 1, 0);
+        create table flat (fid INTEGER PRIMARY KEY, geom POINT);
+        create table high (fid INTEGER PRIMARY KEY, geom POINT);
+        create table lines (fid INTEGER PRIMARY KEY, geom LINESTRING))");
+    const auto database = Database::open_database(path);
+    const auto at = [](auto... coordinates) -> Row_values {
+        return {{"geom", std::make_shared<Geometry::Point>(coordinates...)}};
+    };
+    const auto stored = [&](const char* table, std::int64_t id) {
+        Cursor row = database->open<Table>(table)->query({"", "fid = " + std::to_string(id)});
+        EXPECT_TRUE(row.next());
+        return std::dynamic_pointer_cast<Geometry::Point>(row["geom"].get_geometry());
+    };
+    const auto flat = database->open<Table>("flat"), high = database->open<Table>("high");
+    EXPECT_FALSE(stored("flat", flat->insert(at(1, 2, 3)))->has_attribute(Geometry::Semantics::Z));
+    const std::int64_t tapped = high->insert(at(1, 2)), surveyed = high->insert(at(1, 2, 30));
+    EXPECT_EQ(stored("high", tapped)->get_z(), 0);
+    EXPECT_EQ(stored("high", tapped)->get_m(), 0);
+    high->update(surveyed, at(5, 6));
+    EXPECT_EQ(stored("high", surveyed)->get_xy(), Geometry::Point_2D(5, 6));
+    EXPECT_EQ(stored("high", surveyed)->get_z(), 30);
+
+    const auto line = std::make_shared<Geometry::Polyline>();
+    line->start_path(0, 0);
+    line->line_to(1, 1);
+    const auto lines = database->open<Table>("lines");
+    const std::int64_t id = lines->insert({{"geom", line}});
+    EXPECT_THROW(lines->update(id, {{"geom", line}}), Shape_requires_z_exception);
 }
 
 TEST(Geopackage_catalog, finds_dates_however_they_are_written) {

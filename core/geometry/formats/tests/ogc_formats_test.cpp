@@ -1,5 +1,6 @@
 #include "core/geometry/formats/tests/support.h"
 
+#include "core/geometry/formats/curved_wkb.h"
 #include "core/geometry/formats/geojson_crs.h"
 #include "core/geometry/formats/operator_geojson.h"
 #include "core/geometry/formats/operator_wkb.h"
@@ -9,6 +10,8 @@
 
 #include <geos_c.h>
 #include <gtest/gtest.h>
+
+#include <numbers>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -180,6 +183,54 @@ TEST(WKB, headers_and_counts_are_checked) {
     for (const char* header :
          {"00 00000002 7FFFFFFF", "00 00000002 FFFFFFFF", "00 00000003 00000001 10000000"})
         EXPECT_THROW(from_wkb(from_hex(header + one_two)), Invalid_argument_exception) << header;
+}
+
+// The bytes are GDAL's. The measures follow from the circles.
+TEST(WKB, curves_and_collections_of_one_kind_are_read) {
+    constexpr double pi = std::numbers::pi;
+    struct Case {
+        const char* bytes;
+        double area;
+        double length;
+    };
+    const Case cases[] = {
+        // CIRCULARSTRING Z (0 0 1, 1 1 2, 2 0 3)
+        {"01f0030000030000000000000000000000 0000000000000000 000000000000f03f 000000000000f03f"
+         "000000000000f03f 0000000000000040 0000000000000040 0000000000000000 0000000000000840",
+         0, pi},
+        // CURVEPOLYGON (CIRCULARSTRING (0 0, 2 0, 0 0))
+        {"010a00000001000000 010800000003000000 0000000000000000 0000000000000000"
+         "0000000000000040 0000000000000000 0000000000000000 0000000000000000",
+         pi, 2 * pi},
+        // MULTISURFACE (CURVEPOLYGON (COMPOUNDCURVE (CIRCULARSTRING (0 0, 1 1, 2 0), (2 0, 0 0))),
+        //               ((5 0, 6 0, 6 1, 5 0)))
+        {"010c00000002000000 010a00000001000000 010900000002000000 010800000003000000"
+         "0000000000000000 0000000000000000 000000000000f03f 000000000000f03f 0000000000000040"
+         "0000000000000000 010200000002000000 0000000000000040 0000000000000000 0000000000000000"
+         "0000000000000000 010300000001000000 04000000 0000000000001440 0000000000000000"
+         "0000000000001840 0000000000000000 0000000000001840 000000000000f03f 0000000000001440"
+         "0000000000000000",
+         pi / 2 + 0.5, pi + 2 + 2 + std::numbers::sqrt2},
+        // GEOMETRYCOLLECTION (LINESTRING (0 0, 3 4), LINESTRING (9 9, 9 8))
+        {"010700000002000000 010200000002000000 0000000000000000 0000000000000000"
+         "0000000000000840 0000000000001040 010200000002000000 0000000000002240 0000000000002240"
+         "0000000000002240 0000000000002040",
+         0, 6},
+    };
+    for (const auto& [digits, area, length] : cases) {
+        const auto bytes = from_hex(digits);
+        const auto shape = import_curved_WKB(bytes);
+        EXPECT_NEAR(shape->calculate_area_2D(), area, 1e-9) << digits;
+        EXPECT_NEAR(shape->calculate_length_2D(), length, 1e-9) << digits;
+        for (std::size_t size = 0; size < bytes.size(); ++size)
+            EXPECT_THROW(import_curved_WKB(std::span(bytes).first(size)), Common::Exception);
+    }
+    // GEOMETRYCOLLECTION (POINT (1 2), LINESTRING (0 0, 3 4))
+    EXPECT_THROW(import_curved_WKB(from_hex(
+                     "010700000002000000 0101000000 000000000000f03f 0000000000000040"
+                     "010200000002000000 0000000000000000 0000000000000000 0000000000000840"
+                     "0000000000001040")),
+                 Invalid_shapetype_exception);
 }
 
 TEST(GeoJSON, geometries_are_read) {
