@@ -39,10 +39,16 @@ std::vector<int> list_junction_levels(const Description& description) {
     return levels;
 }
 
-std::vector<float> measure_junctions(const Chain& chain) {
+// The short way, also across the antimeridian.
+Point_2D step_between(Point_2D from, Point_2D to, bool in_degrees) {
+    const Point_2D step = to - from;
+    return {in_degrees ? std::remainder(step.x, 360) : step.x, step.y};
+}
+
+std::vector<float> measure_junctions(const Chain& chain, bool in_degrees) {
     std::vector<double> lengths{0};
     for (std::size_t i = 1; i < chain.vertices.size(); ++i) {
-        const Point_2D step = chain.vertices[i] - chain.vertices[i - 1];
+        const Point_2D step = step_between(chain.vertices[i - 1], chain.vertices[i], in_degrees);
         lengths.push_back(lengths.back() + std::hypot(step.x, step.y));
     }
     std::vector<float> positions{0};
@@ -109,7 +115,7 @@ void Layout::lay_street_(int street, std::int32_t object_id) {
         chain.vertices.insert(chain.vertices.end(), edge.bends.begin(), edge.bends.end());
         reach(edge.to);
     }
-    chain.positions = measure_junctions(chain);
+    chain.positions = measure_junctions(chain, in_degrees_);
 
     const auto begin = chain.junctions.begin(), end = chain.junctions.end();
     for (const int hyperedge : description.streets[street].hyperedges) {
@@ -144,7 +150,8 @@ std::array<double, 2> Layout::get_azimuths(int edge) const {
     const Span& span = spans[edge];
     const Chain& chain = chains[span.street];
     const auto after = [&](int vertex) {
-        const Point_2D step = chain.vertices[vertex + 1] - chain.vertices[vertex];
+        const Point_2D step =
+            step_between(chain.vertices[vertex], chain.vertices[vertex + 1], in_degrees_);
         const double squeeze = in_degrees_ ? std::cos(chain.vertices[vertex].y * degree) : 1;
         return std::fmod(std::atan2(step.x * squeeze, step.y) / degree + 360, 360);
     };

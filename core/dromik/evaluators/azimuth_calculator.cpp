@@ -45,6 +45,8 @@ Network_metric::Network_metric(const std::shared_ptr<Geometry::Spatial_reference
         reference->get_coordinate_system_type() == Geometry::Spatial_reference::geographic;
     units_per_meter_ =
         is_geographic_ ? 8.98312e-6 : 1 / reference->get_unit()->get_unit_to_base_factor();
+    if (reference->is_pannable())
+        world_width_ = reference->get_pannable_extent().get_width();
 }
 
 Local_metric Network_metric::get_local_metric(Point_2D place) const {
@@ -52,7 +54,10 @@ Local_metric Network_metric::get_local_metric(Point_2D place) const {
 }
 
 double Network_metric::calculate_azimuth(Point_2D from, Point_2D to) const {
-    const Point_2D way = get_local_metric(from).scale(to - from);
+    Point_2D way = to - from;
+    if (world_width_ > 0)
+        way.x = std::remainder(way.x, world_width_);
+    way = get_local_metric(from).scale(way);
     return from == to ? 0 : normalize_angle(std::atan2(way.x, way.y) * 180 / std::numbers::pi);
 }
 

@@ -22,6 +22,7 @@ public:
 private:
     bool is_geographic_ = false;
     double units_per_meter_ = 1;
+    double world_width_ = 0; // of a world that repeats, or 0
 };
 
 // An Azimuth_calculator finds the directions in which an edge is entered and left. They are taken

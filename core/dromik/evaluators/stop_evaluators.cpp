@@ -20,13 +20,14 @@ std::optional<bool> measure_stop_side(const Traversal_result& path, int record, 
         return std::nullopt;
 
     const auto reference = create_network_spatial_reference(path.get_view().get_definition());
-    const auto shape =
-        project_without_datum_shift(stop.point, settings.input_spatial_reference, reference);
+    const auto shape = project_between(stop.point, settings.input_spatial_reference, reference);
     const Geometry::Point_2D point = static_cast<const Geometry::Point&>(*shape).get_xy();
     std::shared_ptr<Geometry::Polyline> road;
     path.get_partial_edge_geometry(record, road, false, 0, 0);
+    const auto near = continue_past_edge(road, reference, point.x);
     const std::optional<Place_on_line> place =
-        find_nearest_place(*road, point, Network_metric(reference).get_local_metric(point));
+        find_nearest_place(static_cast<const Geometry::Polyline&>(*near), point,
+                           Network_metric(reference).get_local_metric(point));
     return place ? std::optional(place->right_side) : std::nullopt;
 }
 

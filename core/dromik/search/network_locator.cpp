@@ -56,6 +56,8 @@ Network_locator::Network_locator(const Transportation_network_view& view,
             reference->get_coordinate_system_type() == Geometry::Spatial_reference::geographic;
         meters_per_native_unit_ =
             is_geographic_ ? 1 / 8.98312e-06 : reference->get_unit()->get_unit_to_base_factor();
+        if (reference->is_pannable())
+            world_ = reference->get_pannable_extent();
     }
     for (int i = 0; i < definition_.get_attribute_count(); ++i) {
         const auto& attribute = definition_.get_attributes()[i];
@@ -76,8 +78,17 @@ Network_locator::Network_locator(const Transportation_network_view& view,
 }
 
 Shape_ptr Network_locator::project_(const Shape_ptr& geometry) const {
-    return project_without_datum_shift(geometry, input_spatial_reference_,
-                                       network_spatial_reference_);
+    return project_between(geometry, input_spatial_reference_, network_spatial_reference_);
+}
+
+std::vector<Envelope_2D> Network_locator::copies_in_world_(const Envelope_2D& box) const {
+    std::vector<Envelope_2D> copies{box};
+    const double width = world_.get_width();
+    if (box.xmin < world_.xmin)
+        copies.push_back({box.xmin + width, box.ymin, box.xmax + width, box.ymax});
+    if (box.xmax > world_.xmax)
+        copies.push_back({box.xmin - width, box.ymin, box.xmax - width, box.ymax});
+    return copies;
 }
 
 template <class Visit>
@@ -159,7 +170,8 @@ std::shared_ptr<Geometry::Point> Network_locator::locate_override_(Located_point
         Sqlite_rs::quote_bare_name(table->describe().get_field_name(Value_type::object_id)) +
         " = " + std::to_string(object.object_id);
     std::shared_ptr<Geometry::Point> point;
-    for_each_shape(*table, {"", where}, [&](std::int64_t, const Shape_ptr& shape) {
+    for_each_shape(*table, {"", where}, [&](std::int64_t, const Shape_ptr& stored) {
+        const Shape_ptr shape = continue_past_edge(stored, network_spatial_reference_);
         const auto* line = dynamic_cast<const Polyline*>(shape.get());
         point =
             line
@@ -198,11 +210,14 @@ Network_locator::query_sources_with_point_(const Located_point& item, Curb_appro
             }();
             if (extent.is_empty())
                 continue;
-            const Point_2D farthest{
-                std::max(query.point.x - extent.xmin, extent.xmax - query.point.x),
-                std::max(query.point.y - extent.ymin, extent.ymax - query.point.y)};
+            Point_2D near = query.point;
+            if (!world_.is_empty()) // of its copies
+                near.x -= std::round((near.x - extent.get_center().x) / world_.get_width()) *
+                          world_.get_width();
+            const Point_2D farthest{std::max(near.x - extent.xmin, extent.xmax - near.x),
+                                    std::max(near.y - extent.ymin, extent.ymax - near.y)};
             reaches_everything &= !(query.metric.scale(farthest).length() > radius);
-            if (extent.distance(query.point) * query.metric.x_scale > radius)
+            if (extent.distance(near) * query.metric.x_scale > radius)
                 continue;
             const Candidate own =
                 query_source_with_point_(source, query, std::min(radius, best.distance));
@@ -222,7 +237,9 @@ Network_locator::Candidate Network_locator::query_source_with_point_(int source,
     const bool of_junctions = is_junction_feature(view_, {source, 0});
     Candidate best;
     double nearest_unusable = unbounded;
-    for_each_feature_in_(source, square, [&](std::int64_t id, const Shape_ptr& shape) {
+    const auto consider = [&](std::int64_t id, const Shape_ptr& stored) {
+        const Shape_ptr shape =
+            continue_past_edge(stored, network_spatial_reference_, query.point.x);
         const auto* line = dynamic_cast<const Polyline*>(shape.get());
         const auto* dot = dynamic_cast<const Geometry::Point*>(shape.get());
         if (of_junctions ? !dot : !line) {
@@ -253,7 +270,9 @@ Network_locator::Candidate Network_locator::query_source_with_point_(int source,
             best = candidate;
         else
             nearest_unusable = std::min(nearest_unusable, place->distance);
-    });
+    };
+    for (const Envelope_2D& box : copies_in_world_(square))
+        for_each_feature_in_(source, box, consider);
     return best;
 }
 
@@ -421,8 +440,14 @@ bool Network_locator::locate_complex_barrier_(Complex_barrier& barrier, bool rel
                     if (covers_point(*feature))
                         barrier.covered_junctions.push_back(
                             std::int32_t(view_.get_junction_for_source_object(object)));
-                } else if (const auto line = std::dynamic_pointer_cast<Polyline>(feature)) {
-                    cover_line_(shape, object, line, barrier);
+                } else if (const auto line = std::dynamic_pointer_cast<Polyline>(
+                               continue_past_edge(feature, reference))) {
+                    const bool crosses_edge = line != feature;
+                    cover_line_(crosses_edge
+                                    ? continue_past_edge(shape, reference,
+                                                         line->get_envelope_2D().get_center().x)
+                                    : shape,
+                                object, line, barrier);
                 }
             });
     }

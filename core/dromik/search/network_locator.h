@@ -53,6 +53,10 @@ private:
         bool along = true;           // the direction to move on in
     };
 
+    // Where the box lies in a world that repeats: in its east and in its west, if it crosses the
+    // edge.
+    std::vector<Geometry::Envelope_2D> copies_in_world_(const Geometry::Envelope_2D& box) const;
+
     template <class Visit>
     void for_each_feature_in_(int source, const Geometry::Envelope_2D& box, Visit visit) const;
     std::shared_ptr<Geometry::Geometry>
@@ -80,6 +84,7 @@ private:
     std::shared_ptr<Geometry::Spatial_reference> input_spatial_reference_;
     bool is_geographic_ = false;
     double meters_per_native_unit_ = 1;
+    Geometry::Envelope_2D world_; // empty if it does not repeat
     int impedance_attribute_index_;
     int length_attribute_index_ = -1;
     std::optional<Bearing> bearing_;

@@ -11,13 +11,32 @@ create_network_spatial_reference(const Transportation_network_definition& defini
 }
 
 std::shared_ptr<Geometry::Geometry>
-project_without_datum_shift(const std::shared_ptr<Geometry::Geometry>& geometry,
-                            const std::shared_ptr<Geometry::Spatial_reference>& from,
-                            const std::shared_ptr<Geometry::Spatial_reference>& to) {
+project_between(const std::shared_ptr<Geometry::Geometry>& geometry,
+                const std::shared_ptr<Geometry::Spatial_reference>& from,
+                const std::shared_ptr<Geometry::Spatial_reference>& to) {
     if (!from || !to || from->equal_horizontal(*to))
         return geometry;
     return Geometry::Operator_project::local()->execute(
-        geometry, Geometry::Projection_transformation::create_ex(from, to), nullptr);
+        geometry, Geometry::Projection_transformation::create(from, to), nullptr);
+}
+
+std::shared_ptr<Geometry::Geometry>
+continue_past_edge(const std::shared_ptr<Geometry::Geometry>& geometry,
+                   const std::shared_ptr<Geometry::Spatial_reference>& reference, double near_x) {
+    if (!geometry || !reference)
+        return geometry;
+    return Geometry::Operator_project::local()->normalize_geometry(geometry, reference, near_x);
+}
+
+std::shared_ptr<Geometry::Geometry>
+project_to_output(const std::shared_ptr<Geometry::Geometry>& geometry,
+                  const std::shared_ptr<Geometry::Spatial_reference>& from,
+                  const std::shared_ptr<Geometry::Spatial_reference>& to) {
+    const auto result = project_between(continue_past_edge(geometry, from), from, to);
+    const bool is_within = !result || !to || !to->is_pannable() || result->is_empty() ||
+                           to->get_pannable_extent().contains(result->get_envelope_2D());
+    return is_within ? result
+                     : Geometry::Operator_project::local()->fold_into_360_range(result, to);
 }
 
 Route_shape_creator::Route_shape_creator(const Transportation_network_definition& definition,
@@ -85,7 +104,7 @@ std::shared_ptr<Geometry::Polyline> Route_shape_creator::create_route_shape() co
     const bool is_straight = settings_.output_lines == Route_shape_type::straight_line;
     const auto& input = settings_.input_spatial_reference;
     const auto& output = settings_.output_spatial_reference;
-    return std::static_pointer_cast<Geometry::Polyline>(project_without_datum_shift(
+    return std::static_pointer_cast<Geometry::Polyline>(project_to_output(
         is_straight ? create_straight_line_route_shape_() : shape_,
         is_straight && input ? input : network_reference_, output ? output : network_reference_));
 }

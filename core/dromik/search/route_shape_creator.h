@@ -9,12 +9,27 @@ namespace Vorl_runtimecore::Dromik {
 std::shared_ptr<Geometry::Spatial_reference>
 create_network_spatial_reference(const Transportation_network_definition& definition);
 
-// Moves a geometry between two references, without a datum shift. If either is null it stays as it
-// is. The result may be the geometry itself.
+// Moves a geometry between two references, by the usual datum shift. If either is null it stays as
+// it is. The result may be the geometry itself.
 std::shared_ptr<Geometry::Geometry>
-project_without_datum_shift(const std::shared_ptr<Geometry::Geometry>& geometry,
-                            const std::shared_ptr<Geometry::Spatial_reference>& from,
-                            const std::shared_ptr<Geometry::Spatial_reference>& to);
+project_between(const std::shared_ptr<Geometry::Geometry>& geometry,
+                const std::shared_ptr<Geometry::Spatial_reference>& from,
+                const std::shared_ptr<Geometry::Spatial_reference>& to);
+
+// A geometry whose line crosses the edge of a world that repeats has a jump there. This gives it
+// without: what lies behind the edge goes on beyond it. The line starts where it did, or for a
+// number in the copy of the world nearest to `near_x`. The result may be the geometry itself.
+std::shared_ptr<Geometry::Geometry>
+continue_past_edge(const std::shared_ptr<Geometry::Geometry>& geometry,
+                   const std::shared_ptr<Geometry::Spatial_reference>& reference,
+                   double near_x = Geometry::quiet_nan);
+
+// What a route is drawn with: `project_between` for pieces that were joined up. A line that
+// crosses the edge of the output's world is cut there.
+std::shared_ptr<Geometry::Geometry>
+project_to_output(const std::shared_ptr<Geometry::Geometry>& geometry,
+                  const std::shared_ptr<Geometry::Spatial_reference>& from,
+                  const std::shared_ptr<Geometry::Spatial_reference>& to);
 
 // A Route_shape_creator builds the line of one route.
 class Route_shape_creator {

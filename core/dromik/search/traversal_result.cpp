@@ -1,5 +1,6 @@
 #include "core/dromik/search/traversal_result.h"
 
+#include "core/dromik/search/route_shape_creator.h"
 #include "core/geodatabase/network/transportation_network.h"
 #include "core/geodatabase/tables/table.h"
 #include "core/geometry/model/point.h"
@@ -168,21 +169,22 @@ void Traversal_result::read_features_(std::int32_t source, std::set<std::int64_t
     const Transportation_network& network = *view_.get_network();
     const auto lock = network.lock_tables();
     const auto table = network.get_table_for_source(source);
+    const auto reference = create_network_spatial_reference(view_.get_definition());
     const int field_count = int(field_names.size());
     const std::set<std::int64_t> shapes = std::exchange(listed_[source].shapes, {});
     if (!shapes.empty())
         field_names.push_back(table->describe().get_field_name(Value_type::geometry));
     ids.insert(shapes.begin(), shapes.end());
 
-    for_each_feature(
-        *table, ids, field_names, [&](std::int64_t id, const Geodatabase::Cursor& row) {
-            Feature& feature = features_[{source, id}];
-            for (int i = 0; i < field_count; ++i)
-                feature.fields.try_emplace(field_names[i], row[i], "");
-            if (shapes.contains(id))
-                feature.shape =
-                    std::dynamic_pointer_cast<Polyline>(row[field_count].get_geometry());
-        });
+    for_each_feature(*table, ids, field_names,
+                     [&](std::int64_t id, const Geodatabase::Cursor& row) {
+                         Feature& feature = features_[{source, id}];
+                         for (int i = 0; i < field_count; ++i)
+                             feature.fields.try_emplace(field_names[i], row[i], "");
+                         if (shapes.contains(id))
+                             feature.shape = std::dynamic_pointer_cast<Polyline>(
+                                 continue_past_edge(row[field_count].get_geometry(), reference));
+                     });
 }
 
 const Row_value& Traversal_result::get_field_value(const Source_object& object,

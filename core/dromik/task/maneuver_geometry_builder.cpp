@@ -1,6 +1,6 @@
 #include "core/dromik/task/maneuver_geometry_builder.h"
 
-#include "core/geometry/projecting/operator_project.h"
+#include "core/dromik/search/route_shape_creator.h"
 
 namespace Vorl_runtimecore::Dromik {
 namespace {
@@ -55,19 +55,12 @@ std::shared_ptr<Geometry::Polyline> join_record_shapes(const Record_shapes& shap
 Maneuver_geometry_builder::Maneuver_geometry_builder(Route_shape_type lines,
                                                      const Reference& network_reference,
                                                      const Reference& output_reference)
-    : lines_(lines), metric_(network_reference) {
-    if (network_reference && output_reference &&
-        !network_reference->equal_horizontal(*output_reference)) {
-        projection_ =
-            Geometry::Projection_transformation::create_ex(network_reference, output_reference);
-    }
-}
+    : lines_(lines), metric_(network_reference), network_reference_(network_reference),
+      output_reference_(output_reference ? output_reference : network_reference) {}
 
 std::shared_ptr<Geometry::Geometry>
 Maneuver_geometry_builder::project_(std::shared_ptr<Geometry::Geometry> shape) const {
-    if (!shape || !projection_)
-        return shape;
-    return Geometry::Operator_project::local()->execute(shape, projection_, nullptr);
+    return project_to_output(shape, network_reference_, output_reference_);
 }
 
 std::shared_ptr<Geometry::Geometry>

@@ -3,10 +3,6 @@
 #include "core/dromik/evaluators/azimuth_calculator.h"
 #include "core/dromik/evaluators/recognition_result.h"
 
-namespace Vorl_runtimecore::Geometry {
-class Projection_transformation;
-}
-
 namespace Vorl_runtimecore::Dromik {
 
 // A Maneuver_geometry_builder makes the shapes of maneuvers and events, in the output spatial
@@ -33,7 +29,8 @@ private:
 
     const Route_shape_type lines_;
     const Network_metric metric_;
-    std::shared_ptr<Geometry::Projection_transformation> projection_;
+    const Reference network_reference_;
+    const Reference output_reference_;
 };
 
 } // namespace Vorl_runtimecore::Dromik

@@ -345,6 +345,37 @@ TEST(Directions, MeasureTrueAnglesInDegreesAndProjectAllShapes) {
     EXPECT_LT((corner.get_xy() - Point_2D{1669792.36, 6446275.84}).length(), 0.1);
 }
 
+// It runs through the crossroads, or cuts an edge 30 metres to either side.
+TEST(Directions, AreTheSameOnBothSidesOfTheAntimeridian) {
+    for (const Junction_case& junction : std::span(c_junction_cases).first(6)) {
+        for (const double meters : {-30, 0, 30}) {
+            SCOPED_TRACE(junction.name + std::to_string(meters));
+            const auto move = [&](Point_2D& place) {
+                place.x = std::remainder(place.x + 165 + meters / 71'696, 360);
+            };
+            auto description = describe_sketch(junction.sketch, true);
+            for (auto& place : description.junctions)
+                move(place.place);
+            Sketched_trip trip(description, junction.stops);
+            for (Stop& stop : trip.settings.stops) {
+                Point_2D place = stop.point->get_xy();
+                move(place);
+                stop.point = std::make_shared<Geometry::Point>(place);
+            }
+            const Route_result route = trip.solve(junction.style);
+            EXPECT_EQ(outline(route), junction.maneuvers);
+            EXPECT_THAT(list_instructions(route), ContainsRegex(junction.wording));
+
+            const Geometry::Polyline& line = *route.route_line;
+            EXPECT_LE(line.get_envelope_2D().xmax, 180);
+            for (std::int64_t path = 0; path < line.get_path_count(); ++path) {
+                const std::span<const Point_2D> points = line.get_path_points(path);
+                EXPECT_NEAR(points.front().x, points.back().x, 1);
+            }
+        }
+    }
+}
+
 TEST(Directions, HaveTheShapesThatTheRouteHas) {
     Sketched_trip trip(sketch_roundabout(street), {{8, -500}, {400, 0}});
     trip.settings.output_lines = Route_shape_type::straight_line;

@@ -175,7 +175,7 @@ TEST_F(Route_task_test, TheBestSequenceAndStraightLinesInOtherCoordinates) {
     set_stops({{10, 0}, {200, 50}, {50, 0}, {150, 0}});
     for (Stop& stop : settings.stops) {
         stop.point = std::static_pointer_cast<Geometry::Point>(
-            project_without_datum_shift(stop.point, settings.input_spatial_reference, mercator));
+            project_between(stop.point, settings.input_spatial_reference, mercator));
     }
     settings.input_spatial_reference = mercator;
     settings.find_best_sequence = settings.preserve_first_stop = true;
@@ -185,6 +185,21 @@ TEST_F(Route_task_test, TheBestSequenceAndStraightLinesInOtherCoordinates) {
     EXPECT_EQ(settings.stops[1].sequence, 4);
     EXPECT_TRUE(result.route_line->equals(
         make_shape<Geometry::Polyline>({{10, 0}, {50, 0}, {150, 0}, {200, 50}}), 1e-4));
+}
+
+// Both ends of Main on the old German datum by PROJ 9.1, some 160 m away as plain numbers.
+TEST_F(Route_task_test, StopsAndLinesKeepTheirPlaceOnAnotherDatum) {
+    const Point_2D from{5'500'134.27, 5'901'916.757}, to{5'500'334.348, 5'901'916.761};
+    set_stops({{}, {}});
+    settings.stops[0].point = std::make_shared<Geometry::Point>(from);
+    settings.stops[1].point = std::make_shared<Geometry::Point>(to);
+    settings.input_spatial_reference = settings.output_spatial_reference =
+        Geometry::Spatial_reference::create(31469);
+    const Route_result result = solve();
+    EXPECT_NEAR(result.get_total_cost("Minutes"), 2, 0.2);
+    EXPECT_LT(settings.stops[0].distance_to_network, 5); // the accuracy of that shift
+    EXPECT_LT(Point_2D::distance(result.route_line->get_points().front(), from), 5);
+    EXPECT_LT(Point_2D::distance(result.route_line->get_points().back(), to), 5);
 }
 
 TEST_F(Route_task_test, WaitingAndLateness) {
