@@ -158,7 +158,14 @@ TEST(Map, wraps_around_once_all_layers_can) {
 
     const auto flat = Probe_layer::create();
     flat->wraps = false;
+    flat->set_initialized_(false);
+    flat->set_failed(true);
     map->add_layer(flat);
+    map->pulse();
+    EXPECT_EQ(map->wrap_around_state(), active);
+
+    flat->set_failed(false); // it is loaded again
+    flat->set_initialized_();
     map->pulse();
     EXPECT_EQ(map->wrap_around_state(), unavailable);
     EXPECT_EQ(map->map_anchor().x, 10);
