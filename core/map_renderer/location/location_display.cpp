@@ -9,6 +9,7 @@
 #include "core/map_renderer/graphics/graphics_layer.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
+#include "core/map_renderer/view/north.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -110,6 +111,14 @@ Geometry::Point_2D Location_display::current_map_location() const {
     return layer_->get_geometry(marker_.id())->get_envelope_2D().get_center();
 }
 
+float Location_display::on_map_(double degrees) const {
+    const auto map = map_.lock();
+    if (!map)
+        return float(degrees);
+    const Geometry::Point_2D place = has_location_() ? current_.point() : map->map_anchor();
+    return float(degrees + direction_of_north(map->spatial_reference(), place));
+}
+
 bool Location_display::project_location_(Location& location) const {
     if (!std::isfinite(location.x + location.y))
         return false;
@@ -174,10 +183,10 @@ void Location_display::update_location(const Location& fix) {
     else if (moved && !is_first && !jumps)
         glide_();
     if (mode_ == Auto_pan_mode::navigation)
-        map->map_animator()->rotate_to(float(current_.course), seconds_per_fix,
+        map->map_animator()->rotate_to(on_map_(current_.course), seconds_per_fix,
                                        Location_curve::linear_tween);
     if (shows_course_() && !jumps)
-        marker_.animator->rotate_to(float(current_.course));
+        marker_.animator->rotate_to(on_map_(current_.course));
     if (moved && mode_ == Auto_pan_mode::recenter)
         recenter_if_wandered_(*map, view);
 }
@@ -191,8 +200,8 @@ void Location_display::update_heading(double degrees) {
         return;
     update_symbol_();
     Map_animator& animator = *map->map_animator();
-    animator.rotate_to(heading_, {0, 0.75f, Location_curve::ease_in_out_sine,
-                                  Animation::Add_mode::replace_pending});
+    animator.rotate_to(on_map_(heading_), {0, 0.75f, Location_curve::ease_in_out_sine,
+                                           Animation::Add_mode::replace_pending});
     if (has_location_() && !animator.is_panning() &&
         lie_over_a_pixel_apart(*map, visible_extent_near(*map, current_.point()).get_center(),
                                current_.point()))
@@ -206,7 +215,7 @@ void Location_display::jump_() {
     }
     if (shows_course_()) {
         marker_.animator->stop_rotation_animations();
-        layer_->rotate_graphic(marker_.id(), float(current_.course));
+        layer_->rotate_graphic(marker_.id(), on_map_(current_.course));
     }
 }
 
@@ -250,7 +259,7 @@ void Location_display::update_symbol_() {
     marker_.animator->stop_rotation_animations();
     marker_.animator->stop_scale_animations();
     layer_->set_symbol(marker_.id(), symbol);
-    marker_.animator->rotate_to(shows_course_() ? float(current_.course) : 0);
+    marker_.animator->rotate_to(shows_course_() ? on_map_(current_.course) : 0);
 }
 
 void Location_display::update_visibility_() {

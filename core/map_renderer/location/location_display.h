@@ -25,7 +25,7 @@ public:
         double x = Geometry::quiet_nan;
         double y = Geometry::quiet_nan;
         double accuracy = 0; // a radius in metres; unknown unless positive
-        double course = 0;   // degrees clockwise from north
+        double course = 0;   // degrees clockwise from true north
         double speed = 0;    // it is moving if this is positive
     };
 
@@ -46,7 +46,7 @@ public:
     // A fix that cannot be projected, or is not finite, is ignored.
     void update_location(const Location& fix);
 
-    // In degrees clockwise from north.
+    // In degrees clockwise from true north.
     void update_heading(double degrees);
     float heading() const { return heading_; }
 
@@ -120,6 +120,9 @@ private:
 
     bool has_location_() const { return !current_.point().is_NAN(); }
     bool shows_course_() const { return course_symbol_ && graphic()->symbol() == course_symbol_; }
+
+    // Of a direction from true north, where the location is: degrees clockwise from the map's grid.
+    float on_map_(double degrees) const;
 
     bool project_location_(Location& location) const;
     void update_symbol_();

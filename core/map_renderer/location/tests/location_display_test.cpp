@@ -127,6 +127,27 @@ TEST_F(Location_display_test, is_followed_across_the_antimeridian) {
     EXPECT_EQ(map.pixel(100, 175), resting_marker);
 }
 
+// At Prague in the Czech grid, and in one of South Africa's, which count southward. The directions
+// of north there are by PROJ 9.1.
+TEST_F(Location_display_test, counts_its_directions_from_true_north) {
+    const std::tuple<int, Geometry::Point_2D, double> cases[] = {
+        {5514, {-742949, -1042797}, 7.834}, {2053, {-100953, 2766427}, 180.423}};
+    for (const auto& [wkid, place, north] : cases) {
+        Testing::Offscreen_map grid{200, 200};
+        grid.show(wkid, place, 1);
+        const auto shown = grid->location_display();
+        shown->set_course_symbol(display->course_symbol());
+        const auto is_at = [&](double angle, double azimuth) {
+            return std::abs(std::remainder(angle - north - azimuth, 360)) < 0.01;
+        };
+        shown->update_location({.x = place.x, .y = place.y, .course = 30, .speed = 2});
+        grid.step_until([&] { return is_at(shown->graphic()->orientation_angle(), 30); });
+        shown->set_auto_pan_mode(Mode::navigation);
+        shown->update_location({.x = place.x, .y = place.y, .course = 40, .speed = 2});
+        grid.step_until([&] { return is_at(grid->orientation(), 40); });
+    }
+}
+
 TEST_F(Location_display_test, a_ping_grows_and_fades_away) {
     display->set_shows_ping(true);
     display->update_location({.x = 0, .y = 0});

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/geometry/model/point_2d.h"
+#include "core/map_renderer/view/support.h"
+
+namespace Vorl_runtimecore::Map_renderer {
+
+// Where true north is at a place in a map's coordinates, whose grid need not point there: degrees
+// clockwise from the y axis. 0 where there is no telling.
+double direction_of_north(const Spatial_reference_ptr& reference, Geometry::Point_2D place);
+
+} // namespace Vorl_runtimecore::Map_renderer
