@@ -188,7 +188,7 @@ private:
                                         const Display_properties_ptr& display) override;
 
     Geometry::Envelope_2D get_current_extent_(const Display_properties& display) const;
-    void request_rows_(const Geometry::Envelope_2D& extent, double scale);
+    void request_rows_(const Geometry::Envelope_2D& extent, double scale, double world_width);
 
     mutable std::mutex content_mutex_;
     Content shown_;

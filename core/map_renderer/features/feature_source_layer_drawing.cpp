@@ -156,10 +156,14 @@ void Feature_source_layer::request_data_(const Display_properties_ptr& display) 
     host.last_requested_scale_ = scale;
     Common::run_in_background(
         "Feature_source_layer::request_rows_",
-        [self = shared_self_(), extent, scale] { self->request_rows_(extent, scale); });
+        [self = shared_self_(), extent, scale,
+         world_width = display->is_wrap_around() ? display->world_width() : 0] {
+            self->request_rows_(extent, scale, world_width);
+        });
 }
 
-void Feature_source_layer::request_rows_(const Geometry::Envelope_2D& extent, double scale) {
+void Feature_source_layer::request_rows_(const Geometry::Envelope_2D& extent, double scale,
+                                         double world_width) {
     std::unique_lock lock(request_mutex_);
     const auto host = request_callback_;
     lock.unlock();
@@ -169,7 +173,7 @@ void Feature_source_layer::request_rows_(const Geometry::Envelope_2D& extent, do
 
     Geodatabase::Query_filter filter(Feature_cache::quote_identifier(source->get_oid_field_name()),
                                      "");
-    filter.set_search_envelope(std::make_shared<Geometry::Envelope>(extent));
+    search_rows_within(filter, normalize_envelope(extent, world_width));
     std::deque<std::int64_t> present;
     for (Source_cursor rows = source->query(filter); rows.next();)
         present.push_back(rows.get_id());

@@ -301,9 +301,14 @@ TEST_F(Feature_source_layer_test, asks_its_host_for_rows_when_the_view_rests_som
     map->set_map_anchor(9010, 0);
     map->zoom(2);
     map.step_until([&] { return host->count() == 3; });
+
+    map->enable_wrap_around();
+    add_post(-20'037'500, "red"); // behind the antimeridian
+    map->set_map_anchor(20'037'500, 0);
+    map.step_until([&] { return host->count() == 4; });
     const std::lock_guard lock(host->mutex);
-    EXPECT_THAT(host->centres, ElementsAre(100, 9000, 9010));
-    EXPECT_THAT(host->rows, ElementsAre(1, 0, 0));
+    EXPECT_THAT(host->centres, ElementsAre(100, 9000, 9010, 20'037'500));
+    EXPECT_THAT(host->rows, ElementsAre(1, 0, 0, 1));
 }
 
 } // namespace
