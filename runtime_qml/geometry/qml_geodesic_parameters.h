@@ -58,7 +58,8 @@ private:
     virtual Shape& shape() = 0;
 };
 
-// Describes an ellipse on the ellipsoid, for the geometry engine to construct.
+// Describes an ellipse on the ellipsoid, for the geometry engine to construct. Its direction counts
+// in degrees counter-clockwise from east.
 class QmlGeodesicEllipseParameters : public QmlGeodesicShapeParameters {
     Q_OBJECT
 
@@ -79,6 +80,8 @@ private:
 };
 
 // Describes a sector of an ellipse on the ellipsoid, for the geometry engine to construct.
+// Directions count in degrees counter-clockwise from east, and the sector opens clockwise from its
+// start.
 class QmlGeodesicSectorParameters : public QmlGeodesicShapeParameters {
     Q_OBJECT
     Q_PROPERTY(double startDirection READ startDirection WRITE setStartDirection NOTIFY

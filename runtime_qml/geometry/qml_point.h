@@ -61,7 +61,7 @@ public:
 
     Q_INVOKABLE QmlPoint* project(QmlSpatialReference* spatialReference);
 
-    // Empty for a point that the notation cannot write, or without a spatial reference.
+    // In WGS 84. Empty for a point that the notation cannot write, or without a spatial reference.
     Q_INVOKABLE QString toDecimalDegrees(int numberOfDigits) const;
     Q_INVOKABLE QString toDegreesDecimalMinutes(int numberOfDigits) const;
     Q_INVOKABLE QString toDegreesMinutesSeconds(int numberOfDigits) const;

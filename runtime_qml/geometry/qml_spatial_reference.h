@@ -68,8 +68,8 @@ public:
         return guarded(QString(), [&] { return m_reference.extendedText(verbosity); });
     }
 
-    // The point's x and y count as coordinates of this system. What cannot be converted raises
-    // `error`, and gives an empty text or null.
+    // The point's x and y count as coordinates of this system, and the text in WGS 84. What cannot
+    // be converted raises `error`, and gives an empty text or null.
     Q_INVOKABLE QString toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsConversionMode,
                                        int numOfDigits, bool rounding, bool addSpaces,
                                        QmlPoint* point);

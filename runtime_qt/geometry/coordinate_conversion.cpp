@@ -1,8 +1,9 @@
 #include "runtime_qt/geometry/coordinate_conversion.h"
 
-#include "core/geometry/references/spatial_reference.h"
+#include "core/geometry/model/geometry_exception.h"
+#include "core/geometry/projecting/operator_project.h"
 #include "runtime_qt/core/error_message.h"
-#include "runtime_qt/geometry/engine_frame.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -37,6 +38,24 @@ Notations::Global_area_conversion_mode_flags coreMode(GarsConversionMode mode) {
                : Notations::Global_area_conversion_mode_flags::lower_left;
 }
 
+// What people read aloud and type counts in WGS 84, like the grids that a map shows, whatever
+// system the coordinates are in.
+std::shared_ptr<Notations> readersReference() {
+    return Notations::create(4326);
+}
+
+// All of them, or it throws.
+void move(Notations::Points& places, const SpatialReference::Core& from,
+          const SpatialReference::Core& to) {
+    if (from->get_coordinate_system_type() == Notations::local ||
+        to->get_coordinate_system_type() == Notations::local)
+        Core_geometry::throw_invalid_call_exception();
+    const auto way = Core_geometry::Projection_transformation::create(from, to);
+    if (Core_geometry::Operator_project::local()->transform(way, places.data(), places.size(),
+                                                            places.data()) != places.size())
+        Core_geometry::throw_invalid_argument_exception("A place lies outside the reference.");
+}
+
 // `read(core reference, UTF-8 texts)` may throw.
 template <class Read>
 QList<Point> readByCore(const QStringList& texts, const SpatialReference& reference, Read read) {
@@ -44,9 +63,14 @@ QList<Point> readByCore(const QStringList& texts, const SpatialReference& refere
     utf8.reserve(texts.size());
     for (const QString& text : texts)
         utf8.emplace_back(text.toUtf8().constData());
+    const auto wgs84 = readersReference();
+    Notations::Points places = read(*wgs84, utf8);
+    for (Core_geometry::Point_2D& place : places)
+        place.x = std::abs(place.x) > 180 ? std::remainder(place.x, 360) : place.x;
+    move(places, wgs84, reference.core());
     QList<Point> points;
     points.reserve(texts.size());
-    for (const Core_geometry::Point_2D xy : read(*reference.core(), utf8))
+    for (const Core_geometry::Point_2D xy : places)
         points.append(Point(xy.x, xy.y, reference));
     return points;
 }
@@ -55,13 +79,17 @@ QList<Point> readByCore(const QStringList& texts, const SpatialReference& refere
 template <class Write>
 QStringList writeByCore(const QList<Point>& points, const SpatialReference& reference,
                         Write write) {
-    Notations::Points xy;
-    xy.reserve(points.size());
-    for (const Point& point : points)
-        xy.push_back({point.x(), point.y()});
+    Notations::Points places;
+    places.reserve(points.size());
+    for (const Point& point : points) {
+        const Point placed = Wrap_around_util::within_world(Point(point.x(), point.y(), reference));
+        places.push_back({placed.x(), placed.y()});
+    }
+    const auto wgs84 = readersReference();
+    move(places, reference.core(), wgs84);
     QStringList texts;
     texts.reserve(points.size());
-    for (const std::string& text : write(*reference.core(), xy))
+    for (const std::string& text : write(*wgs84, places))
         texts.append(QString::fromStdString(text));
     return texts;
 }
@@ -94,10 +122,7 @@ QStringList pointsToStrings(const QList<Point>& points, Write write) {
         conversionError().set_message(emptyReferenceText);
     } else {
         try {
-            QList<Point> placed;
-            for (const Point& point : points)
-                placed.append(Engine_frame::within_world(point));
-            return writeByCore(placed, reference, write);
+            return writeByCore(points, reference, write);
         } catch (const std::exception&) {
             conversionError().set_message("Invalid Point encountered.");
         }

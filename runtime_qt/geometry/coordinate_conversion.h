@@ -12,8 +12,8 @@ enum class UtmConversionMode { NoMode = 0, UseNorthSouthLatitudeIndicators = 1 }
 // Which point stands for a GARS cell.
 enum class GarsConversionMode { Center = 0, LowerLeft = 1 };
 
-// Positions to and from their written forms. A text names a place on the geographic system
-// underneath the spatial reference; no datum is shifted.
+// Positions to and from their written forms. A text counts in WGS 84, whatever the spatial
+// reference of the points.
 //
 // Nothing here throws. A failure gives an empty point, a null string or an empty list (one bad item
 // fails its whole list) and leaves its reason in `error`. Any thread may call.

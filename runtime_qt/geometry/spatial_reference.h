@@ -69,10 +69,10 @@ public:
     bool isPannable() const;
     Envelope pannableExtent() const;
 
-    // Military grid references to and from coordinates of this system, whatever the points' own
-    // references say; nothing when this one is empty. Unlike CoordinateConversion these throw the
-    // core's exceptions: for a local system, a text or a point that cannot be converted, and a
-    // negative `numOfDigits`.
+    // Military grid references, which count in WGS 84, to and from coordinates of this system,
+    // whatever the points' own references say; nothing when this one is empty. Unlike
+    // CoordinateConversion these throw the core's exceptions: for a local system, a text or a point
+    // that cannot be converted, and a negative `numOfDigits`.
     QList<Point> fromMilitaryGrid(const QStringList& texts, MgrsConversionMode mode) const;
     QStringList toMilitaryGrid(MgrsConversionMode mode, int numOfDigits, bool rounding,
                                bool addSpaces, const QList<Point>& points) const;

@@ -1,8 +1,35 @@
 #include "runtime_qt/geometry/wrap_around_util.h"
 
+#include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/multi_point.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+
 #include <cmath>
 
 namespace VorlRuntimeQt {
+namespace {
+
+using Range = Core_geometry::Envelope_1D;
+
+// Where the parts of a geometry lie in x, from west to east.
+std::vector<Range> ranges_of_parts(const Core_geometry::Geometry& geometry) {
+    std::vector<Range> ranges;
+    if (const auto* points = dynamic_cast<const Core_geometry::Multi_point*>(&geometry)) {
+        for (const Core_geometry::Point_2D point : points->get_points())
+            ranges.push_back({point.x, point.x});
+    } else if (const auto* paths = dynamic_cast<const Core_geometry::Multi_path*>(&geometry)) {
+        Envelope::Box box;
+        for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
+            paths->query_path_envelope(path, box);
+            if (!box.is_empty())
+                ranges.push_back({box.xmin, box.xmax});
+        }
+    }
+    std::ranges::sort(ranges, {}, &Range::vmin);
+    return ranges;
+}
+
+} // namespace
 
 double Wrap_around_util::wrap_around_bounds(const SpatialReference& reference) {
     if (reference.isAnyWebMercator())
@@ -17,6 +44,48 @@ bool Wrap_around_util::is_crosses_date_line(double xmin, double xmax,
                                             const SpatialReference& reference) {
     const Envelope world = reference.pannableExtent();
     return !world.isEmpty() && (xmin < world.xMin() || xmax > world.xMax());
+}
+
+Geometry Wrap_around_util::within_world(const Geometry& geometry) {
+    if (!geometry.isValid())
+        return geometry;
+    const SpatialReference& reference = geometry.spatialReference();
+    const Envelope::Box box = geometry.queryEnvelope().box();
+    if (!is_crosses_date_line(box.xmin, box.xmax, reference))
+        return geometry;
+    if (geometry.type() == GeometryType::Envelope) {
+        const Envelope::Box world = reference.pannableExtent().box();
+        if (box.get_width() >= world.get_width())
+            return Envelope(world.xmin, box.ymin, world.xmax, box.ymax, reference);
+        const double turns =
+            std::round((box.get_center().x - world.get_center().x) / world.get_width());
+        Envelope moved(box, reference);
+        moved.offset(-turns * world.get_width(), 0);
+        if (!is_crosses_date_line(moved.xMin(), moved.xMax(), reference))
+            return moved;
+    }
+    const Geometry folded = GeometryEngine::normalizeCentralMeridianOfGeometry(geometry);
+    return folded.isEmpty() ? geometry : folded;
+}
+
+Envelope Wrap_around_util::narrowest_extent(const Geometry& geometry) {
+    const Envelope plain = geometry.queryEnvelope();
+    const Envelope::Box world = plain.spatialReference().pannableExtent().box();
+    if (plain.isEmpty() || world.is_empty())
+        return plain;
+    const std::vector<Range> parts = ranges_of_parts(*geometry.getImpl()->core());
+    double widest_gap = world.get_width() - plain.width();
+    double west = plain.xMin();
+    double east = plain.xMax();
+    for (double reached = west; const Range& part : parts) {
+        if (const double gap = part.vmin - reached; gap > widest_gap) {
+            widest_gap = gap;
+            west = part.vmin;
+            east = reached + world.get_width();
+        }
+        reached = std::max(reached, part.vmax);
+    }
+    return {west, plain.yMin(), east, plain.yMax(), plain.spatialReference()};
 }
 
 void Wrap_around_util::normalize(Envelope& extent, double low, double high,

@@ -4,7 +4,7 @@
 
 namespace VorlRuntimeQt {
 
-// For extents on a map whose world repeats from east to west.
+// For places on a map whose world repeats from east to west.
 class Wrap_around_util {
 public:
     static constexpr double web_mercator_half_width = 20037508.34;
@@ -15,6 +15,15 @@ public:
 
     // Whether the range reaches beyond the pannable extent.
     static bool is_crosses_date_line(double xmin, double xmax, const SpatialReference& reference);
+
+    // The geometry as tables and services have it: what lies beyond an edge of the world is brought
+    // back into it, and lines and areas are cut there. An envelope stays one if the edge does not
+    // cross it, and becomes a polygon otherwise. What has no place there at all stays as it is.
+    static Geometry within_world(const Geometry& geometry);
+
+    // The narrowest extent on such a map that shows all parts of the geometry. It reaches beyond
+    // the edge of the world when they lie on both sides of it.
+    static Envelope narrowest_extent(const Geometry& geometry);
 
     // Moves `extent` by whole turns until its centre lies between `low` and `high`, which are
     // opposite. Does nothing where the world has no width.

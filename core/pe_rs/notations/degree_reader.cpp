@@ -137,11 +137,10 @@ private:
 
 struct Axis {
     char positive, negative;
-    double limit;      // of an angle in a single token
-    double full_limit; // of any
+    double limit;
 };
 
-constexpr Axis latitude_axis{'N', 'S', 90, 90}, longitude_axis{'E', 'W', 180, 360};
+constexpr Axis latitude_axis{'N', 'S', 90}, longitude_axis{'E', 'W', 360};
 
 using Tokens = std::span<const std::string_view>;
 using Magnitude_reader = std::optional<double>(Tokens tokens, const Axis& axis);
@@ -239,7 +238,7 @@ std::optional<double> read_angle(std::string_view half, const Axis& axis,
         fix_end(tokens[count - 1], sign, axis);
 
     const auto magnitude = read_magnitude({tokens, count}, axis);
-    if (!magnitude || *magnitude > axis.full_limit)
+    if (!magnitude || *magnitude > axis.limit)
         return std::nullopt;
     return sign * *magnitude;
 }

@@ -2,7 +2,11 @@
 
 #include "core/common/exception.h"
 
+#include <GeographicLib/Geodesic.hpp>
+#include <GeographicLib/MGRS.hpp>
+#include <GeographicLib/UTMUPS.hpp>
 #include <gtest/gtest.h>
+#include <proj.h>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -38,6 +42,56 @@ TEST(Coordinate_conversion, every_notation_goes_there_and_back) {
           Conversion::UtmToPoint, hemispheres);
     EXPECT_EQ(Conversion::GarsToPoint("361HN", wgs84, GarsConversionMode::LowerLeft),
               Point(0, 0, wgs84));
+}
+
+// Grids on old datums, in feet, in degrees from Paris, counting southward, and around 180°. The
+// places are by PROJ, and what they are called by GeographicLib.
+TEST(Coordinate_conversion, says_in_national_grids_what_other_programs_say) {
+    const std::tuple<int, double, double> cases[] = {
+        {2056, 7.44, 46.95}, {27700, -1.5, 52.5}, {27572, 2.35, 46.5}, {30169, 139.8, 35.7},
+        {31467, 9, 51},      {5514, 15, 49.8},    {28992, 5.4, 52.2},  {2263, -73.9, 40.7},
+        {24378, 77, 21},     {2053, 28.5, -26},   {2193, 174, -40},    {3460, 179.99, -17},
+        {3460, -179.99, -17}};
+    for (const auto& [code, longitude, latitude] : cases) {
+        PJ_AREA* const area = proj_area_create();
+        proj_area_set_bbox(area, longitude - 0.001, latitude - 0.001, longitude + 0.001,
+                           latitude + 0.001);
+        const std::string system = "EPSG:" + std::to_string(code);
+        PJ* const found = proj_create_crs_to_crs(nullptr, "EPSG:4326", system.c_str(), area);
+        PJ* const way = proj_normalize_for_visualization(nullptr, found);
+        const PJ_COORD grid = proj_trans(way, PJ_FWD, proj_coord(longitude, latitude, 0, 0));
+        proj_destroy(way);
+        proj_destroy(found);
+        proj_area_destroy(area);
+
+        const SpatialReference reference(code);
+        const Point place(grid.xy.x, grid.xy.y, reference);
+        const auto automatic = MgrsConversionMode::Automatic;
+        const QStringList texts{
+            Conversion::PointToMgrs(place, automatic, 5, false, false),
+            reference.toMilitaryGrid(automatic, 5, false, false, {place}).value(0)};
+        for (const QString& text : texts) {
+            int zone, precision;
+            bool is_north;
+            double easting, northing, read_latitude, read_longitude, metres;
+            GeographicLib::MGRS::Reverse(text.toStdString(), zone, is_north, easting, northing,
+                                         precision);
+            GeographicLib::UTMUPS::Reverse(zone, is_north, easting, northing, read_latitude,
+                                           read_longitude);
+            GeographicLib::Geodesic::WGS84().Inverse(latitude, longitude, read_latitude,
+                                                     read_longitude, metres);
+            EXPECT_LT(metres, 10) << code << ' ' << text.toStdString(); // of 100 to 800
+        }
+        const Point back = Conversion::MgrsToPoint(texts[0], reference, automatic);
+        EXPECT_LT(std::hypot(back.x() - place.x(), back.y() - place.y()), 5) << code;
+    }
+}
+
+TEST(Coordinate_conversion, longitudes_beyond_the_antimeridian_are_read) {
+    for (const char* text : {"16.8S 180.25E", "16 48S 180 15E", "16.8S 179.75W"}) {
+        const Point place = Conversion::DecimalDegreesToPoint(text, SpatialReference(4326));
+        EXPECT_NEAR(place.x(), -179.75, 1e-9) << text;
+    }
 }
 
 TEST(Coordinate_conversion, failures_give_nothing_and_leave_their_reason) {

@@ -114,13 +114,14 @@ TEST(Degree_notations, read_what_people_type) {
         {"453015N1201530W", seconds},
         {"45 30 120", {32, 45}},
         {"45S 200 30E", {200.5, -45}},
+        {"45S 200.5E", {200.5, -45}},
         {"-45 -30 -120 -15", minutes_south},
         {"S-45 -30, W120 15", minutes_south},
     };
     for (const auto& [text, place] : cases)
         EXPECT_TRUE(is_at(wgs84.read(text, pe_dd_to_geog), place)) << text;
     for (const char* text :
-         {"", "45", "45* 120", "E120 N45", "45E 120", "90 30N, 120E", "45N 200.5E", "4560N 12000E",
+         {"", "45", "45* 120", "E120 N45", "45E 120", "90 30N, 120E", "45N 360.5E", "4560N 12000E",
           "45.30.15N 120.15.30W", "12-30N, 45-15W", "1,2,3", "45.5 30, 120", "45x 120",
           "1 2 3 4, 5", "-48 12 30 -16", "0 -30, 0 -15", "45\xC2\xB0 120\xC2\xB0"})
         EXPECT_FALSE(wgs84.read(text, pe_dms_to_geog)) << text;
