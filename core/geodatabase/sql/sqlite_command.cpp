@@ -251,7 +251,11 @@ bool Sqlite_command::row_passes_() {
         return true;
     if (columns_().shape() == Result_columns::none)
         throw Geometry_field_missing_exception("", this_library);
-    row_geometry_ = codec_.decode(column_(columns_().shape()).blob());
+    try {
+        row_geometry_ = codec_.decode(column_(columns_().shape()).blob());
+    } catch (const Common::Exception&) {
+        return false; // a shape that cannot be read is nowhere, and must not hide the others
+    }
     return row_geometry_ && filter_.passes(*row_geometry_);
 }
 

@@ -135,10 +135,14 @@ Geometry::Envelope Table::scan_extent_() {
         return extent;
     const std::string column = quote_name(shape->get_name());
     for (Cursor rows = query({column, column + " is not null"}); rows.next();) {
-        if (const auto geometry = rows[0].get_geometry()) {
-            Geometry::Envelope bounds;
-            geometry->query_envelope(bounds);
-            extent.merge(bounds);
+        try {
+            if (const auto geometry = rows[0].get_geometry()) {
+                Geometry::Envelope bounds;
+                geometry->query_envelope(bounds);
+                extent.merge(bounds);
+            }
+        } catch (const Common::Exception&) {
+            continue; // a shape that cannot be read is nowhere
         }
     }
     return extent;

@@ -274,9 +274,6 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
                          database_->get_connection_().get_transaction_time(), true);
     }
 
-    if (!envelope.is_empty() && definition_.get_extent_().is_empty())
-        get_extent(); // its scan may meet a damaged shape, which must come before the row is there
-
     command.execute();
     if (!id)
         id = command.get_inserted_rowid();

@@ -35,9 +35,10 @@ Feature_cache::Data_source::make_(const std::shared_ptr<Feature_cache>& cache,
 void Feature_cache::Data_source::setup_table_(const Service_info& info, bool create) {
     service_id_ = info.id;
     table_name_ = info.name;
-    name_ = info.item_info ? info.item_info->get_string("name") : info.name;
+    const bool is_named = info.item_info && is_stated(*info.item_info, "name");
+    name_ = is_named ? info.item_info->get_string("name") : info.name;
     has_advanced_drawing_info_ = !info.advanced_drawing_info.empty();
-    if (info.item_info && info.item_info->has_pair("capabilities"))
+    if (info.item_info && is_stated(*info.item_info, "capabilities"))
         capabilities_ = parse_service_capabilities_(info.item_info->get_string("capabilities"));
 
     const Shared_database::Access database = database_->lock();

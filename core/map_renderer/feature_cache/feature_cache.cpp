@@ -1,5 +1,6 @@
 #include "core/map_renderer/feature_cache/feature_cache.h"
 
+#include "core/common/sqlite_exceptions.h"
 #include "core/data_sources/shape_file_module.h"
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
@@ -68,28 +69,56 @@ std::shared_ptr<Feature_cache> Feature_cache::open(const std::string& path,
 void Feature_cache::rehydrate_(bool use_advanced_drawing_info) {
     const Shared_database::Access access = get_database();
     Geodatabase::Database& database = *access.database();
-    std::vector<Service_info> infos;
-    if (const Service_items* items = Service_items::find(database)) {
-        for (Geodatabase::Cursor row = access.table(items->table).query(); row.next();) {
-            const auto id = row[items->id_column].as<std::int32_t>();
-            if (id < 0) {
-                service_description_ = text_in(row, items->info_column);
-                continue;
-            }
-            infos.emplace_back(id, text_in(row, "DatasetName"), text_in(row, items->info_column),
-                               use_advanced_drawing_info ? text_in(row, "AdvancedDrawingInfo") : "",
-                               Source_kind::undetermined);
+    const Service_items* const items = Service_items::find(database);
+    if (!items) {
+        for (const std::string& name : database.list(Geodatabase::Item_type::table)) {
+            passing_over_unusable_(name, [&] {
+                open_source_({-1, name, "", "", kind_of_table(database, name)});
+            });
         }
-    } else {
-        for (const std::string& name : database.list(Geodatabase::Item_type::table))
-            infos.emplace_back(-1, name, "", "", Source_kind::undetermined);
+        return;
     }
-    for (Service_info& info : infos) {
-        if (info.item_info)
-            info.setup_type_();
+    struct Item {
+        std::int32_t id;
+        std::string name;
+        std::string info;
+        std::string advanced_drawing_info;
+    };
+    std::vector<Item> listed;
+    for (Geodatabase::Cursor row = access.table(items->table).query(); row.next();) {
+        const auto id = row[items->id_column].as<std::int32_t>();
+        if (id < 0)
+            service_description_ = text_in(row, items->info_column);
         else
-            info.kind = kind_of_table(database, info.name);
-        open_source_(info);
+            listed.push_back(
+                {id, text_in(row, "DatasetName"), text_in(row, items->info_column),
+                 use_advanced_drawing_info ? text_in(row, "AdvancedDrawingInfo") : ""});
+    }
+    for (const Item& item : listed) {
+        passing_over_unusable_(item.name, [&] {
+            Service_info info(item.id, item.name, item.info, item.advanced_drawing_info,
+                              Source_kind::undetermined);
+            if (info.item_info)
+                info.setup_type_();
+            else
+                info.kind = kind_of_table(database, info.name);
+            open_source_(info);
+        });
+    }
+}
+
+// One table that cannot be used must not keep people from their other data. A file that is damaged,
+// or cannot be read now, is not safe to go on with.
+void Feature_cache::passing_over_unusable_(const std::string& table,
+                                           const std::function<void()>& open) {
+    try {
+        open();
+    } catch (const Common::Exception& error) {
+        if (dynamic_cast<const Common::Sqlite_exception*>(&error) &&
+            !dynamic_cast<const Common::Sqlite_error_exception*>(&error))
+            throw;
+        unusable_tables_.emplace_back(table,
+                                      error.message().empty() ? error.what() : error.message());
     }
 }
 

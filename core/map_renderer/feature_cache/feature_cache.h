@@ -3,6 +3,7 @@
 #include "core/geodatabase/base/value_type.h"
 #include "core/map_renderer/feature_cache/shared_database.h"
 
+#include <functional>
 #include <string_view>
 
 namespace Vorl_runtimecore::Common {
@@ -71,11 +72,19 @@ public:
     std::vector<std::shared_ptr<Data_source>> get_data_sources() const;
     std::vector<std::shared_ptr<Feature_source>> get_feature_sources() const;
 
+    // The names of the tables that it had to leave out when it was opened, and why.
+    const std::vector<std::pair<std::string, std::string>>& get_unusable_tables() const {
+        return unusable_tables_;
+    }
+
     // Locked while the result lives. Sources tell nobody of what is changed through it.
     Shared_database::Access get_database() const { return database_->lock(); }
 
     // For queries, which then wait for no edit.
     Shared_database::Access read_database() const { return database_->read(); }
+
+    // What the sources keep open, even without the cache.
+    std::weak_ptr<Shared_database> get_shared_database() const { return database_; }
 
     // See Shared_database.
     bool merge_log() { return database_->merge_log(); }
@@ -104,6 +113,7 @@ private:
     static std::shared_ptr<Feature_cache> create_in_(std::shared_ptr<Geodatabase::Database> empty);
 
     void rehydrate_(bool use_advanced_drawing_info);
+    void passing_over_unusable_(const std::string& table, const std::function<void()>& open);
     void open_source_(const Service_info& info);
 
     template <class Source>
@@ -112,6 +122,7 @@ private:
 
     const std::shared_ptr<Shared_database> database_;
     std::string service_description_;
+    std::vector<std::pair<std::string, std::string>> unusable_tables_;
 
     mutable std::mutex sources_mutex_; // the lists change only with this and the database's lock
     std::vector<std::shared_ptr<Data_source>> data_sources_;

@@ -14,7 +14,7 @@ std::shared_ptr<Common::JSON_object> drawing_info_in(const std::string& text) {
     if (text.empty())
         return nullptr;
     const Common::JSON_object layer(text);
-    return layer.has_pair("drawingInfo") ? layer.get_JSON_object("drawingInfo") : nullptr;
+    return is_stated(layer, "drawingInfo") ? layer.get_JSON_object("drawingInfo") : nullptr;
 }
 
 } // namespace
@@ -39,11 +39,11 @@ Feature_cache::Feature_source::make_(const std::shared_ptr<Feature_cache>& cache
 }
 
 void Feature_cache::Feature_source::read_description_(const Common::JSON_object& layer) {
-    if (layer.has_pair("geometryType"))
+    if (is_stated(layer, "geometryType"))
         geometry_type_ = geometry_type_from_literal(layer.get_string("geometryType"));
-    if (spatial_reference_ || !layer.has_pair("extent"))
+    if (spatial_reference_ || !is_stated(layer, "extent"))
         return;
-    if (const auto extent = layer.get_JSON_object("extent"); extent->has_pair("spatialReference"))
+    if (const auto extent = layer.get_JSON_object("extent"); is_stated(*extent, "spatialReference"))
         spatial_reference_ = Geometry::Operator_import_from_JSON::local()->import_spatial_reference(
             *extent->get_JSON_object("spatialReference"), nullptr);
 }
@@ -56,7 +56,7 @@ void Feature_cache::Feature_source::load_renderer_() const {
     auto drawing_info = drawing_info_in(advanced);
     if (!drawing_info)
         drawing_info = drawing_info_in(item_info);
-    if (!drawing_info || !drawing_info->has_pair("renderer"))
+    if (!drawing_info || !is_stated(*drawing_info, "renderer"))
         return;
     std::string text;
     drawing_info->get_JSON_object("renderer")->to_JSON_string(text);

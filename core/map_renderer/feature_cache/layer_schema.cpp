@@ -57,11 +57,6 @@ const JSON_object& as_object(const std::shared_ptr<JSON_value>& value) {
     return static_cast<const JSON_object&>(*value);
 }
 
-// Services write null for what they do not say.
-bool is_stated(const JSON_object& object, std::string_view name) {
-    return object.has_pair(name) && object[name]->get_value_type() != JSON_value::value_null;
-}
-
 bool states_true(const JSON_object& object, std::string_view name) {
     return is_stated(object, name) && object.get_bool(name);
 }
@@ -259,6 +254,10 @@ private:
 };
 
 } // namespace
+
+bool is_stated(const JSON_object& object, std::string_view name) {
+    return object.has_pair(name) && object[name]->get_value_type() != JSON_value::value_null;
+}
 
 void throw_invalid_service_json() {
     throw Common::Invalid_argument_exception("Invalid JSON.", Common::Library::map_renderer);

@@ -31,6 +31,9 @@ void create_layer_table(Geodatabase::Database& database, const std::string& name
                         const Common::JSON_object& layer, Geometry::Geometry_type geometry_type,
                         const std::shared_ptr<Geometry::Spatial_reference>& reference);
 
+// Whether the object has such a member. Services write null for what they do not say.
+bool is_stated(const Common::JSON_object& object, std::string_view name);
+
 [[noreturn]] void throw_invalid_service_json();
 
 } // namespace Vorl_runtimecore::Map_renderer

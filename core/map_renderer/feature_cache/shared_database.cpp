@@ -17,6 +17,17 @@ constexpr std::size_t most_idle_readers = 4;
 // In bytes. SQLite itself merges the log when an edit has made it as long as this.
 constexpr std::uintmax_t most_merged_at_once = 4 << 20;
 
+struct Open_databases {
+    std::mutex mutex;
+    std::vector<std::weak_ptr<Shared_database>> list;
+};
+
+// Never destroyed, as other threads may outlast main().
+Open_databases& open_databases() {
+    static Open_databases& databases = *new Open_databases;
+    return databases;
+}
+
 } // namespace
 
 std::int64_t total_changes_of(const Geodatabase::Database& database) {
@@ -79,8 +90,10 @@ std::shared_ptr<Shared_database>
 Shared_database::adopt(std::shared_ptr<Geodatabase::Database> database) {
     Geodatabase::Database_cache::remove_database(database);
     std::shared_ptr<Shared_database> shared(new Shared_database(std::move(database)));
-    if (!shared->file_.empty())
+    if (!shared->file_.empty()) {
         shared->set_journal_mode_();
+        shared->close_at_exit_();
+    }
     return shared;
 }
 
@@ -177,6 +190,38 @@ void Shared_database::merge_long_log_() {
     const std::unique_lock lock(writer_mutex_, std::try_to_lock);
     if (is_copied && lock)
         merge_log_();
+}
+
+// What a script has kept to the end, such as the result of a query, is never deleted. Its database
+// would leave the last edits in the log.
+void Shared_database::close_at_exit_() {
+    static const int registered = std::atexit([] {
+        std::unique_lock guard(open_databases().mutex);
+        const auto databases = std::exchange(open_databases().list, {});
+        guard.unlock();
+        for (const auto& entry : databases) {
+            if (const auto database = entry.lock())
+                database->close_();
+        }
+    });
+    static_cast<void>(registered);
+    const std::lock_guard guard(open_databases().mutex);
+    std::erase_if(open_databases().list, [](const auto& entry) { return entry.expired(); });
+    open_databases().list.push_back(weak_from_this());
+}
+
+void Shared_database::close_() {
+    if (long_merge_.valid())
+        long_merge_.wait();
+    const std::unique_lock lock(writer_mutex_, std::try_to_lock);
+    if (!lock) // a thread is still at work, and its edit will not be committed
+        return merge_long_log_();
+    {
+        const std::lock_guard guard(readers_mutex_);
+        idle_readers_.clear();
+    }
+    merge_log_(); // another process may have the file open, and so keep the log
+    Geodatabase::Database::close(writer_->database);
 }
 
 void Shared_database::schema_changed() {

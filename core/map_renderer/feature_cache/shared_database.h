@@ -21,6 +21,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // All edits go through one connection, which a thread locks. Readers of a file borrow connections
 // of their own and see what was committed, so drawing and editing never wait for each other.
 // Readers of a database in memory have to take the lock too.
+//
+// At the end of the process, files that somebody still holds are closed.
 class Shared_database : public std::enable_shared_from_this<Shared_database> {
     struct Connection;
 
@@ -84,6 +86,8 @@ private:
     void give_back_(std::unique_ptr<Connection> reader) noexcept;
     bool merge_log_() noexcept;
     void merge_long_log_();
+    void close_at_exit_();
+    void close_();
 
     std::unique_ptr<Connection> writer_; // closes after the readers, and so can remove the log
     std::recursive_mutex writer_mutex_;

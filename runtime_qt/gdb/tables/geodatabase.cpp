@@ -6,7 +6,9 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
+#include <QTimer>
 
 namespace VorlRuntimeQt {
 
@@ -34,6 +36,11 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
     file_ = Database_cache::identity_of(path.toStdString());
     logging_failure("Cannot open " + path,
                     [&] { cache_ = Core_cache::open(path.toStdString(), useAdvancedSymbology); });
+    if (cache_) {
+        for (const auto& [table, problem] : cache_->get_unusable_tables())
+            qWarning("The table \"%s\" of %s cannot be used: %s", table.c_str(),
+                     qUtf8Printable(path), problem.c_str());
+    }
     keepWhole();
 }
 
@@ -48,8 +55,24 @@ Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path,
 void Geodatabase::keepWhole() {
     if (!cache_)
         return;
-    connect(&merging_, &QTimer::timeout, this, [this] { cache_->merge_log(); });
-    merging_.start(500);
+    merging_ = new QTimer(this);
+    connect(merging_, &QTimer::timeout, merging_,
+            [timer = merging_, file = cache_->get_shared_database()] {
+                if (const auto database = file.lock())
+                    database->merge_log();
+                else
+                    timer->deleteLater();
+            });
+    merging_->start(500);
+}
+
+// A script's tables and results go on holding the file until they are collected.
+Geodatabase::~Geodatabase() {
+    if (!merging_)
+        return;
+    cache_->merge_log();
+    if (qApp && qApp->thread() == merging_->thread())
+        merging_->setParent(qApp);
 }
 
 bool Geodatabase::isCurrent() const {

@@ -3,7 +3,7 @@
 #include "runtime_qt/core/object.h"
 #include "runtime_qt/gdb/tables/core_source.h"
 
-#include <QTimer>
+class QTimer;
 
 namespace VorlRuntimeQt {
 
@@ -29,6 +29,7 @@ public:
     Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent = nullptr);
 
     Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent = nullptr);
+    ~Geodatabase() override;
 
     // For the whole process. Throws Exception unless it is a folder that can be written.
     static void setTempFolder(const QString& folder);
@@ -72,7 +73,7 @@ private:
     bool useAdvancedSymbology_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
-    QTimer merging_{this};                           // a child, to follow into other threads
+    QTimer* merging_ = nullptr;                      // a child, to follow into other threads
 };
 
 } // namespace VorlRuntimeQt

@@ -49,6 +49,11 @@ Symbol GeodatabaseFeature::symbol() const {
 Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference) {
     if (!geometry.isValid() || reference.isEmpty() || geometry.spatialReference() == reference)
         return geometry;
+    if (reference.coordinateSystemType() == SpatialReferenceType::Local) {
+        if (geometry.spatialReference().coordinateSystemType() == SpatialReferenceType::Local)
+            return geometry;
+        throw Exception("It is not known where on the earth the table's coordinates are.");
+    }
     Geometry projected = GeometryEngine::project(geometry, reference);
     if (projected.isEmpty())
         throw Exception("The geometry lies outside the area of the spatial reference.");

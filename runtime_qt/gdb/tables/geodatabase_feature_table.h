@@ -19,7 +19,9 @@ class UserCredentials;
 // from the description of the service's layer that it was made from, or else from its definition.
 //
 // Edits, those of attachments too, are on the disk when the call returns. One that cannot be stored
-// as it was given is refused, with the reason in the log. Queries run on other threads.
+// as it was given is refused, with the reason in the log. Only heights follow the table: it drops
+// those that it has no room for, a new shape without any gets the default one, and a point that is
+// moved keeps its own. Queries run on other threads.
 class GeodatabaseFeatureTable : public FeatureTable {
     Q_OBJECT
 

@@ -78,6 +78,33 @@ void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const G
         in_spatial_reference(geometry, table.spatialReference()).getImpl()->core();
 }
 
+// What is no attribute, such as a blob, comes from the stored row that the feature was read from.
+void put_blobs(Row_values& values, const Core_gdb::Table_definition& table,
+               const Feature& feature) {
+    const auto* const read = qobject_cast<const GeodatabaseFeature*>(&feature);
+    const GeodatabaseFeatureTable* const origin = read ? read->table() : nullptr;
+    if (!origin || !origin->dataSource() || feature.uniqueId() == -1)
+        return;
+    std::string columns;
+    for (const Field_definition& field : origin->dataSource()->describe()->get_fields()) {
+        const Field_definition* const own = table.find_field(field.get_name());
+        if (own && own->get_type() == Value_type::blob && field.get_type() == Value_type::blob)
+            columns +=
+                (columns.empty() ? "" : ",") + Core_cache::quote_identifier(field.get_name());
+    }
+    if (columns.empty())
+        return;
+    const std::array ids{std::int64_t(feature.uniqueId())};
+    Core_renderer::Source_cursor row =
+        origin->dataSource()->query({columns, origin->dataSource()->get_row_id_where_clause(ids)});
+    if (!row.next())
+        return;
+    for (const Field_definition& column : row->describe()) {
+        if (const auto blob = row[column.get_name()]; !blob.is_null())
+            values.try_emplace(column.get_name(), blob.as<Core_gdb::Blob>());
+    }
+}
+
 Row_values new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
     const Core_cache::Data_source& source = *table.dataSource();
     Row_values values = values_of_attributes(*source.describe(), feature.attributes());
@@ -86,6 +113,7 @@ Row_values new_row(const GeodatabaseFeatureTable& table, const Feature& feature)
     if (values.erase(source.get_oid_field_name()) > 0)
         values.erase(source.get_global_id_field_name());
     put_shape(values, table, feature.geometry());
+    put_blobs(values, *source.describe(), feature);
     values.merge(source.lock_table()->get_defaults());
     return values;
 }

@@ -8,14 +8,6 @@ namespace VorlRuntimeQt {
 
 namespace {
 
-// A row whose shape is damaged still has its attributes.
-Geometry_impl::Core shape_in(const Core_gdb::Bound_row_value& column) {
-    Geometry_impl::Core shape;
-    static const QString context = "Cannot read a shape";
-    logging_failure(context, [&] { shape = column.get_geometry(); });
-    return shape;
-}
-
 // SQLite scans a range much faster than it looks up each id of a list.
 std::string where_clause_for(const Core_cache::Data_source& source,
                              std::span<const std::int64_t> ids) {
@@ -88,8 +80,9 @@ std::vector<Table_row> Row_reader::read(const Core_gdb::Query_filter& filter) co
             attributes.emplace_hint(
                 attributes.end(), column->name,
                 Geodatabase_table_util::row_value_to_attribute(column->type, value));
-        auto graphic =
-            Core_renderer::Graphic_2D::create(nullptr, shape ? shape_in(*shape) : nullptr);
+        // A row whose shape is damaged still has its attributes.
+        auto graphic = Core_renderer::Graphic_2D::create(
+            nullptr, shape ? source_->read_shape(*shape) : nullptr);
         graphic->set_attributes(std::move(attributes));
         rows.push_back({id ? id->as<std::int64_t>() : -1, std::move(graphic)});
     }

@@ -321,6 +321,11 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
     };
     add({1, 5});
     const std::int64_t high = add({9, 5, 200});
+    // A point and a line in one collection, which is no shape here.
+    database->execute_sql_("insert into wells (geom) values (x'47500001E6100000"
+                           "010700000002000000"
+                           "010100000000000000000000000000000000000000"
+                           "010200000000000000')");
     EXPECT_THAT(ids_near(*wells, 1), ElementsAre(1));
 
     const auto view = database->open<Table>("owned_wells");

@@ -346,5 +346,71 @@ TEST_F(Feature_cache_test, a_long_log_is_merged_while_the_caller_goes_on) {
     EXPECT_GT(std::filesystem::file_size(path), 9'000'000u);
 }
 
+// As other programs leave them, or a service describes them.
+TEST_F(Feature_cache_test, passes_over_tables_that_cannot_be_used) {
+    cache->insert_feature_source(trees_with(R"(, "id": 4, "name": "Bushes")"), 1, nullptr);
+    cache->insert_feature_source(trees_with(R"(, "id": 5, "name": "Hedges")"), 2, nullptr);
+    source->insert_row_(at(1), false);
+    for (const auto& [id, before, after] :
+         {std::tuple("3", R"("Query,Editing")", "null"), {"4", R"("Feature Layer")", R"("Gone")"}})
+        cache->get_database()->execute_sql_(
+            "update GDB_ServiceItems set ItemInfo = replace(ItemInfo, '" + std::string(before) +
+            "', '" + after + "') where ItemId = " + id);
+    source.reset();
+    cache.reset();
+    cache = Feature_cache::open(path, false);
+    ASSERT_THAT(cache->get_unusable_tables(), ElementsAre(Pair("Bushes", "Unknown service type.")));
+    ASSERT_EQ(cache->get_feature_sources().size(), 2u);
+    source = cache->get_feature_sources()[0];
+    source->insert_row_(at(2), false);
+    EXPECT_EQ(source->get_row_count(), 2);
+}
+
+TEST(Geopackage_cache, passes_over_tables_that_cannot_be_used) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
+        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+        insert into gpkg_spatial_ref_sys values (4326, 'EPSG', 4326, '?');
+        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+        insert into gpkg_contents (table_name, data_type) values ('dropped', 'features'),
+            ('broken', 'features'), ('by_name', 'features'), ('trees', 'features'),
+            ('computed', 'features'), ('notes', 'attributes');
+        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+        insert into gpkg_geometry_columns select table_name, 'geom', 'POINT', 4326, 0, 0
+            from gpkg_contents where data_type = 'features';
+        create table trees (fid INTEGER PRIMARY KEY, geom POINT, name TEXT);
+        insert into trees (name) values ('a');
+        create table by_name (name TEXT PRIMARY KEY, geom POINT);
+        create view broken as select fid, geom, missing from trees;
+        create view computed as select fid + 0 as id, geom from trees;
+        create table notes (id INTEGER PRIMARY KEY, note TEXT))");
+    const auto cache = Feature_cache::open(path, false);
+    EXPECT_THAT(cache->get_unusable_tables(),
+                ElementsAre(Pair("dropped", testing::_), Pair("broken", testing::_),
+                            Pair("by_name", testing::_)));
+    const auto sources = cache->get_feature_sources();
+    ASSERT_EQ(sources.size(), 2u);
+    EXPECT_EQ(sources[0]->get_name(), "trees");
+    auto rows = sources[1]->query(Geodatabase::Query_filter());
+    EXPECT_TRUE(rows.next() && rows.get_id() == 1);
+    EXPECT_EQ(cache->get_data_sources()[0]->insert_row_({{"note", "x"}}, false), 1);
+}
+
+TEST(Feature_cache_exit, a_process_that_keeps_a_source_to_its_end_leaves_whole_files) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("cache.geodatabase");
+    const auto edit_and_end = [&] {
+        const auto cache = Feature_cache::create(path, false);
+        auto& kept = *new auto(cache->insert_feature_source(trees_with(), 0, nullptr));
+        kept->insert_row_(at(1), false);
+        kept->query(Geodatabase::Query_filter()).next(); // on a connection that is kept for later
+        std::exit(0);
+    };
+    EXPECT_EXIT(edit_and_end(), testing::ExitedWithCode(0), "");
+    EXPECT_FALSE(std::filesystem::exists(path + "-wal"));
+    EXPECT_EQ(Feature_cache::open(path, false)->get_feature_sources()[0]->get_row_count(), 1);
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Map_renderer

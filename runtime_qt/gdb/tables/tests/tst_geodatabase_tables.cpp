@@ -379,6 +379,29 @@ private slots:
         QVERIFY(!m_trees->checkFeatureExists(2));
     }
 
+    void aCopiedFeatureKeepsItsBlobs() {
+        const Core_gdb::Blob sketch{1, 2, 3};
+        m_trees->dataSource()->lock_table()->update(1, {{"Sketch", sketch}});
+        const qint64 id = m_trees->addFeature(m_trees->feature(1));
+        auto copy = m_trees->dataSource()->query({"Sketch", "OBJECTID = " + std::to_string(id)});
+        QVERIFY(copy.next());
+        QCOMPARE(copy[0].as<Core_gdb::Blob>(), sketch);
+    }
+
+    // As when a page of an app goes, and the script has not collected its table yet.
+    void aTableThatOutlivesItsGeodatabaseKeepsTheFileWhole() {
+        const QString path = m_survey->path();
+        GeodatabaseFeatureTable table;
+        table.setGeodatabaseWithLayerName(m_survey.get(), "Trees");
+        const auto isWhole = [&] { return QFileInfo(path + "-wal").size() == 0; };
+        QVERIFY(table.deleteFeature(1));
+        m_survey.reset();
+        QVERIFY(isWhole());
+        QVERIFY(table.deleteFeature(2));
+        QVERIFY(!isWhole());
+        QTRY_VERIFY(isWhole());
+    }
+
     void closingDuringQueriesIsHarmless() {
         for (int round = 0; round < 10; ++round) {
             m_trees->queryFeatures({});
