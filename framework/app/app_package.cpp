@@ -68,7 +68,12 @@ void AppPackage::download() {
 }
 
 void AppPackage::onPackageReady() {
-    m_appInfo->setPath(m_request.itemsFolder.filePath(m_itemId));
+    const QString folder = m_request.itemsFolder.filePath(m_itemId);
+    if (!AppInfo::exists(folder)) {
+        const VelmoraError error("The package holds no app:", m_itemId);
+        return onError(&error);
+    }
+    m_appInfo->setPath(folder);
     emit appInfoChanged();
     qCDebug(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << m_appInfo->title()
                                << "dependencies:" << m_appInfo->dependencies();

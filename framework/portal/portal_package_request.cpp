@@ -27,6 +27,16 @@ bool removeGathered(const QString& folder) {
     return !error;
 }
 
+// What people compress is often the app's folder, and not what is in it.
+QString appFolderIn(const QString& folder) {
+    if (QFileInfo::exists(folder + "/appinfo.json"))
+        return folder;
+    QStringList names = QDir(folder).entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot);
+    names.removeAll("__MACOSX"); // what another system notes about the files
+    const QString inner = folder + '/' + names.value(0);
+    return names.size() == 1 && QFileInfo::exists(inner + "/appinfo.json") ? inner : folder;
+}
+
 // Empty when the bytes are no picture, or one far too large for a thumbnail.
 QByteArray asPng(const QByteArray& picture) {
     QBuffer source;
@@ -131,7 +141,8 @@ void PortalPackageRequest::onDataCompleted() {
     // An archive ends with its list of entries, which neither a web page nor a part of one has.
     if (!m_unpackData && !UnZipFile().open(path))
         return fail(VelmoraError("Error opening package:", path));
-    if (!saveItemInfo(m_gatheringFolder) || !updateFolder(m_gatheringFolder, itemFolder())) {
+    const QString newFolder = appFolderIn(m_gatheringFolder);
+    if (!saveItemInfo(newFolder) || !updateFolder(newFolder, itemFolder())) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
     }

@@ -63,6 +63,11 @@ std::optional<ZipEnd> readZipEnd(QFile& file) {
 
 } // namespace
 
+qint64 sizeBeforeArchive(QFile& file) {
+    const std::optional<ZipEnd> end = readZipEnd(file);
+    return end ? end->position - end->directorySize - end->directoryOffset : 0;
+}
+
 ArchiveAppend::~ArchiveAppend() {
     m_newTail.emplace();
     if (m_zip)

@@ -5,6 +5,9 @@
 #include <optional>
 #include <zip.h>
 
+// The size of what precedes an archive in its file, and is not counted in the archive's offsets.
+qint64 sizeBeforeArchive(QFile& file);
+
 // Adds one entry to a zip archive in place, so that the file is a whole archive whenever the
 // process may die: the old one until commit() cuts the file to its new length.
 //

@@ -1,6 +1,8 @@
 #include "framework/zip/unzip_file.h"
 
+#include "framework/zip/archive_append.h"
 #include "framework/zip/archive_input.h"
+#include "framework/zip/large_entry.h"
 #include "framework/zip/replacement_file.h"
 
 #include <QTextCodec>
@@ -10,6 +12,7 @@
 namespace {
 
 constexpr int zipBufferSize = 4096;
+constexpr quint64 most32 = 0xFFFFFFFF;
 
 bool isArchiveWithoutEntries(const QString& path) {
     QFile file(path);
@@ -55,12 +58,15 @@ bool UnZipFile::open(const QString& path) {
     zlib_filefunc64_def input = archiveInputFunctions();
     if (!m_isEmpty)
         m_handle = unzOpen2_64(QFile::encodeName(path).constData(), &input);
+    m_file.setFileName(path);
+    m_isLarge = quint64(m_file.size()) >= most32;
     return isOpen();
 }
 
 void UnZipFile::close() {
     if (m_handle)
         unzClose(std::exchange(m_handle, nullptr));
+    m_file.close();
     m_isEmpty = m_isDamaged = false;
     m_positions.clear();
 }
@@ -116,6 +122,20 @@ static bool isPrivateMode(const unz_file_info64& info) {
     return info.version >> 8 == madeOnUnix && mode != 0 && (mode & 0044) == 0;
 }
 
+std::unique_ptr<LargeEntry> UnZipFile::largeEntry(quint64 size, quint64 compressedSize) const {
+    unz64_file_pos position;
+    if ((size != most32 && compressedSize != most32 && !m_isLarge) ||
+        unzGetFilePos64(m_handle, &position) != UNZ_OK)
+        return nullptr;
+    if (!m_file.isOpen()) {
+        if (!m_file.open(QIODevice::ReadOnly))
+            return nullptr;
+        m_archiveStart = sizeBeforeArchive(m_file);
+    }
+    const auto entry = LargeEntry::read(m_file, m_archiveStart + position.pos_in_zip_directory);
+    return entry ? std::make_unique<LargeEntry>(*entry) : nullptr;
+}
+
 ZipEntry UnZipFile::currentEntry() const {
     if (!m_handle)
         return {};
@@ -128,9 +148,13 @@ ZipEntry UnZipFile::currentEntry() const {
                           << "unzGetCurrentFileInfo" << result;
         return {};
     }
+    if (const auto large = largeEntry(info.uncompressed_size, info.compressed_size)) {
+        info.uncompressed_size = large->size();
+        info.compressed_size = large->compressedSize();
+    }
     if (std::exchange(m_lastStamp, info.dosDate) != info.dosDate)
         m_lastTime = timeOfZipStamp(info.tmu_date);
-    return {nameOfBytes(name, info.flag & 0x800),
+    return {nameOfBytes(name, info.flag & 0x800).replace('\\', '/'), // some programs write it
             qint64(info.uncompressed_size),
             qint64(info.compressed_size),
             m_lastTime,
@@ -141,8 +165,17 @@ ZipEntry UnZipFile::currentEntry() const {
 int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>& consume) {
     unz_file_info64 info;
     int result = unzGetCurrentFileInfo64(m_handle, &info, nullptr, 0, nullptr, 0, nullptr, 0);
-    if (result == UNZ_OK)
-        result = info.flag & 1 ? UNZ_PARAMERROR /* encrypted */ : unzOpenCurrentFile(m_handle);
+    if (result == UNZ_OK && info.flag & 1) // encrypted
+        result = UNZ_PARAMERROR;
+    if (result == UNZ_OK) {
+        if (const auto large = largeEntry(info.uncompressed_size, info.compressed_size)) {
+            result = large->decompress(m_file, m_archiveStart, consume);
+            if (result != UNZ_OK)
+                qCCritical(m_log) << "UnZipFile::extractCurrentFile" << result << currentFileName();
+            return result;
+        }
+        result = unzOpenCurrentFile(m_handle);
+    }
     if (result != UNZ_OK) {
         qCCritical(m_log) << "UnZipFile::extractCurrentFile: - unzOpenCurrentFile" << result;
         return result;

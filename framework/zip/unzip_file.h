@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QDir>
+#include <QFile>
 #include <QHash>
 #include <QLoggingCategory>
 
@@ -9,7 +10,7 @@
 #include <optional>
 
 struct ZipEntry {
-    QString name; // cut at 1024 bytes; a folder's ends in '/'
+    QString name; // cut at 1024 bytes, with '/' also for '\\'; a folder's ends in '/'
     qint64 size = 0;
     qint64 compressedSize = 0;
     QDateTime lastModified; // local time; invalid when the stored one is no date
@@ -18,6 +19,8 @@ struct ZipEntry {
 
     bool isFolder() const { return name.endsWith('/'); }
 };
+
+class LargeEntry;
 
 // Reads a zip archive, one current entry at a time.
 //
@@ -67,11 +70,16 @@ private:
         quint64 number;
     };
 
+    // What minizip cannot read: null when the current entry, with these sizes, is none of those.
+    std::unique_ptr<LargeEntry> largeEntry(quint64 size, quint64 compressedSize) const;
     int decompressCurrentFile(const std::function<bool(const char*, int)>& consume);
     bool moved(int result, const char* call);
 
     const QLoggingCategory& m_log;
     void* m_handle = nullptr;
+    bool m_isLarge = false; // from 4 GB on
+    mutable QFile m_file;   // the same archive, for large entries
+    mutable qint64 m_archiveStart = 0;
     bool m_isEmpty = false; // an archive without entries, which minizip takes for none
     bool m_isDamaged = false;
     QHash<QString, Position> m_positions; // filled by the first look-up

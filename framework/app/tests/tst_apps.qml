@@ -193,6 +193,16 @@ TestCase {
         compare(TestFiles.list(root + "/Apps/app/qml"), ["a.qml", "b.qml", "mine.qml"])
     }
 
+    function test_installsACompressedFolder() {
+        offer({ id: "app" }, { body: archive({ "Town\\appinfo.json": "{}", "Town\\qml\\a.qml": "", "__MACOSX/x": "" }) })
+        download("app")
+        compare(appPackage.status, ItemPackage.Ready)
+        compare(TestFiles.list(root + "/Apps/app"), ["appinfo.json", "iteminfo.json", "qml"])
+        offer({ id: "notes" }, { body: archive({ "a.txt": "" }) })
+        download("notes")
+        compare(appPackage.status, ItemPackage.Error)
+    }
+
     // As from a hotspot's login page, or over a connection that announces no length.
     function test_onlyAWholeTilePackageReplacesTheOld() {
         const tiles = { id: "tiles", type: "Tile Package", name: "town.tpk" }

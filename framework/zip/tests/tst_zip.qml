@@ -40,6 +40,16 @@ TestCase {
         verify(reader.extractAll(folder))
     }
 
+    // As archives from 4 GB on have them. These sizes and places are small.
+    function test_readsNumbersOf64Bits() {
+        reader.path = "data/wide_numbers.zip"
+        compare(reader.fileInfo("deflated.txt").size, 11000)
+        compare(reader.readTextFile("deflated.txt"), "many trees ".repeat(1000))
+        verify(reader.extractAll(folder))
+        compare(TestFiles.readText(folder + "/stored.txt"), "one tree")
+        compare(TestFiles.readText(folder + "/small.txt"), "small")
+    }
+
     function test_tellsNamesOfOldProgramsApart() {
         reader.path = "data/code_page.zip" // without the mark of UTF-8
         verify(reader.extractAll(folder))
