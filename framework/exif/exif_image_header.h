@@ -105,7 +105,7 @@ public:
     QExifImageHeader() = default;
     explicit QExifImageHeader(const QString& fileName) { loadFromJpeg(fileName); }
 
-    // False, with empty tables, unless the first APP1 segment holds an EXIF block.
+    // False, with empty tables, unless an APP1 segment holds an EXIF block.
     bool loadFromJpeg(const QString& fileName);
     bool loadFromJpeg(QIODevice* device);
     static QByteArray extractExif(QIODevice* device);

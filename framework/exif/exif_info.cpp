@@ -43,7 +43,9 @@ QVariant tagValue(const Header& header, int number) {
 }
 
 double toDecimalDegrees(const QExifValue& angle, const QExifValue& hemisphere, char negative) {
-    if (angle.type() != QExifValue::Rational || angle.count() < 3)
+    const bool isFractions =
+        angle.type() == QExifValue::Rational || angle.type() == QExifValue::SignedRational;
+    if (!isFractions || angle.count() < 3)
         return qQNaN();
     const QVariantList parts = toVariantList(angle);
     const double degrees =

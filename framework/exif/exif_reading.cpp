@@ -76,9 +76,11 @@ QByteArray QExifImageHeader::extractExif(QIODevice* device) {
             break;
         if (head.startsWith("\xFF\xE1")) {
             const QByteArray payload = device->read(length);
-            return payload.startsWith("Exif") ? payload.mid(6) : QByteArray();
+            if (payload.startsWith("Exif"))
+                return payload.mid(6);
+        } else {
+            device->skip(length);
         }
-        device->skip(length);
     }
     return {};
 }

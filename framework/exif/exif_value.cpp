@@ -33,6 +33,20 @@ void reverseEach(char* begin, char* end, int width) {
         std::reverse(begin, begin + width);
 }
 
+// Cameras write UTF-8 where the standard knows only ASCII.
+QString narrowText(const char* text, int size) {
+    QTextCodec::ConverterState state;
+    const QString unicode = QTextCodec::codecForName("UTF-8")->toUnicode(text, size, &state);
+    return state.invalidChars || state.remainingChars ? QString::fromLatin1(text, size) : unicode;
+}
+
+QString withoutPadding(const QString& text) {
+    int size = text.size();
+    while (size > 0 && text[size - 1].isNull())
+        --size;
+    return text.left(size);
+}
+
 bool hasByteOrderMark(const QByteArray& text) {
     return text.startsWith("\xFF\xFE") || text.startsWith("\xFE\xFF");
 }
@@ -176,18 +190,18 @@ QByteArray QExifValue::toByteArray() const {
 
 QString QExifValue::toString() const {
     if (type() == Ascii)
-        return QString::fromLatin1(m_data->block.constData() + m_data->offset, count() - 1);
+        return withoutPadding(narrowText(m_data->block.constData() + m_data->offset, count() - 1));
     const QByteArray text = toFileBytes(QSysInfo::ByteOrder).mid(characterCodeSize);
     switch (encoding()) {
     case EncodingAscii:
-        return QString::fromLatin1(text.constData(), text.size());
+        return withoutPadding(narrowText(text.constData(), text.size()));
     case EncodingUndefined:
-        return QString::fromLocal8Bit(text);
+        return withoutPadding(QString::fromLocal8Bit(text));
     case EncodingUnicode:
-        return QTextCodec::codecForName("UTF-16")->toUnicode(text);
+        return withoutPadding(QTextCodec::codecForName("UTF-16")->toUnicode(text));
     case EncodingJis:
         if (const QTextCodec* codec = QTextCodec::codecForName("JIS X 0208"))
-            return codec->toUnicode(text);
+            return withoutPadding(codec->toUnicode(text));
         break;
     case EncodingNone:
         break;

@@ -1,4 +1,4 @@
-#include "framework/exif/exif_image_header.h"
+#include "framework/exif/exif_info.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>
@@ -55,6 +55,29 @@ private slots:
         QVERIFY(file.seek(0) && saved.loadFromJpeg(&file));
         QCOMPARE(saved.thumbnail().size(), picture.size());
         QCOMPARE(QImage::fromData(file.data()).size(), picture.size());
+    }
+
+    void readsWhatCamerasWrite() {
+        const auto textOf = [](const QByteArray& bytes) {
+            return QExifValue::fromBlock(QExifValue::Ascii, bytes.size(), bytes, 0,
+                                         QSysInfo::LittleEndian)
+                .toString();
+        };
+        QCOMPARE(textOf(QByteArray("B\xC3\xA4ume\0", 7)), "Bäume");
+        QCOMPARE(textOf(QByteArray("B\xE4ume\0", 6)), "Bäume");
+        QCOMPARE(textOf(QByteArray("Fieldcam\0\0\0\0", 12)), "Fieldcam");
+
+        // Behind another block of the same kind, and with signed fractions.
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("photo.jpg");
+        QVERIFY(QFile::copy("data/little_endian.jpg", path));
+        Header header(path);
+        header.setValue(Header::GpsLatitude, QVector<QExifSRational>{{33, 1}, {30, 1}, {0, 1}});
+        QVERIFY(header.saveToJpeg(path));
+        QByteArray jpeg = FileUtility::readFile(path);
+        jpeg.insert(2, QByteArray("\xFF\xE1\0\x08http:/", 10));
+        QVERIFY(FileUtility::writeFile(path, jpeg));
+        QCOMPARE(ExifInfo(path).gpsLatitude(), -33.5);
     }
 
     void trustsNoCountOrOffset() {

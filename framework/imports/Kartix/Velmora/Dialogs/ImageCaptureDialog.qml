@@ -28,7 +28,7 @@ Dialog {
         function capture() {
             const folder = Velmora.fileFolder(capturePath || ".")
             folder.makeFolder() // the camera reports a failure
-            const stem = "IMG-" + Qt.formatDateTime(new Date(), "yyyyMMdd-HHmmss")
+            const stem = "IMG-" + new Date().toLocaleString(Qt.locale("C"), "yyyyMMdd-HHmmss") // in plain digits
             let name = stem + ".jpg"
             for (let copy = 2; folder.fileExists(name); ++copy)
                 name = stem + "-" + copy + ".jpg"

@@ -7,7 +7,7 @@ Dialog {
     id: dialog
 
     property bool showFolders: true
-    property var filter: ["*.jpg", "*.png"]
+    property var filter: ["*.jpg", "*.jpeg", "*.png"]
     property string imagePath
     property url imageUrl
     readonly property bool fullScreen: Qt.platform.os === "android"
