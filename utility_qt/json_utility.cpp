@@ -8,6 +8,8 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include <algorithm>
+
 namespace {
 
 // QJsonValue::toVariant would give whole numbers as qlonglong and null as nullptr.
@@ -47,6 +49,15 @@ bool holdsList(const QVariant& value) {
            value.userType() == QMetaType::QStringList;
 }
 
+bool holdsDate(const QVariant& value) {
+    const auto anyHoldsDate = [](const auto& values) {
+        return std::any_of(values.begin(), values.end(), holdsDate);
+    };
+    return value.userType() == QMetaType::QDateTime ||
+           (value.userType() == QMetaType::QVariantMap && anyHoldsDate(value.toMap())) ||
+           (value.userType() == QMetaType::QVariantList && anyHoldsDate(value.toList()));
+}
+
 template <class Container>
 Container withNulls(Container container) {
     JsonUtility::convertNullValues(container);
@@ -58,6 +69,10 @@ void logParseError(const char* function, const QJsonParseError& error) {
                               << error.errorString();
 }
 
+QJsonDocument documentOf(const QVariantMap& map) {
+    return QJsonDocument::fromVariant(JsonUtility::withUtcDates(map));
+}
+
 bool mayHoldNull(const QString& json) {
     return json.contains(QLatin1String("null"));
 }
@@ -65,7 +80,7 @@ bool mayHoldNull(const QString& json) {
 } // namespace
 
 QByteArray JsonUtility::toBytes(const QVariantMap& map) {
-    return QJsonDocument::fromVariant(map).toJson(QJsonDocument::Compact);
+    return documentOf(map).toJson(QJsonDocument::Compact);
 }
 
 QString JsonUtility::toString(const QVariantMap& map) {
@@ -73,7 +88,7 @@ QString JsonUtility::toString(const QVariantMap& map) {
 }
 
 QByteArray JsonUtility::toFormattedBytes(const QVariantMap& map) {
-    return QJsonDocument::fromVariant(map).toJson(QJsonDocument::Indented);
+    return documentOf(map).toJson(QJsonDocument::Indented);
 }
 
 QString JsonUtility::toFormattedString(const QVariantMap& map) {
@@ -127,6 +142,29 @@ QVariant JsonUtility::toVariant(const QString& json) {
 QVariant JsonUtility::unwrapped(const QVariant& value) {
     return value.userType() == qMetaTypeId<QJSValue>() ? value.value<QJSValue>().toVariant()
                                                        : value;
+}
+
+QVariant JsonUtility::withUtcDates(const QVariant& value) {
+    if (!holdsDate(value)) // most have none, and need no copy
+        return value;
+    switch (value.userType()) {
+    case QMetaType::QDateTime:
+        return value.toDateTime().toUTC();
+    case QMetaType::QVariantMap: {
+        QVariantMap map = value.toMap();
+        for (QVariant& member : map)
+            member = withUtcDates(member);
+        return map;
+    }
+    case QMetaType::QVariantList: {
+        QVariantList list = value.toList();
+        for (QVariant& element : list)
+            element = withUtcDates(element);
+        return list;
+    }
+    default:
+        return value;
+    }
 }
 
 void JsonUtility::convertNullValues(QVariantMap& map) {

@@ -4,6 +4,8 @@
 
 // JSON text to variants and back. For any thread.
 //
+// Dates are written in UTC, as a script's JSON.stringify does.
+//
 // Numbers are read as doubles. Null is read as an invalid variant, which a script sees as
 // undefined; `convertNulls` makes the null members of objects a variant that it sees as null. The
 // forms that take a QString always do. What does not parse is logged, and read as an empty map.
@@ -29,6 +31,9 @@ public:
     // The map or list in place of a script's object or array, which the engine hands to a QVariant
     // parameter as a QJSValue. Any other variant as it is.
     static QVariant unwrapped(const QVariant& value);
+
+    // With all dates in UTC, so that they are the same moments wherever their text is read.
+    static QVariant withUtcDates(const QVariant& value);
 
     // Does not touch the elements of a list unless they are maps.
     static void convertNullValues(QVariantMap& map);

@@ -114,7 +114,7 @@ void NetworkRequest::open(const QString& method, const QUrl& url, bool async) {
 void NetworkRequest::send(const QVariant& body) {
     m_requestBody = body;
     emit requestBodyChanged();
-    const QVariant plain = JsonUtility::unwrapped(body);
+    const QVariant plain = JsonUtility::withUtcDates(JsonUtility::unwrapped(body));
     if (plain.isNull() || plain.userType() == QMetaType::QString) {
         sendBytes(m_url, plain.toString().toUtf8());
     } else if (plain.canConvert<QVariantMap>()) {

@@ -4,6 +4,7 @@
 
 #include <QFileDevice>
 #include <QTemporaryDir>
+#include <QTextCodec>
 
 #include <optional>
 
@@ -24,13 +25,44 @@ QString pathOfIniDevice(QIODevice& device) {
     return static_cast<QFileDevice&>(device).fileName();
 }
 
+// The text that UTF-8 bytes stand for; none when they are something else.
+std::optional<QString> utf8Text(const QByteArray& bytes) {
+    QTextCodec::ConverterState state;
+    const QString text =
+        QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
+    return state.invalidChars || state.remainingChars ? std::nullopt : std::optional(text);
+}
+
+// Qt takes the letters of a text for Latin-1. It writes none but ASCII itself, but people and
+// editors write UTF-8.
+bool isHandWrittenUtf8(const QString& path) {
+    const QByteArray text = FileUtility::readFile(path);
+    return !std::all_of(text.begin(), text.end(), [](char each) { return uchar(each) < 0x80; }) &&
+           utf8Text(text);
+}
+
+// Reads all values, which are written in Qt's way again.
+void readAsUtf8(QSettings& store) {
+    store.setIniCodec("UTF-8");
+    store.allKeys();
+    store.setIniCodec(static_cast<QTextCodec*>(nullptr));
+}
+
 bool readCheckedIni(QIODevice& device, QVariantMap& map) {
-    const QSettings file(otherWayToRoot + pathOfIniDevice(device), QSettings::IniFormat);
+    const QString path = pathOfIniDevice(device);
+    QSettings file(otherWayToRoot + path, QSettings::IniFormat);
+    const bool isUtf8 = isHandWrittenUtf8(path);
+    if (isUtf8)
+        readAsUtf8(file);
     for (const QString& key : file.allKeys()) {
         if (!file.contains(key)) // a hand-written key with "//" in it
             continue;
         const QVariant value = file.value(key);
-        map.insert(key, value.isValid() ? value : QStringList()); // Qt writes both in one way
+        // Qt's codec is for values only.
+        const QByteArray bytes = key.toLatin1();
+        const bool isMisread = isUtf8 && QString::fromLatin1(bytes) == key;
+        map.insert(isMisread ? utf8Text(bytes).value_or(key) : key,
+                   value.isValid() ? value : QStringList()); // Qt writes both in one way
     }
     return file.status() != QSettings::AccessError;
 }
@@ -48,6 +80,8 @@ std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& m
     copy.close();
 
     QSettings store(copy.fileName(), QSettings::IniFormat);
+    if (isHandWrittenUtf8(path))
+        readAsUtf8(store);
     for (const QString& key : store.allKeys())
         if (!map.contains(key) || isInSpelledGeneralGroup(key))
             store.remove(key);

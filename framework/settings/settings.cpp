@@ -57,7 +57,7 @@ void Settings::setValue(const QString& key, const QVariant& value, const QVarian
         remove(key);
         return;
     }
-    QSettings::setValue(key, plain);
+    QSettings::setValue(key, JsonUtility::withUtcDates(plain));
     emit valueChanged(key);
 }
 
@@ -70,7 +70,9 @@ void Settings::setColorValue(const QString& key, const QColor& value) {
 }
 
 bool Settings::boolValue(const QString& key, bool defaultValue) const {
-    return value(key, defaultValue).toBool();
+    const QVariant stored = value(key, defaultValue);
+    const QString text = stored.toString().trimmed().toLower();
+    return stored.toBool() && text != "off" && text != "no";
 }
 
 double Settings::numberValue(const QString& key, double defaultValue) const {

@@ -40,6 +40,9 @@ TestCase {
         compare(folder.readTextFile("a.txt"), "12345")
         verify(folder.writeJsonFile("b.json", { list: [1, "é"], on: true }))
         compare(folder.readJsonFile("b.json"), { list: [1, "é"], on: true })
+        const when = new Date(2024, 1, 29, 8, 0)
+        verify(folder.writeJsonFile("c.json", { visits: [{ when }] }))
+        compare(folder.readJsonFile("c.json").visits[0].when, when.toISOString())
         verify(!folder.writeTextFile("missing/e.txt", "text"))
     }
 

@@ -50,6 +50,55 @@ private slots:
         }
     }
 
+    void readsWhatPeopleWrite() {
+        const QTemporaryDir home;
+        FileFolder folder;
+        folder.setPath(home.path());
+        const QString path = home.filePath("settings.ini");
+        const auto values = [&] {
+            const std::unique_ptr<Settings> store(folder.settingsFile(""));
+            return QStringList{store->value("Bäume").toString(),
+                               store->value("Straßen/Name").toString()};
+        };
+        const QStringList written{"Eiche, ärztlich", "Łódź"};
+        QVERIFY(FileUtility::writeFile(path, "Bäume=\"Eiche, ärztlich\"\na//b=ö\nlabel=\\xe4\n"
+                                             "[Straßen]\nName=Łódź\n"));
+        QCOMPARE(values(), written);
+        folder.settingsFile("")->setValue("count", 1);
+        QCOMPARE(values(), written);
+        QCOMPARE(QSettings(path, QSettings::IniFormat).value("Bäume"), written[0]);
+        QCOMPARE(folder.settingsFile("")->value("label"), "ä");
+        QVERIFY(FileUtility::readFile(path).contains("b=\\xf6\n")); // no key to read it by
+
+        QVERIFY(FileUtility::writeFile(path, QString("town=Köln\n").toLatin1()));
+        QCOMPARE(folder.settingsFile("")->value("town"), "Köln");
+
+        const std::unique_ptr<Settings> store(folder.settingsFile(""));
+        for (const QString no : {"off", "No", "FALSE", "0"}) {
+            store->setValue("gps", no);
+            QVERIFY2(!store->boolValue("gps", true), qPrintable(no));
+        }
+        for (const QString yes : {"on", "yes", "true", "1"}) {
+            store->setValue("gps", yes);
+            QVERIFY2(store->boolValue("gps"), qPrintable(yes));
+        }
+    }
+
+    void datesAreMoments() {
+        const QTemporaryDir home;
+        const QString path = home.filePath("settings");
+        for (const QSettings::Format format : {QSettings::IniFormat, Settings::jsonFormat()}) {
+            qputenv("TZ", "CET-1");
+            const QDateTime when({2024, 2, 29}, {8, 0});
+            Settings(path, format).setValue("visit", QVariantMap{{"when", when}});
+            qputenv("TZ", "EST5");
+            const QVariant read = Settings(path, format).value("visit").toMap()["when"];
+            QCOMPARE(read.toDateTime().toMSecsSinceEpoch(), 1709190000000);
+            QVERIFY(QFile::remove(path));
+        }
+        qunsetenv("TZ");
+    }
+
     void keepsWhatQtsTextCannotTellApart() {
         const QTemporaryDir home;
         FileFolder folder;
