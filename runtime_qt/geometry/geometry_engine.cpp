@@ -2,6 +2,7 @@
 
 #include "core/geometry/formats/map_geometry.h"
 #include "core/geometry/formats/operator_json.h"
+#include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "runtime_qt/core/error_message.h"
@@ -58,6 +59,19 @@ private:
     bool readable_;
 };
 
+// The envelope of what lies in an envelope on a map whose world repeats, in one piece though it
+// crosses the edge of either world. Empty for one without an area.
+Envelope project_across_edge(const Envelope& envelope, const SpatialReference& target) {
+    const double step = (envelope.width() + envelope.height()) / 400;
+    if (!(step > 0) || !std::isfinite(step))
+        return {};
+    const Geometry outline =
+        Geometry_impl::create(Core_geometry::Operator_densify_by_length::local()->execute(
+                                  core_of(Wrap_around_util::within_world(envelope)), step, nullptr),
+                              envelope.spatialReference());
+    return Wrap_around_util::narrowest_extent(GeometryEngine::project(outline, target));
+}
+
 } // namespace
 
 void Engine_frame::record(const QString& message) {
@@ -78,14 +92,10 @@ bool Engine_frame::are_usable(const QList<Geometry>& geometries, const char* ope
 }
 
 Geometry Engine_frame::within_world(const Geometry& geometry) {
-    const SpatialReference& reference = geometry.spatialReference();
-    if (geometry.type() == GeometryType::Envelope ||
-        reference.coordinateSystemType() != SpatialReferenceType::Projected)
-        return geometry;
-    const Envelope extent = geometry.queryEnvelope();
-    const bool is_within = extent.isEmpty() || !Wrap_around_util::is_crosses_date_line(
-                                                   extent.xMin(), extent.xMax(), reference);
-    return is_within ? geometry : GeometryEngine::normalizeCentralMeridianOfGeometry(geometry);
+    const bool stays =
+        geometry.type() == GeometryType::Envelope ||
+        geometry.spatialReference().coordinateSystemType() != SpatialReferenceType::Projected;
+    return stays ? geometry : Wrap_around_util::within_world(geometry);
 }
 
 QString GeometryEngine::error(bool clear) {
@@ -135,10 +145,24 @@ Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReferenc
         Core_geometry::Projection_transformation::create(reference_of(geometry), target.core());
     if (!transformation)
         return fail<Envelope>("Failed to create the ProjectionTransformation.");
-    return Geometry_impl::create(
+    const Geometry projected = Geometry_impl::create(
         Core_geometry::Operator_project::local()->execute(
             core_of(Engine_frame::within_world(geometry)), transformation, nullptr),
         target);
+    if (geometry.type() != GeometryType::Envelope || geometry.isEmpty())
+        return projected;
+
+    const Envelope given = geometry, result = projected;
+    const bool is_cut = Wrap_around_util::is_crosses_date_line(given.xMin(), given.xMax(),
+                                                               given.spatialReference());
+    const bool is_wide =
+        target.isPannable() && result.width() > target.pannableExtent().width() / 2;
+    if (is_cut || is_wide) {
+        const Envelope whole = project_across_edge(given, target);
+        if (!whole.isEmpty() && (is_cut || whole.width() < 0.99 * result.width()))
+            return whole;
+    }
+    return projected;
 }
 
 Geometry GeometryEngine::projectGeometry(const Geometry& geometry, const QString& wellKnownText) {
@@ -152,7 +176,7 @@ Point GeometryEngine::project(double longitude, double latitude, const SpatialRe
 Envelope GeometryEngine::projectedEnvelope(const Geometry& geometry,
                                            const SpatialReference& target) {
     try {
-        return project(geometry, target).queryEnvelope();
+        return Wrap_around_util::narrowest_extent(project(geometry, target));
     } catch (const std::exception& exception) {
         return fail<Envelope>(Engine_frame::describe(exception));
     }

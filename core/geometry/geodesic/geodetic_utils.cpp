@@ -19,6 +19,20 @@ void refuse_shape_preserving(Geodetic_curve::Type curve) {
         throw_not_implemented_exception();
 }
 
+// A map that wraps around gives places beyond the edges of its projected world, from where there is
+// no way to the globe. Brings one back, and returns how far east it was.
+double bring_into_world(const Spatial_reference& reference, Point_2D& point) {
+    if (reference.get_coordinate_system_type() != Spatial_reference::projected ||
+        !reference.is_pannable())
+        return 0;
+    const Envelope_2D world = reference.get_pannable_extent();
+    if (!(point.x < world.xmin || point.x > world.xmax))
+        return 0;
+    const double given = point.x;
+    point.x = InverseNormalizeX(point.x, world.xmin, world.xmax, {world.xmin, world.xmax});
+    return given - point.x;
+}
+
 // An ellipse in the plane of the equidistant projection.
 struct Plane_ellipse {
     Plane_ellipse(double semi_axis_1, double semi_axis_2, double axis_direction)
@@ -84,6 +98,7 @@ std::shared_ptr<Geometry> place_shape(const std::string& operation,
         throw_invalid_argument_exception(operation + ": local sr");
     const Geodetic_context context(reference);
     const auto project = Operator_project::local();
+    bring_into_world(*reference, center);
     if (context.is_projected() &&
         project->transform(reference->get_SR_to_GCS_transform(), &center, 1, &center) != 1)
         throw_invalid_argument_exception(operation + ": center point is outside the horizon");
@@ -108,14 +123,20 @@ Geodetic_utils::move_points_by_distance(const std::shared_ptr<Spatial_reference>
     if (count <= 0)
         return 0;
 
+    std::vector<double> offsets; // to stay in the same copy of the world
+    for (Point_2D& point : std::span(points, count))
+        offsets.push_back(bring_into_world(*reference, point));
     Projection_utils::transform_points_in_place(reference->get_SR_to_GCS_transform(), points, count,
                                                 points);
     for (Point_2D& point : std::span(points, count))
         if (!point.is_NAN())
             point = context.move(point * context.unit_factor, distance, azimuth, curve) /
                     context.unit_factor;
-    return Projection_utils::transform_points_in_place(reference->get_GCS_to_SR_transform(), points,
-                                                       count, points);
+    const std::size_t moved = Projection_utils::transform_points_in_place(
+        reference->get_GCS_to_SR_transform(), points, count, points);
+    for (std::int64_t i = 0; i < count; ++i)
+        points[i].x += offsets[i];
+    return moved;
 }
 
 double Geodetic_utils::calculate_distance_and_azimuth(
@@ -124,6 +145,8 @@ double Geodetic_utils::calculate_distance_and_azimuth(
     refuse_shape_preserving(curve);
     const Geodetic_context context(reference);
     Point_2D ends[] = {first, second};
+    for (Point_2D& end : ends)
+        bring_into_world(*reference, end);
     if (Operator_project::local()->transform(reference->get_SR_to_GCS_transform(), ends, 2, ends) !=
         2)
         return quiet_nan;

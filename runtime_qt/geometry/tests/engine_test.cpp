@@ -57,6 +57,35 @@ TEST(Geometry_engine, what_a_wrapped_map_puts_beyond_its_edges_reaches_the_globe
     EXPECT_NEAR(GeometryEngine::geodesicLength(line), 30 * 111319.49, 10);
 }
 
+// Turning the globe changes no measure, so all are as at the prime meridian.
+TEST(Geometry_engine, measures_across_the_edge_of_a_map_as_elsewhere) {
+    const SpatialReference mercator(3857);
+    const AreaUnit square_metre(109404);
+    const auto measures_at = [&](double x) {
+        const Point from(x - 5000, -1'900'000, mercator), to(x + 5000, -1'890'000, mercator);
+        const Point corner(x + 2000, -1'910'000, mercator);
+        const Polyline line(QList<QList<Point>>{{from, to}});
+        const Polygon area(QList<QList<Point>>{{from, to, corner}});
+        const GeodesicDistanceResult way = Engine::geodesicDistanceBetweenPoints(from, to);
+        const Polygon circle = Engine::createGeodesicEllipse(
+            GeodesicEllipseParameters(to, 3000, 0, 0, 50, GeometryType::Polygon, nullptr));
+        return std::vector<double>{
+            way.distance(),
+            way.azimuthFrom1To2(),
+            Engine::geodesicMovePoints({to}, 500, 90).value(0).x() - to.x(),
+            Engine::geodesicLength(line),
+            Engine::geodesicLength(Engine::geodesicDensifyGeometry(line, 100)),
+            Engine::geodesicArea(area, &square_metre),
+            Engine::geodesicArea(circle, &square_metre)};
+    };
+    const std::vector<double> expected = measures_at(0);
+    for (const double edge : {20'037'508.342789244, -20'037'508.342789244}) {
+        const std::vector<double> found = measures_at(edge);
+        for (std::size_t i = 0; i < expected.size(); ++i)
+            EXPECT_NEAR(found[i] / expected[i], 1, 2e-4) << "measure " << i;
+    }
+}
+
 TEST(Geometry_engine, JSON_keeps_attributes_and_a_system_without_an_id) {
     const SpatialReference custom(SpatialReference(32632).text().replace("9.0]", "9.5]"));
     Polyline line(custom);
