@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt::Request_values {
@@ -58,11 +59,13 @@ Geometry Shape::read(const QVariant& json) {
 }
 
 QVariant Shape::write(const Geometry& geometry) {
-    return geometry.isNull() ? QVariant() : GeometryEngine::geometryToJson(geometry);
+    return geometry.isNull()
+               ? QVariant()
+               : GeometryEngine::geometryToJson(Wrap_around_util::within_world(geometry));
 }
 
 QString Shape::type_of(const Geometry& geometry) {
-    const GeometryType type = geometry.geometryType();
+    const GeometryType type = Wrap_around_util::within_world(geometry).geometryType();
     return GeometryEngine::toStringfromGeometryType(
         type == GeometryType::Line ? GeometryType::Polyline : type);
 }

@@ -4,6 +4,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 namespace VorlRuntimeQt {
 
@@ -47,8 +48,10 @@ Symbol GeodatabaseFeature::symbol() const {
 }
 
 Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference) {
-    if (!geometry.isValid() || reference.isEmpty() || geometry.spatialReference() == reference)
+    if (!geometry.isValid() || reference.isEmpty())
         return geometry;
+    if (geometry.spatialReference() == reference)
+        return Wrap_around_util::within_world(geometry);
     if (reference.coordinateSystemType() == SpatialReferenceType::Local) {
         if (geometry.spatialReference().coordinateSystemType() == SpatialReferenceType::Local)
             return geometry;

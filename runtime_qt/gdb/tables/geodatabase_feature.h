@@ -41,8 +41,9 @@ private:
     const QPointer<GeodatabaseFeatureTable> table_;
 };
 
-// The geometry in that spatial reference; as it is if it or either reference is empty. Throws
-// Exception if it has no place there.
+// The geometry in that spatial reference and within its world, beyond which a map that wraps around
+// gives places; as it is if it or either reference is empty. Throws Exception if it has no place
+// there.
 Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference);
 
 } // namespace VorlRuntimeQt

@@ -3,6 +3,7 @@
 #include "core/map_renderer/feature_cache/data_source.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
 namespace VorlRuntimeQt {
 
@@ -82,7 +83,8 @@ private:
             where += (where.empty() ? "" : " AND ") +
                      source_.get_row_id_where_clause(Geodatabase_table_util::core_ids(ids));
         Query_filter filter("", where);
-        if (const Geometry area = query_.geometry(); !area.isEmpty())
+        if (const Geometry area = Wrap_around_util::within_world(query_.geometry());
+            !area.isEmpty())
             filter.set_search_geometry(
                 Geodatabase_table_util::spatial_operator_from_spatial_relationship(
                     query_.spatialRelationship()),

@@ -3,6 +3,7 @@
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/literals.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/geoprocessing/gp_record_sets.h"
 #include "runtime_qt/services/base/service_json.h"
 
@@ -39,7 +40,8 @@ Geometry area_in_degrees(const Geometry& extent) {
     if (!area.isValid() || area.calculateArea2D() == 0)
         return {};
     try {
-        return GeometryEngine::project(area, SpatialReference(4326));
+        return GeometryEngine::project(Wrap_around_util::within_world(area),
+                                       SpatialReference(4326));
     } catch (const std::exception& exception) {
         qWarning("The area to export cannot be projected: %s", exception.what());
         return {};
