@@ -57,8 +57,11 @@ std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::C
         code <= INT32_MAX && Spatial_reference::is_valid_horizontal_wkid(int(code)))
         return Spatial_reference::create(int(code));
 
+    const std::string_view text = row[2].text();
+    if (Spatial_reference::is_local_text(text))
+        return unknown_reference();
     try {
-        return Spatial_reference::create(row[2].text());
+        return Spatial_reference::create(text);
     } catch (const Common::Exception&) {
         return unknown_reference(); // "undefined", a site's own grid, or what the engine lacks
     }

@@ -4,6 +4,7 @@
 #include "core/geometry/references/foreign_spellings.h"
 #include "core/geometry/references/object_cache_table.h"
 #include "core/pe_rs/facade/factory.h"
+#include "core/pe_rs/text/wkt2.h"
 
 #include <unordered_map>
 
@@ -113,6 +114,8 @@ struct Recent_texts {
 };
 
 Values parse_systems(const std::string& text) {
+    if (const auto in_old_words = pe_wkt_of_first_edition(text))
+        return parse_systems(*in_old_words);
     Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
     if (!horizontal)
         horizontal = by_code_of_unreadable_text(text);

@@ -3,6 +3,10 @@
 #include "core/common/ascii.h"
 #include "core/geometry/model/geometry_exception.h"
 
+#include <cstdio>
+#include <mutex>
+#include <set>
+
 namespace Vorl_runtimecore::Geometry::Projection_utils {
 namespace {
 
@@ -44,6 +48,14 @@ std::string get_WKT_for_caching(const PE::PeObject& object) {
     for (char& c : text)
         c = Common::Ascii::to_upper(c);
     return text;
+}
+
+void log_once(const std::string& line) {
+    static std::mutex mutex;
+    static auto& logged = *new std::set<std::string>;
+    const std::lock_guard lock(mutex);
+    if (logged.insert(line).second)
+        std::fprintf(stderr, "%s\n", line.c_str());
 }
 
 std::int64_t get_text_hash(const PE::PeObject& object) {

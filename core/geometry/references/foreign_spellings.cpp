@@ -4,6 +4,9 @@
 #include "core/geometry/model/geometry_exception.h"
 #include "core/geometry/references/foreign_projections.h"
 #include "core/pe_rs/facade/factory.h"
+#include "core/pe_rs/factory/database.h"
+#include "core/pe_rs/factory/record.h"
+#include "core/pe_rs/objects/datums.h"
 #include "core/pe_rs/projections/parameter_list.h"
 #include "core/pe_rs/support/strings.h"
 #include "core/pe_rs/support/synonyms.h"
@@ -77,12 +80,47 @@ Engine_ptr<System> by_claimed_code(const System& system) {
     return known && numbers_agree(system, *known) ? std::move(known) : nullptr;
 }
 
+// The datum that a definition has under the name, or null.
+Engine_ptr<PE::PeDatum> known_datum(const PE::PeDatum& datum) {
+    for (const std::string& name : {own_name_of(datum), "D_" + name_of(datum)}) {
+        if (PE::PeObject* known = PE::PeFactory::fromName(PE_TYPE_DATUM, name.c_str()))
+            return Engine_ptr<PE::PeDatum>(static_cast<PE::PeDatum*>(known));
+    }
+    return nullptr;
+}
+
+// For a system that some program made up around a known datum. Its own way to WGS 84, unless that
+// is none, would be lost.
+Engine_ptr<PE::PeGeogcs> known_system_on_same_datum(const PE::PeGeogcs& system) {
+    const pe_to_wgs84_t* own_way = pe_datum_to_wgs84(system.getDatum()->getObj());
+    const Engine_ptr<PE::PeDatum> datum = known_datum(*system.getDatum());
+    if (!datum || (own_way && *own_way != pe_to_wgs84_t{}))
+        return nullptr;
+    pe_db_record_t record;
+    for (int i = 0; i < pe_database_num_loaded(); ++i) {
+        const int database = pe_database_id(i);
+        for (int row = 0;
+             pe_database_index(database, PE_TYPE_GEOGCS, PE_DB_REC_OBJECT, row, &record) == 0;
+             ++row) {
+            if (record.data.geogcs.datum != datum->getCode())
+                continue;
+            Engine_ptr<PE::PeGeogcs> known(PE::PeFactory::geogcs(record.data.geogcs.code));
+            if (known && !(pe_object_status(known->getObj()) & PE_STATUS_DEAD) &&
+                numbers_agree(system, *known))
+                return known;
+        }
+    }
+    return nullptr;
+}
+
 Engine_ptr<PE::PeGeogcs> known_geographic_system(const PE::PeGeogcs& system) {
     if (Engine_ptr<PE::PeGeogcs> known = by_claimed_code(system))
         return known;
     Engine_ptr<PE::PeGeogcs> known(static_cast<PE::PeGeogcs*>(
         PE::PeFactory::fromName(PE_TYPE_GEOGCS, own_name_of(system).c_str())));
-    if (!known || !numbers_agree(system, *known))
+    if (!known)
+        return known_system_on_same_datum(system);
+    if (!numbers_agree(system, *known))
         return nullptr;
     const std::string datum = name_of(*known->getDatum());
     const bool same_datum =

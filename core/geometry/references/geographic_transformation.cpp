@@ -5,6 +5,8 @@
 #include "core/pe_rs/facade/factory.h"
 
 #include <climits>
+#include <mutex>
+#include <unordered_map>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -55,6 +57,32 @@ private:
     Lazy_value<bool> loaded_;
 };
 
+namespace {
+
+using Shared_geogtran = std::shared_ptr<const Geographic_transformation_impl::Geogtran_wrapper>;
+
+// Grids are large, so all who use one at the same time share it.
+Shared_geogtran share_geogtran(const PE::PeGeogtran& geogtran) {
+    static std::mutex mutex;
+    static auto& known = *new std::unordered_map<
+        int, std::weak_ptr<const Geographic_transformation_impl::Geogtran_wrapper>>;
+    const auto make = [&] {
+        return std::make_shared<const Geographic_transformation_impl::Geogtran_wrapper>(
+            clone_engine_object(geogtran));
+    };
+    const int code = geogtran.getCode();
+    if (code <= 0 || pe_geogtran_grid_files(geogtran.getObj()).empty())
+        return make();
+    const std::lock_guard lock(mutex);
+    auto& entry = known[code];
+    Shared_geogtran shared = entry.lock();
+    if (!shared)
+        entry = shared = make();
+    return shared;
+}
+
+} // namespace
+
 Engine_ptr<PE::PeGeogtran> engine_geogtran(int wkid) {
     return Engine_ptr<PE::PeGeogtran>(
         PE::PeGeogtran::fromObjptr(pe_factory_create_by_type(PE_TYPE_GEOGTRAN, wkid, nullptr)));
@@ -91,14 +119,32 @@ double Geographic_transformation_impl::get_target_factor() const {
     return wrapper_->unit_factors[!inverse_];
 }
 
-void Geographic_transformation_impl::apply(Point_2D* points, int count) const {
+const std::string& Geographic_transformation_impl::get_grid_files() const {
+    return wrapper_->grid_files;
+}
+
+bool Geographic_transformation_impl::can_be_loaded() const {
+    return wrapper_->is_loaded();
+}
+
+void Geographic_transformation_impl::apply(Point_2D* points, int count, char* covered) const {
     const bool has_grid = !wrapper_->grid_files.empty();
     if (has_grid && !wrapper_->is_loaded())
         throw_io_exception("Cannot load the grid of a datum shift: " + wrapper_->grid_files);
     if (std::all_of(points, points + count, [](Point_2D point) { return point.is_NAN(); }))
         return;
+    const auto mark = [&] {
+        if (covered)
+            pe_geogtran_clear_uncovered(wrapper_->geogtran->getObj(), count, as_pairs(points),
+                                        covered);
+    };
+    // The points of the first datum decide in both directions, so that all find their way back.
+    if (!inverse_)
+        mark();
     const int shifted = PE::PeGTTransformations::geogToGeog(wrapper_->geogtran.get(), count,
                                                             as_pairs(points), nullptr, inverse_);
+    if (inverse_)
+        mark();
     if (shifted < 0 || (shifted == 0 && !has_grid))
         throw_invalid_argument_exception("Cannot carry out the datum shift " + get_text());
 }
@@ -168,26 +214,79 @@ auto Composite_geographic_transformation_impl::create_impl(const PE::PeGTlistExt
     const Pointer composite = create();
     for (const PE::PeGTlistExtendedGTs& step : std::span(way.getEntries(), way.getSteps())) {
         composite->add(std::make_shared<Geographic_transformation_impl>(
-            clone_engine_object(*step.getGeogtran()), step.getDirection() != 0));
+            share_geogtran(*step.getGeogtran()), step.getDirection() != 0));
     }
     return composite;
 }
 
-auto Composite_geographic_transformation_impl::search(const PE::PeCoordsys& input,
-                                                      const PE::PeCoordsys& output,
-                                                      const Envelope_2D& area, std::size_t maximum)
-    -> std::vector<Pointer> {
+namespace {
+
+// Calls `take` with each way, the best first.
+template <class Take>
+void search_ways(const PE::PeCoordsys& input, const PE::PeCoordsys& output, const Envelope_2D& area,
+                 std::size_t maximum, int flags, Take take) {
     const PE::PeGCSExtent extent(area.xmin, area.ymin, area.xmax, area.ymax);
     PE::PeInteger count{static_cast<int>(std::min<std::size_t>(maximum, INT_MAX))};
     const std::unique_ptr<PE::PeGTlistExtendedEntry[], void (*)(PE::PeGTlistExtendedEntry*)> ways(
-        PE::PeGTlistExtended::getGTlist(
-            &input, &output, 2, PE_GTLIST_USABLE | PE_GTLIST_PARTIAL | PE_GTLIST_NO_AREA_ORDER,
-            area.is_empty() ? nullptr : &extent, &count),
+        PE::PeGTlistExtended::getGTlist(&input, &output, 2,
+                                        flags | PE_GTLIST_USABLE | PE_GTLIST_PARTIAL |
+                                            PE_GTLIST_NO_AREA_ORDER,
+                                        area.is_empty() ? nullptr : &extent, &count),
         PE::PeGTlistExtendedEntry::Delete);
-
-    std::vector<Pointer> composites;
     for (int i = 0; ways && i < count.val; ++i)
-        composites.push_back(create_impl(ways[i]));
+        take(ways[i]);
+}
+
+// The grid files of all steps; empty when one of them cannot be read.
+std::string readable_grids_of(const Composite_geographic_transformation& way) {
+    std::string files;
+    for (int i = 0; i < way.count(); ++i) {
+        const auto step =
+            std::static_pointer_cast<Geographic_transformation_impl>(way.get_geog_tran(i));
+        if (!step->get_grid_files().empty() && !step->can_be_loaded()) {
+            Projection_utils::log_once("A grid of datum shifts cannot be read and is not used: " +
+                                       step->get_grid_files());
+            return {};
+        }
+        files += step->get_grid_files();
+    }
+    return files;
+}
+
+} // namespace
+
+auto Composite_geographic_transformation_impl::search(const PE::PeCoordsys& input,
+                                                      const PE::PeCoordsys& output,
+                                                      const Envelope_2D& area, std::size_t maximum,
+                                                      int flags) -> std::vector<Pointer> {
+    std::vector<Pointer> composites;
+    search_ways(input, output, area, maximum, flags,
+                [&](const auto& way) { composites.push_back(create_impl(way)); });
+    return composites;
+}
+
+auto Composite_geographic_transformation_impl::search_grids(const PE::PeCoordsys& input,
+                                                            const PE::PeCoordsys& output,
+                                                            const Envelope_2D& area)
+    -> std::vector<Pointer> {
+    struct Way {
+        std::string grids;
+        double accuracy;
+        Pointer steps;
+    };
+    std::vector<Way> ways;
+    if (Spatial_reference::get_pedata_folder().empty())
+        return {};
+    search_ways(input, output, area, 0, PE_GTLIST_ONLY_GRIDS, [&](const auto& way) {
+        Pointer steps = create_impl(way);
+        std::string grids = readable_grids_of(*steps);
+        if (!grids.empty() && std::ranges::find(ways, grids, &Way::grids) == ways.end())
+            ways.push_back({std::move(grids), way.getAccuracy(), std::move(steps)});
+    });
+    std::ranges::stable_sort(ways, {}, &Way::accuracy);
+    std::vector<Pointer> composites;
+    for (Way& way : ways)
+        composites.push_back(std::move(way.steps));
     return composites;
 }
 
@@ -197,15 +296,41 @@ int Composite_geographic_transformation_impl::transform(Point_2D* points, int co
     if (count < 0)
         throw_invalid_argument_exception();
     const std::span all(points, count);
+    if (!otherwise_) {
+        transform_(all, input_factor, output_factor, nullptr);
+        return count;
+    }
+
+    const std::vector<Point_2D> before(all.begin(), all.end());
+    std::vector<char> covered(count, true);
+    transform_(all, input_factor, output_factor, covered.data());
+    std::vector<Point_2D> others;
+    for (int i = 0; i < count; ++i) {
+        if (!covered[i])
+            others.push_back(before[i]);
+    }
+    if (others.empty())
+        return count;
+    static_cast<const Composite_geographic_transformation_impl&>(*otherwise_)
+        .transform(others.data(), static_cast<int>(others.size()), input_factor, output_factor);
+    for (int i = 0, next = 0; i < count; ++i) {
+        if (!covered[i])
+            all[i] = others[next++];
+    }
+    return count;
+}
+
+void Composite_geographic_transformation_impl::transform_(std::span<Point_2D> points,
+                                                          double input_factor, double output_factor,
+                                                          char* covered) const {
     double factor = input_factor;
     for (const auto& entry : steps_) {
         const auto& step = static_cast<const Geographic_transformation_impl&>(*entry);
-        change_angular_unit(all, factor, step.get_source_factor());
-        step.apply(points, count);
+        change_angular_unit(points, factor, step.get_source_factor());
+        step.apply(points.data(), static_cast<int>(points.size()), covered);
         factor = step.get_target_factor();
     }
-    change_angular_unit(all, factor, output_factor);
-    return count;
+    change_angular_unit(points, factor, output_factor);
 }
 
 int Composite_geographic_transformation_impl::checked_(int index) const {
@@ -243,20 +368,26 @@ void Composite_geographic_transformation_impl::remove(int index) {
 void Composite_geographic_transformation_impl::clear() {
     check_open_();
     steps_.clear();
+    otherwise_ = nullptr;
 }
 
 auto Composite_geographic_transformation_impl::get_inverse() const -> Pointer {
-    const Pointer inverse = create();
+    const auto inverse = std::make_shared<Composite_geographic_transformation_impl>();
     for (auto step = steps_.rbegin(); step != steps_.rend(); ++step)
         inverse->add((*step)->get_inverse());
+    if (otherwise_)
+        inverse->set_otherwise(otherwise_->get_inverse());
     return inverse;
 }
 
 bool Composite_geographic_transformation_impl::equals(
     const Composite_geographic_transformation& other) const {
-    return std::ranges::equal(
-        steps_, static_cast<const Composite_geographic_transformation_impl&>(other).steps_,
-        [](const auto& a, const auto& b) { return a->equals(*b); });
+    const auto& that = static_cast<const Composite_geographic_transformation_impl&>(other);
+    const bool same_otherwise = otherwise_ && that.otherwise_ ? otherwise_->equals(*that.otherwise_)
+                                                              : otherwise_ == that.otherwise_;
+    return same_otherwise &&
+           std::ranges::equal(steps_, that.steps_,
+                              [](const auto& a, const auto& b) { return a->equals(*b); });
 }
 
 std::int64_t Composite_geographic_transformation_impl::get_hash_code() const {

@@ -4,6 +4,7 @@
 #include "core/geometry/references/geographic_transformation.h"
 
 #include <atomic>
+#include <span>
 
 namespace VORL_Kartix_PE {
 class PeGCSExtent;
@@ -28,9 +29,14 @@ public:
     double get_source_factor() const;
     double get_target_factor() const;
 
-    // Points that lie outside a grid stay where they are. Throws the IO error when the grid cannot
-    // be loaded, and the invalid-argument error when the method cannot be carried out.
-    void apply(Point_2D* points, int count) const;
+    // Points that lie outside a grid stay where they are; `covered`, unless null, loses its flags
+    // for them. Throws the IO error when the grid cannot be loaded, and the invalid-argument error
+    // when the method cannot be carried out.
+    void apply(Point_2D* points, int count, char* covered = nullptr) const;
+
+    // For error messages; empty for a method without a grid.
+    const std::string& get_grid_files() const;
+    bool can_be_loaded() const;
 
     int get_ID() const override;
     int get_latest_ID() const override;
@@ -57,9 +63,18 @@ public:
     // Null for a way without steps.
     static Pointer create_impl(const PE::PeGTlistExtendedEntry& way);
 
-    // `query_gt_list` between the engine's systems, whose own areas of use count too.
+    // `query_gt_list` between the engine's systems, whose own areas of use count too. The flags are
+    // those of gtlist.h, in addition to the usual ones.
     static std::vector<Pointer> search(const PE::PeCoordsys& input, const PE::PeCoordsys& output,
-                                       const Envelope_2D& area, std::size_t maximum);
+                                       const Envelope_2D& area, std::size_t maximum, int flags = 0);
+
+    // The most accurate first, and one for each choice of installed grids. Those that cannot be
+    // read are left out with a line in the log.
+    static std::vector<Pointer> search_grids(const PE::PeCoordsys& input,
+                                             const PE::PeCoordsys& output, const Envelope_2D& area);
+
+    // What leads the points that lie outside this one's grids; null for nothing.
+    void set_otherwise(Pointer otherwise) { otherwise_ = std::move(otherwise); }
 
     void lock() { locked_ = true; }
 
@@ -83,7 +98,11 @@ private:
     int checked_(int index) const;
     void check_open_() const;
 
+    void transform_(std::span<Point_2D> points, double input_factor, double output_factor,
+                    char* covered) const;
+
     std::vector<std::shared_ptr<Geographic_transformation>> steps_;
+    Pointer otherwise_;
     std::atomic<bool> locked_ = false;
 };
 

@@ -1,5 +1,6 @@
 #include "core/geometry/references/spatial_reference.h"
 
+#include "core/common/ascii.h"
 #include "core/geometry/references/coordinate_system_cache.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/pe_rs/facade/factory.h"
@@ -79,6 +80,8 @@ std::shared_ptr<Spatial_reference> Spatial_reference::create(int wkid, int verti
 }
 
 std::shared_ptr<Spatial_reference> Spatial_reference::create(std::string_view text) {
+    if (is_local_text(text))
+        return create_local();
     return std::make_shared<Spatial_reference_impl>(
         define_reference(Coordinate_system_cache::get(text)));
 }
@@ -140,6 +143,12 @@ bool Spatial_reference::is_valid_horizontal_wkid(int wkid) {
 
 bool Spatial_reference::is_valid_vertical_wkid(int wkid) {
     return Engine_ptr<PE::PeVertcs>(PE::PeFactory::vertcs(wkid)) != nullptr;
+}
+
+bool Spatial_reference::is_local_text(std::string_view text) {
+    text = Common::Ascii::trim_left(text);
+    return Common::Ascii::starts_with_ignoring_case(text, "LOCAL_CS[") ||
+           Common::Ascii::starts_with_ignoring_case(text, "ENGCRS[");
 }
 
 bool Spatial_reference::is_valid_spatial_reference_wkt(const char* text) {

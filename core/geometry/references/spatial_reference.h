@@ -53,7 +53,7 @@ public:
     // impossible parameters. A `vertical_wkid` below 1 stands for none.
     static std::shared_ptr<Spatial_reference> create(int wkid, int vertical_wkid = 0);
 
-    // From well-known text, which may name a vertical system too.
+    // From well-known text, which may name a vertical system too, or of a local system.
     static std::shared_ptr<Spatial_reference> create(std::string_view text);
     static std::shared_ptr<Spatial_reference> create(const char* text);
 
@@ -75,6 +75,10 @@ public:
     static bool is_valid_horizontal_wkid(int wkid);
     static bool is_valid_vertical_wkid(int wkid);
     static bool is_valid_spatial_reference_wkt(const char* text);
+
+    // Whether well-known text describes a system without a place on Earth, as some programs write
+    // it for data without a reference.
+    static bool is_local_text(std::string_view text);
 
     // The folder with the grids of datum transformations and with "gtdefaults.json". Set it before
     // the first transformation is made.

@@ -1,11 +1,17 @@
 // `Projection_transformation::create`: choosing the datum shift, and remembering the choice.
 
+#include "core/common/ascii.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/default_transformations.h"
 #include "core/geometry/references/geographic_transformation_impl.h"
 #include "core/geometry/references/object_cache_table.h"
 #include "core/geometry/references/spatial_reference_impl.h"
+#include "core/pe_rs/facade/datum_shifts.h"
+#include "core/pe_rs/facade/factory.h"
+#include "core/pe_rs/objects/datums.h"
+#include "core/pe_rs/projections/parameter_list.h"
+#include "core/pe_rs/support/strings.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -54,32 +60,217 @@ Envelope_2D area_on_the_globe(const Spatial_reference_impl& reference, Envelope_
             all_around ? 180 : std::remainder(area.xmax, 360), std::clamp(area.ymax, -90.0, 90.0)};
 }
 
-Datum_shift best_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output,
-                       const Envelope_2D& area) {
-    const std::vector<Datum_shift> ways = Composite_geographic_transformation_impl::search(
-        input.get_value().get_engine_object(), output.get_value().get_engine_object(), area, 1);
-    return ways.empty() ? nullptr : ways.front();
+// How to get from one datum to another.
+struct Ways {
+    std::vector<Datum_shift> through_grids; // each serves where its grids have nodes
+    Datum_shift everywhere;                 // null when no way does without a grid
+
+    Ways inverted() const {
+        Ways back;
+        for (const Datum_shift& way : through_grids)
+            back.through_grids.push_back(way->get_inverse());
+        back.everywhere = everywhere ? everywhere->get_inverse() : nullptr;
+        return back;
+    }
+
+    // A single shift that takes the first way that serves a point; null without any.
+    Datum_shift combined() && {
+        Datum_shift result = std::move(everywhere);
+        for (auto way = through_grids.rbegin(); way != through_grids.rend(); ++way) {
+            static_cast<Composite_geographic_transformation_impl&>(**way).set_otherwise(result);
+            result = *way;
+        }
+        return result;
+    }
+};
+
+Datum_shift joined(const Datum_shift& first, const Datum_shift& second) {
+    const Datum_shift both = Composite_geographic_transformation::create();
+    for (const Datum_shift& part : {first, second}) {
+        for (int i = 0; i < part->count(); ++i)
+            both->add(part->get_geog_tran(i));
+    }
+    return both;
 }
 
-Datum_shift usual_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output) {
-    const bool has_file = Geog_tran_defaults::has_gt_defaults();
-    const Spatial_reference_impl &from = input.get_GCS_impl(), &to = output.get_GCS_impl();
-    if (from.get_latest_ID() <= 0 || to.get_latest_ID() <= 0)
-        return has_file ? nullptr : best_shift(input, output, {});
+Ways joined(const Ways& first, const Ways& second) {
+    Ways all;
+    const auto add = [&](const Datum_shift& a, const Datum_shift& b) {
+        if (a && b)
+            all.through_grids.push_back(joined(a, b));
+    };
+    for (const Datum_shift& grid : first.through_grids) {
+        for (const Datum_shift& other : second.through_grids)
+            add(grid, other);
+        add(grid, second.everywhere);
+    }
+    for (const Datum_shift& grid : second.through_grids)
+        add(first.everywhere, grid);
+    if (first.everywhere && second.everywhere)
+        all.everywhere = joined(first.everywhere, second.everywhere);
+    return all;
+}
 
+std::string name_of(const PE::PeObject& object) {
+    char name[PE_NAME_MAX];
+    return object.getName(name);
+}
+
+// The shift to WGS 84 that the text of a system states, or null.
+Datum_shift stated_shift(const Spatial_reference_impl& reference) {
+    const PE::PeGeogcs& system = reference.get_GCS_impl().get_value().get_geogcs();
+    const pe_to_wgs84_t* values = pe_datum_to_wgs84(system.getDatum()->getObj());
+    if (!values)
+        return nullptr;
+    constexpr int slots[] = {PE_SLOT_X_AXIS_TRANSLATION, PE_SLOT_Y_AXIS_TRANSLATION,
+                             PE_SLOT_Z_AXIS_TRANSLATION, PE_SLOT_X_AXIS_ROTATION,
+                             PE_SLOT_Y_AXIS_ROTATION,    PE_SLOT_Z_AXIS_ROTATION,
+                             PE_SLOT_SCALE_DIFFERENCE};
+    Engine_ptr<PE::PeMethod> method(PE::PeMethod::fromArgs("Position_Vector"));
+    PE::PeParameter* parameters[PE_PARM_MAX] = {};
+    method->getDefaults(parameters);
+    for (std::size_t i = 0; i < values->size(); ++i)
+        parameters[slots[i]]->setValue((*values)[i]);
+    Engine_ptr<PE::PeGeogcs> from = clone_engine_object(system),
+                             to(PE::PeFactory::geogcs(Spatial_reference::WGS_1984));
+    Engine_ptr<PE::PeGeogtran> geogtran(PE::PeGeogtran::fromArgs(
+        "Stated_To_WGS_1984", from.release(), to.release(), method.release(), parameters));
+    const Datum_shift shift = Composite_geographic_transformation::create();
+    shift->add(std::make_shared<Geographic_transformation_impl>(std::move(geogtran), false));
+    return shift;
+}
+
+// In degrees; empty for a system that no definition knows.
+Envelope_2D area_of_use(const Spatial_reference_impl& reference) {
+    pe_gcs_extent_t extent;
+    const auto& system = reference.get_value().get_engine_object();
+    if (!pe_factory_gtlist_cs_extent(&extent, system.getObj()))
+        return {};
+    return {extent.llon, extent.slat, extent.rlon, extent.nlat};
+}
+
+// What the file of defaults names, if there is one; it leaves all other pairs without a shift.
+Ways ways_by_file(const Spatial_reference_impl& from, const Spatial_reference_impl& to) {
+    if (from.get_latest_ID() <= 0 || to.get_latest_ID() <= 0)
+        return {};
     Datum_shift shift = Geog_tran_quick_ID_cache::Lookup(from.get_latest_ID(), to.get_latest_ID());
     if (shift)
-        return shift;
-    // The engine's choice depends on the areas of the projected systems, so it must not be
-    // remembered under the geographic ones.
-    if (!has_file)
-        return best_shift(input, output, {});
+        return {{}, shift};
     shift = Geog_tran_defaults::look_up(from.get_latest_ID(), to.get_latest_ID());
     if (!shift)
         shift = Geog_tran_defaults::look_up(from.get_old_ID(), to.get_old_ID());
     if (!shift)
         shift = Composite_geographic_transformation::create();
     Geog_tran_quick_ID_cache::Register(from.get_latest_ID(), to.get_latest_ID(), *shift);
+    return {{}, shift};
+}
+
+// Some systems state no more than a spheroid. EPSG has datums of these codes for them.
+bool has_datum(const Spatial_reference_impl& reference) {
+    const PE::PeDatum& datum = *reference.get_GCS_impl().get_value().get_geogcs().getDatum();
+    std::string name = name_of(datum);
+    for (char& c : name)
+        c = Common::Ascii::to_lower(c);
+    const bool is_epsgs = datum.getCode() >= 6001 && datum.getCode() <= 6055;
+    return !is_epsgs && name.find("unknown") == name.npos && name.find("specified") == name.npos;
+}
+
+class Way_search {
+public:
+    // With an area, the usual choices count only where nothing else leads.
+    explicit Way_search(const Envelope_2D& area)
+        : area_(area), by_file_(area.is_empty() && Geog_tran_defaults::has_gt_defaults()) {}
+
+    Ways find(const Spatial_reference_impl& input, const Spatial_reference_impl& output) {
+        Ways ways = find_(input, output);
+        // Only withdrawn transformations lead from some old datums.
+        if (!ways.everywhere && !by_file_ && has_datum(input) && has_datum(output)) {
+            flags_ |= PE_GTLIST_WITHDRAWN;
+            ways.everywhere = find_(input, output).everywhere;
+        }
+        return ways;
+    }
+
+private:
+    Ways find_(const Spatial_reference_impl& input, const Spatial_reference_impl& output) const {
+        const Datum_shift from_input = stated_shift(input), from_output = stated_shift(output);
+        Ways ways;
+        if (!from_input && !from_output) {
+            ways = direct_(input, output, area_);
+            if (ways.everywhere || by_file_)
+                return ways;
+        }
+        Ways detour = joined(to_wgs84_(input, from_input, output),
+                             to_wgs84_(output, from_output, input).inverted());
+        if (ways.through_grids.empty())
+            ways.through_grids = std::move(detour.through_grids);
+        ways.everywhere = std::move(detour.everywhere);
+        return ways;
+    }
+
+    // Of up to two steps.
+    Ways direct_(const Spatial_reference_impl& input, const Spatial_reference_impl& output,
+                 const Envelope_2D& area) const {
+        const Spatial_reference_impl &from = input.get_GCS_impl(), &to = output.get_GCS_impl();
+        if (by_file_)
+            return ways_by_file(from, to);
+        using Composite = Composite_geographic_transformation_impl;
+        const auto &source = input.get_value().get_engine_object(),
+                   &target = output.get_value().get_engine_object();
+        Ways ways{Composite::search_grids(source, target, area), nullptr};
+        const auto take_usual = [&] {
+            if (!ways.everywhere && from.get_latest_ID() > 0 && to.get_latest_ID() > 0)
+                ways.everywhere =
+                    Geog_tran_quick_ID_cache::Lookup(from.get_latest_ID(), to.get_latest_ID());
+        };
+        if (area_.is_empty())
+            take_usual();
+        // The engine's choice depends on the areas of the projected systems, so it must not be
+        // remembered under the geographic ones.
+        if (!ways.everywhere) {
+            const std::vector<Datum_shift> found =
+                Composite::search(source, target, area, 1, flags_);
+            ways.everywhere = found.empty() ? nullptr : found.front();
+        }
+        take_usual();
+        return ways;
+    }
+
+    // For places that lie in `other` too.
+    Ways to_wgs84_(const Spatial_reference_impl& reference, const Datum_shift& stated,
+                   const Spatial_reference_impl& other) const {
+        if (stated)
+            return {{}, stated};
+        static const auto& wgs84 =
+            *new std::shared_ptr<Spatial_reference>(Spatial_reference::create(4326));
+        if (reference.get_GCS_impl().equal_horizontal(*wgs84))
+            return {{}, Composite_geographic_transformation::create()};
+        const auto& target = Spatial_reference_impl::of(*wgs84);
+        Ways ways = direct_(reference, target, area_.is_empty() ? area_of_use(other) : area_);
+        if (!ways.everywhere) // the two may touch where no transformation is meant for
+            ways.everywhere = direct_(reference, target, {}).everywhere;
+        return ways;
+    }
+
+    const Envelope_2D area_;
+    const bool by_file_;
+    int flags_ = PE_GTLIST_NO_GRIDS;
+};
+
+Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output,
+                         const Envelope_2D& area) {
+    // Both directions must choose alike, also between ways that are as good as each other.
+    const auto rank = [](const Spatial_reference_impl& reference) {
+        const Spatial_reference_impl& system = reference.get_GCS_impl();
+        return std::pair(system.get_latest_ID(), system.get_hash_code());
+    };
+    const bool reverse = rank(input) > rank(output);
+    Datum_shift shift = reverse ? Way_search(area).find(output, input).inverted().combined()
+                                : Way_search(area).find(input, output).combined();
+    if (!shift && has_datum(input) && has_datum(output))
+        Projection_utils::log_once(
+            "No datum shift is known between " + name_of(input.get_value().get_geogcs()) + " and " +
+            name_of(output.get_value().get_geogcs()) + ": places may lie some 100 m off.");
     return shift;
 }
 
@@ -115,7 +306,7 @@ Projection_transformation::create(const std::shared_ptr<Spatial_reference>& inpu
     }
 
     const Envelope_2D area = area_on_the_globe(from, area_of_interest);
-    const Datum_shift shift = area.is_empty() ? usual_shift(from, to) : best_shift(from, to, area);
+    const Datum_shift shift = choose_shift(from, to, area);
     const auto result = create_ex(input, output, shift && shift->count() > 0 ? shift : nullptr);
 
     const std::lock_guard lock(cache->mutex);

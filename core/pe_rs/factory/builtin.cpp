@@ -46,7 +46,7 @@ int copy_definition(int type, const Pe_data::Definition* row, pe_db_record_t& re
     if (!row)
         return -1;
     pe_strcpy(record.name, Pe_data::texts + row->name);
-    copy_authority(pe_factory_coderanges_entry(type, row->code), record);
+    copy_authority(pe_factory_coderanges_issuer(type, row->code), record);
 
     pe_db_data_t& data = record.data;
     const double* numbers = Pe_data::numbers + row->numbers.first;

@@ -94,6 +94,12 @@ const pe_coderange_t* pe_factory_coderanges_entry(int type, int code) {
     return pe_factory_coderanges_tbl_entry(pe_factory_coderanges_tbl(type), code);
 }
 
+const pe_coderange_t* pe_factory_coderanges_issuer(int type, int code) {
+    const pe_coderanges_t* table = pe_factory_coderanges_tbl(type);
+    const pe_coderange_t* block = pe_factory_coderanges_tbl_entry(table, code);
+    return block || !table || table->count == 0 ? block : &table->rows[0];
+}
+
 int pe_factory_coderanges_check(const pe_coderanges_t* table, int code) {
     return pe_factory_coderanges_tbl_entry(table, code) != nullptr;
 }

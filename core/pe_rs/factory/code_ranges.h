@@ -3,7 +3,7 @@
 #include "core/pe_rs/support/types.h"
 
 // The blocks of codes that each authority issues for each type. Blocks of different types overlap,
-// so a bare code often fits several.
+// so a bare code often fits several. Newer systems lie outside them and are EPSG's.
 
 // All types that have codes.
 inline constexpr int PE_TYPE_CODED = 0x418FFFF;
@@ -26,6 +26,8 @@ const pe_coderanges_t* pe_factory_coderanges_tbl(int type);
 // The block that holds a code, or null.
 const pe_coderange_t* pe_factory_coderanges_tbl_entry(const pe_coderanges_t* table, int code);
 const pe_coderange_t* pe_factory_coderanges_entry(int type, int code);
+// Who issued the code of a known object: outside all blocks EPSG. Null for a type without codes.
+const pe_coderange_t* pe_factory_coderanges_issuer(int type, int code);
 int pe_factory_coderanges_check(const pe_coderanges_t* table, int code);
 // Whether a code can name an object of a type or family.
 int pe_factory_coderanges_check_type(int type, int code);

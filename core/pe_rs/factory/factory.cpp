@@ -120,9 +120,10 @@ pe_object_t* pe_factory_by_type_errext(int type, int code, pe_err_t* err) {
         if (!std::has_single_bit(unsigned(type)))
             return refuse_code(type == 0 ? 225 : 226, code, err);
     }
-    if (!pe_factory_coderanges_check_type(type, code))
-        return refuse_code(201, code, err);
-    return pe_factory_create_by_type(type, code, err);
+    // The ranges are older than some of the systems, so a code outside them may be known too.
+    pe_object_t* object = pe_factory_create_by_type(type, code, err);
+    return object || pe_factory_coderanges_check_type(type, code) ? object
+                                                                  : refuse_code(201, code, err);
 }
 
 pe_object_t* pe_factory_by_type(int type, int code) {

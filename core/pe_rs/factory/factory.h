@@ -3,8 +3,8 @@
 // Objects by well-known code, name, macro or text, from the definition databases of database.h; and
 // the codes of objects that were made without one.
 //
-// Creators return a new object for the caller, or null. A code outside its type's ranges is
-// reported (201); one inside that no database defines gives null and leaves the error record empty.
+// Creators return a new object for the caller, or null. A code that no database defines is reported
+// (201) if it lies outside its type's ranges; else the error record stays empty.
 // Wherever a type is asked for, the families coordsys, hvdatum and unit are accepted too.
 //
 // Any number of threads may call these at once, the first time too; only `pe_factory_uninit` needs
@@ -42,7 +42,7 @@ PE_TYPES_WITH_SYNONYMS(PE_FACTORY_OPERATIONS)
 PE_TYPE_FAMILIES(PE_FACTORY_OPERATIONS)
 #undef PE_FACTORY_OPERATIONS
 
-// Without the check of the ranges. A renumbered code gives the object of the new one, with the
+// Reports no unknown code. A renumbered code gives the object of the new one, with the
 // status PE_STATUS_CODECHANGE.
 pe_object_t* pe_factory_create_by_type(int type, int code, pe_err_t* err);
 // From a database record of that single type.

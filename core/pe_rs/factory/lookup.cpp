@@ -118,14 +118,13 @@ int look_up_change(int type, int code, int key_kind, pe_factory_codechange_t* ol
     if (!member || !old_out || !new_out)
         return -1;
     const auto [old_code, new_code] = record.data.codechange;
-    if (!pe_factory_coderanges_entry(member, old_code) ||
-        !pe_factory_coderanges_entry(member, new_code))
-        return -1;
     for (const auto& [out, side] : {std::pair(old_out, old_code), std::pair(new_out, new_code)}) {
-        const pe_coderange_t& range = *pe_factory_coderanges_entry(member, side);
+        const pe_coderange_t* issuer = pe_factory_coderanges_issuer(member, side);
+        if (!issuer)
+            return -1;
         *out = {member, side, {}, {}};
-        pe_strcpy(out->authname, range.authority);
-        pe_strcpy(out->authver, range.version);
+        pe_strcpy(out->authname, issuer->authority);
+        pe_strcpy(out->authver, issuer->version);
     }
     return 0;
 }

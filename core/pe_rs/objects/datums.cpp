@@ -101,9 +101,23 @@ pe_object_t* pe_datum_spheroid(const pe_object_t* datum) {
     return Pe::component(datum, &pe_datum_t::spheroid);
 }
 
+const pe_to_wgs84_t* pe_datum_to_wgs84(const pe_object_t* datum) {
+    const auto* record = Pe::as<pe_datum_t>(datum);
+    return record && record->has_to_wgs84 ? &record->to_wgs84 : nullptr;
+}
+
+void pe_datum_to_wgs84_set(pe_object_t* datum, const pe_to_wgs84_t& values) {
+    if (auto* record = Pe::as<pe_datum_t>(datum)) {
+        record->to_wgs84 = values;
+        record->has_to_wgs84 = true;
+    }
+}
+
 bool pe_datum_t::equals(const pe_datum_t& other) const {
+    // A datum stays the same when only one of two texts says how it leads to WGS 84.
     return Pe::same_name_without_prefix(name, other.name, "D_") &&
-           Pe::same_object(spheroid, other.spheroid);
+           Pe::same_object(spheroid, other.spheroid) &&
+           (!has_to_wgs84 || !other.has_to_wgs84 || to_wgs84 == other.to_wgs84);
 }
 
 pe_object_t* pe_vdatum_new_errext(const char* name, pe_err_t* err) {

@@ -4,6 +4,7 @@
 
 #include "core/pe_rs/objects/object.h"
 
+#include <array>
 #include <span>
 
 // `axis` is the semi-major axis in metres, `flattening` lies from 0 (a sphere) to 1.
@@ -37,6 +38,13 @@ double pe_primem_longitude(const pe_object_t* primem);
 pe_object_t* pe_datum_new_errext(const char* name, pe_object_t* spheroid, pe_err_t* err);
 pe_object_t* pe_datum_new(const char* name, pe_object_t* spheroid);
 pe_object_t* pe_datum_spheroid(const pe_object_t* datum);
+
+// TOWGS84 of a text: three translations in metres, three rotations in seconds of arc and a scale
+// difference in parts per million, in the sense of PE_MTH_POSITION_VECTOR.
+using pe_to_wgs84_t = std::array<double, 7>;
+// Null unless the datum was read with one, as databases have none.
+const pe_to_wgs84_t* pe_datum_to_wgs84(const pe_object_t* datum);
+void pe_datum_to_wgs84_set(pe_object_t* datum, const pe_to_wgs84_t& values);
 
 // A vertical datum is nothing but its name, which must not be empty.
 pe_object_t* pe_vdatum_new_errext(const char* name, pe_err_t* err);

@@ -123,6 +123,8 @@ struct pe_primem_t : pe_record_t<PE_TYPE_PRIMEM> {
 
 struct pe_datum_t : pe_record_t<PE_TYPE_DATUM> {
     pe_component_t spheroid;
+    pe_to_wgs84_t to_wgs84;
+    bool has_to_wgs84 = false;
     bool equals(const pe_datum_t& other) const;
 };
 

@@ -34,7 +34,8 @@ int pe_object_to_string_auth_len(const pe_object_t* object, const char* auth, un
 
 // Reads the first element of the given type or family anywhere in `text`: the geographic system of
 // a projected one, say. Type 0 reads whatever the text starts with. A text that starts with "<" is
-// XML. Elements may come in any order and unknown ones are skipped.
+// XML. Elements may come in any order and unknown ones are skipped. A coordinate system may be in
+// the words of the second edition; see wkt2.h.
 //
 // Returns a new object, or null with the reason in `err`. Without `err`, reading goes on after a
 // fault so that the log hears of all of them, and optional parts that cannot be read are left out.

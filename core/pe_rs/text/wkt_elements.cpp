@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 namespace {
 
@@ -98,6 +99,8 @@ private:
     void read_metadata_values();
     void read_rest();
     void read_nested(int type, int index);
+    void read_to_wgs84(int index);
+    bool names_by_number(int index) const;
     bool read_once(pe_object_ptr& holder, int type, int index, int duplicate);
     void read_parameter(int index);
     void check_required_parts();
@@ -152,6 +155,7 @@ private:
     const char* name_ = "";
     double values_[PE_ARRAY_MAX];
     int integer_ = 0; // an authority's code, an array's length or an area code
+    std::optional<pe_to_wgs84_t> to_wgs84_;
     const char* unit_texts_[3] = {};
     int unit_text_count_ = 0;
     pe_object_ptr parts_[4], authority_, dispname_, metadata_;
@@ -294,7 +298,8 @@ void Wkt_element_reader::read_nested(int type, int index) {
     case PE_TYPE_PARAMETER:
         return read_parameter(index);
     case PE_TYPE_AUTHORITY:
-        failed_ |= !read_once(authority_, type, index, 403);
+        if (names_by_number(index))
+            failed_ |= !read_once(authority_, type, index, 403);
         return;
     case PE_TYPE_DISPNAME:
         failed_ |= !read_once(dispname_, type, index, 470);
@@ -303,6 +308,9 @@ void Wkt_element_reader::read_nested(int type, int index) {
         read_once(metadata_, type, index, 472);
         return;
     }
+
+    if (type_ == PE_TYPE_DATUM && pe_strcmp_ci(text(index), "TOWGS84") == 0)
+        return read_to_wgs84(index);
 
     // The first free place that takes the type, else the last one, which is then a duplicate.
     int place = -1;
@@ -314,6 +322,21 @@ void Wkt_element_reader::read_nested(int type, int index) {
         const Wkt_part& part = grammar_.parts[place];
         read_once(parts_[place], part.types & type, index, part.duplicate);
     }
+}
+
+// Three or seven numbers, any others tell nothing.
+void Wkt_element_reader::read_to_wgs84(int index) {
+    const int count = end_of(index) - index - 1;
+    if (count != 3 && count != 7)
+        return;
+    to_wgs84_.emplace();
+    for (int i = 0; i < count; ++i)
+        (*to_wgs84_)[i] = pe_atod(text(index + 1 + i));
+}
+
+// Some authorities have words for codes, such as "CRS84", which no object here can keep.
+bool Wkt_element_reader::names_by_number(int index) const {
+    return end_of(index) < index + 3 || pe_atoi(text(index + 2)) > 0;
 }
 
 // Without an error record, a part that cannot be read merely counts as absent.
@@ -465,6 +488,8 @@ pe_object_t* Wkt_element_reader::build() {
     std::ranges::fill(parameters_, nullptr);
 
     pe_object_orig_name_set(object, orig_name);
+    if (to_wgs84_)
+        pe_datum_to_wgs84_set(object, *to_wgs84_);
     object->status = PE_STATUS_STRING;
     object->authority.reset(authority_.release());
     object->dispname.reset(dispname_.release());

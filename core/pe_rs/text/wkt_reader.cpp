@@ -5,6 +5,7 @@
 #include "core/pe_rs/projections/parameter_list.h"
 #include "core/pe_rs/support/numbers.h"
 #include "core/pe_rs/text/wkt.h"
+#include "core/pe_rs/text/wkt2.h"
 #include "core/pe_rs/text/wkt_tokens.h"
 #include "core/pe_rs/text/xml.h"
 
@@ -237,6 +238,9 @@ pe_object_t* pe_wkt_read(int type, const char* text, const char* auth, pe_err_t*
     }
     if (*text == '<')
         return corrected(type, pe_xml_buf_to_object(type, text, auth, err));
+
+    if (const auto in_old_words = pe_wkt_of_first_edition(text))
+        return pe_wkt_read(type, in_old_words->c_str(), auth, err);
 
     switch (type) {
     case PE_TYPE_NONE:

@@ -236,6 +236,16 @@ void Wkt_writer::write_contents(const pe_object_t* object, unsigned flags) {
         break;
     case PE_TYPE_DATUM:
         add(pe_datum_spheroid(object), flags);
+        if (const pe_to_wgs84_t* values = pe_datum_to_wgs84(object)) {
+            out_.put(",TOWGS84[");
+            char text[PE_DTOA_MAX];
+            for (const double& value : *values) {
+                if (&value != values->data())
+                    out_.put(',');
+                out_.put(pe_dtoa(text, 16, value));
+            }
+            out_.put(']');
+        }
         break;
     case PE_TYPE_SPHEROID: {
         const double flattening = pe_spheroid_flattening(object);

@@ -118,6 +118,19 @@ int pe_geog_to_geog(const pe_object_t* geogtran, int n, double (*coord)[2], doub
     return converted;
 }
 
+void pe_geogtran_clear_uncovered(const pe_object_t* geogtran, int n, const double (*coord)[2],
+                                 char* covered) {
+    if (!pe_mth_is_grid(pe_method_code(pe_geogtran_method(geogtran))))
+        return;
+    const Geographic_frame frame(pe_geogtran_geogcs1(geogtran));
+    for (int i = 0; i < n; ++i) {
+        double point[1][2] = {{coord[i][0], coord[i][1]}};
+        frame.to_radians(point);
+        if (!pe_mth_grid_covers(geogtran, point[0]))
+            covered[i] = false;
+    }
+}
+
 std::string pe_geogtran_grid_files(const pe_object_t* geogtran) {
     const int code = pe_method_code(pe_geogtran_method(geogtran));
     if (!pe_mth_is_grid(code))

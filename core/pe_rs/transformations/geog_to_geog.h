@@ -28,6 +28,11 @@ inline int pe_geog2_to_geog1(const pe_object_t* geogtran, int n, double (*coord)
     return pe_geog_to_geog(geogtran, n, coord, heights, 1);
 }
 
+// Clears the flags of those of `n` points of the first system that lie beyond the nodes of a loaded
+// grid, where its shift fades out. Methods without a grid have no such points.
+void pe_geogtran_clear_uncovered(const pe_object_t* geogtran, int n, const double (*coord)[2],
+                                 char* covered);
+
 // For error messages: the files that a transformation expects under the data home, such as
 // "ntv2/canada/Ntv2_0.gsb". Empty for a method without a grid.
 std::string pe_geogtran_grid_files(const pe_object_t* geogtran);

@@ -29,6 +29,10 @@ constexpr bool pe_mth_is_grid(int code) {
     return code == PE_MTH_NADCON || code == PE_MTH_HARN || code == PE_MTH_NTV2;
 }
 
+// Whether the loaded grid of a transformation has nodes around a point of its first datum, which is
+// in radians from Greenwich.
+bool pe_mth_grid_covers(const pe_object_t* geogtran, const double (&point)[2]);
+
 using pe_mth_signature = std::remove_pointer_t<pe_mth_func>;
 
 // Similarities of geocentric space. The rotation matrix is exact, not that for small angles, and

@@ -34,6 +34,12 @@ int load_file_pair(pe_constants_t* constants, const char* dataset, const char* f
 
 } // namespace
 
+bool pe_mth_grid_covers(const pe_object_t* geogtran, const double (&point)[2]) {
+    return pe_method_code(pe_geogtran_method(geogtran)) == PE_MTH_NTV2
+               ? pe_ntv2_covers(loaded_grid<ntv2_file>(geogtran), point)
+               : pe_mth_nh_covers(loaded_grid<nadcon_grid>(geogtran), point);
+}
+
 int pe_mth_nadcon_fwd(const pe_object_t* geogtran, const double*, const double*, const double*,
                       int n, double (*coord)[2], double*) {
     return pe_mth_nh_fwd(loaded_grid<nadcon_grid>(geogtran), n, coord);

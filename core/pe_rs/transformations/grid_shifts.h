@@ -58,6 +58,17 @@ Shift shift_in_any_turn(Lookup lookup, double lon, double lat) {
     return shift;
 }
 
+// Whether a point, in radians, lies within a box in degrees, counted from any turn.
+inline bool lies_between(const double (&point)[2], double west, double south, double east,
+                         double north) {
+    const double lat = point[1] * 180 / PE_PI;
+    const auto holds = [&](double turn) {
+        const double lon = point[0] * 180 / PE_PI + turn;
+        return west <= lon && lon <= east;
+    };
+    return south <= lat && lat <= north && (holds(0) || holds(-360) || holds(360));
+}
+
 inline constexpr double degrees_per_radian = 180 / PE_PI;
 inline constexpr double degrees_per_second = 1.0 / 3600;
 

@@ -109,6 +109,10 @@ public:
     }
 
     void find_ways(int max_steps) {
+        if ((flags_ & PE_GTLIST_ONLY_GRIDS) && std::ranges::none_of(candidates_, [this](auto& c) {
+                return c.is_grid && rating_of(c);
+            }))
+            return;
         const bool chains = max_steps > 1 && source_ != any_system && target_ != any_system;
         for (auto first = candidates_.rbegin(); first != candidates_.rend(); ++first) {
             const int direction = source_ != any_system && first->ends[0] != source_;
@@ -149,6 +153,7 @@ private:
     struct Candidate {
         int ends[2]; // its two systems
         int code;
+        bool is_grid;
         int database = 0, position = 0; // where to find it while there is no object
         pe_object_ptr geogtran{};
         bool examined = false;
@@ -186,7 +191,11 @@ private:
         if (!*record.text) {
             const int first = system_id(row.geogcs1), second = system_id(row.geogcs2);
             if (first != unknown_system && second != unknown_system)
-                return add({{first, second}, row.code, database, position});
+                return add({{first, second},
+                            row.code,
+                            pe_mth_is_grid(row.method) != 0,
+                            database,
+                            position});
         }
         add_object(pe_object_ptr(pe_factory_create_obj_by_type(PE_TYPE_GEOGTRAN, &record, nullptr)),
                    row.code);
@@ -197,10 +206,16 @@ private:
             return;
         const int first = system_id(pe_geogtran_geogcs1(geogtran.get())->name);
         const int second = system_id(pe_geogtran_geogcs2(geogtran.get())->name);
-        add({.ends = {first, second}, .code = code, .geogtran = std::move(geogtran)});
+        const bool is_grid = pe_mth_is_grid(pe_method_code(pe_geogtran_method(geogtran.get())));
+        add({.ends = {first, second},
+             .code = code,
+             .is_grid = is_grid,
+             .geogtran = std::move(geogtran)});
     }
 
     void add(Candidate candidate) {
+        if (candidate.is_grid && (flags_ & PE_GTLIST_NO_GRIDS))
+            return;
         const auto touches = [&](int system) {
             return system == any_system || system == candidate.ends[0] ||
                    system == candidate.ends[1];
@@ -223,7 +238,9 @@ private:
             candidate.geogtran.reset(
                 pe_factory_create_obj_by_type(PE_TYPE_GEOGTRAN, &record, nullptr));
         pe_object_t* geogtran = candidate.geogtran.get();
-        if (!geogtran || (pe_geogtran_status(geogtran) & (PE_STATUS_CODECHANGE | PE_STATUS_DEAD)) ||
+        const int unwanted =
+            flags_ & PE_GTLIST_WITHDRAWN ? 0 : PE_STATUS_CODECHANGE | PE_STATUS_DEAD;
+        if (!geogtran || (pe_geogtran_status(geogtran) & unwanted) ||
             ((flags_ & PE_GTLIST_USABLE) && !pe_geogtran_usable(geogtran)))
             return nullptr;
         if (pe_object_t* metadata = candidate.code > 0
@@ -238,9 +255,9 @@ private:
             rating->relation = pe_gcs_extent_intersect(&*area_, &rating->own_area, rating->pieces);
         const bool partial =
             rating->relation == PE_EXTENTS_ONE_PIECE || rating->relation == PE_EXTENTS_TWO_PIECES;
-        const bool grid = pe_mth_is_grid(pe_method_code(pe_geogtran_method(geogtran)));
         const bool partial_is_wanted =
-            (flags_ & PE_GTLIST_PARTIAL) && !(grid && (flags_ & PE_GTLIST_NO_PARTIAL_GRIDS));
+            (flags_ & PE_GTLIST_PARTIAL) &&
+            !(candidate.is_grid && (flags_ & PE_GTLIST_NO_PARTIAL_GRIDS));
         if (rating->relation == PE_EXTENTS_DISJOINT || (partial && !partial_is_wanted))
             return nullptr;
         return rating;
@@ -252,7 +269,12 @@ private:
                                                    : area;
     }
 
+    // Whether the grids along a way are as many as the flags want.
+    bool suits(bool has_grid) const { return has_grid || !(flags_ & PE_GTLIST_ONLY_GRIDS); }
+
     void add_single_step(Candidate& step, int direction) {
+        if (!suits(step.is_grid))
+            return;
         if (const Rating* rating = rating_of(step))
             ways_.push_back(
                 {{1, rating->relation, percent_of(rating->relation, area_of_pieces(rating->pieces)),
@@ -264,7 +286,7 @@ private:
         for (auto second = candidates_.rbegin(); second != candidates_.rend(); ++second) {
             const int onwards = second->ends[0] != reached;
             if (second->ends[onwards] == reached && second->ends[1 - onwards] == target_ &&
-                rating_of(first) && rating_of(*second))
+                suits(first.is_grid || second->is_grid) && rating_of(first) && rating_of(*second))
                 add_chain(*first.rating, *second->rating, {first.geogtran.get(), direction},
                           {second->geogtran.get(), onwards});
         }

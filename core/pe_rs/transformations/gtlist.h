@@ -13,6 +13,9 @@ inline constexpr int PE_GTLIST_PARTIAL = 2;          // also those that cover pa
 inline constexpr int PE_GTLIST_NO_PARTIAL_GRIDS = 4; // but no grid among these
 inline constexpr int PE_GTLIST_NO_AREA_ORDER = 8; // coverage before accuracy; set without an area
 inline constexpr int PE_GTLIST_SAME_GIVES_NULL = 16; // "null-gt" between systems of one name
+inline constexpr int PE_GTLIST_ONLY_GRIDS = 32;      // ways with a grid in them
+inline constexpr int PE_GTLIST_NO_GRIDS = 64;        // ways without
+inline constexpr int PE_GTLIST_WITHDRAWN = 128;      // also transformations that are withdrawn
 
 struct pe_gtlist_step_t {
     pe_object_t* geogtran; // owned

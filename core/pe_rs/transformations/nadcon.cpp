@@ -99,11 +99,14 @@ Shift cell_shift(const nadcon_grid& grid, Grid_step row, Grid_step column) {
                        column);
 }
 
-// The shifts around one point. The grids of Samoa are stored as if they lay north of the equator.
-auto shifts_around(const nadcon_grid& grid, const double (&point)[2]) {
+// The grids of Samoa are stored as if they lay north of the equator.
+double hemisphere_of(const double (&point)[2]) {
     const double degrees = point[0] * degrees_per_radian;
-    const double hemisphere =
-        point[1] < 0 && (degrees > 140 ? degrees - 360 : degrees) < -164 ? -1 : 1;
+    return point[1] < 0 && (degrees > 140 ? degrees - 360 : degrees) < -164 ? -1 : 1;
+}
+
+auto shifts_around(const nadcon_grid& grid, const double (&point)[2]) {
+    const double hemisphere = hemisphere_of(point);
     return [&grid, hemisphere](double lon, double lat) {
         lat *= hemisphere;
         if (!(grid.xmin - grid.dx < lon && lon < grid.xmax + grid.dx && grid.ymin - grid.dy < lat &&
@@ -183,6 +186,11 @@ int pe_mth_nh_load_constants(pe_constants_t* constants, nadcon_grid* grid, bool 
 void pe_mth_nh_unload_constants(pe_constants_t* constants) {
     pe_mth_nh_close(static_cast<nadcon_grid*>(pe_constants_data(constants)));
     pe_constants_data_set(constants, nullptr);
+}
+
+bool pe_mth_nh_covers(const nadcon_grid* grid, const double (&point)[2]) {
+    return grid && Pe_grids::lies_between({point[0], point[1] * Pe_grids::hemisphere_of(point)},
+                                          grid->xmin, grid->ymin, grid->xmax, grid->ymax);
 }
 
 int pe_mth_nh_fwd(const nadcon_grid* grid, int n, double (*coord)[2]) {

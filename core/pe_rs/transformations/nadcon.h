@@ -55,6 +55,9 @@ void pe_mth_nh_unload_constants(pe_constants_t* constants);
 int pe_mth_nh_fwd(const nadcon_grid* grid, int n, double (*coord)[2]);
 int pe_mth_nh_inv(const nadcon_grid* grid, int n, double (*coord)[2]);
 
+// Whether a point of the first datum, in radians, lies among the nodes.
+bool pe_mth_nh_covers(const nadcon_grid* grid, const double (&point)[2]);
+
 // The shift in a cell, or with an edge of -1 or 1 in the fading cell before or after it. NaN when
 // the file cannot be read.
 double pe_mth_nh_calculate_shift(const nadcon_grid* grid, int column, int row, int column_edge,

@@ -182,6 +182,9 @@ void pe_ntv2_unload(pe_constants_t* constants);
 int pe_ntv2_fwd(const ntv2_file* file, int n, double (*coord)[2]);
 int pe_ntv2_inv(const ntv2_file* file, int n, double (*coord)[2]);
 
+// Whether a point of the first datum, in radians, lies among the nodes.
+bool pe_ntv2_covers(const ntv2_file* file, const double (&point)[2]);
+
 // Where a point lies in a grid; the smaller, the better its claim.
 enum ntv2_case : int {
     NTV2_NOWHERE,

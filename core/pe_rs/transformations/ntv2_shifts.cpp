@@ -137,6 +137,15 @@ int pe_ntv2_inv(const ntv2_file* file, int n, double (*coord)[2]) {
     return shifted;
 }
 
+bool pe_ntv2_covers(const ntv2_file* file, const double (&point)[2]) {
+    for (const ntv2_grid* grid = file ? file->parents : nullptr; grid; grid = grid->next_sibling) {
+        if (Pe_grids::lies_between(point, grid->lon_min, grid->lat_min, grid->lon_max,
+                                   grid->lat_max))
+            return true;
+    }
+    return false;
+}
+
 const ntv2_grid* pe_ntv2_find_rec(const ntv2_file* file, ntv2_case* where, double lon, double lat) {
     const auto place = file ? Pe_grids::place_in_file(*file, lon, lat) : Pe_grids::Ntv2_place{};
     if (where)

@@ -1,10 +1,11 @@
 #include "core/sqlite_rs/functions/engine_systems.h"
 
 #include "core/geometry/references/foreign_projections.h"
-#include "core/pe_rs/factory/code_ranges.h"
+#include "core/pe_rs/factory/database.h"
 #include "core/pe_rs/factory/factory.h"
 #include "core/pe_rs/objects/attachments.h"
 #include "core/pe_rs/text/wkt.h"
+#include "core/pe_rs/text/wkt2.h"
 
 #include <algorithm>
 #include <climits>
@@ -21,13 +22,19 @@ std::string code_description(int type, int code) {
 
 std::vector<int> list_engine_codes() {
     std::vector<int> codes;
-    for (const int type : {PE_TYPE_GEOGCS, PE_TYPE_PROJCS}) {
-        const pe_coderanges_t& ranges = *pe_factory_coderanges_tbl(type);
-        for (int i = 0; i < ranges.count; ++i) {
-            for (int code = ranges.rows[i].first; code <= ranges.rows[i].last; ++code) {
-                if (!code_description(type, code).empty())
-                    codes.push_back(code);
-            }
+    const auto add_all = [&codes](int database, int type, int kind) {
+        pe_db_record_t record;
+        for (int i = 0; pe_database_index(database, type, kind, i, &record) == 0; ++i) {
+            const int code =
+                kind == PE_DB_REC_OBJECT ? record.data.head.code : record.data.codechange.old_code;
+            if (!code_description(type, code).empty())
+                codes.push_back(code);
+        }
+    };
+    for (int i = 0; i < pe_database_num_loaded(); ++i) {
+        for (const int type : {PE_TYPE_GEOGCS, PE_TYPE_PROJCS}) {
+            for (const int kind : {PE_DB_REC_OBJECT, PE_DB_REC_CODECHANGE})
+                add_all(pe_database_id(i), type, kind);
         }
     }
     std::ranges::sort(codes);
@@ -51,7 +58,9 @@ pe_object_ptr parse_system(const std::string& text, const char* naming) {
         return pe_object_ptr(pe_coordsys_from_string_auth(spelled.c_str(), naming));
     };
     pe_object_ptr system = parse(text);
-    return system ? std::move(system) : parse(Geometry::with_own_projection(text));
+    return system
+               ? std::move(system)
+               : parse(Geometry::with_own_projection(pe_wkt_of_first_edition(text).value_or(text)));
 }
 
 int identify_system(pe_object_t& system) {

@@ -1,6 +1,9 @@
 #include "core/geometry/model/polyline.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/geometry/references/tests/support.h"
+
+#include <proj.h>
 
 #include <future>
 #include <numbers>
@@ -22,10 +25,22 @@ TEST(Spatial_references, one_system_is_equal_under_all_its_names) {
     EXPECT_TRUE(latest->get_GCS()->equals(*sr(4326)));
     EXPECT_EQ(latest->get_GCS(), latest->get_GCS());
     EXPECT_FALSE(latest->equals(*sr(3395)));
-    EXPECT_EQ(sr(20047)->get_GCS()->get_ID(), 7844); // which no WKID reaches
+    EXPECT_TRUE(sr(20047)->get_GCS()->equals(*sr(7844)));
 
     const pe_object_ptr copy(latest->get_pe_coordsys_copy());
     EXPECT_TRUE(Spatial_reference::create(copy.get(), nullptr)->equals(*latest));
+}
+
+// Their codes lie outside the engine's ranges.
+TEST(Spatial_references, newer_systems_are_known_by_their_codes) {
+    for (const int code : {7844, 7855, 8518, 9377}) {
+        const auto system = sr(code);
+        EXPECT_TRUE(Spatial_reference::is_valid_horizontal_wkid(code));
+        const std::string authority = "AUTHORITY[\"EPSG\"," + std::to_string(code) + "]]";
+        EXPECT_TRUE(system->get_text_extended(0).ends_with(authority)) << code;
+        EXPECT_TRUE(Spatial_reference::create(system->get_text())->equals(*system)) << code;
+    }
+    EXPECT_EQ(Spatial_reference::create(25832, 7837)->get_vertical_ID(), 7837); // Germany's heights
 }
 
 TEST(Spatial_references, a_text_cannot_change_what_a_wkid_means) {
@@ -40,6 +55,74 @@ TEST(Spatial_references, a_text_cannot_change_what_a_wkid_means) {
                  "32633", "12345");
     const auto mislabelled = Spatial_reference::create(other_zone);
     EXPECT_EQ(sr(32634)->get_latest_ID(), 32634);
+}
+
+TEST(Spatial_references, other_programs_texts_mean_what_they_say) {
+    const std::string wgs84 =
+        R"(DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],)"
+        R"(UNIT["degree",0.0174532925199433])";
+    const auto projected = [](std::string_view datum) {
+        return R"(PROJCS["unknown",GEOGCS["unknown",)" + std::string(datum) +
+               R"(,PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],)"
+               R"(PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",0],)"
+               R"(PARAMETER["central_meridian",9],PARAMETER["scale_factor",1],)"
+               R"(PARAMETER["false_easting",3500000],PARAMETER["false_northing",0],UNIT["metre",1]])";
+    };
+    const struct {
+        std::string text;
+        int geographic;
+    } cases[] = {
+        {R"(GEOGCS["unknown",)" + wgs84 + "]", 4326},
+        {R"x(GEOGCS["WGS 84 (CRS84)",)x" + wgs84 + R"(,AUTHORITY["OGC","CRS84"]])", 4326},
+        {projected(R"(DATUM["Deutsches_Hauptdreiecksnetz",)"
+                   R"(SPHEROID["Bessel 1841",6377397.155,299.1528128],AUTHORITY["EPSG","6314"]])"),
+         4314},
+        {R"(GEOGCS["GCS_GDA2020",DATUM["D_GDA2020",SPHEROID["GRS_1980",6378137,298.257222101]],)"
+         R"(PRIMEM["Greenwich",0],UNIT["Degree",0.0174532925199433]])",
+         7844},
+    };
+    for (const auto& [text, geographic] : cases)
+        EXPECT_EQ(Spatial_reference::create(text)->get_GCS()->get_ID(), geographic) << text;
+
+    const auto none = Spatial_reference::create(
+        R"(LOCAL_CS["Undefined SRS",LOCAL_DATUM["unknown",32767],UNIT["unknown",0]])");
+    EXPECT_EQ(none->get_coordinate_system_type(), Spatial_reference::local);
+}
+
+// The second edition's texts of PROJ's database, which also writes the first edition's.
+TEST(Spatial_references, both_editions_of_well_known_text_say_the_same) {
+    const auto text_by_proj = [](const char* code, PJ_WKT_TYPE edition) {
+        const std::unique_ptr<PJ, decltype(&proj_destroy)> system(
+            proj_create_from_database(nullptr, "EPSG", code, PJ_CATEGORY_CRS, false, nullptr),
+            proj_destroy);
+        std::string text = proj_as_wkt(nullptr, system.get(), edition, nullptr);
+        return text;
+    };
+    for (const char* code : {"4326", "4807", "7844", "25832", "27572", "2056", "3035", "3857",
+                             "5514", "28992", "3031", "2263", "3005", "29903"}) {
+        SCOPED_TRACE(code);
+        const auto system = sr(std::atoi(code));
+        for (const PJ_WKT_TYPE edition : {PJ_WKT2_2015, PJ_WKT2_2019, PJ_WKT2_2019_SIMPLIFIED}) {
+            std::string text = text_by_proj(code, edition);
+            EXPECT_EQ(Spatial_reference::create(text)->get_ID(), system->get_ID()) << text;
+
+            // Without its code and its name, a system is known by what it says.
+            text.erase(text.rfind(",", text.rfind("ID[")));
+            text = replaced(text + "]", "\"", "\"My ");
+            const auto own = Spatial_reference::create(text);
+            EXPECT_TRUE(own->get_GCS()->equal_horizontal(*system->get_GCS())) << text;
+            const auto& known = Spatial_reference_impl::of(*system).get_value();
+            if (!known.get_projcs())
+                continue;
+            for (const auto& [on_map, on_globe] : known.get_samples()) {
+                Point_2D place = on_globe;
+                Projection_utils::PE_geog_to_proj(*own, &place, 1);
+                EXPECT_LT(Point_2D::distance(place, on_map), 0.001) << text;
+            }
+        }
+    }
+    EXPECT_EQ(Spatial_reference::create(text_by_proj("7415", PJ_WKT2_2019))->get_vertical_ID(),
+              5709);
 }
 
 TEST(Spatial_references, a_vertical_system_counts_and_survives_the_text) {

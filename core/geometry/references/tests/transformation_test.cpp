@@ -2,10 +2,16 @@
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/default_transformations.h"
 #include "core/geometry/references/tests/support.h"
+#include "core/pe_rs/factory/database.h"
+#include "core/pe_rs/factory/factory.h"
+#include "core/pe_rs/factory/record.h"
+#include "core/pe_rs/transformations/geographic_methods.h"
+#include "core/pe_rs/transformations/gtlist.h"
 #include "testing/temporary_folder.h"
 
 #include <proj.h>
 
+#include <random>
 #include <regex>
 
 namespace Vorl_runtimecore::Geometry::Reference_tests {
@@ -35,13 +41,13 @@ Point_2D shifted_by_proj(int code, Point_2D point) {
     return {result.v[1], result.v[0]};
 }
 
-// The defaults are read once per process, so each file gets a process of its own.
+// The data folder is read once per process, so each file gets a process of its own.
 template <class Check>
-void expect_with_defaults_file(std::string_view text, Check check) {
+void expect_with_data_file(const std::string& name, std::string_view content, Check check) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto run = [&] {
         const Testing::Temporary_folder folder;
-        folder.write("gtdefaults.json", text);
+        folder.write(name, content);
         Spatial_reference::set_pedata_folder(folder.path().c_str());
         check();
         return testing::Test::HasFailure();
@@ -91,6 +97,99 @@ TEST(Datum_shifts, the_common_pairs_lead_the_right_way) {
     EXPECT_EQ(Geographic_transformation::create(9676, true)->get_ID(), 9676);
 }
 
+// The places are those that PROJ 9.1 gives.
+TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
+    const std::string degrees = R"(,PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]])";
+    const auto own_bessel = Spatial_reference::create(
+        R"(GEOGCS["unknown",DATUM["Unknown based on Bessel 1841 ellipsoid",)"
+        R"(SPHEROID["Bessel 1841",6377397.155,299.1528128],)"
+        R"(TOWGS84[598.1,73.7,418.2,0.202,0.045,-2.455,6.7]])" +
+        degrees);
+    const auto british = Spatial_reference::create(
+        R"(PROJCS["unknown",GEOGCS["unknown",)"
+        R"(DATUM["OSGB_1936",SPHEROID["Airy 1830",6377563.396,299.3249646]])" +
+        degrees +
+        R"(,PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",49],)"
+        R"(PARAMETER["central_meridian",-2],PARAMETER["scale_factor",0.9996012717],)"
+        R"(PARAMETER["false_easting",400000],PARAMETER["false_northing",-100000],UNIT["metre",1]])");
+    constexpr double metre = 1 / 111000.0;
+    const struct {
+        std::shared_ptr<Spatial_reference> from, to;
+        Point_2D place, expected;
+        double tolerance;
+    } cases[] = {
+        {sr(27572), sr(2154), {600000, 2428000}, {651313.03, 6861349.81}, 2},
+        {sr(28355), sr(7855), {300000, 5800000}, {300000.489, 5800001.475}, 0.01},
+        {sr(4284), sr(4490), {120, 45}, {120.000770761, 45.000416907}, 5 * metre},
+        {sr(3785), sr(27700), {0, 6700000}, {539093.56, 173433.08}, 3},
+        {british, sr(4326), {651409.903, 313177.27}, {1.716051990, 52.657978599}, 3 * metre},
+        {own_bessel, sr(4326), {9, 51}, {8.998951908, 50.998738701}, 0.01 * metre},
+        {Spatial_reference::create(own_bessel->get_text()),
+         sr(3857),
+         {9, 51},
+         {1001758.744, 6621070.617},
+         0.01},
+    };
+    for (const auto& [from, to, place, expected, tolerance] : cases) {
+        Point_2D there = place, back;
+        Projection_utils::transform_points_in_place(Projection_transformation::create(from, to),
+                                                    &place, 1, &there);
+        EXPECT_LT(Point_2D::distance(there, expected), tolerance)
+            << from->get_text() << there.x << ' ' << there.y;
+        Projection_utils::transform_points_in_place(Projection_transformation::create(to, from),
+                                                    &there, 1, &back);
+        EXPECT_LT(Point_2D::distance(back, place), 0.01) << from->get_text();
+    }
+}
+
+// Of each system that EPSG's transformations connect with others, to another one that it meets.
+TEST(Datum_shifts, exist_wherever_epsg_has_a_way) {
+    struct System {
+        int code, group;
+        pe_gcs_extent_t area;
+    };
+    std::vector<System> systems;
+    pe_db_record_t record;
+    const int database = pe_database_id(0);
+    const auto read = [&](int type, int row) {
+        return pe_database_index(database, type, PE_DB_REC_OBJECT, row, &record) == 0;
+    };
+    for (int row = 0; read(PE_TYPE_GEOGCS, row); ++row) {
+        const int code = record.data.geogcs.code;
+        System system{code, row, {}};
+        if (pe_factory_gtlist_cs_extent(&system.area, pe_object_ptr(pe_factory_geogcs(code)).get()))
+            systems.push_back(system);
+    }
+    const auto group_of = [&](int code) {
+        const auto found = std::ranges::find(systems, code, &System::code);
+        return found == systems.end() ? -1 : found->group;
+    };
+    for (int row = 0; read(PE_TYPE_GEOGTRAN, row); ++row) {
+        const auto& step = record.data.geogtran;
+        if (pe_mth_is_grid(step.method))
+            continue;
+        const int kept = group_of(step.geogcs1), merged = group_of(step.geogcs2);
+        for (System& system : systems)
+            system.group = system.group == merged ? kept : system.group;
+    }
+
+    std::minstd_rand random(1);
+    for (const System& from : systems) {
+        std::vector<int> partners;
+        for (const System& to : systems) {
+            if (to.code != from.code && to.group == from.group &&
+                pe_gcs_extent_intersect(&from.area, &to.area, nullptr) != PE_EXTENTS_DISJOINT)
+                partners.push_back(to.code);
+        }
+        if (partners.empty())
+            continue;
+        const int to = partners[random() % partners.size()];
+        const bool is_sphere = from.code == 4055 || to == 4055; // which has WGS 84's latitudes
+        EXPECT_TRUE(is_sphere || between(from.code, to)->get_geographic_transformations())
+            << from.code << " to " << to;
+    }
+}
+
 TEST(Datum_shifts, the_area_of_interest_chooses_in_any_unit_and_meridian) {
     const auto for_area = [](const std::shared_ptr<Spatial_reference>& input, Envelope_2D area) {
         return steps_of(Projection_transformation::create(input, sr(4326), area));
@@ -124,6 +223,35 @@ TEST(Datum_shifts, a_long_path_along_the_antimeridian_stays_in_one_piece) {
         ASSERT_LT(std::abs(points[i].x - points[i - 1].x), 1) << i;
         ASSERT_LE(std::abs(points[i].y), 90);
     }
+}
+
+// One published grid of Germany, as PROJ's data package installs it. PROJ gives the place on it.
+TEST(Datum_shifts, an_installed_grid_serves_where_it_has_data) {
+    const auto moved = [](const std::shared_ptr<Projection_transformation>& way, Point_2D point) {
+        Projection_utils::transform_points_in_place(way, &point, 1, &point);
+        return point;
+    };
+    const std::string grid = Testing::read_file(proj_grid_info("BETA2007.gsb").filename);
+    const auto coarse = between(4314, 4258);
+    expect_with_data_file("ntv2/germany/BETA2007.gsb", grid, [&] {
+        EXPECT_LT(Point_2D::distance(moved(between(31467, 25832), {3500000, 5700000}),
+                                     {499926.1716, 5698160.0402}),
+                  0.001);
+        const auto there = between(4314, 4258), back = between(4258, 4314);
+        const Point_2D far_away{20, 51};
+        EXPECT_EQ(moved(there, far_away), moved(coarse, far_away));
+
+        // Around the western edge, where the two shifts differ by metres.
+        constexpr double west = 5.5, metre = 1 / 70000.0;
+        for (double x = west - 300 * metre; x < west + 300 * metre; x += 7 * metre) {
+            const Point_2D place{x, 51};
+            EXPECT_LT(Point_2D::distance(moved(there, place), moved(coarse, place)), 5 * metre);
+            EXPECT_LT(Point_2D::distance(moved(back, moved(there, place)), place), 5 * metre);
+        }
+    });
+    expect_with_data_file("ntv2/germany/BETA2007.gsb", "damaged", [&] {
+        EXPECT_EQ(moved(between(4314, 4258), {9, 51}), moved(coarse, {9, 51}));
+    });
 }
 
 TEST(Datum_shifts, composites_invert_compare_and_lock) {
@@ -178,18 +306,18 @@ TEST(Default_shifts, malformed_records_are_refused) {
 }
 
 TEST(Default_shifts, the_file_decides_alone) {
-    expect_with_defaults_file(R"({"v": 1.5, "defaults": [
+    expect_with_data_file("gtdefaults.json", R"({"v": 1.5, "defaults": [
         [4326, 4269, 0, 0, 1188, 1], [4267, 4326, 1173, 0, 0, 0], [4230, 4326, 0, 0, 0, 0]]})",
-                              [] {
-                                  EXPECT_EQ(steps_of(between(4326, 4267)), Steps{-1173});
-                                  EXPECT_EQ(steps_of(between(4269, 4326)), Steps{1188});
-                                  EXPECT_EQ(steps_of(between(4230, 4326)), Steps{});
-                                  EXPECT_EQ(steps_of(between(4277, 4326)), Steps{});
-                              });
+                          [] {
+                              EXPECT_EQ(steps_of(between(4326, 4267)), Steps{-1173});
+                              EXPECT_EQ(steps_of(between(4269, 4326)), Steps{1188});
+                              EXPECT_EQ(steps_of(between(4230, 4326)), Steps{});
+                              EXPECT_EQ(steps_of(between(4277, 4326)), Steps{});
+                          });
 }
 
 TEST(Default_shifts, a_malformed_file_fails_once_and_then_counts_as_absent) {
-    expect_with_defaults_file("{[[4267, 4326]]}", [] {
+    expect_with_data_file("gtdefaults.json", "{[[4267, 4326]]}", [] {
         EXPECT_THROW(between(4267, 4326), Common::IO_exception);
         EXPECT_EQ(steps_of(between(4267, 4326)), Steps{1172});
     });

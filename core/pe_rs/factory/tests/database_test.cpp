@@ -1,3 +1,4 @@
+#include "core/pe_rs/factory/code_ranges.h"
 #include "core/pe_rs/factory/database.h"
 #include "core/pe_rs/factory/factory.h"
 #include "core/pe_rs/factory/objedit.h"
@@ -164,6 +165,11 @@ TEST_F(Databases, read_back_what_they_wrote_in_every_style) {
                 if ((type & (PE_TYPE_DESCRIPTION | PE_TYPE_DEFSTRING)) ||
                     pe_database_index(builtin, type, kind, 0, &written) != 0)
                     continue;
+                // Files take no codes beyond the ranges, where some combined systems are.
+                for (int i = 1; type == PE_TYPE_HVCOORDSYS && kind == PE_DB_REC_OBJECT &&
+                                !pe_factory_coderanges_entry(type, written.data.head.code);
+                     ++i)
+                    ASSERT_EQ(pe_database_index(builtin, type, kind, i, &written), 0);
                 SCOPED_TRACE(testing::Message() << style << pe_type_to_name(type) << kind);
                 int id = open_folder(style);
                 ASSERT_EQ(pe_database_addrec(id, type, kind, &written, &err), 0) << err.text;

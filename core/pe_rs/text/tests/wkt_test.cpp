@@ -75,7 +75,9 @@ TEST(Wkt, EveryTypeReadsBackAsWrittenAndSoDoesItsClone) {
 TEST(Wkt, AcceptsWhatOtherWritersEmit) {
     const std::pair<std::string, std::string> cases[] = {
         {"12 Ang_Unit ( \" Degree\t\" , 0.0174532925199433 ) trailing", degree},
-        {R"(DATUM[\"D_WGS_1984\",TOWGS84[0,0,0],ELLIPSOID["WGS_1984",6378137,298.2572236])", datum},
+        {R"(DATUM[\"D_WGS_1984\",TOWGS84[1,2,-3.5],ELLIPSOID["WGS_1984",6378137,298.2572236])",
+         with(datum, "TOWGS84[1.0,2.0,-3.5,0.0,0.0,0.0,0.0]")},
+        {with(metre, R"(AUTHORITY["OGC","CRS84"])"), metre},
         {R"(GEOGCS["GCS_WGS_1984",)" + degree + R"(,AXIS["Lat",NORTH],)" + greenwich + "," + datum +
              "]",
          wgs84},
@@ -131,7 +133,7 @@ TEST(Wkt, RefusesWithTheFirstFault) {
         {R"(DATUM["D"])", 442},
         {with(datum, spheroid), 415},
         {with(with(metre, R"(AUTHORITY["A",1])"), R"(AUTHORITY["A",2])"), 403},
-        {with(metre, R"(AUTHORITY["A",none])"), 311},
+        {R"(AUTHORITY["A",none])", 311},
         {R"(GEOGCS["G",)" + greenwich + "]", 431},
         {projected("Unheard_Of", meridian), 309},
         {projected("Mercator", meridian), 347, "Missing parameter: Standard_Parallel_1"},
