@@ -140,6 +140,9 @@ public:
     void set_scale(double scale, const QPointF& pivot);
     double resolution() const;
     double rotation() const;
+
+    // The rotation at which true north is up at the middle of the view.
+    double north_up_rotation() const;
     void set_rotation(double angle, const std::optional<QPointF>& pivot);
     void zoom(double factor, const std::optional<Point>& pivot);
     void zoom_to(const Geometry& geometry);

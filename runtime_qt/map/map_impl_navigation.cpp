@@ -1,6 +1,8 @@
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/view/north.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/map/position/position_display.h"
 
@@ -121,6 +123,10 @@ double Map_impl::rotation() const {
     return angle < 0 ? std::fmod(angle + 360, 360) : angle;
 }
 
+double Map_impl::north_up_rotation() const {
+    return Core_map::direction_of_north(core_->spatial_reference(), core_->map_anchor());
+}
+
 void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
     if (!std::isfinite(angle))
         return;
@@ -155,7 +161,7 @@ Envelope Map_impl::envelope_in_map_(const Geometry& geometry) const {
     const SpatialReference own = spatial_reference();
     const SpatialReference& given = geometry.spatialReference();
     if (own.isEmpty() || given.isEmpty() || given == own)
-        return geometry.queryEnvelope();
+        return Wrap_around_util::narrowest_extent(geometry);
     return GeometryEngine::projectedEnvelope(geometry, own);
 }
 
@@ -288,9 +294,13 @@ Point Map_impl::to_map_point(int x, int y) const {
 
 Point Map_impl::to_screen_point(const Point& point) const {
     const Point place = envelope_in_map_(point).center();
+    if (place.isEmpty())
+        return {};
+    const Core_geometry::Point_2D shown =
+        core_->nearest_copy({place.x(), place.y()}, core_->map_anchor());
     float x = 0;
     float y = 0;
-    if (place.isEmpty() || !core_->map_to_display(x, y, place.x(), place.y()))
+    if (!core_->map_to_display(x, y, shown.x, shown.y))
         return {};
     return {x / screen_.ratio, y / screen_.ratio};
 }

@@ -323,9 +323,13 @@ void Touch_gestures::release_(const Finger& finger) {
 
     const Core_map::Map& core = *map_.get_core_map();
     Core_map::Map_animator& animator = *core.map_animator();
-    if (const double off_north = std::abs(core.orientation());
-        off_north > 0 && off_north < north_snap_degrees)
-        animator.rotate_to(0, map_.settings().animation_duration, Touch_curve::ease_out_quad);
+    // The map starts with its grid upright, and its arrow turns it to true north.
+    const double off_grid = std::remainder(core.orientation(), 360);
+    const double off_north = std::remainder(core.orientation() - map_.north_up_rotation(), 360);
+    const double off = std::abs(off_north) < std::abs(off_grid) ? off_north : off_grid;
+    if (std::abs(off) > 1e-3 && std::abs(off) < north_snap_degrees)
+        animator.rotate_to(float(core.orientation() - off), map_.settings().animation_duration,
+                           Touch_curve::ease_out_quad);
     if (flings) {
         const QPointF reach = sequence_.velocity * fling_reach_seconds * map_.device_pixel_ratio();
         animator.stop_pan_animations();

@@ -123,7 +123,7 @@ void PositionDisplay::setMode(AutoPanMode mode) {
     if (map_) {
         core_->set_auto_pan_mode(Location_display::Auto_pan_mode(mode));
         if (mode_turns_the_map(former) && !mode_turns_the_map(mode))
-            map_->set_rotation(0, std::nullopt);
+            map_->set_rotation(map_->north_up_rotation(), std::nullopt);
     }
     emit modeChanged();
 }
