@@ -65,7 +65,8 @@ Common::Date_time parse_geopackage_time(std::string_view text) {
 
 // Writers leave out the time or the fractions of a second, or give an offset from UTC.
 std::optional<Common::Date_time> find_geopackage_time(std::string_view text) noexcept {
-    if (text.size() < 10 || !Common::Ascii::is_digit(text[0]) || text[4] != '-')
+    if (text.size() < 10 || !Common::Ascii::is_digit(text[0]) || text[4] != '-' ||
+        text.substr(5, 2) > "12" || text.substr(8, 2) > "31")
         return std::nullopt;
     try {
         return parse_geopackage_time(text);

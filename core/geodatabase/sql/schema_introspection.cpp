@@ -46,13 +46,33 @@ bool is_view(const std::shared_ptr<Database>& database, std::string_view table) 
         .step();
 }
 
-// Whether the column has whole numbers, going by the first row.
-bool has_ids(const std::shared_ptr<Database>& database, std::string_view view,
-             const std::string& column) {
-    auto row =
-        connection_of(database).prepare("select typeof(" + Sqlite_rs::quote_bare_name(column) +
-                                        ") from " + quote_name(view) + " limit 1");
-    return !row.step() || row[0].text() == "integer";
+// Of a column without a declared type, as expressions have in a view: that of its value in the
+// first row. Without one it is `null`.
+Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::string_view table,
+                               const std::string& column) {
+    auto row = connection_of(database).prepare("select " + Sqlite_rs::quote_bare_name(column) +
+                                               " from " + quote_name(table) + " limit 1");
+    if (!row.step())
+        return Value_type::null;
+    switch (row[0].storage()) {
+    case Sqlite_rs::Storage::integer:
+        return Value_type::int64;
+    case Sqlite_rs::Storage::real:
+        return Value_type::float64;
+    case Sqlite_rs::Storage::text:
+        return Value_type::string;
+    case Sqlite_rs::Storage::blob:
+        return Value_type::blob;
+    default:
+        return Value_type::null;
+    }
+}
+
+// What the standard does not know, other programs declare all the same.
+Value_type guess_type(std::string_view declared) {
+    const std::string name = Common::Ascii::to_lower(declared);
+    return name.starts_with("num") || name.starts_with("dec") ? Value_type::float64
+                                                              : Value_type::string;
 }
 
 // The 50 of "varchar(50)"; 0 for "varchar(max)".
@@ -214,10 +234,14 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
         const std::string_view declared = column[type_column].text();
         Value_type type = get_type(declared);
         const bool is_key = keyless ? fields.empty() : column[key_column].integer() == 1;
+        if (geopackage && declared.empty() && (keyless || hidden >= generated))
+            type = type_of_first_value(database, table, name);
         const bool is_whole = type >= Value_type::int16 && type <= Value_type::int64;
-        // What a view computes has no declared type.
-        if (is_key && (is_whole || (keyless && declared.empty() && has_ids(database, table, name))))
+        const bool may_be_whole = keyless && type == Value_type::null;
+        if (is_key && (is_whole || may_be_whole))
             type = Value_type::object_id;
+        else if (geopackage && type == Value_type::null)
+            type = guess_type(declared);
 
         Field_definition& field = fields.emplace_back(name, type);
         if (type == Value_type::string)

@@ -85,23 +85,25 @@ void put_blobs(Row_values& values, const Core_gdb::Table_definition& table,
     const GeodatabaseFeatureTable* const origin = read ? read->table() : nullptr;
     if (!origin || !origin->dataSource() || feature.uniqueId() == -1)
         return;
+    std::vector<std::string> names;
     std::string columns;
     for (const Field_definition& field : origin->dataSource()->describe()->get_fields()) {
         const Field_definition* const own = table.find_field(field.get_name());
-        if (own && own->get_type() == Value_type::blob && field.get_type() == Value_type::blob)
-            columns +=
-                (columns.empty() ? "" : ",") + Core_cache::quote_identifier(field.get_name());
+        if (!own || own->get_type() != Value_type::blob || field.get_type() != Value_type::blob)
+            continue;
+        names.push_back(field.get_name());
+        columns += (columns.empty() ? "" : ",") + Core_cache::quote_identifier(field.get_name());
     }
-    if (columns.empty())
+    if (names.empty())
         return;
     const std::array ids{std::int64_t(feature.uniqueId())};
     Core_renderer::Source_cursor row =
         origin->dataSource()->query({columns, origin->dataSource()->get_row_id_where_clause(ids)});
     if (!row.next())
         return;
-    for (const Field_definition& column : row->describe()) {
-        if (const auto blob = row[column.get_name()]; !blob.is_null())
-            values.try_emplace(column.get_name(), blob.as<Core_gdb::Blob>());
+    for (const std::string& name : names) {
+        if (const auto blob = row[name]; !blob.is_null())
+            values.try_emplace(name, blob.as<Core_gdb::Blob>());
     }
 }
 

@@ -74,6 +74,9 @@ void writeParcels(const std::string& path) {
     OGRFieldDefnH field = OGR_Fld_Create("group", OFTInteger);
     OGR_L_CreateField(layer, field, true);
     OGR_Fld_Destroy(field);
+    field = OGR_Fld_Create("scan", OFTBinary);
+    OGR_L_CreateField(layer, field, true);
+    OGR_Fld_Destroy(field);
     QCOMPARE(OGR_L_StartTransaction(layer), OGRERR_NONE);
     for (int i = 0; i < 200; ++i) {
         const int x = 380000 + i % 20 * 100, y = 5935000 + i / 20 * 100;
@@ -380,12 +383,19 @@ private slots:
     }
 
     void aCopiedFeatureKeepsItsBlobs() {
+        const std::string package = newPath(".gpkg");
+        writeParcels(package);
+        const Geodatabase parcels(QString::fromStdString(package));
         const Core_gdb::Blob sketch{1, 2, 3};
-        m_trees->dataSource()->lock_table()->update(1, {{"Sketch", sketch}});
-        const qint64 id = m_trees->addFeature(m_trees->feature(1));
-        auto copy = m_trees->dataSource()->query({"Sketch", "OBJECTID = " + std::to_string(id)});
-        QVERIFY(copy.next());
-        QCOMPARE(copy[0].as<Core_gdb::Blob>(), sketch);
+        for (const auto& [table, field] : {std::pair(m_trees, "Sketch"),
+                                           {parcels.geodatabaseFeatureTables().value(0), "scan"}}) {
+            Core_cache::Data_source& source = *table->dataSource();
+            source.update_row(1, {{field, sketch}});
+            const std::array ids{std::int64_t(table->addFeature(table->feature(1)))};
+            auto copy = source.query({field, source.get_row_id_where_clause(ids)});
+            QVERIFY(copy.next());
+            QCOMPARE(copy[field].as<Core_gdb::Blob>(), sketch);
+        }
     }
 
     // As when a page of an app goes, and the script has not collected its table yet.
