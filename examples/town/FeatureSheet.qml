@@ -19,14 +19,15 @@ Sheet {
         attachments.model = null
         feature = table.feature(id)
         attachments.model = table.hasAttachments ? feature.attachmentModel : null
-        title = textOf(table, table.field(table.displayField)) || table.tableName
+        title = textOf(table, table.field(table.displayField)) || qsTranslate("data", table.tableName)
         rows = Array.from(table.fields)
             .filter(field => ![table.objectIdField, table.globalIdField, "Room"].includes(field.name))
-            .map(field => ({ label: field.alias || field.name, text: textOf(table, field) }))
+            .map(field => ({ label: qsTranslate("data", field.alias || field.name), text: textOf(table, field) }))
             .filter(row => row.text !== "")
     }
 
-    // Types and coded values are shown by their names.
+    // Types and coded values are shown by their names. The translations of what the data call
+    // things have a context of their own.
     function textOf(table, field) {
         const value = field ? feature.typedAttributeValue(field.name) : null
         if (value === null || value === undefined)
@@ -35,7 +36,10 @@ Sheet {
             return value.toLocaleString(Qt.locale(), Locale.ShortFormat)
         const type = field.name === table.typeIdField && table.featureType(value)
         const codes = field.domain && field.domain.codedValues || []
-        return (type || codes.find(entry => entry.code == value) || { name: String(value) }).name
+        const named = type || codes.find(entry => entry.code == value)
+        if (named || field.name === "Kind")
+            return qsTranslate("data", named ? named.name : value)
+        return String(value)
     }
 
     function unselect() {

@@ -68,7 +68,7 @@ Sheet {
 
             TextButton {
                 objectName: modelData.name
-                text: modelData.name
+                text: qsTranslate("data", modelData.name)
                 checked: index === sheet.typeIndex
                 onClicked: sheet.typeIndex = index
             }

@@ -2,6 +2,12 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="he">
 <context>
+    <name>AppPackage</name>
+    <message><source>Downloading dependency %1 of %2<byte value="xd"/>
+%3</source><translation>מוריד תלות %1 מתוך %2<byte value="xd"/>
+%3</translation></message>
+</context>
+<context>
     <name>CameraProperties</name>
     <message><source>Flash</source><translation>מבזק</translation></message>
     <message><source>White Balance</source><translation>איזון לבן</translation></message>
@@ -27,5 +33,36 @@
 <context>
     <name>ImageChooserDialog</name>
     <message><source>Images</source><translation>תמונות</translation></message>
+</context>
+<context>
+    <name>Portal</name>
+    <message><source>No portal address</source><translation>אין כתובת פורטל</translation></message>
+    <message><source>The portal was changed</source><translation>הפורטל הוחלף</translation></message>
+    <message><source>The portal does not answer</source><translation>הפורטל אינו משיב</translation></message>
+    <message><source>The portal names no token service</source><translation>הפורטל אינו מציין שירות אסימונים</translation></message>
+    <message><source>The portal's token service is not secure</source><translation>שירות האסימונים של הפורטל אינו מאובטח</translation></message>
+    <message><source>The portal sent no token</source><translation>הפורטל לא שלח אסימון</translation></message>
+</context>
+<context>
+    <name>PortalDialog</name>
+    <message><source>Signing in to %1</source><translation>מתחבר אל %1</translation></message>
+    <message><source>Sign in to %1</source><translation>התחברות אל %1</translation></message>
+    <message><source>Username</source><translation>שם משתמש</translation></message>
+    <message><source>Password</source><translation>סיסמה</translation></message>
+    <message><source>Remember me</source><translation>זכור אותי</translation></message>
+    <message><source>Signing In</source><translation>מתחבר</translation></message>
+    <message><source>Sign In</source><translation>התחבר</translation></message>
+    <message><source>Cancel</source><translation>ביטול</translation></message>
+</context>
+<context>
+    <name>PortalsPage</name>
+    <message><source>This is not the address of a portal</source><translation>זו אינה כתובת של פורטל</translation></message>
+    <message><source>Quenfor requires that Portal for Kartix 10.3.1 is configured with a Hosted Server and Kartix Data Store</source><translation>Quenfor דורש ש-Portal for Kartix 10.3.1 יוגדר עם שרת מתארח ו-Kartix Data Store</translation></message>
+    <message><source>The portal does not answer</source><translation>הפורטל אינו משיב</translation></message>
+    <message><source>Portals</source><translation>פורטלים</translation></message>
+    <message><source>Select your active Kartix Portal</source><translation>בחר את פורטל Kartix הפעיל שלך</translation></message>
+    <message><source>URL of your Portal for Kartix</source><translation>כתובת ה-URL של Portal for Kartix שלך</translation></message>
+    <message><source>Ignore SSL Errors</source><translation>התעלם משגיאות SSL</translation></message>
+    <message><source>Add Portal</source><translation>הוסף פורטל</translation></message>
 </context>
 </TS>

@@ -2,6 +2,12 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="pt_BR">
 <context>
+    <name>AppPackage</name>
+    <message><source>Downloading dependency %1 of %2<byte value="xd"/>
+%3</source><translation>Baixando a dependência %1 de %2<byte value="xd"/>
+%3</translation></message>
+</context>
+<context>
     <name>CameraProperties</name>
     <message><source>Flash</source><translation>Flash</translation></message>
     <message><source>White Balance</source><translation>Balanço de branco</translation></message>
@@ -27,5 +33,36 @@
 <context>
     <name>ImageChooserDialog</name>
     <message><source>Images</source><translation>Imagens</translation></message>
+</context>
+<context>
+    <name>Portal</name>
+    <message><source>No portal address</source><translation>Nenhum endereço de portal</translation></message>
+    <message><source>The portal was changed</source><translation>O portal foi alterado</translation></message>
+    <message><source>The portal does not answer</source><translation>O portal não responde</translation></message>
+    <message><source>The portal names no token service</source><translation>O portal não indica nenhum serviço de tokens</translation></message>
+    <message><source>The portal's token service is not secure</source><translation>O serviço de tokens do portal não é seguro</translation></message>
+    <message><source>The portal sent no token</source><translation>O portal não enviou nenhum token</translation></message>
+</context>
+<context>
+    <name>PortalDialog</name>
+    <message><source>Signing in to %1</source><translation>Entrando em %1</translation></message>
+    <message><source>Sign in to %1</source><translation>Entrar em %1</translation></message>
+    <message><source>Username</source><translation>Nome de usuário</translation></message>
+    <message><source>Password</source><translation>Senha</translation></message>
+    <message><source>Remember me</source><translation>Lembrar de mim</translation></message>
+    <message><source>Signing In</source><translation>Entrando</translation></message>
+    <message><source>Sign In</source><translation>Entrar</translation></message>
+    <message><source>Cancel</source><translation>Cancelar</translation></message>
+</context>
+<context>
+    <name>PortalsPage</name>
+    <message><source>This is not the address of a portal</source><translation>Este não é o endereço de um portal</translation></message>
+    <message><source>Quenfor requires that Portal for Kartix 10.3.1 is configured with a Hosted Server and Kartix Data Store</source><translation>O Quenfor requer que o Portal for Kartix 10.3.1 esteja configurado com um servidor hospedado e o Kartix Data Store</translation></message>
+    <message><source>The portal does not answer</source><translation>O portal não responde</translation></message>
+    <message><source>Portals</source><translation>Portais</translation></message>
+    <message><source>Select your active Kartix Portal</source><translation>Selecione seu portal Kartix ativo</translation></message>
+    <message><source>URL of your Portal for Kartix</source><translation>URL do seu Portal for Kartix</translation></message>
+    <message><source>Ignore SSL Errors</source><translation>Ignorar erros de SSL</translation></message>
+    <message><source>Add Portal</source><translation>Adicionar portal</translation></message>
 </context>
 </TS>

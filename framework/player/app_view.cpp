@@ -8,6 +8,7 @@
 
 #include <QCoreApplication>
 #include <QJsonDocument>
+#include <QLibraryInfo>
 #include <QQmlContext>
 
 AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m_player(player) {
@@ -61,6 +62,20 @@ void AppView::addImportPath(const QString& path, bool check) {
     engine()->addImportPath(adjusted);
 }
 
+// With Qt's own texts, as QQmlApplicationEngine does it.
+void AppView::translate(const QString& appFolder) {
+    m_translators.clear();
+    const std::pair<QString, QString> sources[] = {
+        {"qtbase", QLibraryInfo::location(QLibraryInfo::TranslationsPath)},
+        {"qml", appFolder + "/i18n"}};
+    for (const auto& [name, folder] : sources) {
+        auto translator = std::make_unique<QTranslator>();
+        if (translator->load(QLocale(), name, "_", folder, ".qm") &&
+            QCoreApplication::installTranslator(translator.get()))
+            m_translators.push_back(std::move(translator));
+    }
+}
+
 bool AppView::loadApplet(const QString& path) {
     rootContext()->setContextProperty("productVersion", velmoraVersion);
     rootContext()->setContextProperty("buildNum", velmoraVersion);
@@ -86,6 +101,7 @@ bool AppView::loadApplet(const QString& path) {
     if (minimum.height() > 0)
         setMinimumHeight(minimum.height());
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << "Applet source:" << info.source();
+    translate(info.path());
     setSource(info.source());
     // For an app without a size, Qt makes the window as large as its minimum: 0 high with just a
     // width.

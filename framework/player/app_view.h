@@ -4,6 +4,7 @@
 
 #include <QPointer>
 #include <QQuickView>
+#include <QTranslator>
 
 class App;
 
@@ -12,6 +13,9 @@ class App;
 // Its engine finds the built-in QML modules, those of the command line's import paths, and those in
 // the folder "qml" beside the program or above it. Its root context has "player", "productVersion"
 // and "buildNum". It closes when the app quits.
+//
+// An app's texts appear in the user's language if its folder has their translation, for example
+// i18n/qml_de.qm.
 class VELMORA_EXPORT AppView : public QQuickView {
     Q_OBJECT
 
@@ -43,6 +47,9 @@ public slots:
 
 private:
     void end(int exitCode);
+    void translate(const QString& appFolder);
 
     QPointer<AppletsPlayer> m_player;
+    std::vector<std::unique_ptr<QTranslator>>
+        m_translators; // each leaves the application by itself
 };

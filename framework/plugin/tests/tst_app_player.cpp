@@ -44,6 +44,36 @@ private slots:
         QTRY_VERIFY(!view->isVisible());
     }
 
+    void speaksTheUsersLanguage() {
+        const QTemporaryDir folder;
+        write(folder.filePath("main.qml"), "import QtQuick 2.0; Item { property string text: "
+                                           "qsTr(\"Tree\") }");
+        for (const QByteArray language : {"de", "ja"}) {
+            write(folder.filePath("texts.ts"),
+                  "<TS version=\"2.1\"><context><name>main</name><message><source>Tree</source>"
+                  "<translation>" +
+                      language + " Baum</translation></message></context></TS>");
+            QDir(folder.path()).mkdir("i18n");
+            QCOMPARE(
+                QProcess::execute("lrelease", {"-silent", folder.filePath("texts.ts"), "-qm",
+                                               folder.filePath("i18n/qml_" + language + ".qm")}),
+                0);
+        }
+        AppletsPlayer player;
+        player.commandLineParser().parse({"player"});
+        const auto textIn = [&](const char* language) {
+            QLocale::setDefault(QLocale(language));
+            AppView view(&player);
+            return view.loadApplet(folder.filePath("main.qml"))
+                       ? view.rootObject()->property("text").toString()
+                       : QString();
+        };
+        QCOMPARE(textIn("de_AT"), "de Baum");
+        QCOMPARE(textIn("ja"), "ja Baum");
+        QCOMPARE(textIn("fr"), "Tree");
+        QLocale::setDefault(QLocale::system());
+    }
+
     void tellsItsExitCodeAndSurvivesAWarningAtTheEnd() {
         const QTemporaryDir folder;
         write(folder.filePath("app.qml"), "import QtQuick 2.0; Item { Component.onCompleted: "

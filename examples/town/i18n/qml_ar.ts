@@ -1,0 +1,88 @@
+<?xml version="1.0" encoding="utf-8"?>
+<!DOCTYPE TS>
+<TS version="2.1" language="ar">
+<context>
+    <name>ObservationSheet</name>
+    <message><source>The photo cannot be read.</source><translation>تتعذّر قراءة الصورة.</translation></message>
+    <message><source>The observation cannot be saved.</source><translation>يتعذّر حفظ الملاحظة.</translation></message>
+    <message><source>Saved</source><translation>تم الحفظ</translation></message>
+    <message><source>New observation</source><translation>ملاحظة جديدة</translation></message>
+    <message><source>Tap the map to move the pin.</source><translation>انقر على الخريطة لتحريك الدبوس.</translation></message>
+    <message><source>What do you see?</source><translation>ماذا ترى؟</translation></message>
+    <message><source>Camera</source><translation>الكاميرا</translation></message>
+    <message><source>Photos</source><translation>الصور</translation></message>
+    <message><source>For the team</source><translation>للفريق</translation></message>
+    <message><source>Save</source><translation>حفظ</translation></message>
+    <message><source>Saved, but without the photo</source><translation>تم الحفظ، لكن بدون الصورة</translation></message>
+</context>
+<context>
+    <name>PlaceSheet</name>
+    <message><source>%1 m</source><translation>%1 م</translation></message>
+    <message><source>%1 km</source><translation>%1 كم</translation></message>
+    <message><source>Directions</source><translation>الاتجاهات</translation></message>
+    <message><source>%1 min by car · %2</source><translation>%1 دقيقة بالسيارة · %2</translation></message>
+</context>
+<context>
+    <name>Router</name>
+    <message><source>your position</source><translation>موقعك</translation></message>
+</context>
+<context>
+    <name>SearchBar</name>
+    <message><source>Address, place or coordinates</source><translation>عنوان أو مكان أو إحداثيات</translation></message>
+    <message><source>Nothing found</source><translation>لم يُعثر على شيء</translation></message>
+</context>
+<context>
+    <name>Sheet</name>
+    <message><source>Close</source><translation>إغلاق</translation></message>
+</context>
+<context>
+    <name>Team</name>
+    <message><source>Synced, but the service has refused some edits.</source><translation>تمت المزامنة، لكن الخدمة رفضت بعض التعديلات.</translation></message>
+    <message><source>Synced.</source><translation>تمت المزامنة.</translation></message>
+</context>
+<context>
+    <name>TeamSheet</name>
+    <message><source>Team</source><translation>الفريق</translation></message>
+    <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>خذ معك جزء المدينة من خدمة معالم. تبقى ملاحظاتك الخاصة على هذا الجهاز.</translation></message>
+    <message><source>Some of your edits have not been sent yet.</source><translation>لم تُرسَل بعض تعديلاتك بعد.</translation></message>
+    <message><source>All your edits have been sent.</source><translation>أُرسلت جميع تعديلاتك.</translation></message>
+    <message><source>Sync</source><translation>مزامنة</translation></message>
+    <message><source>Download</source><translation>تنزيل</translation></message>
+</context>
+<context>
+    <name>main</name>
+    <message><source>The town cannot be copied to %1</source><translation>يتعذّر نسخ المدينة إلى %1</translation></message>
+    <message><source>Grid</source><translation>الشبكة</translation></message>
+    <message><source>Team</source><translation>الفريق</translation></message>
+    <message><source>Add an observation</source><translation>إضافة ملاحظة</translation></message>
+    <message><source>%1 is not on this map</source><translation>%1 ليس على هذه الخريطة</translation></message>
+</context>
+<context>
+    <name>data</name>
+    <message><source>Observations</source><translation>الملاحظات</translation></message>
+    <message><source>Places</source><translation>الأماكن</translation></message>
+    <message><source>Buildings</source><translation>المباني</translation></message>
+    <message><source>Kind</source><translation>النوع</translation></message>
+    <message><source>Name</source><translation>الاسم</translation></message>
+    <message><source>Street</source><translation>الشارع</translation></message>
+    <message><source>Number</source><translation>الرقم</translation></message>
+    <message><source>Status</source><translation>الحالة</translation></message>
+    <message><source>Count</source><translation>العدد</translation></message>
+    <message><source>Seen</source><translation>وقت المشاهدة</translation></message>
+    <message><source>Note</source><translation>ملاحظة</translation></message>
+    <message><source>Tree</source><translation>شجرة</translation></message>
+    <message><source>Bird</source><translation>طائر</translation></message>
+    <message><source>Damage</source><translation>ضرر</translation></message>
+    <message><source>Open</source><translation>مفتوح</translation></message>
+    <message><source>Checked</source><translation>تم الفحص</translation></message>
+    <message><source>Done</source><translation>منجز</translation></message>
+    <message><source>Food</source><translation>طعام وشراب</translation></message>
+    <message><source>Health</source><translation>صحة</translation></message>
+    <message><source>Transport</source><translation>مواصلات</translation></message>
+    <message><source>Shop</source><translation>متجر</translation></message>
+    <message><source>Sight</source><translation>معلم سياحي</translation></message>
+    <message><source>Service</source><translation>خدمة</translation></message>
+    <message><source>Landmark</source><translation>معلم بارز</translation></message>
+    <message><source>Building</source><translation>مبنى</translation></message>
+</context>
+</TS>

@@ -1,0 +1,88 @@
+<?xml version="1.0" encoding="utf-8"?>
+<!DOCTYPE TS>
+<TS version="2.1" language="de">
+<context>
+    <name>ObservationSheet</name>
+    <message><source>The photo cannot be read.</source><translation>Das Foto kann nicht gelesen werden.</translation></message>
+    <message><source>The observation cannot be saved.</source><translation>Die Beobachtung kann nicht gespeichert werden.</translation></message>
+    <message><source>Saved</source><translation>Gespeichert</translation></message>
+    <message><source>New observation</source><translation>Neue Beobachtung</translation></message>
+    <message><source>Tap the map to move the pin.</source><translation>Tippen Sie auf die Karte, um die Nadel zu versetzen.</translation></message>
+    <message><source>What do you see?</source><translation>Was sehen Sie?</translation></message>
+    <message><source>Camera</source><translation>Kamera</translation></message>
+    <message><source>Photos</source><translation>Fotos</translation></message>
+    <message><source>For the team</source><translation>Für das Team</translation></message>
+    <message><source>Save</source><translation>Speichern</translation></message>
+    <message><source>Saved, but without the photo</source><translation>Gespeichert, aber ohne das Foto</translation></message>
+</context>
+<context>
+    <name>PlaceSheet</name>
+    <message><source>%1 m</source><translation>%1 m</translation></message>
+    <message><source>%1 km</source><translation>%1 km</translation></message>
+    <message><source>Directions</source><translation>Route</translation></message>
+    <message><source>%1 min by car · %2</source><translation>%1 min mit dem Auto · %2</translation></message>
+</context>
+<context>
+    <name>Router</name>
+    <message><source>your position</source><translation>Ihre Position</translation></message>
+</context>
+<context>
+    <name>SearchBar</name>
+    <message><source>Address, place or coordinates</source><translation>Adresse, Ort oder Koordinaten</translation></message>
+    <message><source>Nothing found</source><translation>Nichts gefunden</translation></message>
+</context>
+<context>
+    <name>Sheet</name>
+    <message><source>Close</source><translation>Schließen</translation></message>
+</context>
+<context>
+    <name>Team</name>
+    <message><source>Synced, but the service has refused some edits.</source><translation>Abgeglichen, aber der Dienst hat einige Änderungen abgelehnt.</translation></message>
+    <message><source>Synced.</source><translation>Abgeglichen.</translation></message>
+</context>
+<context>
+    <name>TeamSheet</name>
+    <message><source>Team</source><translation>Team</translation></message>
+    <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>Nehmen Sie den Teil eines Feature-Dienstes mit, der in der Stadt liegt. Ihre eigenen Beobachtungen bleiben auf diesem Gerät.</translation></message>
+    <message><source>Some of your edits have not been sent yet.</source><translation>Einige Ihrer Änderungen wurden noch nicht gesendet.</translation></message>
+    <message><source>All your edits have been sent.</source><translation>Alle Ihre Änderungen wurden gesendet.</translation></message>
+    <message><source>Sync</source><translation>Abgleichen</translation></message>
+    <message><source>Download</source><translation>Herunterladen</translation></message>
+</context>
+<context>
+    <name>main</name>
+    <message><source>The town cannot be copied to %1</source><translation>Die Stadt kann nicht nach %1 kopiert werden</translation></message>
+    <message><source>Grid</source><translation>Gitter</translation></message>
+    <message><source>Team</source><translation>Team</translation></message>
+    <message><source>Add an observation</source><translation>Beobachtung hinzufügen</translation></message>
+    <message><source>%1 is not on this map</source><translation>%1 liegt nicht auf dieser Karte</translation></message>
+</context>
+<context>
+    <name>data</name>
+    <message><source>Observations</source><translation>Beobachtungen</translation></message>
+    <message><source>Places</source><translation>Orte</translation></message>
+    <message><source>Buildings</source><translation>Gebäude</translation></message>
+    <message><source>Kind</source><translation>Art</translation></message>
+    <message><source>Name</source><translation>Name</translation></message>
+    <message><source>Street</source><translation>Straße</translation></message>
+    <message><source>Number</source><translation>Nummer</translation></message>
+    <message><source>Status</source><translation>Status</translation></message>
+    <message><source>Count</source><translation>Anzahl</translation></message>
+    <message><source>Seen</source><translation>Gesehen</translation></message>
+    <message><source>Note</source><translation>Notiz</translation></message>
+    <message><source>Tree</source><translation>Baum</translation></message>
+    <message><source>Bird</source><translation>Vogel</translation></message>
+    <message><source>Damage</source><translation>Schaden</translation></message>
+    <message><source>Open</source><translation>Offen</translation></message>
+    <message><source>Checked</source><translation>Geprüft</translation></message>
+    <message><source>Done</source><translation>Erledigt</translation></message>
+    <message><source>Food</source><translation>Essen und Trinken</translation></message>
+    <message><source>Health</source><translation>Gesundheit</translation></message>
+    <message><source>Transport</source><translation>Verkehr</translation></message>
+    <message><source>Shop</source><translation>Laden</translation></message>
+    <message><source>Sight</source><translation>Sehenswürdigkeit</translation></message>
+    <message><source>Service</source><translation>Dienstleistung</translation></message>
+    <message><source>Landmark</source><translation>Wahrzeichen</translation></message>
+    <message><source>Building</source><translation>Gebäude</translation></message>
+</context>
+</TS>

@@ -1,0 +1,88 @@
+<?xml version="1.0" encoding="utf-8"?>
+<!DOCTYPE TS>
+<TS version="2.1" language="ja">
+<context>
+    <name>ObservationSheet</name>
+    <message><source>The photo cannot be read.</source><translation>写真を読み込めません。</translation></message>
+    <message><source>The observation cannot be saved.</source><translation>観察記録を保存できません。</translation></message>
+    <message><source>Saved</source><translation>保存しました</translation></message>
+    <message><source>New observation</source><translation>新しい観察記録</translation></message>
+    <message><source>Tap the map to move the pin.</source><translation>地図をタップするとピンが移動します。</translation></message>
+    <message><source>What do you see?</source><translation>何が見えますか？</translation></message>
+    <message><source>Camera</source><translation>カメラ</translation></message>
+    <message><source>Photos</source><translation>写真</translation></message>
+    <message><source>For the team</source><translation>チーム用</translation></message>
+    <message><source>Save</source><translation>保存</translation></message>
+    <message><source>Saved, but without the photo</source><translation>写真以外を保存しました</translation></message>
+</context>
+<context>
+    <name>PlaceSheet</name>
+    <message><source>%1 m</source><translation>%1 m</translation></message>
+    <message><source>%1 km</source><translation>%1 km</translation></message>
+    <message><source>Directions</source><translation>ルート</translation></message>
+    <message><source>%1 min by car · %2</source><translation>車で %1 分 · %2</translation></message>
+</context>
+<context>
+    <name>Router</name>
+    <message><source>your position</source><translation>現在地</translation></message>
+</context>
+<context>
+    <name>SearchBar</name>
+    <message><source>Address, place or coordinates</source><translation>住所、場所、または座標</translation></message>
+    <message><source>Nothing found</source><translation>見つかりませんでした</translation></message>
+</context>
+<context>
+    <name>Sheet</name>
+    <message><source>Close</source><translation>閉じる</translation></message>
+</context>
+<context>
+    <name>Team</name>
+    <message><source>Synced, but the service has refused some edits.</source><translation>同期しましたが、一部の編集がサービスに拒否されました。</translation></message>
+    <message><source>Synced.</source><translation>同期しました。</translation></message>
+</context>
+<context>
+    <name>TeamSheet</name>
+    <message><source>Team</source><translation>チーム</translation></message>
+    <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>フィーチャ サービスのうち、この町の部分を持ち出せます。自分の観察記録はこの端末に残ります。</translation></message>
+    <message><source>Some of your edits have not been sent yet.</source><translation>まだ送信されていない編集があります。</translation></message>
+    <message><source>All your edits have been sent.</source><translation>すべての編集を送信しました。</translation></message>
+    <message><source>Sync</source><translation>同期</translation></message>
+    <message><source>Download</source><translation>ダウンロード</translation></message>
+</context>
+<context>
+    <name>main</name>
+    <message><source>The town cannot be copied to %1</source><translation>町のデータを %1 にコピーできません</translation></message>
+    <message><source>Grid</source><translation>グリッド</translation></message>
+    <message><source>Team</source><translation>チーム</translation></message>
+    <message><source>Add an observation</source><translation>観察記録を追加</translation></message>
+    <message><source>%1 is not on this map</source><translation>%1 はこの地図の範囲外です</translation></message>
+</context>
+<context>
+    <name>data</name>
+    <message><source>Observations</source><translation>観察記録</translation></message>
+    <message><source>Places</source><translation>場所</translation></message>
+    <message><source>Buildings</source><translation>建物</translation></message>
+    <message><source>Kind</source><translation>種類</translation></message>
+    <message><source>Name</source><translation>名前</translation></message>
+    <message><source>Street</source><translation>通り</translation></message>
+    <message><source>Number</source><translation>番地</translation></message>
+    <message><source>Status</source><translation>状態</translation></message>
+    <message><source>Count</source><translation>数</translation></message>
+    <message><source>Seen</source><translation>日時</translation></message>
+    <message><source>Note</source><translation>メモ</translation></message>
+    <message><source>Tree</source><translation>木</translation></message>
+    <message><source>Bird</source><translation>鳥</translation></message>
+    <message><source>Damage</source><translation>破損</translation></message>
+    <message><source>Open</source><translation>未対応</translation></message>
+    <message><source>Checked</source><translation>確認済み</translation></message>
+    <message><source>Done</source><translation>完了</translation></message>
+    <message><source>Food</source><translation>飲食</translation></message>
+    <message><source>Health</source><translation>医療</translation></message>
+    <message><source>Transport</source><translation>交通</translation></message>
+    <message><source>Shop</source><translation>店</translation></message>
+    <message><source>Sight</source><translation>名所</translation></message>
+    <message><source>Service</source><translation>サービス</translation></message>
+    <message><source>Landmark</source><translation>ランドマーク</translation></message>
+    <message><source>Building</source><translation>建物</translation></message>
+</context>
+</TS>
