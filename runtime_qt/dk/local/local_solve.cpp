@@ -63,13 +63,13 @@ RoutingDirection public_direction(const Dromik::Route_result::Direction_maneuver
     direction.set_maneuver(RoutingManeuver(maneuver.type));
     direction.set_time(maneuver.time);
     direction.set_length(maneuver.length);
-    direction.set_eta(maneuver.estimated_arrival.to_unix_milliseconds());
+    direction.set_eta(maneuver.utc_arrival.to_unix_milliseconds());
     direction.set_geometry(Geometry_impl::create(maneuver.shape, reference));
     for (const DirectionsString& string : public_strings(maneuver.strings))
         direction.add_directions_string(string);
     direction.set_text(direction.directionsStrings().value(0).value());
     for (const auto& event : maneuver.events) {
-        direction.add_directions_event({event.time.to_unix_milliseconds(),
+        direction.add_directions_event({event.utc_time.to_unix_milliseconds(),
                                         Geometry_impl::create(event.shape, reference),
                                         public_strings(event.strings)});
     }
@@ -84,10 +84,10 @@ QVariantMap route_attributes(const Dromik::Route_result& found,
             std::ranges::count(settings.accumulate_attributes, name) > 0)
             attributes["Total_" + QString::fromStdString(name)] = total;
     }
-    if (found.start_time)
-        attributes["StartTime"] = qint64(found.start_time->to_unix_milliseconds());
-    if (found.end_time)
-        attributes["EndTime"] = qint64(found.end_time->to_unix_milliseconds());
+    if (found.utc_start_time)
+        attributes["StartTime"] = qint64(found.utc_start_time->to_unix_milliseconds());
+    if (found.utc_end_time)
+        attributes["EndTime"] = qint64(found.utc_end_time->to_unix_milliseconds());
     return attributes;
 }
 
@@ -152,7 +152,9 @@ void Local_solve::copy_choices_(const LocalRouteTaskParameters& parameters) {
     settings_.preserve_first_stop = parameters.preserveFirstStop();
     settings_.preserve_last_stop = parameters.preserveLastStop();
     if (const QDateTime start = parameters.startTime(); start.isValid())
-        settings_.start_time = Dromik::Date_time::from_unix_milliseconds(start.toMSecsSinceEpoch());
+        settings_.utc_start_time =
+            Dromik::Date_time::from_unix_milliseconds(start.toMSecsSinceEpoch());
+    settings_.uses_device_clock = true;
 
     settings_.output_lines = shape_type_of(parameters.outputLines());
     if (const SpatialReference reference = parameters.outSpatialReference(); !reference.isEmpty())

@@ -141,8 +141,8 @@ void Solver_features::set_stops(const DKFeatures* features, Settings& settings) 
             Dromik::Stop& stop = settings.stops.emplace_back(
                 name.isEmpty() ? "unnamed stop" : name.toStdString(), without_z_and_m(point));
             stop.curb_approach = stop.effective_curb_approach = read_curb_approach(attributes);
-            stop.time_window_start = read_window_time(attributes["TimeWindowStart"]);
-            stop.time_window_end = read_window_time(attributes["TimeWindowEnd"]);
+            stop.utc_time_window_start = read_window_time(attributes["TimeWindowStart"]);
+            stop.utc_time_window_end = read_window_time(attributes["TimeWindowEnd"]);
             stop.added_costs = read_attribute_costs(attributes);
         });
 }
@@ -183,10 +183,14 @@ QList<Graphic*> Solver_features::clone_stops(const Settings& settings) const {
         attributes["CurbApproach"] = write_curb_approach(stop.curb_approach);
         attributes["Status"] = write_location_status(stop.location_status);
         attributes["Sequence"] = QString::number(stop.sequence);
-        if (stop.arrive_time)
-            attributes["ArriveTime"] = QString::number(stop.arrive_time->to_unix_milliseconds());
-        if (stop.depart_time)
-            attributes["DepartTime"] = QString::number(stop.depart_time->to_unix_milliseconds());
+        if (stop.utc_arrive_time) {
+            attributes["ArriveTime"] =
+                QString::number(stop.utc_arrive_time->to_unix_milliseconds());
+        }
+        if (stop.utc_depart_time) {
+            attributes["DepartTime"] =
+                QString::number(stop.utc_depart_time->to_unix_milliseconds());
+        }
         graphics.append(new StopGraphic(stops[i].geometry, attributes));
     }
     return graphics;

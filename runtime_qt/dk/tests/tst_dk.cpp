@@ -118,6 +118,26 @@ private slots:
         }
     }
 
+    // The town's clocks are two hours ahead of UTC then.
+    void timesAreMomentsAndTextsTellTheClock() {
+        LocalRouteTask task(town_network(), "Roads");
+        LocalRouteTaskParameters* const trip = trip_through_town(&task, "de");
+        const QDateTime start({2026, 6, 1}, {6, 0}, Qt::UTC);
+        trip->setStartTime(start);
+        trip->setReturnStops(true);
+        const std::unique_ptr<RoutingResult> result(task.solveAndWait(trip));
+        QVERIFY(result);
+        const RoutingDirection arrival = result->own_routes().at(0).routingDirections().last();
+        const double minutes = result->own_routes().at(0).totalMinutes();
+        QVERIFY(std::abs(arrival.eta() - start.toMSecsSinceEpoch() - minutes * 60'000) < 1000);
+        const QString clock =
+            QDateTime::fromMSecsSinceEpoch(arrival.eta(), Qt::UTC).addSecs(7200).toString("H:mm");
+        QStringList texts;
+        for (const DirectionsString& string : arrival.directionsStrings())
+            texts.append(string.value());
+        QVERIFY2(texts.join('\n').contains(clock), qPrintable(texts.join('\n')));
+    }
+
     void concurrentSolvesKeepTheirLanguages() {
         LocalRouteTask task(town_network(), "Roads");
         QStringList alone;
