@@ -230,6 +230,27 @@ MapTestCase {
         compare(value(), '<a href="https://a.example/&#34;onclick">more</a>')
     }
 
+    function test_popupsShowNumbersAndDatesAsTheMapSays_data() {
+        const when = new Date(2024, 1, 29, 8, 0)
+        const date = when.toLocaleDateString(Qt.locale(), Locale.ShortFormat)
+        return [
+            { value: when.getTime(), format: { dateFormat: "shortDate" }, text: date },
+            { value: when.getTime(), format: { dateFormat: "shortDateShortTime24" }, text: date + " 08:00" },
+            { value: when.getTime(), format: { dateFormat: "year" }, text: "2024" },
+            { value: 2 / 3, format: { places: 2, digitSeparator: true }, text: "0.67" },
+            { value: 5, format: { places: 1 }, text: "5.0" },
+            { value: 0.1 + 0.2, text: "0.3" },
+            { value: "007", text: "007" },
+        ].map(row => Object.assign(row, { tag: JSON.stringify(row.format || {}) + row.value }))
+    }
+
+    function test_popupsShowNumbersAndDatesAsTheMapSays(row) {
+        const fieldInfos = [{ fieldName: "Seen", visible: true, format: row.format }]
+        const popup = createTemporaryObject(popups, test, {
+            popupInfo: { title: "Inspection {Seen}", fieldInfos }, attributes: { Seen: row.value } })
+        compare([popup.title, findChild(popup, "value").text], ["Inspection " + row.text, row.text])
+    }
+
     function test_aSearchMayEndWhileItAsks() {
         for (let round = 0; round < 20; ++round) {
             let search = searches.createObject(null)

@@ -1,4 +1,5 @@
 .pragma library
+.import QtQml 2.15 as Qml
 
 function isDefined(value) {
     return value !== undefined
@@ -25,13 +26,46 @@ function ifString(value, defaultValue) {
     return value !== undefined && value !== null ? String(value) : defaultValue || ""
 }
 
-// Fills the first "{name}" of each attribute. What a value brings in is not searched again.
-function replaceVariables(text, attributes) {
+// The name of a date format tells its parts, as in "shortDateShortTime24" and "longMonthYear".
+function dateText(time, dateFormat) {
+    const locale = Qt.locale()
+    const length = /^long/i.test(dateFormat) ? Qml.Locale.LongFormat : Qml.Locale.ShortFormat
+    const date = /^year$/i.test(dateFormat) ? "yyyy"
+               : /^(long|short)MonthYear$/i.test(dateFormat) ? (length === Qml.Locale.LongFormat ? "MMMM yyyy" : "MMM yyyy")
+               : length
+    const clock = /24$/.test(dateFormat) ? "HH:mm" : Qml.Locale.ShortFormat
+    return time.toLocaleDateString(locale, date) +
+           (/time/i.test(dateFormat) ? " " + time.toLocaleTimeString(locale, clock) : "")
+}
+
+function numberText(number, format) {
+    const places = lookUp(format, "places")
+    const hasPlaces = Number.isInteger(places) && places >= 0 && places <= 20
+    if (!hasPlaces && !isDefined(lookUp(format, "digitSeparator")))
+        return String(Number(number.toPrecision(15))) // without the traces of binary fractions
+    const text = number.toLocaleString(Qt.locale(), "f", hasPlaces ? places : -128) // the shortest
+    return format.digitSeparator ? text : text.split(Qt.locale().groupSeparator).join("")
+}
+
+// A value as a popup's field info has it shown, as plain text.
+function shownText(value, fieldInfo) {
+    const format = lookUp(fieldInfo, "format")
+    const dateFormat = lookUp(format, "dateFormat")
+    const time = new Date(value instanceof Date || typeof value === "number" ? value : Number(value || NaN))
+    if ((dateFormat || value instanceof Date) && !isNaN(time))
+        return dateText(time, ifString(dateFormat, "shortDateShortTime"))
+    return typeof value === "number" && isFinite(value) ? numberText(value, format) : ifString(value)
+}
+
+// Fills the first "{name}" of each attribute, as its field info tells if there are any. What a value
+// brings in is not searched again.
+function replaceVariables(text, attributes, fieldInfos) {
     if (!text || !attributes)
         return ""
+    const textOf = name => fieldInfos ? shownText(attributes[name], fieldInfos.find(info => info.fieldName === name))
+                                      : ifString(attributes[name])
     const unused = new Set(Object.keys(attributes))
-    return String(text).replace(/\{([^{}]*)\}/g,
-                                (whole, name) => unused.delete(name) ? ifString(attributes[name]) : whole)
+    return String(text).replace(/\{([^{}]*)\}/g, (whole, name) => unused.delete(name) ? textOf(name) : whole)
 }
 
 function isLink(value) {
@@ -53,20 +87,12 @@ function attributeOf(fieldInfo, attributes) {
     return isDefined(value) ? value : lookUp(attributes, lookUp(fieldInfo, "label"))
 }
 
-// These two give rich text, in which the attribute's own markup is only shown.
-function fieldValue(fieldInfo, attributes, options) {
-    const text = escapeHtml(ifString(attributeOf(fieldInfo, attributes)))
+// Rich text, in which the attribute's own markup is only shown.
+function formattedFieldValue(fieldInfo, attributes, options) {
+    const text = escapeHtml(shownText(attributeOf(fieldInfo, attributes), fieldInfo))
     if (!isLink(text))
         return text
     return `<a href="${text}">${escapeHtml(ifString(lookUp(options, "linkText"))) || text}</a>`
-}
-
-function formattedFieldValue(fieldInfo, attributes, options) {
-    const value = attributeOf(fieldInfo, attributes)
-    const time = new Date(value instanceof Date || typeof value === "number" ? value : Number(value || NaN))
-    if (lookUp(fieldInfo, "format", "dateFormat") && !isNaN(time))
-        return time.toLocaleString()
-    return fieldValue(fieldInfo, attributes, options)
 }
 
 // A where clause for the rows whose field holds the text in any letter case. It is null for what is

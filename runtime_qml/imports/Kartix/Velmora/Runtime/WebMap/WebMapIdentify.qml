@@ -77,13 +77,15 @@ Item {
     }
 
     function addGraphics(popupInfo, category, graphics, labelField) {
-        const field = labelField || JS.lookUp(JS.listAt(popupInfo, "fieldInfos").find(info => info.visible), "fieldName")
+        const fieldInfos = JS.listAt(popupInfo, "fieldInfos")
+        const field = labelField || JS.lookUp(fieldInfos.find(info => info.visible), "fieldName")
         Array.from(graphics).forEach((graphic, index) => {
             const attributes = graphic.attributes
             const names = Object.keys(attributes)
             const name = names.includes(field) ? field
                        : names.find(name => defaultLabelFields.includes(name.toLowerCase())) || names[0]
-            hits.append({ category, label: JS.ifString(name ? attributes[name] : index),
+            const label = name ? JS.shownText(attributes[name], fieldInfos.find(info => info.fieldName === name)) : String(index)
+            hits.append({ category, label,
                           geometry: JS.lookUp(graphic.geometry, "json") || null, distance: null,
                           popup: true, popupInfo, attributes, icon: "" })
         })

@@ -7,6 +7,8 @@ Column {
 
     property var mediaInfo
     property var attributes
+    // They tell how the title and the caption show numbers and dates.
+    property var fieldInfos: []
 
     spacing: 5
 
@@ -18,11 +20,15 @@ Column {
         function filled(...keys) {
             return JS.replaceVariables(JS.lookUp(media.mediaInfo, ...keys), media.attributes)
         }
+
+        function shown(key) {
+            return JS.replaceVariables(JS.lookUp(media.mediaInfo, key), media.attributes, media.fieldInfos)
+        }
     }
 
     Text {
         width: media.width
-        text: internal.filled("title")
+        text: internal.shown("title")
         textFormat: Text.PlainText
         font { pointSize: 14; bold: true }
         wrapMode: Text.Wrap
@@ -32,7 +38,7 @@ Column {
 
     Text {
         width: media.width
-        text: internal.filled("caption")
+        text: internal.shown("caption")
         textFormat: Text.PlainText
         font { pointSize: 12; italic: true }
         wrapMode: Text.Wrap

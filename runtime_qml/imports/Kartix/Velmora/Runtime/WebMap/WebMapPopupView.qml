@@ -10,7 +10,8 @@ Rectangle {
     property var attributes
     // Shown in place of a link's address.
     property string linkText
-    property string title: JS.replaceVariables(JS.lookUp(popupInfo, "title"), attributes)
+    property string title: JS.replaceVariables(JS.lookUp(popupInfo, "title"), attributes,
+                                                JS.listAt(popupInfo, "fieldInfos"))
     property bool titleVisible: true
     // Their `modelData` is an entry of the popup's "fieldInfos" or "mediaInfos".
     property Component fieldDelegate: WebMapPopupField {
@@ -23,6 +24,7 @@ Rectangle {
         width: column.width
         mediaInfo: modelData
         attributes: view.attributes
+        fieldInfos: JS.listAt(view.popupInfo, "fieldInfos")
     }
 
     width: 200
