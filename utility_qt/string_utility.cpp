@@ -15,6 +15,38 @@ bool StringUtility::writeFile(const QString& path, const QString& text) {
     return FileUtility::writeFile(path, text.toUtf8());
 }
 
+QString StringUtility::withoutInvisible(const QString& text) {
+    const QVector<uint> characters = text.toUcs4();
+    const auto joins = [&](int index) {
+        constexpr uint firstJoinedScript = 0x600; // Arabic
+        const uint character = characters.value(index);
+        return character >= firstJoinedScript &&
+               (QChar::isLetter(character) || QChar::isMark(character));
+    };
+    QString visible;
+    for (int i = 0; i < characters.size(); ++i) {
+        const uint character = characters[i];
+        const bool isJoiner = character == 0x200C || character == 0x200D;
+        if (QChar::category(character) != QChar::Other_Format ||
+            (isJoiner && joins(i - 1) && joins(i + 1)))
+            visible += QString::fromUcs4(&character, 1);
+    }
+    return visible;
+}
+
+QString StringUtility::withPlainDigits(const QString& text) {
+    QString plain;
+    for (const uint character : text.toUcs4()) {
+        if (QChar::category(character) == QChar::Number_DecimalDigit)
+            plain += QChar('0' + QChar::digitValue(character));
+        else if (character == 0x66B)
+            plain += '.';
+        else
+            plain += QString::fromUcs4(&character, 1);
+    }
+    return plain;
+}
+
 QString StringUtility::toString(const QByteArray& bytes, int encoding) {
     switch (encoding) {
     case Utf8:

@@ -1,6 +1,7 @@
 #include "geoservices/online/geocoding.h"
 
 #include "geoservices/online/pending_request.h"
+#include "utility_qt/string_utility.h"
 
 #include <QGeoAddress>
 #include <QGeoLocation>
@@ -114,7 +115,7 @@ QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QGeoAddress& address,
 QGeoCodeReply* KartixGeoCodingManagerEngine::geocode(const QString& text, int limit, int,
                                                      const QGeoShape& bounds) {
     QList<QPair<QString, QString>> query = {
-        {"singleLine", text}, {"f", "json"}, {"outFields", "*"}};
+        {"singleLine", StringUtility::plainInput(text)}, {"f", "json"}, {"outFields", "*"}};
     if (bounds.type() == QGeoShape::RectangleType && bounds.isValid()) {
         const QGeoRectangle box = bounds;
         query.append({"searchExtent",

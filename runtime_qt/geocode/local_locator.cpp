@@ -6,6 +6,7 @@
 #include "core/geometry/model/point.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "utility_qt/string_utility.h"
 
 #include <QFile>
 
@@ -69,24 +70,45 @@ Text_map attributes_of(const Geocoding::Address_candidate& candidate) {
     return attributes;
 }
 
-Geocode_matches look_up(const Shared_geocoder& geocoder, const Local_request& request) {
+std::vector<Geocoding::Address_candidate> candidates_for(Geocoding::Geocoder& geocoder,
+                                                         const Text_map& given,
+                                                         const std::vector<std::string>& out_fields,
+                                                         const Envelope& extent,
+                                                         const SpatialReference& out) {
     std::unordered_map<std::string, std::string> address;
+    for (auto field = given.begin(); field != given.end(); ++field)
+        address[field.key().toStdString()] = field->toStdString();
+    std::vector<Geocoding::Address_candidate> candidates;
+    with_plain_errors([&] {
+        geocoder.geocode_address(
+            address, true, false, &out_fields,
+            extent.isEmpty() ? nullptr : std::make_shared<Core_geometry::Envelope>(extent.box()),
+            out.core(), candidates);
+    });
+    return candidates;
+}
+
+Geocode_matches look_up(const Shared_geocoder& geocoder, const Local_request& request) {
     // Within a name the search takes each blank too many for a wrong letter.
-    for (auto field = request.address.begin(); field != request.address.end(); ++field)
-        address[field.key().toStdString()] = field->simplified().toStdString();
+    Text_map address = request.address;
+    for (QString& field : address)
+        field = StringUtility::withoutInvisible(field).simplified();
     std::vector<std::string> out_fields;
     for (const QString& name : request.out_fields.isEmpty() ? QStringList("*") : request.out_fields)
         out_fields.push_back(name.toStdString());
 
     const SpatialReference reference = reference_for(*geocoder, request.out);
     const Envelope extent = brought_into(reference, request.extent).queryEnvelope();
-    std::vector<Geocoding::Address_candidate> candidates;
-    with_plain_errors([&] {
-        geocoder->geocode_address(
-            address, true, false, &out_fields,
-            extent.isEmpty() ? nullptr : std::make_shared<Core_geometry::Envelope>(extent.box()),
-            request.out.core(), candidates);
-    });
+    auto candidates = candidates_for(*geocoder, address, out_fields, extent, request.out);
+    // House numbers have plain digits, but a name may have those of its own script.
+    Text_map plain = address;
+    for (QString& field : plain)
+        field = StringUtility::withPlainDigits(field);
+    if (plain != address) {
+        auto others = candidates_for(*geocoder, plain, out_fields, extent, request.out);
+        if (candidates.empty() || (!others.empty() && others[0].score > candidates[0].score))
+            candidates = std::move(others);
+    }
 
     Geocode_matches matches;
     for (const Geocoding::Address_candidate& candidate : candidates) {

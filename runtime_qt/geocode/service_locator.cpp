@@ -3,6 +3,7 @@
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/network/jobs/service_task.h"
 #include "runtime_qt/tasks/request_values.h"
+#include "utility_qt/string_utility.h"
 
 #include <QPointer>
 
@@ -52,7 +53,8 @@ QVariantMap batch_records_of(const QList<Text_map>& addresses) {
     for (const Text_map& address : addresses) {
         QVariantMap attributes;
         for (auto field = address.begin(); field != address.end(); ++field)
-            attributes[field.key()] = field->isNull() ? QString("") : *field;
+            attributes[field.key()] =
+                field->isNull() ? QString("") : StringUtility::plainInput(*field);
         attributes["OBJECTID"] =
             address.contains("OBJECTID") ? address["OBJECTID"].toInt() : next_id++;
         records.append(QVariantMap{{"attributes", attributes}});
@@ -71,7 +73,7 @@ public:
                                  const SpatialReference& out) const override {
         Service_request query = request("/findAddressCandidates");
         for (auto field = address.begin(); field != address.end(); ++field)
-            query.add(field.key(), *field);
+            query.add(field.key(), StringUtility::plainInput(*field));
         query.add("outFields", out_fields_item(out_fields));
         return fetch_matches(answered_in(out, query), "candidates");
     }
@@ -85,7 +87,9 @@ public:
     Job<Geocode_matches> find(const LocatorFindParameters& parameters) const override {
         if (parameters.isEmpty())
             return refuse_request<Geocode_matches>("Required search text string is missing.");
-        return fetch_matches(request("/find").add(parameters.generateRequestParams()), "locations");
+        LocatorFindParameters plain = parameters;
+        plain.setText(StringUtility::plainInput(parameters.text()));
+        return fetch_matches(request("/find").add(plain.generateRequestParams()), "locations");
     }
 
     Job<std::unique_ptr<LocatorReverseGeocodeResult>>

@@ -4,6 +4,7 @@
 #include "core/geometry/projecting/operator_project.h"
 #include "runtime_qt/core/error_message.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
+#include "utility_qt/string_utility.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -62,7 +63,7 @@ QList<Point> readByCore(const QStringList& texts, const SpatialReference& refere
     Notations::Texts utf8;
     utf8.reserve(texts.size());
     for (const QString& text : texts)
-        utf8.emplace_back(text.toUtf8().constData());
+        utf8.emplace_back(StringUtility::plainInput(text).toUtf8().constData());
     const auto wgs84 = readersReference();
     Notations::Points places = read(*wgs84, utf8);
     for (Core_geometry::Point_2D& place : places)

@@ -1,7 +1,9 @@
 #include "runtime_qt/geocode/local_locator.h"
+#include "runtime_qt/geometry/coordinate_conversion.h"
 #include "sample_data/locator/locator_writer.h"
 #include "sample_data/locator/osm/osm_locators.h"
 #include "testing/temporary_folder.h"
+#include "utility_qt/string_utility.h"
 
 #include <QtTest>
 
@@ -75,6 +77,24 @@ private slots:
             locator.reverseGeocodeAndWait({x, y, mercator}, 20, {}));
         QVERIFY(reverse);
         QCOMPARE(reverse->addressFields()["Postcode"], "17002");
+    }
+
+    void pastedTextsAndOtherDigitsAreRead() {
+        LocalLocator locator(writeVillages());
+        const auto postcode = [&](const QString& text) {
+            const Locator::Results results = locator.findAndWait(LocatorFindParameters(text));
+            const QString found =
+                results.size() == 1 ? results[0]->attributes()["Postcode"] : QString();
+            qDeleteAll(results);
+            return found;
+        };
+        QCOMPARE(postcode("Dorfstraße 1 17002"), "17002");
+        QCOMPARE(postcode("\u202ADorf\u00ADstraße\u200B 1 17002\u202C\uFEFF"), "17002");
+        QCOMPARE(postcode("Dorfstraße ١ ۱۷۰۰۲"), "17002");
+        const Point place = CoordinateConversion::DecimalDegreesToPoint("\u200E٥٣٫٥N ١٣٫٢٥E\u200E",
+                                                                        SpatialReference(4326));
+        QCOMPARE(QPointF(place.x(), place.y()), QPointF(13.25, 53.5));
+        QCOMPARE(StringUtility::withoutInvisible("می\u200Cشود\u200C"), "می\u200Cشود");
     }
 
     void blanksWithinANameAreNoWrongLetters() {
