@@ -97,6 +97,7 @@ Engine_ptr<PE::PeGeogcs> known_system_on_same_datum(const PE::PeGeogcs& system) 
     if (!datum || (own_way && *own_way != pe_to_wgs84_t{}))
         return nullptr;
     pe_db_record_t record;
+    Engine_ptr<PE::PeGeogcs> withdrawn;
     for (int i = 0; i < pe_database_num_loaded(); ++i) {
         const int database = pe_database_id(i);
         for (int row = 0;
@@ -105,12 +106,14 @@ Engine_ptr<PE::PeGeogcs> known_system_on_same_datum(const PE::PeGeogcs& system) 
             if (record.data.geogcs.datum != datum->getCode())
                 continue;
             Engine_ptr<PE::PeGeogcs> known(PE::PeFactory::geogcs(record.data.geogcs.code));
-            if (known && !(pe_object_status(known->getObj()) & PE_STATUS_DEAD) &&
-                numbers_agree(system, *known))
+            if (!known || !numbers_agree(system, *known))
+                continue;
+            if (!(pe_object_status(known->getObj()) & PE_STATUS_DEAD))
                 return known;
+            withdrawn = std::move(known);
         }
     }
-    return nullptr;
+    return withdrawn;
 }
 
 Engine_ptr<PE::PeGeogcs> known_geographic_system(const PE::PeGeogcs& system) {

@@ -140,6 +140,17 @@ Datum_shift stated_shift(const Spatial_reference_impl& reference) {
     return shift;
 }
 
+const Spatial_reference_impl& wgs84() {
+    static const auto& reference =
+        *new std::shared_ptr<Spatial_reference>(Spatial_reference::create(4326));
+    return Spatial_reference_impl::of(*reference);
+}
+
+// What has the same latitudes: 4055, under old maps of the web, is a sphere with those of WGS 84.
+const Spatial_reference_impl& without_sphere(const Spatial_reference_impl& reference) {
+    return reference.get_GCS_impl().get_latest_ID() == 4055 ? wgs84() : reference;
+}
+
 // In degrees; empty for a system that no definition knows.
 Envelope_2D area_of_use(const Spatial_reference_impl& reference) {
     pe_gcs_extent_t extent;
@@ -241,14 +252,11 @@ private:
                    const Spatial_reference_impl& other) const {
         if (stated)
             return {{}, stated};
-        static const auto& wgs84 =
-            *new std::shared_ptr<Spatial_reference>(Spatial_reference::create(4326));
-        if (reference.get_GCS_impl().equal_horizontal(*wgs84))
+        if (reference.get_GCS_impl().equal_horizontal(wgs84()))
             return {{}, Composite_geographic_transformation::create()};
-        const auto& target = Spatial_reference_impl::of(*wgs84);
-        Ways ways = direct_(reference, target, area_.is_empty() ? area_of_use(other) : area_);
+        Ways ways = direct_(reference, wgs84(), area_.is_empty() ? area_of_use(other) : area_);
         if (!ways.everywhere) // the two may touch where no transformation is meant for
-            ways.everywhere = direct_(reference, target, {}).everywhere;
+            ways.everywhere = direct_(reference, wgs84(), {}).everywhere;
         return ways;
     }
 
@@ -265,8 +273,9 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
         return std::pair(system.get_latest_ID(), system.get_hash_code());
     };
     const bool reverse = rank(input) > rank(output);
-    Datum_shift shift = reverse ? Way_search(area).find(output, input).inverted().combined()
-                                : Way_search(area).find(input, output).combined();
+    const Spatial_reference_impl &from = without_sphere(input), &to = without_sphere(output);
+    Datum_shift shift = reverse ? Way_search(area).find(to, from).inverted().combined()
+                                : Way_search(area).find(from, to).combined();
     if (!shift && has_datum(input) && has_datum(output))
         Projection_utils::log_once(
             "No datum shift is known between " + name_of(input.get_value().get_geogcs()) + " and " +

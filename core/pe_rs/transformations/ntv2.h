@@ -182,7 +182,7 @@ void pe_ntv2_unload(pe_constants_t* constants);
 int pe_ntv2_fwd(const ntv2_file* file, int n, double (*coord)[2]);
 int pe_ntv2_inv(const ntv2_file* file, int n, double (*coord)[2]);
 
-// Whether a point of the first datum, in radians, lies among the nodes.
+// Whether a point of the first datum, in radians, lies among nodes with data: the others are 0.
 bool pe_ntv2_covers(const ntv2_file* file, const double (&point)[2]);
 
 // Where a point lies in a grid; the smaller, the better its claim.

@@ -138,12 +138,15 @@ int pe_ntv2_inv(const ntv2_file* file, int n, double (*coord)[2]) {
 }
 
 bool pe_ntv2_covers(const ntv2_file* file, const double (&point)[2]) {
-    for (const ntv2_grid* grid = file ? file->parents : nullptr; grid; grid = grid->next_sibling) {
-        if (Pe_grids::lies_between(point, grid->lon_min, grid->lat_min, grid->lon_max,
-                                   grid->lat_max))
-            return true;
-    }
-    return false;
+    using namespace Pe_grids;
+    const ntv2_grid* grid = file ? file->parents : nullptr;
+    while (grid && !lies_between(point, grid->lon_min, grid->lat_min, grid->lon_max, grid->lat_max))
+        grid = grid->next_sibling;
+    if (!grid)
+        return false;
+    const Shift shift = shift_in_any_turn(shifts_of(*file), point[0] * degrees_per_radian,
+                                          point[1] * degrees_per_radian);
+    return shift.exists() && (shift.west != 0 || shift.north != 0);
 }
 
 const ntv2_grid* pe_ntv2_find_rec(const ntv2_file* file, ntv2_case* where, double lon, double lat) {

@@ -184,8 +184,8 @@ TEST(Datum_shifts, exist_wherever_epsg_has_a_way) {
         if (partners.empty())
             continue;
         const int to = partners[random() % partners.size()];
-        const bool is_sphere = from.code == 4055 || to == 4055; // which has WGS 84's latitudes
-        EXPECT_TRUE(is_sphere || between(from.code, to)->get_geographic_transformations())
+        const bool is_same = from.code + to == 4055 + 4326; // a sphere with WGS 84's latitudes
+        EXPECT_TRUE(is_same || between(from.code, to)->get_geographic_transformations())
             << from.code << " to " << to;
     }
 }

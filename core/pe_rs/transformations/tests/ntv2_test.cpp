@@ -130,6 +130,15 @@ TEST_F(Ntv2, TheFinestGridDecidesInEveryLayout) {
                 1e-12);
 }
 
+TEST_F(Ntv2, CoversPlacesForWhichItHasData) {
+    const pe_object_ptr geogtran = over(ntv2_bytes({{"top", "NONE", 0, 40, 10, 50, 1}}));
+    ASSERT_EQ(moved(geogtran, 5, 45).count, 1); // loads it
+    const double places[][2] = {{5, 45}, {365, 45}, {-0.5, 45}, {5, 50.1}, {10, 45}};
+    char covered[] = {1, 1, 1, 1, 1};
+    pe_geogtran_clear_uncovered(geogtran.get(), 5, places, covered);
+    EXPECT_THAT(covered, testing::ElementsAre(1, 1, 0, 0, 0));
+}
+
 TEST_F(Ntv2, SubGridsOwnTheirEdges) {
     const auto file = open(ntv2_bytes(family));
     ASSERT_EQ(pe_ntv2_hdrs_read(file.get(), false), NTV2_OK);
