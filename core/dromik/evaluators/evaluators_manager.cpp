@@ -148,6 +148,10 @@ void Evaluators_manager::add_stop_and_time_evaluators_() {
     add_<Stop_type_evaluator>();
     add_<Stop_time_evaluator>(Keys::s_stop_arrive_time_evaluator, &Stop::arrive_time, Date_time());
     add_<Stop_time_evaluator>(Keys::s_stop_depart_time_evaluator, &Stop::depart_time, Date_time());
+    add_<Stop_time_evaluator>(Keys::s_stop_UTC_arrive_time_evaluator, &Stop::utc_arrive_time,
+                              Date_time());
+    add_<Stop_time_evaluator>(Keys::s_stop_UTC_depart_time_evaluator, &Stop::utc_depart_time,
+                              Date_time());
     add_<Stop_time_evaluator>(Keys::s_stop_time_window_start, &Stop::time_window_start,
                               Date_time::min());
     add_<Stop_time_evaluator>(Keys::s_stop_time_window_end, &Stop::time_window_end,

@@ -180,6 +180,8 @@ public:
     static constexpr char s_stop_side_evaluator[] = "STOP_SIDE";
     static constexpr char s_stop_depart_time_evaluator[] = "STOP_DEPART_TIME";
     static constexpr char s_stop_arrive_time_evaluator[] = "STOP_ARRIVE_TIME";
+    static constexpr char s_stop_UTC_depart_time_evaluator[] = "STOP_UTC_DEPART_TIME";
+    static constexpr char s_stop_UTC_arrive_time_evaluator[] = "STOP_UTC_ARRIVE_TIME";
     static constexpr char s_stop_wait_time_evaluator[] = "STOP_WAIT_TIME";
     static constexpr char s_stop_violation_time_evaluator[] = "STOP_VIOLATION_TIME";
     static constexpr char s_stop_stay_time_evaluator[] = "STOP_STAY_TIME";

@@ -145,6 +145,7 @@ public:
     double turn_angle = 0; // degrees clockwise from straight ahead
     double depart_bearing = 0;
     Date_time time; // of the arrival, local
+    Date_time utc_time;
 
 private:
     std::map<Extra_data_type, std::variant<std::int32_t, std::int64_t, double, std::string>>

@@ -49,7 +49,7 @@ public:
     void get_stop_info(int stop, std::int32_t& role) const override;
 };
 
-// A Stop_time_evaluator gives one of a stop's local times, or `missing`.
+// A Stop_time_evaluator gives one of a stop's times, or `missing`.
 class Stop_time_evaluator final : public Evaluator_observer {
 public:
     Stop_time_evaluator(std::string key, std::optional<Date_time> Stop::*time, Date_time missing)

@@ -77,7 +77,8 @@ struct Route_result {
         }
 
         std::shared_ptr<Geometry::Geometry> shape;
-        Date_time time;
+        Date_time time; // local, as is a maneuver's arrival
+        Date_time utc_time;
         Direction_strings strings;
     };
 
@@ -88,6 +89,7 @@ struct Route_result {
         double time = 0;   // in the units of the directions time attribute
         double length = 0; // in the directions length units
         Date_time estimated_arrival;
+        Date_time utc_arrival;
         double turn_angle = 0;
         double depart_bearing = 0;
         double azimuth = 0; // from the shape's first vertex to its last
@@ -113,6 +115,8 @@ struct Route_result {
     bool times_valid = false;
     std::optional<Date_time> start_time;
     std::optional<Date_time> end_time;
+    std::optional<Date_time> utc_start_time;
+    std::optional<Date_time> utc_end_time;
     double total_wait_time = 0; // these two are in the units of the impedance
     double total_violation_time = 0;
 

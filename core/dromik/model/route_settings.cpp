@@ -29,6 +29,15 @@ std::pair<Element_type, std::int64_t> get_element_at(const Transportation_networ
     return {Element_type::edge, get_edge_positions(view, position)[0].eid};
 }
 
+std::optional<Date_time> get_utc_time(const Transportation_network_view& view, const Stop& stop,
+                                      std::optional<Date_time> given,
+                                      std::optional<Date_time> local) {
+    if (given || !local)
+        return given;
+    return convert_source_object_local_time_to_utc_time(
+        view, stop.network_location.get_source_position(), *local);
+}
+
 } // namespace
 
 double Located_point::get_added_cost(const std::string& attribute) const {
@@ -125,7 +134,7 @@ void Route_settings::set_attribute_parameter_value(const std::string& attribute,
 Date_time convert_source_object_local_time_to_utc_time(const Transportation_network_view& view,
                                                        const Source_object_position& position,
                                                        Date_time time) {
-    if (view.get_definition().get_time_zone_attribute_name().empty())
+    if (!view.has_clocks())
         return time;
     const auto [type, eid] = get_element_at(view, position);
     return view.convert_local_time_to_utc_time(type, eid, time);
@@ -134,10 +143,20 @@ Date_time convert_source_object_local_time_to_utc_time(const Transportation_netw
 Date_time convert_source_object_utc_time_to_local_time(const Transportation_network_view& view,
                                                        const Source_object_position& position,
                                                        Date_time time) {
-    if (view.get_definition().get_time_zone_attribute_name().empty())
+    if (!view.has_clocks())
         return time;
     const auto [type, eid] = get_element_at(view, position);
     return view.convert_utc_time_to_local_time(type, eid, time);
+}
+
+std::optional<Date_time> get_utc_window_start(const Transportation_network_view& view,
+                                              const Stop& stop) {
+    return get_utc_time(view, stop, stop.utc_time_window_start, stop.time_window_start);
+}
+
+std::optional<Date_time> get_utc_window_end(const Transportation_network_view& view,
+                                            const Stop& stop) {
+    return get_utc_time(view, stop, stop.utc_time_window_end, stop.time_window_end);
 }
 
 bool is_junction_feature(const Transportation_network_view& view, const Source_object& object) {

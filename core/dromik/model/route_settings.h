@@ -96,6 +96,10 @@ struct Stop : Located_point {
     std::optional<Date_time> time_window_start;
     std::optional<Date_time> time_window_end;
 
+    // Whoever knows these instants sets them, and the solve finds what the clock at the stop shows.
+    std::optional<Date_time> utc_time_window_start;
+    std::optional<Date_time> utc_time_window_end;
+
     // The solve writes all that follows.
 
     // The curb approach, with a side chosen in place of `no_uturn`.
@@ -107,8 +111,9 @@ struct Stop : Located_point {
     Attribute_costs cumulative_costs;               // this stop's own costs included
     std::optional<Date_time> arrive_time;
     std::optional<Date_time> depart_time;
-    std::optional<Date_time> utc_depart_time; // a clock that is put back tells an hour twice
-    double wait_time = 0;                     // these two are in the units of the impedance
+    std::optional<Date_time> utc_arrive_time; // a clock that is put back tells an hour twice
+    std::optional<Date_time> utc_depart_time;
+    double wait_time = 0; // these two are in the units of the impedance
     double violation_time = 0;
 };
 
@@ -204,6 +209,12 @@ struct Route_settings {
     bool preserve_last_stop = false;
     std::optional<Date_time> start_time; // local at the first stop
 
+    // Whoever knows the instant sets this one, and the solve finds `start_time`.
+    std::optional<Date_time> utc_start_time;
+
+    // Lets the device's clock hold where the network tells no time zone. Otherwise UTC does.
+    bool uses_device_clock = false;
+
     // Unless one is negative, the first stop is placed only where the direction of travel is within
     // the tolerance of the bearing. Both are degrees, clockwise from north.
     double start_bearing = -1;
@@ -232,6 +243,12 @@ Date_time convert_source_object_local_time_to_utc_time(const Transportation_netw
 Date_time convert_source_object_utc_time_to_local_time(const Transportation_network_view& view,
                                                        const Source_object_position& position,
                                                        Date_time time);
+
+// When the time window of a located stop opens and closes.
+std::optional<Date_time> get_utc_window_start(const Transportation_network_view& view,
+                                              const Stop& stop);
+std::optional<Date_time> get_utc_window_end(const Transportation_network_view& view,
+                                            const Stop& stop);
 
 // Whether the feature is a junction; otherwise it is a line.
 bool is_junction_feature(const Transportation_network_view& view, const Source_object& object);

@@ -15,6 +15,7 @@ std::unique_ptr<Recognition_result> mix_results(std::uint64_t id, const Recognit
     mixed->turn_angle = primary.turn_angle;
     mixed->depart_bearing = primary.depart_bearing;
     mixed->time = primary.time;
+    mixed->utc_time = primary.utc_time;
 
     const auto keep = [&](Extra_data_type type, std::optional<std::int32_t> value) {
         if (value)

@@ -39,7 +39,7 @@ void Elevation_recognizer::recognize_at(int record, Recognition_results& results
     Recognition_result& result = add_bare_result_(results, Result_type::maneuver, {record, 0});
     result.to = {run_end_ - 1, 0};
     result.maneuver_type = get_maneuver_type_(kind);
-    result.time = get_local_arrive_time_(record);
+    set_arrive_time_(result, record);
     // An elevator itself has no direction.
     if (record > 0 && (kind != Road_class::elevator || first > record)) {
         result.turn_angle = normalize_angle(get_depart_bearing_angle_(first) -

@@ -155,6 +155,8 @@ private:
         result.text_id = item_.resource_id;
         if (const Evaluator_base* times = data_.find(Recognition_data::s_ETA_evaluator))
             times->get_edge_info(place.record, result.time);
+        if (const Evaluator_base* times = data_.find(Recognition_data::s_UTC_ETA_evaluator))
+            times->get_edge_info(place.record, result.utc_time);
         result.set_extra(Extra_data_type::landmark_position, side);
         result.set_extra(Extra_data_type::landmark_id, location.object_id);
         result.set_extra(Extra_data_type::landmark_source, item_.context.source.feature_class_name);

@@ -8,6 +8,7 @@ bool Maneuver_recognizer::start(const Recognition_data& data) {
     turn_angles_ = data.find(Keys::s_turn_angle_evaluator);
     bearings_ = data.find(Keys::s_from_azimuth_evaluator);
     times_ = data.find(Keys::s_ETA_evaluator);
+    utc_times_ = data.find(Keys::s_UTC_ETA_evaluator);
     return start_();
 }
 
@@ -19,8 +20,11 @@ double Maneuver_recognizer::get_depart_bearing_angle_(int record) const {
     return bearings_ ? bearings_->at_edge<double>(record) : 0;
 }
 
-Date_time Maneuver_recognizer::get_local_arrive_time_(int record) const {
-    return times_ ? times_->at_edge<Date_time>(record) : Date_time();
+void Maneuver_recognizer::set_arrive_time_(Recognition_result& result, int record) const {
+    if (times_)
+        times_->get_edge_info(record, result.time);
+    if (utc_times_)
+        utc_times_->get_edge_info(record, result.utc_time);
 }
 
 bool Maneuver_recognizer::check_valid_edge_(int record) const {
@@ -43,7 +47,7 @@ Recognition_result& Maneuver_recognizer::add_result_(Recognition_results& result
     Recognition_result& result = add_bare_result_(results, type, {record, 0});
     result.turn_angle = get_turn_angle_(record);
     result.depart_bearing = get_depart_bearing_angle_(record);
-    result.time = get_local_arrive_time_(record);
+    set_arrive_time_(result, record);
     return result;
 }
 

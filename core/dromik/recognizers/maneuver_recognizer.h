@@ -37,7 +37,7 @@ protected:
     // These three give 0 or the epoch without their evaluators.
     double get_turn_angle_(int record) const;
     double get_depart_bearing_angle_(int record) const;
-    Date_time get_local_arrive_time_(int record) const;
+    void set_arrive_time_(Recognition_result& result, int record) const;
 
     double get_length_(int record) const { return data_()[Keys::length].at_edge<double>(record); }
 
@@ -66,6 +66,7 @@ private:
     const Evaluator_base* turn_angles_ = nullptr;
     const Evaluator_base* bearings_ = nullptr;
     const Evaluator_base* times_ = nullptr;
+    const Evaluator_base* utc_times_ = nullptr;
 };
 
 } // namespace Vorl_runtimecore::Dromik

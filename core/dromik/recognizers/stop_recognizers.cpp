@@ -29,10 +29,14 @@ void Stop_recognizer::recognize_at(int record, Recognition_results& results) {
         result.set_extra(Extra_data_type::stop_type, flags);
         result.set_extra(Extra_data_type::stop_side,
                          data_()[Keys::stop_side].at_stop<std::int32_t>(stop));
-        if (const Evaluator_base* times = data_().find(type == Result_type::stop_departure
-                                                           ? Keys::s_stop_depart_time_evaluator
-                                                           : Keys::s_stop_arrive_time_evaluator))
+        const bool leaves = type == Result_type::stop_departure;
+        if (const Evaluator_base* times = data_().find(leaves ? Keys::s_stop_depart_time_evaluator
+                                                              : Keys::s_stop_arrive_time_evaluator))
             times->get_stop_info(stop, result.time);
+        if (const Evaluator_base* times =
+                data_().find(leaves ? Keys::s_stop_UTC_depart_time_evaluator
+                                    : Keys::s_stop_UTC_arrive_time_evaluator))
+            times->get_stop_info(stop, result.utc_time);
     }
 }
 

@@ -93,6 +93,7 @@ Directions_maneuvers_generator::create_maneuver_(const Context& context) const {
     maneuver.turn_angle = result.maneuver_type == Maneuver_type::u_turn ? 180 : result.turn_angle;
     maneuver.depart_bearing = result.depart_bearing;
     maneuver.estimated_arrival = result.time;
+    maneuver.utc_arrival = result.utc_time;
     if (!is_stop) {
         maneuver.azimuth = geometry_.get_azimuth(data, result);
         result.set_extra(Extra_data_type::azimuth, maneuver.azimuth);
@@ -116,6 +117,7 @@ Directions_maneuvers_generator::create_event_(const Context& context) const {
     Route_result::Direction_event event;
     event.shape = geometry_.get_event_geometry(context.data, context.result);
     event.time = context.result.time;
+    event.utc_time = context.result.utc_time;
     add_text_(context.result.text_id, String_type::general, context, event.strings);
     if (context.eta_wanted) {
         add_group_text_(maneuver_generators_, String_type::estimated_arrival_time, context,

@@ -30,6 +30,8 @@ Route_result Route_builder::construct_and_output_path() {
     }
     result_.start_time = get_stop_(0).arrive_time;
     result_.end_time = get_stop_(sequence_.size() - 1).depart_time;
+    result_.utc_start_time = get_stop_(0).utc_arrive_time;
+    result_.utc_end_time = get_stop_(sequence_.size() - 1).utc_depart_time;
     result_.times_valid = result_.start_time.has_value();
     return std::move(result_);
 }
@@ -43,6 +45,8 @@ void Route_builder::add_legs_(bool with_shape_and_directions, std::optional<Date
         result_.total_costs[attribute.name] = 0;
 
     visit_stop_(0);
+    if (!utc_start)
+        utc_start = settings_.utc_start_time;
     if (settings_.start_time && !utc_start) {
         utc_start = convert_source_object_local_time_to_utc_time(
             setup_.get_view(), get_stop_(0).network_location.get_source_position(),
@@ -112,23 +116,22 @@ Date_time Route_builder::to_local_time_(const Stop& stop, Date_time utc_time) co
 // Waits and delays are measured in UTC: local clocks may be put forward or back meanwhile.
 void Route_builder::update_outputs_relative_to_stop_arrive_time_(Stop& stop,
                                                                  Date_time utc_arrival) {
-    const auto to_utc_time = [&](Date_time local_time) {
-        return convert_source_object_local_time_to_utc_time(
-            setup_.get_view(), stop.network_location.get_source_position(), local_time);
-    };
     const auto to_units = [&](Date_time::Duration duration) {
         return double(duration.count()) / (1000 * seconds_per_unit_);
     };
+    const std::optional<Date_time> opens = get_utc_window_start(setup_.get_view(), stop);
+    const std::optional<Date_time> closes = get_utc_window_end(setup_.get_view(), stop);
     stop.arrive_time = to_local_time_(stop, utc_arrival);
+    stop.utc_arrive_time = utc_arrival;
     Date_time served_from = utc_arrival;
-    if (stop.time_window_start && utc_arrival < to_utc_time(*stop.time_window_start)) {
-        served_from = to_utc_time(*stop.time_window_start);
+    if (opens && utc_arrival < *opens) {
+        served_from = *opens;
         stop.wait_time = to_units(served_from - utc_arrival);
         stop.cumulative_costs[impedance_] += stop.wait_time;
         result_.total_costs[impedance_] += stop.wait_time;
         result_.total_wait_time += stop.wait_time;
-    } else if (stop.time_window_end && utc_arrival > to_utc_time(*stop.time_window_end)) {
-        stop.violation_time = to_units(utc_arrival - to_utc_time(*stop.time_window_end));
+    } else if (closes && utc_arrival > *closes) {
+        stop.violation_time = to_units(utc_arrival - *closes);
         result_.total_violation_time += stop.violation_time;
     }
     stop.utc_depart_time =

@@ -73,7 +73,10 @@ Solve_setup::Solve_setup(const std::shared_ptr<Transportation_network>& network,
     }
     view_.emplace(network, settings.backtrack_policy, &restrictions, &parameter_values_, &barriers_,
                   &adjustments_);
+    if (settings.uses_device_clock)
+        view_->use_device_clock();
     initialize_stops_(has_impedance);
+    set_local_times_();
     initialize_time_window_information_(has_impedance ? get_impedance().seconds_per_unit : -1);
     if (!errors_.empty())
         throw Dromik_exception(Exception_value::invalid_route_settings, errors_);
@@ -347,6 +350,23 @@ void Solve_setup::initialize_stops_(bool has_impedance) {
     warnings.append_to(warnings_);
 }
 
+// The clocks at the stops are known once these are located.
+void Solve_setup::set_local_times_() {
+    const auto set = [&](const Stop& stop, std::optional<Date_time>& local,
+                         std::optional<Date_time> utc) {
+        if (utc && stop.location_status != Location_status::not_located) {
+            local = convert_source_object_utc_time_to_local_time(
+                *view_, stop.network_location.get_source_position(), *utc);
+        }
+    };
+    for (Stop& stop : settings_.stops) {
+        set(stop, stop.time_window_start, stop.utc_time_window_start);
+        set(stop, stop.time_window_end, stop.utc_time_window_end);
+    }
+    if (!settings_.stops.empty())
+        set(settings_.stops[0], settings_.start_time, settings_.utc_start_time);
+}
+
 void Solve_setup::initialize_time_window_information_(double seconds_per_unit) {
     using enum Solve_code;
     const Date_time epoch;
@@ -359,9 +379,12 @@ void Solve_setup::initialize_time_window_information_(double seconds_per_unit) {
     bool has_windows = false;
     for (std::size_t i = 0; i < settings_.stops.size(); ++i) {
         const Stop& stop = settings_.stops[i];
-        const auto convert = [&](Date_time time, std::optional<Solve_code> if_before_epoch) {
+        const auto convert = [&](Date_time time, std::optional<Date_time> utc_time,
+                                 std::optional<Solve_code> if_before_epoch) {
             // A stop that is nowhere has no time zone, and an error of its own.
-            if (stop.location_status != Location_status::not_located)
+            if (utc_time)
+                time = *utc_time;
+            else if (stop.location_status != Location_status::not_located)
                 time = convert_source_object_local_time_to_utc_time(
                     *view_, stop.network_location.get_source_position(), time);
             if (time < epoch && if_before_epoch)
@@ -371,13 +394,16 @@ void Solve_setup::initialize_time_window_information_(double seconds_per_unit) {
         const std::optional<Date_time>& opens = stop.time_window_start;
         const std::optional<Date_time>& closes = stop.time_window_end;
         if (start_time && *start_time >= epoch)
-            info.start_times.push_back(convert(*start_time, utc_start_time_at_stops_invalid));
+            info.start_times.push_back(
+                convert(*start_time, settings_.utc_start_time, utc_start_time_at_stops_invalid));
         if (opens && *opens < epoch)
             errors.note(stops_local_time_window_invalid, i);
         if (closes && *closes < opens.value_or(epoch))
             errors.note(stops_time_window_inverted, i);
-        info.window_starts.push_back(opens ? convert(*opens, stops_utc_time_window_invalid) : 0);
-        info.window_ends.push_back(closes ? convert(*closes, std::nullopt) : unbounded);
+        info.window_starts.push_back(
+            opens ? convert(*opens, stop.utc_time_window_start, stops_utc_time_window_invalid) : 0);
+        info.window_ends.push_back(closes ? convert(*closes, stop.utc_time_window_end, std::nullopt)
+                                          : unbounded);
         info.added_costs.push_back(stop.get_added_cost(settings_.impedance_attribute));
         has_windows = has_windows || opens || closes;
     }

@@ -59,6 +59,7 @@ private:
     void perform_barrier_detour_search_(const Transportation_network_view& view);
 
     void initialize_stops_(bool has_impedance);
+    void set_local_times_();
     void initialize_time_window_information_(double seconds_per_unit);
 
     const Transportation_network_definition& definition_;

@@ -133,6 +133,7 @@ void clear_stop_output_properties(Stop& stop) {
     stop.cumulative_costs.clear();
     stop.arrive_time.reset();
     stop.depart_time.reset();
+    stop.utc_arrive_time.reset();
     stop.utc_depart_time.reset();
     stop.wait_time = 0;
     stop.violation_time = 0;

@@ -318,16 +318,31 @@ std::int32_t View::get_time_zone_(Element_type type, std::int64_t eid) const {
         .as_int32();
 }
 
+// Clocks change only at full quarters. A search asks for each edge.
+Common::Date_time::Duration View::get_device_offset_(Common::Date_time time) const {
+    const std::time_t seconds = time.to_time_t();
+    const std::int64_t quarter = seconds / 900;
+    if (std::tm local{}; quarter != device_offset_.first && localtime_r(&seconds, &local))
+        device_offset_ = {quarter, std::chrono::seconds(local.tm_gmtoff)};
+    return device_offset_.second;
+}
+
 Common::Date_time View::convert_local_time_to_utc_time(Element_type type, std::int64_t eid,
                                                        Common::Date_time time) const {
     require_(is_element_(type, eid), "Transportation_network_view::convert_local_time_to_utc_time");
-    return network_->convert_local_time_to_utc_time(get_time_zone_(type, eid), time);
+    const std::int32_t zone = get_time_zone_(type, eid);
+    if (zone == 0 && uses_device_clock_)
+        return time - get_device_offset_(time - get_device_offset_(time));
+    return network_->convert_local_time_to_utc_time(zone, time);
 }
 
 Common::Date_time View::convert_utc_time_to_local_time(Element_type type, std::int64_t eid,
                                                        Common::Date_time time) const {
     require_(is_element_(type, eid), "Transportation_network_view::convert_utc_time_to_local_time");
-    return network_->convert_utc_time_to_local_time(get_time_zone_(type, eid), time);
+    const std::int32_t zone = get_time_zone_(type, eid);
+    if (zone == 0 && uses_device_clock_)
+        return time + get_device_offset_(time);
+    return network_->convert_utc_time_to_local_time(zone, time);
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

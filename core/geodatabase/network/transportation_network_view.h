@@ -240,7 +240,12 @@ public:
         return in_use_restrictions_;
     }
 
-    // In the element's time zone; a network without zones changes nothing.
+    // Lets the device's clock hold for each element whose time zone the network does not tell.
+    // Otherwise UTC does.
+    void use_device_clock() { uses_device_clock_ = true; }
+    bool has_clocks() const { return uses_device_clock_ || time_zone_slot_ >= 0; }
+
+    // Between the element's clock and UTC.
     Common::Date_time convert_local_time_to_utc_time(Element_type type, std::int64_t eid,
                                                      Common::Date_time time) const;
     Common::Date_time convert_utc_time_to_local_time(Element_type type, std::int64_t eid,
@@ -345,6 +350,7 @@ private:
     double get_adjusted_edge_range_cost_(const Edge_range& range, std::int32_t attribute,
                                          double cost) const;
     std::int32_t get_time_zone_(Element_type type, std::int64_t eid) const;
+    Common::Date_time::Duration get_device_offset_(Common::Date_time time) const;
 
     std::shared_ptr<Transportation_network> network_;
     const Transportation_network_definition& definition_;
@@ -353,6 +359,7 @@ private:
     std::array<std::int64_t, 3> element_counts_{};
     std::int32_t first_system_slot_ = 0;
     std::int32_t time_zone_slot_ = -1;
+    bool uses_device_clock_ = false;
     Backtrack_policy backtrack_policy_;
     std::vector<Attribute_state> attributes_;
     std::vector<std::int32_t> in_use_restrictions_;
@@ -363,6 +370,9 @@ private:
     std::unordered_map<std::int64_t, std::vector<Range>> edge_barriers_;
 
     mutable std::unordered_map<std::int32_t, Edge_lengths> edge_lengths_; // read on first use
+
+    // The device's offset in the quarter of an hour that was asked for last.
+    mutable std::pair<std::int64_t, Common::Date_time::Duration> device_offset_{-1, {}};
 };
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -414,8 +414,9 @@ TEST(Directions, FollowTheClockThroughWaitsAndStays) {
     // The second leg begins in the hour that the clocks tell twice.
     trip.settings.start_time = Date_time::from_string("2024-10-27T01:58:00");
     trip.settings.stops[1].time_window_start.reset();
-    EXPECT_EQ(trip.solve().maneuvers.back().estimated_arrival,
-              Date_time::from_string("2024-10-27T02:04:20"));
+    const auto last = trip.solve().maneuvers.back();
+    EXPECT_EQ(last.estimated_arrival, Date_time::from_string("2024-10-27T02:04:20"));
+    EXPECT_EQ(last.utc_arrival, Date_time::from_string("2024-10-27T00:04:20"));
 
     // A solve by distance gives its stops no times to count from.
     trip.settings.set_impedance_attribute("Meters");

@@ -255,6 +255,43 @@ TEST_F(Route_task_test, TrafficDecidesWhenToStart) {
     EXPECT_GT(settings.stops[0].arrive_time, Date_time::from_string("2024-10-27T02:50:00"));
 }
 
+// On the street to the north a minute becomes two from 8 to 9 by the clock at the stop, which is
+// Berlin's as long as the network tells zones, and then New York's.
+TEST_F(Route_task_test, InstantsMeetTheClockAtTheStop) {
+    setenv("TZ", "EST5EDT,M3.2.0,M11.1.0", 1);
+    tzset();
+    set_stops({{200, 0}, {200, 50}});
+    settings.set_impedance_attribute("Traffic");
+    settings.uses_device_clock = true;
+    const auto check = [&](Route_task& solver, const std::string& instant, const std::string& clock,
+                           int minutes) {
+        settings.utc_start_time = Date_time::from_string(instant);
+        settings.stops[1].utc_time_window_end = settings.utc_start_time;
+        const Route_result result = solver.solve(settings, cancel);
+        EXPECT_EQ(settings.start_time, Date_time::from_string(clock)) << instant;
+        EXPECT_EQ(settings.stops[1].time_window_end, settings.start_time) << instant;
+        EXPECT_NEAR(result.get_total_cost("Traffic"), minutes, 1e-6) << instant;
+        EXPECT_EQ(result.utc_start_time, settings.utc_start_time) << instant;
+        EXPECT_EQ(result.utc_end_time, *settings.utc_start_time + std::chrono::minutes(minutes))
+            << instant;
+        EXPECT_NEAR(result.total_violation_time, minutes, 1e-6) << instant;
+    };
+    check(task, "2024-07-01T06:30:00", "2024-07-01T08:30:00", 2);
+    check(task, "2024-07-01T08:30:00", "2024-07-01T10:30:00", 1);
+    check(task, "2024-10-27T00:30:00", "2024-10-27T02:30:00", 1);
+    check(task, "2024-10-27T01:30:00", "2024-10-27T02:30:00", 1); // told for the second time
+
+    Geodatabase::Small_network other;
+    other.definition.set_time_zone_attribute_name("");
+    other.store_definition();
+    Route_task without_zones(other.open());
+    check(without_zones, "2024-07-01T06:30:00", "2024-07-01T02:30:00", 1);
+    check(without_zones, "2024-07-01T12:30:00", "2024-07-01T08:30:00", 2);
+    check(without_zones, "2024-11-03T06:30:00", "2024-11-03T01:30:00", 1);
+    unsetenv("TZ");
+    tzset();
+}
+
 TEST_F(Route_task_test, SolvesRunSideBySide) {
     set_stops({{150, 0}, {190, 100}});
     std::vector<std::jthread> threads;
