@@ -1,7 +1,7 @@
 #include "runtime_qt/geocode/locator_find_parameters.h"
 
 #include "runtime_qt/geocode/locator_results.h"
-#include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/tasks/request_values.h"
 
@@ -23,12 +23,12 @@ void LocatorFindParameters::clear() {
 
 QVariantMap LocatorFindParameters::generateRequestParams() const {
     const auto object_of = [](const Geometry& geometry) {
-        return Service_json::parse(GeometryEngine::geometryToJson(geometry));
+        return Service_json::parse(Request_values::Shape::write(geometry).toString());
     };
     QVariantMap items{{"text", Service_json::text(text_)},
                       {"outFields", out_fields_item(out_fields_)}};
     if (search_extent_.isValid())
-        items["bbox"] = object_of(search_extent_);
+        items["bbox"] = object_of(Wrap_around_util::within_world(search_extent_).queryEnvelope());
     if (max_locations_ > 0)
         items["maxLocations"] = max_locations_;
     if (!source_country_.isEmpty())

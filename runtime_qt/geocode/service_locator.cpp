@@ -1,6 +1,5 @@
 #include "runtime_qt/geocode/service_locator.h"
 
-#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/network/jobs/service_task.h"
 #include "runtime_qt/tasks/request_values.h"
 #include "utility_qt/string_utility.h"
@@ -101,7 +100,7 @@ public:
         const QString location =
             point.spatialReference().isEmpty()
                 ? QString::number(point.x(), 'g', 17) + ',' + QString::number(point.y(), 'g', 17)
-                : GeometryEngine::geometryToJson(point);
+                : Request_values::Shape::write(point).toString();
         return fetch_address(answered_in(out, request("/reverseGeocode")
                                                   .add("location", location)
                                                   .add("distance", QString::number(distance))));

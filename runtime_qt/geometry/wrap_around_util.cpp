@@ -59,10 +59,12 @@ Geometry Wrap_around_util::within_world(const Geometry& geometry) {
             return Envelope(world.xmin, box.ymin, world.xmax, box.ymax, reference);
         const double turns =
             std::round((box.get_center().x - world.get_center().x) / world.get_width());
-        Envelope moved(box, reference);
-        moved.offset(-turns * world.get_width(), 0);
-        if (!is_crosses_date_line(moved.xMin(), moved.xMax(), reference))
-            return moved;
+        const double west = box.xmin - turns * world.get_width();
+        const double east = box.xmax - turns * world.get_width();
+        const double rounding = 1e-7 * world.get_width(); // by which services miss the edge
+        if (west >= world.xmin - rounding && east <= world.xmax + rounding)
+            return Envelope(std::max(west, world.xmin), box.ymin, std::min(east, world.xmax),
+                            box.ymax, reference);
     }
     const Geometry folded = GeometryEngine::normalizeCentralMeridianOfGeometry(geometry);
     return folded.isEmpty() ? geometry : folded;

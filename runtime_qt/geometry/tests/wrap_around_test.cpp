@@ -53,6 +53,7 @@ TEST(Wrap_around, areas_and_places_are_brought_into_the_world) {
     };
     EXPECT_EQ(placed(181, 182), Envelope(-179, 0, -178, 1, wgs84));
     EXPECT_EQ(placed(-300, 300), Envelope(-180, 0, 180, 1, wgs84));
+    EXPECT_EQ(placed(-180.000001, 10), Envelope(-180, 0, 10, 1, wgs84));
     EXPECT_EQ(placed(10, 180), Envelope(10, 0, 180, 1, wgs84));
     EXPECT_EQ(Wrap_around_util::within_world(Point(-190, 5, wgs84)), Point(170, 5, wgs84));
     const Point unplaced(190, 5);

@@ -1,6 +1,8 @@
 #include "runtime_qt/layers/graphics/position_layer.h"
 
+#include "core/map_renderer/view/north.h"
 #include "runtime_qt/geometry/multi_path.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/layers/graphics/graphics_layer_impl.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/map/position/position_fixes.h"
@@ -53,7 +55,7 @@ void PositionLayer::onPositionChanged(const QGeoPositionInfo& fix) {
 
     // A marker that is replaced shows until its successor does; one that is removed would flicker.
     constexpr int aboveTheTrack = 1;
-    auto* const marker = new Graphic(point, markerFor(fix), aboveTheTrack);
+    auto* const marker = new Graphic(point, markerFor(fix, point), aboveTheTrack);
     if (graphic(markerId_))
         updateGraphic(markerId_, marker);
     else
@@ -66,9 +68,12 @@ void PositionLayer::extendTrack(const Point& point) {
     if (previous.isEmpty() || previous.spatialReference() != point.spatialReference())
         return;
     if (look_.showsTrail) {
+        // Across the edge of a world that repeats the line goes on, not back around the world.
+        const double world = Wrap_around_util::wrap_around_bounds(point.spatialReference());
+        const double way = point.x() - previous.x();
         Polyline step(point.spatialReference());
         step.startPath(previous);
-        step.lineTo(point);
+        step.lineTo(previous.x() + (world > 0 ? std::remainder(way, world) : way), point.y());
         // Lines and points that took turns in the drawing order would cost a draw call each.
         constexpr int belowThePoints = -1;
         addGraphic(new Graphic(step, look_.trail, belowThePoints));
@@ -77,13 +82,15 @@ void PositionLayer::extendTrack(const Point& point) {
         addGraphic(new Graphic(previous, look_.trackPoint));
 }
 
-MarkerSymbol PositionLayer::markerFor(const QGeoPositionInfo& fix) const {
+MarkerSymbol PositionLayer::markerFor(const QGeoPositionInfo& fix, const Point& point) const {
     const double direction = fix.attribute(QGeoPositionInfo::Direction);
     if (!look_.showsCourse || !(fix.attribute(QGeoPositionInfo::GroundSpeed) > 0) ||
         !std::isfinite(direction))
         return look_.atRest;
     MarkerSymbol turned = look_.onCourse;
-    turned.setAngle(float(direction));
+    const double north =
+        Core_map::direction_of_north(point.spatialReference().core(), {point.x(), point.y()});
+    turned.setAngle(float(direction + north));
     return turned;
 }
 

@@ -67,7 +67,7 @@ private:
 
     void onPositionChanged(const QGeoPositionInfo& fix);
     void extendTrack(const Point& point);
-    MarkerSymbol markerFor(const QGeoPositionInfo& fix) const;
+    MarkerSymbol markerFor(const QGeoPositionInfo& fix, const Point& point) const;
 
     QPointer<QGeoPositionInfoSource> source_;
     Look look_;

@@ -63,12 +63,12 @@ QVariantList column(const FeatureResult& result, const QString& name) {
 }
 
 // 200 parcels, triangles on a grid of 20 by 10.
-void writeParcels(const std::string& path) {
+void writeParcels(const std::string& path, int wkid = 25833) {
     GDALAllRegister();
     GDALDatasetH file =
         GDALCreate(GDALGetDriverByName("GPKG"), path.c_str(), 0, 0, 0, GDT_Unknown, nullptr);
     OGRSpatialReferenceH reference = OSRNewSpatialReference(nullptr);
-    OSRImportFromEPSG(reference, 25833);
+    OSRImportFromEPSG(reference, wkid);
     OGRLayerH layer = GDALDatasetCreateLayer(file, "parcels", reference, wkbPolygon, nullptr);
     OSRRelease(reference);
     OGRFieldDefnH field = OGR_Fld_Create("group", OFTInteger);
@@ -163,6 +163,27 @@ private slots:
         expectRefusal("no feature with the id 99");
         QVERIFY(!m_trees->updateFeature(99, m_trees->feature(1)));
         QCOMPARE(m_trees->addedFeaturesCount() + m_trees->updatedFeaturesCount(), 0);
+    }
+
+    // As a map that repeats gives them: the places east of 180° lie beyond its world.
+    void placesBeyondTheAntimeridianAreStoredWithinTheWorld() {
+        const SpatialReference mercator(3857);
+        const double edge = mercator.pannableExtent().xMax();
+        const std::string path = newPath(".gpkg");
+        writeParcels(path, 3857);
+        open(path);
+        const auto add = [&](double x) {
+            Polygon parcel(mercator);
+            parcel.addEnvelope(Envelope(x - 5, 0, x + 5, 10, mercator), false);
+            return m_trees->addFeature(m_trees->createNewFeature({{"group", 9}}, parcel));
+        };
+        const Ids added{add(edge - 20), add(edge + 20)};
+        const Envelope stored = m_trees->feature(added[1])->geometry().queryEnvelope();
+        QCOMPARE(qRound(stored.centerX() + edge), 20);
+
+        Query query = where("\"group\" = 9");
+        query.setGeometry(Envelope(edge - 25, 0, edge + 25, 10, mercator));
+        QCOMPARE(m_trees->queryIdsAndWait(query), added);
     }
 
     void onlyTextFieldsHoldAnEmptyText() {
