@@ -4,7 +4,7 @@ import Kartix.Velmora.Controls 1.0
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
-// An arrow that points to the north of a map. A double click turns the map north up.
+// An arrow that points to true north at the centre of a map. A double click turns the map north up.
 Item {
     id: arrow
 
@@ -26,6 +26,25 @@ Item {
 
     Component.onCompleted: Controls.adoptParentMap(arrow)
 
+    QtObject {
+        id: grid
+
+        readonly property LinearUnit meter: LinearUnit {}
+        // The resolution is read for its signal, which tells of every change of the view.
+        readonly property real north: arrow.map && arrow.map.resolution > 0 ? directionOfNorth() : 0
+
+        // The map's grid need not point there: degrees clockwise from its y axis.
+        function directionOfNorth() {
+            const reference = arrow.map.spatialReference
+            const isStraight = !reference || reference.isAnyWebMercator
+                               || reference.coordinateSystemType !== Enums.SpatialReferenceTypeProjected
+            const center = isStraight ? null : arrow.map.extent.center
+            const further = center ? center.geodesicMove(100, 0, meter) : null
+            const angle = further ? Math.atan2(further.x - center.x, further.y - center.y) * 180 / Math.PI : 0
+            return Number((angle || 0).toFixed(4))
+        }
+    }
+
     Fader { id: fader; minumumOpacity: 0.25 }
 
     Image {
@@ -34,7 +53,7 @@ Item {
         source: "images/NorthArrow.png"
         fillMode: Image.PreserveAspectFit
         mipmap: true
-        rotation: arrow.map ? -arrow.map.mapRotation : 0
+        rotation: arrow.map ? grid.north - arrow.map.mapRotation : 0
         onRotationChanged: fader.start()
     }
 
@@ -50,7 +69,7 @@ Item {
         onDoubleClicked: {
             fader.start()
             if (arrow.map && arrow.resetOnDoubleClick)
-                arrow.map.mapRotation = 0
+                arrow.map.mapRotation = grid.north
             arrow.doubleClicked()
         }
     }

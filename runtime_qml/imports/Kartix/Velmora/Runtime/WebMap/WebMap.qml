@@ -476,7 +476,7 @@ Map {
         id: northArrow
         anchors { top: parent.top; right: parent.right; margins: 10 }
         map: webMap
-        visible: webMap.mapRotation !== 0
+        visible: Math.abs(Math.sin(image.rotation * Math.PI / 360)) > 0.001
     }
 
     ZoomButtons {
