@@ -87,6 +87,7 @@ void NetworkRequest::setAsync(bool async) {
 }
 
 void NetworkRequest::setUploadPrefix(const QString& prefix) {
+    m_isUploadPrefixChosen = true;
     change(m_uploadPrefix, prefix, &NetworkRequest::uploadPrefixChanged);
 }
 
@@ -130,6 +131,11 @@ void NetworkRequest::sendMap(const QVariantMap& fields) {
     for (auto field = fields.begin(); field != fields.end(); ++field) {
         if (NetworkFormData::isFileReference(*field, m_uploadPrefix))
             return sendFormData(fields);
+        if (!m_isUploadPrefixChosen && field->toString().startsWith('@'))
+            qCWarning(FRAMEWORK_NETWORK).noquote()
+                << QString("\"%1\" begins with \"@\" and was sent as text. To upload files, set "
+                           "uploadPrefix.")
+                       .arg(field.key());
         if (!query.isEmpty())
             query += '&';
         query +=

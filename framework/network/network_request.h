@@ -27,7 +27,9 @@ class NetworkRequest : public QObject, public QQmlParserStatus {
     // Those of status 301 to 303, by GET and without the headers; never from https to http.
     Q_PROPERTY(bool followRedirects MEMBER m_followRedirects NOTIFY followRedirectsChanged)
     Q_PROPERTY(bool ignoreSslErrors MEMBER m_ignoreSslErrors NOTIFY ignoreSslErrorsChanged)
-    // A value of a map body that begins with it names a file to upload: see NetworkFormData.
+    // A value of a map body that begins with it names a file to upload: see NetworkFormData. Empty
+    // at first, when nothing is uploaded. An app that sets it must not put texts of others, such as
+    // a user's note, into the same body: they could name a file, too.
     Q_PROPERTY(
         QString uploadPrefix MEMBER m_uploadPrefix WRITE setUploadPrefix NOTIFY uploadPrefixChanged)
     Q_PROPERTY(ReadyState readyState READ readyState WRITE setReadyState NOTIFY readyStateChanged)
@@ -250,7 +252,8 @@ private:
     NetworkRequestHeaders* m_headers;
     bool m_followRedirects = true;
     bool m_ignoreSslErrors = false;
-    QString m_uploadPrefix = "@";
+    QString m_uploadPrefix;
+    bool m_isUploadPrefixChosen = false;
     QString m_user;
     QString m_password;
     QString m_realm;

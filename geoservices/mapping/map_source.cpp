@@ -121,7 +121,9 @@ TilePackageMapSource::TilePackageMapSource(MapSourceEntry entry)
     const TilePackage::Description& package = m_package.description();
     fillFrom(m_entry.name, {side.name, package.title, file.fileName()});
     fillFrom(m_entry.description, {side.description, package.description, m_path});
-    fillFrom(m_entry.copyrightText, {side.copyrightText, package.copyrightText});
+    // The map shows it as HTML, which could fetch pictures from anywhere.
+    fillFrom(m_entry.copyrightText,
+             {side.copyrightText.toHtmlEscaped(), package.copyrightText.toHtmlEscaped()});
     fillFrom(m_entry.copyrightImageUrl, {side.copyrightImageUrl});
     if (!hasArea(m_entry.extent) && hasArea(package.extent))
         m_entry.extent = package.extent;

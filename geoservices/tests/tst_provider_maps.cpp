@@ -84,7 +84,7 @@ class ProviderMapsTest : public QObject {
         Sample_data::Tile_cache cache;
         cache.tiles[{1, 0, 1}] = plainTile(colour).toStdString();
         cache.tiles[{1, 1, 0}] = "no picture";
-        cache.service_description = R"({"contents": {"copyrightText": "The surveyors"}})";
+        cache.service_description = R"({"contents": {"copyrightText": "<i>The surveyors</i>"}})";
         return cache;
     }
 
@@ -111,7 +111,7 @@ private slots:
             QTRY_COMPARE(window.colourAt(128, 128), QColor("#808080"));
             QTRY_COMPARE(window.colourAt(128, 256 + 194), QColor("#d7191c"));
             QCOMPARE(window.evaluate("map.maximumZoomLevel").toDouble(), 2.0);
-            QCOMPARE(window.evaluate("copyright").toString(), "The surveyors");
+            QCOMPARE(window.evaluate("copyright").toString(), "&lt;i&gt;The surveyors&lt;/i&gt;");
         }
     }
 

@@ -39,7 +39,9 @@ public:
                                         const QString& authorizationCode);
 
 signals:
-    // Answered by writing `userName` and `password` of `credentials`.
+    // Answered by writing `userName` and `password` of `credentials`. They go to the server of
+    // `url`, which a map made by others may have named: look at its host, and that it is https,
+    // first.
     void userCredentialsRequired(const QUrl& url, QmlUserCredentials* credentials);
     void oAuthCodeRequired(const QUrl& authorizationUrl);
     void ignoreSslErrorsChanged();

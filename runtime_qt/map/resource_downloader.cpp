@@ -31,8 +31,9 @@ Resource_downloader::Resource_downloader(std::shared_ptr<Resources> resources)
 Resource_downloader::~Resource_downloader() = default;
 
 void Resource_downloader::download(const QString& url) {
-    Connect_message message(next_id_++, QUrl(url), &credentials_);
+    Connect_message message(next_id_++, QUrl(url), nullptr);
     message.wants_json = false;
+    message.may_sign_in = false; // whoever made the map chose the address, not the user
     {
         const std::lock_guard lock(mutex_);
         names_.insert(message.id, url);

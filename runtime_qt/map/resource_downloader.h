@@ -32,7 +32,6 @@ private:
     void deliver_(const Connect_message& reply);
 
     const std::shared_ptr<Resources> resources_;
-    UserCredentials credentials_;
     int next_id_ = 0;
 
     std::mutex mutex_;

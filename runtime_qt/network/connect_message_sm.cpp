@@ -37,6 +37,8 @@ void Connect_message_sm::on_first_reply_(Reply_code code) {
     case Reply_code::ok:
         return open_layer();
     case Reply_code::authentication_required:
+        if (!message_.may_sign_in)
+            return fail_();
         if (!try_given_token_())
             authentication_required();
         return;

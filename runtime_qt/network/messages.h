@@ -69,6 +69,9 @@ struct Connect_message {
     bool upload_in_parts = false;
     bool upload_unreadable = false;
     bool wants_json = true; // adds f=json
+    // Without it the request goes with a token that is cached for its own server, or with none. It
+    // neither fetches a token nor asks the application for an account.
+    bool may_sign_in = true;
     QVariantMap form_fields;
     bool query_as_form = false;           // a `get` goes as a form whatever the POST switch says
     bool changes = false;                 // a `get` that is to be sent at most once, like a `post`

@@ -313,6 +313,9 @@ void Connect_message_sm::token_server() {
     token_.https_only = reply.value("ssl").toBool();
     if (token_.value.isEmpty())
         return fail_({499, "Token required", "The token service's reply holds no token."});
+    // A portal that ignores which server asks hands out the user's own token.
+    if (portal_token_ && token_.value == portal_token_->value && !is_at_portal_(message_.url))
+        return fail_({499, "Token required", "The portal has no token for this server."});
     use_new_token_(token_service_);
 }
 

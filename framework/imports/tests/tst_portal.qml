@@ -73,13 +73,26 @@ DialogTest {
             keyClick(Qt.Key_Return)
             tryCompare(dialog, "visible", false)
             verify(portal.signedIn && !dialog.busy)
+            compare(dialog.password, "")
         }
+        portal.signOut()
+        compare(portal.password, "")
 
         portal = createTemporaryObject(portals, test)
         openDialog()
         compare([dialog.username, dialog.password, dialog.title], ["ann", "", "Sign in to Spare"])
         click("Cancel")
         verify(!dialog.visible)
+    }
+
+    function test_keepsTheAppsPortal() {
+        portal.name = "Depot"
+        openDialog()
+        compare([String(portal.portalUrl), dialog.title], [server.url(""), "Sign in to Depot"])
+        click("gear.png")
+        tryVerify(() => !find("Welcome"))
+        mouseClick(waitFor("Depot"))
+        compare([String(portal.portalUrl), settings.value("Portal/url")], [server.url(""), server.url("")])
     }
 
     function test_describesTheUser() {

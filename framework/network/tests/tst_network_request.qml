@@ -148,6 +148,7 @@ TestCase {
         server.answer("*", [{ status: 401, headers: { "WWW-Authenticate": 'Basic realm="up"' } }, { body: "thanks" }])
         request.user = "bob"
         request.password = "pw"
+        request.uploadPrefix = "@"
         fetch("GET", server.url("/up"), { z: 1, whole: "@" + folder + "/a.TXT",
                                           tail: "@" + folder + '/a.TXT;offset=299995;size=50;filename=x".png;type=image/png' })
         const seen = server.requests()[1]
@@ -157,6 +158,14 @@ TestCase {
 
         fetch("POST", server.url("/up"), { file: "@" + folder + "/missing" })
         compare([request.errorCode, errors.count, server.requestCount()], [-1, 1, 2])
+    }
+
+    function test_aTextChoosesNoFileToUpload() {
+        TestFiles.writeText(folder + "/diary", "private")
+        server.answer("*", {})
+        ignoreWarning(/"note" begins with "@" and was sent as text/)
+        fetch("POST", server.url("/notes"), { note: "@" + folder + "/diary" })
+        compare([request.errorCode, server.requests()[0].form], [0, { note: "@" + folder + "/diary" }])
     }
 
     function test_onlyAWholeReplyReplacesTheFile_data() {
@@ -190,7 +199,7 @@ TestCase {
     function test_destroyedDuringAnUpload() {
         TestFiles.writeText(folder + "/big", "x".repeat(5000000))
         unvisited.answer("*", { stall: true })
-        const doomed = requests.createObject(null, { url: unvisited.url("/") })
+        const doomed = requests.createObject(null, { url: unvisited.url("/"), uploadPrefix: "@" })
         doomed.send({ file: "@" + folder + "/big" })
         tryVerify(() => doomed.progress > 0 && unvisited.openConnections() > 0)
         doomed.destroy()

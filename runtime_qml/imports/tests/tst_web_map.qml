@@ -156,6 +156,16 @@ MapTestCase {
                 server.url("/sharing/rest/content/items/green/info/t.png"))
     }
 
+    function test_readsNoFilesOfThisDevice() {
+        const symbol = { type: "vorlPMS", url: "file:///etc/hostname", width: 10, height: 10 }
+        const webMap = town("KartixFeatureLayer")
+        webMap.operationalLayers[2].featureCollection.layers[0].layerDefinition = { drawingInfo: { renderer: { type: "simple", symbol } } }
+        offer("sly", webMap)
+        const map = readyMap(webMaps, { webMapId: "sly" })
+        verify(!JSON.stringify(map.webMapInfo).includes("file:"))
+        compare(map.webMapInfo.operationalLayers.length, 3)
+    }
+
     function test_whatIsNoWebMapIsReported_data() {
         return ["<html>", "null", "[]", '{"baseMap":{"baseMapLayers":7}}',
                 JSON.stringify({ baseMap: { baseMapLayers: [{ url: server.url("/gone"), layerType: "KartixTiledMapServiceLayer" }] } }),

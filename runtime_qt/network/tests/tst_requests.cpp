@@ -202,6 +202,37 @@ private slots:
         QVERIFY(!sawSecret(impostor.http));
     }
 
+    void thePortalsOwnTokenStaysAtThePortal() {
+        SecuredServer portal, stranger;
+        portal.http.answer("POST /sharing/generateToken", jsonReply("{\"token\":\"hush-portal\"}"));
+        QUrl trap = stranger.service();
+        trap.setHost("localhost");
+        stranger.announce(portal.http.url("/sharing/generateToken"), portal.http.url());
+        QVERIFY(!isRoads(ask(trap, ann.get())));
+        QCOMPARE(portal.http.requestCount("*?serverUrl=*"), 1);
+        QVERIFY(!sawSecret(stranger.http));
+    }
+
+    void aPictureNeitherSignsInNorAsks() {
+        SecuredServer server;
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&] { ++questions; });
+        const auto fetchPicture = [&] {
+            Connect_message picture(7, server.service(), nullptr);
+            picture.may_sign_in = false;
+            return Network_manager().get_reply(picture);
+        };
+        QCOMPARE(errorOf(fetchPicture()).code(), 499);
+        QCOMPARE(server.http.requestCount(), 1);
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        QVERIFY(isRoads(fetchPicture())); // with the token that is there
+        server.expireToken();
+        QVERIFY(!isRoads(fetchPicture()));
+        QCOMPARE(server.signIns(), 1);
+        QCOMPARE(questions, 0);
+    }
+
     void secretsNeverStepDownToHttp() {
         SecuredServer server(ScriptedServer::Scheme::Https), plain;
         Network_manager::set_request_timeout(500ms); // https to the plain server stalls

@@ -47,14 +47,15 @@ Http_result result_of_reply(QNetworkReply& reply) {
     result.status = http_status_of(reply);
     result.error = reply.error();
     result.etag = reply.rawHeader("etag");
-    if (reply.isOpen())
+    const bool is_too_large = reply.property(too_large_property).toBool();
+    if (reply.isOpen() && !is_too_large)
         result.body = reply.readAll();
     // Qt numbers the errors that stand for a status from 201 on, those of the connection below.
     result.complete = result.error == QNetworkReply::NoError ||
                       (result.status >= 400 && result.error >= QNetworkReply::ContentAccessDenied &&
                        result.error != QNetworkReply::ProtocolFailure);
 
-    if (reply.property(too_large_property).toBool() || NetworkUtility::isBodyUnreadable(reply)) {
+    if (is_too_large || NetworkUtility::isBodyUnreadable(reply)) {
         result.complete = false;
         result.body.clear();
         result.error = QNetworkReply::UnknownContentError;

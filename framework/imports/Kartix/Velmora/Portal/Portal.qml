@@ -53,6 +53,7 @@ Item {
     function signOut() {
         internal.dropRequests()
         timer.stop()
+        password = ""
         token = ""
         user = null
     }

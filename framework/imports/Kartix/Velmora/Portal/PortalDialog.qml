@@ -12,7 +12,8 @@ import "defaults.js" as Defaults
 // Asks for a user name and a password, and closes, without `accepted`, once `portal` is signed in.
 //
 // With `settings` it remembers the user name, the list of portals and the chosen one, which at
-// creation replaces whatever the app had put into `portal`. It never stores the password.
+// creation replaces whatever the app had put into `portal`. It never stores the password, and
+// forgets it once the dialog closes or the portal signs out.
 Dialog {
     id: portalSignInDialog
 
@@ -46,8 +47,10 @@ Dialog {
             return false
         saveUserChecked = settings.boolValue(settingsGroup + "/saveUsername", true)
         username = settings.value(settingsGroup + "/username", "")
-        if (portal)
-            internal.use({ url: settings.value(settingsGroup + "/url", internal.builtIn.url),
+        if (portal && !settings.value(settingsGroup + "/url", ""))
+            internal.use(internal.builtIn)
+        else if (portal)
+            internal.use({ url: settings.value(settingsGroup + "/url", ""),
                            name: settings.value(settingsGroup + "/name", internal.builtIn.name),
                            ignoreSslErrors: settings.boolValue(settingsGroup + "/ignoreSslErrors"),
                            isPortal: settings.boolValue(settingsGroup + "/isPortal") })
@@ -76,6 +79,8 @@ Dialog {
         }
         portalsModel.clear()
         portalsModel.append(Array.isArray(stored) ? stored.filter(Boolean).map(internal.plainEntry) : internal.builtIn)
+        if (portalsModel.count > 0 && !portalsModel.get(0).url)
+            portalsModel.set(0, internal.builtIn)
     }
 
     function writePortals() {
@@ -95,9 +100,17 @@ Dialog {
     title: (busy ? qsTr("Signing in to %1") : qsTr("Sign in to %1")).arg(portalName)
 
     // The page that a StackView shows does not get the focus by itself.
-    onVisibleChanged: if (visible) usernameField.forceActiveFocus()
+    onVisibleChanged: {
+        if (visible)
+            usernameField.forceActiveFocus()
+        else
+            password = ""
+    }
 
     Component.onCompleted: {
+        if (!internal.builtIn.url && portal)
+            internal.builtIn = internal.plainEntry({ url: portal.portalUrl, name: portal.name,
+                ignoreSslErrors: portal.ignoreSslErrors, isPortal: portal.isPortal })
         readSettings()
         readPortals()
     }
@@ -112,7 +125,8 @@ Dialog {
         QtObject {
             id: internal
 
-            readonly property var builtIn: plainEntry({ url: Defaults.portalUrl, name: "Kartix Online" })
+            // The list's first entry. Where the build names no portal, it is the app's own.
+            property var builtIn: plainEntry({ url: Defaults.portalUrl, name: "Kartix Online" })
 
             function plainEntry(entry) {
                 return { ignoreSslErrors: entry.ignoreSslErrors === true, isPortal: entry.isPortal === true,
@@ -146,6 +160,7 @@ Dialog {
             // Not signedIn, which stays as it is when a user signs in anew.
             function onTokenChanged() {
                 busy = false
+                password = ""
                 if (!portal.token)
                     return
                 saveUserChecked ? writeUserSettings() : clearUserSettings()

@@ -78,6 +78,12 @@ function openLink(link) {
         Qt.openUrlExternally(link)
 }
 
+// For JSON.parse: whoever made a web map must not have it read this device's files.
+function withoutLocalAddress(key, value) {
+    const isAddress = /url$/i.test(key) && typeof value === "string"
+    return isAddress && /^\s*(?!https?:|data:)[a-z][a-z0-9+.-]*:/i.test(value) ? undefined : value
+}
+
 function escapeHtml(text) {
     return text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
 }
