@@ -26,6 +26,7 @@ set_target_properties(player PROPERTIES INSTALL_RPATH $ORIGIN/../qml/Kartix/Velm
 install(TARGETS player DESTINATION bin)
 install(DIRECTORY ${KARTIX_QML_DIR} ${CMAKE_BINARY_DIR}/plugins DESTINATION . USE_SOURCE_PERMISSIONS)
 install(DIRECTORY ${KARTIX_RESOURCE_DIR} DESTINATION . OPTIONAL)
+install(FILES ${CMAKE_BINARY_DIR}/VERSION DESTINATION .)
 
 if(KARTIX_TESTS AND NOT SANITIZE)
     add_test(NAME examples/installation COMMAND tools/with_display tools/with_fresh_home

@@ -11,7 +11,8 @@ function(kartix_add_made_resources target name prefix)
     set(base ${CMAKE_CURRENT_BINARY_DIR}/${name})
     foreach(file IN LISTS ARGN)
         cmake_path(GET file FILENAME alias)
-        string(APPEND entries "<file alias=\"${alias}\">${file}</file>\n")
+        string(REPLACE "&" "&amp;" path "${file}") # the folder's name may hold one
+        string(APPEND entries "<file alias=\"${alias}\">${path}</file>\n")
         if(prefix MATCHES "^/imports/(.*)")
             set(copy ${KARTIX_QML_DIR}/${CMAKE_MATCH_1}/${alias})
             add_custom_command(OUTPUT ${copy} DEPENDS ${file} VERBATIM

@@ -4,10 +4,18 @@
 
 #include "framework/player/app_view.h"
 
+#include "framework/app/app_info.h"
+#include "player_version.h"
+
 #include <QGuiApplication>
+#include <QIcon>
 #include <QTimer>
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <span>
+#include <string_view>
 
 namespace {
 
@@ -18,6 +26,10 @@ constexpr int snapshotDelayMs = 2000;
 class Player : public AppletsPlayer {
 public:
     AppView* createAppView(const QString& path, QWindow* parent) override {
+        const AppInfo info(path);
+        if (!info.title().isEmpty())
+            QGuiApplication::setApplicationDisplayName(info.title());
+        QGuiApplication::setWindowIcon(QIcon(info.thumbnail().toLocalFile()));
         view.reset(AppletsPlayer::createAppView(path, parent));
         connect(view.get(), &AppView::appEnded, qApp, &QCoreApplication::exit);
         return view.get();
@@ -35,12 +47,35 @@ void endWithSnapshot(QQuickWindow& window, const QString& path) {
     });
 }
 
+// Whether --help or --version is asked for, and not by an app's own options, which follow "--".
+bool wantsText(std::span<char* const> arguments) {
+    const auto end = std::ranges::find_if(
+        arguments, [](const char* argument) { return std::strcmp(argument, "--") == 0; });
+    return std::any_of(arguments.begin(), end, [](const std::string_view argument) {
+        return argument == "--help" || argument == "-h" || argument == "--version" ||
+               argument == "-v";
+    });
+}
+
+// Ends the process. Needs no display.
+void showText(int argc, char** argv) {
+    const QCoreApplication application(argc, argv);
+    AppletsCommandLineParser commandLine;
+    commandLine.setApplicationDescription("Plays an app of Kartix Velmora.");
+    commandLine.addHelpOption();
+    commandLine.addVersionOption();
+    commandLine.process(application);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
-    QGuiApplication application(argc, argv);
     QCoreApplication::setOrganizationName("Vorl");
     QCoreApplication::setApplicationName("Kartix Player");
+    QCoreApplication::setApplicationVersion(playerVersion);
+    if (wantsText({argv, static_cast<size_t>(argc)}))
+        showText(argc, argv);
+    QGuiApplication application(argc, argv);
     QCoreApplication::addLibraryPath(AppView::adjustPath("plugins"));
 
     Player player;

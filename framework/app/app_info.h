@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/base/export.h"
 #include "framework/base/velmora_object.h"
 
 #include <QDateTime>
@@ -14,7 +15,7 @@
 // A folder is an app when it holds "appinfo.json" (how to run it). "iteminfo.json" is the portal's
 // description of the item, ".info.json" what only this machine keeps. Keys that nobody knows are
 // kept. Only write() and `pinned` change the files, and only those of a local app.
-class AppInfo : public VelmoraObject {
+class VELMORA_EXPORT AppInfo : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(bool isValid READ isValid NOTIFY pathChanged)
     Q_PROPERTY(bool isEditable READ isEditable NOTIFY pathChanged)

@@ -149,10 +149,17 @@ void Logging::close() {
 void Logging::chooseDefaultFile() {
     const QDir folder(FileUtility::resolvedPath(QString("~/Kartix/Ozmira/Logs")));
     FileUtility::mkpath(folder); // opening the file will tell
-    const QString time =
-        m_append ? "" : QLocale::c().toString(QDateTime::currentDateTime(), "-yyyyMMdd-HHmmss");
-    setOutputLocation(
-        QUrl::fromLocalFile(folder.filePath(QCoreApplication::applicationName() + time + ".log")));
+    const QString name = folder.filePath(QCoreApplication::applicationName());
+    if (m_append)
+        return setOutputLocation(QUrl::fromLocalFile(name + ".log"));
+
+    const QString start =
+        name + QLocale::c().toString(QDateTime::currentDateTime(), "-yyyyMMdd-HHmmss");
+    // Two players that start in the same second must not write over each other's log.
+    QFile file(start + ".log");
+    for (int count = 2; !file.open(QFile::WriteOnly | QFile::NewOnly) && file.exists(); ++count)
+        file.setFileName(QString("%1-%2.log").arg(start).arg(count));
+    setOutputLocation(QUrl::fromLocalFile(file.fileName()));
 }
 
 void Logging::updateFormat() {
