@@ -228,6 +228,39 @@ private slots:
         QVERIFY(!(logged + errors).contains("secret-"));
     }
 
+    void aServiceTableSendsOnlyTheShapesThatWereEdited() {
+        FeatureService service;
+        GeodatabaseFeatureServiceTable table(service.url(0));
+        QCOMPARE(table.initializeAndWait(), "");
+        QSignalSpy queried(&table, &GeodatabaseFeatureServiceTable::queryServiceFeaturesComplete);
+        Query all;
+        all.setWhere("1=1");
+        table.queryServiceFeatures(all);
+        QTRY_COMPARE(queried.size(), 1);
+        delete queried[0][0].value<FeatureResult*>();
+
+        const auto place_of = [&](int row) {
+            return service.rows(0)[row]["geometry"].toMap()["x"].toDouble();
+        };
+        const double place = place_of(0);
+        FeatureService::Row theirs = service.rows(0)[0];
+        theirs["geometry"] = QVariantMap{{"x", place + 30}, {"y", 7086000}};
+        service.edit(0, theirs);
+        for (const qint64 id : {1, 2}) {
+            Feature* const feature = table.feature(id);
+            feature->setAttributeValue("Note", "renamed");
+            if (id == 2)
+                feature->setGeometry(Point(place + 5, 7086000, table.spatialReference()));
+            QVERIFY(table.updateFeature(id, feature));
+        }
+        QSignalSpy sent(&table, &GeodatabaseFeatureServiceTable::applyFeatureEditsComplete);
+        table.applyFeatureEdits();
+        QTRY_COMPARE(sent.size(), 1);
+        QCOMPARE(service.rows(0)[0]["Note"], "renamed");
+        QCOMPARE(place_of(0), place + 30);
+        QVERIFY(std::abs(place_of(1) - place - 5) < 0.01);
+    }
+
     void theCacheOfAServiceTableIsPrivateAndGoesWithIt() {
         FeatureService service;
         auto table = std::make_unique<GeodatabaseFeatureServiceTable>(service.url(0));
