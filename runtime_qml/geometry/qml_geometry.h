@@ -66,11 +66,11 @@ public:
     Q_INVOKABLE QmlGeometry* project(QmlSpatialReference* spatialReference);
     Q_INVOKABLE QmlGeometry* normalizeCentralMeridianOfGeometry();
 
-    // Without a unit, that of the spatial reference. This is done in the plane of the coordinates, so
-    // project degrees first.
+    // Without a unit, that of the spatial reference. This is done in the plane of the coordinates,
+    // so project degrees first.
     Q_INVOKABLE QmlPolygon* buffer(double distance, QmlUnit* unit = nullptr);
-    // To the right of each path, for a negative distance to its left: so rings that run clockwise, as
-    // outer ones do, shrink, and others grow. In the plane of the coordinates, too.
+    // To the right of each path, for a negative distance to its left: so rings that run clockwise,
+    // as outer ones do, shrink, and others grow. In the plane of the coordinates, too.
     Q_INVOKABLE QmlGeometry* offset(double distance, QmlUnit* unit = nullptr);
     Q_INVOKABLE QmlGeometry* simplify();
     Q_INVOKABLE QmlGeometry* densify(double maxSegmentLength);

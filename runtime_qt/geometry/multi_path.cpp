@@ -58,7 +58,7 @@ void insert_vertex(Core_paths& paths, std::int64_t path, std::int64_t position,
 
     const std::int64_t divided = divided_segment(paths, path, position);
     const Point_2D xy = given.get_xy();
-    Point vertex;
+    Core_geometry::Point vertex;
     Segment_buffer whole, pieces[2];
     if (divided >= 0) {
         paths.get_segment(divided, whole);
@@ -78,7 +78,7 @@ void insert_vertex(Core_paths& paths, std::int64_t path, std::int64_t position,
                                  paths.get_xyz(position == 0 ? start : start + size - 1).z);
     }
     vertex.set_xy(xy);
-    for (const Semantics semantics : given.get_description()->get_attributes().subspan(1)) {
+    for (const auto semantics : given.get_description()->get_attributes().subspan(1)) {
         for (int i = 0; i < Vertex_description::get_component_count(semantics); ++i)
             vertex.set_attribute(semantics, i, given.get_attribute_as_dbl(semantics, i));
     }
