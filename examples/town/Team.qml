@@ -15,6 +15,8 @@ Item {
                                    task.syncStatus === Enums.SyncStatusInProgress
     // How the last download or sync has ended.
     property string outcome
+    // What the service has refused: { text, table, error }.
+    property var refusals: []
 
     function reopen() {
         if (!Velmora.fileInfo(path).exists)
@@ -41,8 +43,28 @@ Item {
 
     function sync() {
         outcome = ""
+        refusals = []
         task.url = serviceUrl
         task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+    }
+
+    function describe(error) {
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(error.layerId)
+        const feature = table ? table.feature(error.objectId) : null
+        const name = feature ? feature.attributeValue(table.displayField) : null
+        const subject = (error.isAttachment ? qsTr("A photo of %1") : "%1").arg(name || "#" + error.objectId)
+        return { table, error, text: subject + ": " + error.error.description }
+    }
+
+    // Gives up what was added. It exists only here.
+    function discard(refusal) {
+        const error = refusal.error
+        if (error.isAttachment)
+            refusal.table.deleteAttachment(error.objectId, error.attachmentObjectId)
+        else
+            refusal.table.deleteFeature(error.objectId)
+        refusals = refusals.filter(other => other !== refusal)
+        countEdits()
     }
 
     Geodatabase { id: geodatabase }
@@ -81,9 +103,11 @@ Item {
         onSyncStatusChanged: {
             team.countEdits()
             if (syncStatus === Enums.SyncStatusCompleted) {
-                const refused = syncErrors
-                              ? syncErrors.featureEditErrors.length + syncErrors.attachmentEditErrors.length : 0
-                team.outcome = refused ? qsTr("Synced, but the service has refused some edits.") : qsTr("Synced.")
+                const errors = syncErrors ? Array.from(syncErrors.featureEditErrors)
+                                                 .concat(Array.from(syncErrors.attachmentEditErrors)) : []
+                team.refusals = errors.map(team.describe)
+                team.outcome = errors.length === 0 ? qsTr("Synced.")
+                             : qsTr("Synced, but the service has refused this. It stays on your device.")
             } else if (syncStatus === Enums.SyncStatusErrored)
                 team.outcome = syncGeodatabaseError.message
         }

@@ -11,6 +11,8 @@ Sheet {
     property Team team
     readonly property bool hasCopy: team.serviceUrl !== ""
 
+    signal chosen(string id)
+
     title: qsTr("Team")
 
     Note {
@@ -32,6 +34,28 @@ Sheet {
 
     ProgressBar { Layout.fillWidth: true; visible: sheet.team.isBusy; indeterminate: visible }
     Note { objectName: "outcome"; text: sheet.team.outcome }
+
+    Repeater {
+        model: sheet.team.refusals
+
+        ColumnLayout {
+            Note { objectName: "refusal"; text: modelData.text }
+            RowLayout {
+                TextButton {
+                    objectName: "showRefused"
+                    visible: modelData.table === sheet.team.table
+                    text: qsTr("Show")
+                    onClicked: sheet.chosen(modelData.error.objectId)
+                }
+                TextButton {
+                    objectName: "discard"
+                    visible: modelData.error.editOperation === Enums.EditOperationAdd
+                    text: qsTr("Discard")
+                    onClicked: sheet.team.discard(modelData)
+                }
+            }
+        }
+    }
 
     TextButton {
         objectName: "transfer"

@@ -131,7 +131,17 @@ App {
 
     PlaceSheet { id: placeSheet; app: app; map: map; router: router }
     FeatureSheet { id: featureSheet; app: app }
-    TeamSheet { id: teamSheet; app: app; map: map; team: team }
+    TeamSheet {
+        id: teamSheet
+        app: app
+        map: map
+        team: team
+        onChosen: {
+            map.zoomToResolution(1, team.table.feature(id).geometry)
+            featureSheet.show(map.teamLayer, id)
+            app.sheet = featureSheet
+        }
+    }
     ObservationSheet {
         id: observationSheet
         app: app

@@ -66,16 +66,22 @@ public:
     Q_INVOKABLE QmlGeometry* project(QmlSpatialReference* spatialReference);
     Q_INVOKABLE QmlGeometry* normalizeCentralMeridianOfGeometry();
 
-    // Without a unit, that of the spatial reference.
+    // Without a unit, that of the spatial reference. This is done in the plane of the coordinates,
+    // so project degrees first.
     Q_INVOKABLE QmlPolygon* buffer(double distance, QmlUnit* unit = nullptr);
+    // To the right of each path, for a negative distance to its left: so rings that run clockwise,
+    // as outer ones do, shrink, and others grow. In the plane of the coordinates, too.
     Q_INVOKABLE QmlGeometry* offset(double distance, QmlUnit* unit = nullptr);
     Q_INVOKABLE QmlGeometry* simplify();
     Q_INVOKABLE QmlGeometry* densify(double maxSegmentLength);
 
     // For null, the first three give a copy of this geometry.
     Q_INVOKABLE QmlGeometry* clip(QmlEnvelope* envelope);
+    // Lines are cut where they cross.
     Q_INVOKABLE QmlGeometry* join(QmlGeometry* geometry);
+    // To split a feature, store the new part and check its id before you cut the old one.
     Q_INVOKABLE QmlGeometry* difference(QmlGeometry* subtractor);
+    // Of two lines that only cross, nothing.
     Q_INVOKABLE QmlGeometry* intersect(QmlGeometry* intersector);
 
     Q_INVOKABLE bool disjoint(QmlGeometry* geometry);
@@ -86,6 +92,7 @@ public:
     Q_INVOKABLE bool within(QmlGeometry* geometry);
     Q_INVOKABLE double distance(QmlGeometry* geometry);
 
+    // The nearest in the plane of the coordinates, so project degrees first.
     Q_INVOKABLE QmlProximity2DResult* nearestCoordinate(QmlPoint* inputPoint,
                                                         bool testPolygonInterior);
     Q_INVOKABLE QmlProximity2DResult* nearestVertex(QmlPoint* inputPoint);

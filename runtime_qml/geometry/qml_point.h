@@ -76,6 +76,7 @@ public:
     // Without a unit, that of the (other) point's spatial reference. `degrees` is an azimuth.
     Q_INVOKABLE QmlGeodesicDistanceResult* geodesicDistance(QmlPoint* point,
                                                             QmlUnit* unit = nullptr);
+    // The degrees count clockwise from true north, which is not the north of every grid.
     Q_INVOKABLE QmlGeometry* geodesicMove(double distance, double degrees,
                                           QmlLinearUnit* unit = nullptr);
 

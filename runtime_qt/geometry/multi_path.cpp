@@ -1,8 +1,10 @@
 #include "runtime_qt/geometry/multi_path.h"
 
+#include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
+#include "core/geometry/model/segment_buffer.h"
 
 namespace VorlRuntimeQt {
 
@@ -13,6 +15,98 @@ namespace {
 // A share of the source's paths. While it is held, editing any geometry leaves them as they are.
 std::shared_ptr<const Core_paths> hold_paths(const MultiPath& source) {
     return std::dynamic_pointer_cast<const Core_paths>(source.getImpl()->core());
+}
+
+// Makes a curve the segment that starts at a vertex. Its ends become the vertices there; an arc of
+// a circle keeps its middle.
+void fit_curve(Core_paths& paths, std::int64_t vertex, Core_geometry::Segment& curve) {
+    const std::int64_t path = paths.get_path_index_from_point_index(vertex);
+    const Core_geometry::Point_2D start = paths.get_xy(vertex);
+    const Core_geometry::Point_2D end = paths.get_xy(
+        vertex + 1 == paths.get_path_end(path) ? paths.get_path_start(path) : vertex + 1);
+    auto* const arc = dynamic_cast<Core_geometry::Elliptic_arc*>(&curve);
+    if (arc && arc->is_circular() && !arc->is_degenerate_to_line())
+        arc->construct_circular_arc(start, end, arc->get_coord_2D(0.5));
+    else
+        curve.set_ends_xy(start, end);
+    paths.get_impl_()->replace_segment(vertex, curve);
+}
+
+// The vertex after which a new one at `position` comes, if another follows that: the start of the
+// segment that it divides. Else -1.
+std::int64_t divided_segment(const Core_paths& paths, std::int64_t path, std::int64_t position) {
+    const std::int64_t size = paths.get_path_size(path);
+    if (position > size || paths.get_segment_count(path) == 0)
+        return -1;
+    const bool at_end = position == 0 || position == size;
+    if (at_end && !paths.is_closed_path(path))
+        return -1;
+    return position == 0 ? paths.get_path_end(path) - 1 : paths.get_path_start(path) + position - 1;
+}
+
+// A vertex that is put on a curve cuts it in two. The heights and measures that it lacks are those
+// between its neighbours; at the end of a line, the height there.
+void insert_vertex(Core_paths& paths, std::int64_t path, std::int64_t position,
+                   const Core_geometry::Point& given, const SpatialReference& reference) {
+    using namespace Core_geometry;
+    if (path < 0 || path >= paths.get_path_count() || position > paths.get_path_size(path) ||
+        given.is_empty() || paths.get_path_size(path) == 0)
+        return paths.insert_point(path, position, given); // or throws
+    const std::int64_t size = paths.get_path_size(path), start = paths.get_path_start(path);
+    if (position < 0)
+        position = size;
+
+    const std::int64_t divided = divided_segment(paths, path, position);
+    const Point_2D xy = given.get_xy();
+    Core_geometry::Point vertex;
+    Segment_buffer whole, pieces[2];
+    if (divided >= 0) {
+        paths.get_segment(divided, whole);
+        const double t = whole.get()->get_closest_coordinate(xy, false);
+        whole.get()->query_coord(t, vertex);
+        const double tolerance =
+            Internal_utils::calculate_tolerance_from_geometry(reference.core(), paths, true);
+        if (whole.get()->is_curve() && t > 0 && t < 1 &&
+            Point_2D::distance(vertex.get_xy(), xy) <= tolerance) {
+            whole.get()->cut(0, t, pieces[0]);
+            whole.get()->cut(t, 1, pieces[1]);
+        }
+    } else {
+        vertex.assign_vertex_description(paths.get_description());
+        if (paths.has_attribute(Semantics::Z))
+            vertex.set_attribute(Semantics::Z, 0,
+                                 paths.get_xyz(position == 0 ? start : start + size - 1).z);
+    }
+    vertex.set_xy(xy);
+    for (const auto semantics : given.get_description()->get_attributes().subspan(1)) {
+        for (int i = 0; i < Vertex_description::get_component_count(semantics); ++i)
+            vertex.set_attribute(semantics, i, given.get_attribute_as_dbl(semantics, i));
+    }
+    paths.insert_point(path, position, vertex);
+    if (!pieces[0].get())
+        return;
+
+    const std::int64_t middle = start + position;
+    const std::int64_t starts[] = {position == 0 ? start + size : middle - 1, middle};
+    for (int i = 0; i < 2; ++i)
+        fit_curve(paths, starts[i], *pieces[i].get());
+}
+
+// The curves that meet at a vertex go along.
+void move_vertex(Core_paths& paths, std::int64_t vertex, const Core_geometry::Point& point) {
+    if (!paths.has_non_linear_segments())
+        return paths.set_point_by_val(vertex, point);
+    const std::int64_t path = paths.get_path_index_from_point_index(vertex);
+    const std::int64_t before = divided_segment(paths, path, vertex - paths.get_path_start(path));
+    std::vector<std::pair<std::int64_t, Core_geometry::Segment_buffer>> curves;
+    for (const std::int64_t start : {before, vertex}) {
+        if (start >= 0 && paths.is_non_linear_segment(start))
+            paths.get_segment(
+                start, curves.emplace_back(start, Core_geometry::Segment_buffer()).second, true);
+    }
+    paths.set_point_by_val(vertex, point);
+    for (auto& [start, curve] : curves)
+        fit_curve(paths, start, *curve.get());
 }
 
 } // namespace
@@ -190,13 +284,14 @@ void MultiPath::insertPath(int path, const QList<QPointF>& points, int first, in
 void MultiPath::insertPoint(int path, int position, const Point& point) {
     if (auto* paths = editFrom<Core_paths>(point)) {
         paths->merge_vertex_description(point.corePoint().get_description());
-        paths->insert_point(path, position, point.corePoint());
+        insert_vertex(*paths, path, position, point.corePoint(), spatialReference());
     }
 }
 
 void MultiPath::insertPoint(int path, int position, const QPointF& xy) {
     if (auto* paths = edit<Core_paths>())
-        paths->insert_point(path, position, Core_geometry::Point_2D{xy.x(), xy.y()});
+        insert_vertex(*paths, path, position, Core_geometry::Point(xy.x(), xy.y()),
+                      spatialReference());
 }
 
 void MultiPath::removePoint(int path, int position) {
@@ -221,7 +316,7 @@ void MultiPath::reverseAllPaths() {
 
 void MultiPath::setPoint(int index, const Point& point) {
     if (index >= 0 && index < pointCount() && !point.corePoint().is_empty())
-        editFrom<Core_paths>(point)->set_point_by_val(index, point.corePoint());
+        move_vertex(*editFrom<Core_paths>(point), index, point.corePoint());
 }
 
 void MultiPath::setXYZ(int index, const Point& point) {
@@ -235,7 +330,7 @@ double Polygon::calculateRingArea2D(int ring) const {
 
 void Polygon::setXY(int index, double x, double y) {
     if (auto* paths = edit<Core_paths>())
-        paths->set_xy(index, x, y);
+        move_vertex(*paths, index, Core_geometry::Point(x, y));
 }
 
 } // namespace VorlRuntimeQt

@@ -46,6 +46,13 @@ QVariantMap particularsOf(int layer) {
         R"({'displayField': 'Note', 'hasAttachments': false,
         'relationships': [{'id': 0, 'name': 'ObservationVisits', 'relatedTableId': 0,
             'keyField': 'ObservationID', 'role': 'vorlRelRoleDestination', 'composite': true,
+            'cardinality': 'vorlRelCardinalityOneToMany'},
+            {'id': 1, 'name': 'VisitFindings', 'relatedTableId': 3, 'keyField': 'GlobalID',
+            'role': 'vorlRelRoleOrigin', 'composite': true,
+            'cardinality': 'vorlRelCardinalityOneToMany'}]})"_json,
+        R"({'displayField': 'Note', 'hasAttachments': false,
+        'relationships': [{'id': 1, 'name': 'VisitFindings', 'relatedTableId': 2,
+            'keyField': 'VisitID', 'role': 'vorlRelRoleDestination', 'composite': true,
             'cardinality': 'vorlRelCardinalityOneToMany'}]})"_json};
     return parseJson(particulars[layer]).toMap();
 }
@@ -68,11 +75,11 @@ QVariantMap describeColumn(const Column& column) {
 
 } // namespace
 
-const std::array<Dataset, 4>& datasets() {
+const std::array<Dataset, 5>& datasets() {
     using enum Value_type;
     static const Column id{"OBJECTID", object_id};
     static const Column globalId{"GlobalID", global_id};
-    static const std::array<Dataset, 4> all{
+    static const std::array<Dataset, 5> all{
         Dataset{"Observations",
                 0,
                 "vorlGeometryPoint",
@@ -89,6 +96,8 @@ const std::array<Dataset, 4>& datasets() {
                 {},
                 {id, globalId, {"ObservationID", guid}, {"Note", string}},
                 "ObservationID"},
+        Dataset{
+            "Findings", 3, {}, {id, globalId, {"VisitID", guid}, {"Note", string}}, "VisitID", 2},
         Dataset{"Observations__ATTACH",
                 0,
                 {},
@@ -100,6 +109,7 @@ const std::array<Dataset, 4>& datasets() {
                  {"DATA_SIZE", int32},
                  {"DATA", blob}},
                 "REL_GLOBALID",
+                0,
                 true}};
     return all;
 }

@@ -34,7 +34,8 @@ struct Dataset {
     int layer;
     QString geometryType;        // empty without shapes
     std::vector<Column> columns; // the object id, the global id, and the rest
-    QString parentKey = {};      // the column that holds an observation's global id
+    QString parentKey = {};      // the column that holds the global id of a parent
+    int parent = 0;              // the number of the parents' dataset
     bool isAttachments = false;
 
     const QString& idColumn() const { return columns[0].name; }
@@ -43,13 +44,17 @@ struct Dataset {
 };
 
 // The layers in the order of their ids, and then the attachments.
-const std::array<Dataset, 4>& datasets();
+const std::array<Dataset, 5>& datasets();
 
 // Throws a Failure for an unknown one.
 const Dataset& layerDataset(int layer);
 
 inline const Dataset& observations() {
     return datasets().front();
+}
+
+inline const Dataset& parentsOf(const Dataset& dataset) {
+    return datasets()[dataset.parent];
 }
 
 inline const Dataset& attachmentDataset() {

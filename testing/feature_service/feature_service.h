@@ -24,12 +24,14 @@ namespace Testing {
 //   1 Trails        Lines with "Name". "Lake path" runs from (1476000, 7085000) 500 to the east.
 //   2 Visits        A table with "Note", whose "ObservationID" is null or an observation's global
 //                   id (relationship 0). "first" and "second" are of observation 2.
+//   3 Findings      A table with "Note", empty, whose "VisitID" is null or a visit's global id
+//                   (relationship 1).
 //
 // Syncing matches rows by global id, and the last writer wins: an update brings back a deleted row.
-// Visits and attachments go with their observation. One that arrives for an observation that is
-// gone is refused, and the replica is told to delete it. An upload takes effect once, however often
-// it is named. A sync that only uploads is told the latest generation all the same. It has no delta
-// to list refusals in, and so ends "CompletedWithErrors" if there are any.
+// Visits and attachments go with their observation, and findings with their visit. One that arrives
+// for a row that is gone is refused, and the replica is told to delete it. An upload takes effect
+// once, however often it is named. A sync that only uploads is told the latest generation all the
+// same. It has no delta to list refusals in, and so ends "CompletedWithErrors" if there are any.
 //
 // Spatial filters compare envelopes, where clauses are SQLite's, and there are no statistics. An
 // add keeps the global id that it comes with.
@@ -39,7 +41,7 @@ class FeatureService {
     Q_GADGET
 
 public:
-    enum Layer { Observations, Trails, Visits };
+    enum Layer { Observations, Trails, Visits, Findings };
 
     enum class Request {
         ServerInfo,

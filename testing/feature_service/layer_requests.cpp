@@ -151,11 +151,15 @@ QVariantMap query(RowStore& store, const Dataset& layer, const HttpRequest& requ
 }
 
 QVariantMap queryRelated(RowStore& store, const Dataset& layer, const HttpRequest& request) {
-    const auto relationshipOf = [](int layerId) {
-        return describeLayer(layerId, 0).value("relationships").toList().value(0).toMap();
+    const auto relationshipOf = [&](int layerId) {
+        for (const QVariant& each : describeLayer(layerId, 0).value("relationships").toList()) {
+            if (each.toMap()["id"].toString() == request.parameter("relationshipId"))
+                return each.toMap();
+        }
+        return QVariantMap();
     };
     const QVariantMap here = relationshipOf(layer.layer);
-    if (here.isEmpty() || request.parameter("relationshipId") != here["id"].toString())
+    if (here.isEmpty())
         throw Failure(400, "There is no such relationship.");
     const Dataset& other = layerDataset(here["relatedTableId"].toInt());
     const QString otherKey = relationshipOf(other.layer)["keyField"].toString();

@@ -14,11 +14,12 @@ QVariant jsonParameter(const HttpRequest& request, const QString& name) {
     return text.isEmpty() ? QVariant() : parseJson(text);
 }
 
-QString ofObservationsWith(const Dataset& child, const Replica& replica) {
-    const auto parent = replica.conditions.find(&observations());
-    if (parent == replica.conditions.end())
+QString ofParentsIn(const Replica& replica, const Dataset& child) {
+    const auto parents = replica.conditions.find(&parentsOf(child));
+    if (parents == replica.conditions.end())
         return "0";
-    return child.parentKey + " in (select GlobalID from Observations where " + parent->second + ')';
+    return child.parentKey + " in (select GlobalID from " + parentsOf(child).name + " where " +
+           parents->second + ')';
 }
 
 QString layerCondition(const Dataset& layer, const Replica& replica, const HttpRequest& request) {
@@ -28,7 +29,7 @@ QString layerCondition(const Dataset& layer, const Replica& replica, const HttpR
         return "1";
     if (query["queryOption"] == "none")
         return query["includeRelated"].toBool() && !layer.parentKey.isEmpty()
-                   ? ofObservationsWith(layer, replica)
+                   ? ofParentsIn(replica, layer)
                    : "0";
     QStringList parts;
     if (!query["where"].toString().isEmpty())
@@ -56,10 +57,9 @@ Replica replicaAskedFor(const HttpRequest& request) {
         replica.conditions[layer] = condition;
     }
     if (request.parameter("returnAttachments") == "true" && layers.contains(&observations()))
-        replica.conditions[&attachmentDataset()] =
-            replica.conditions[&observations()] == "1"
-                ? "1"
-                : ofObservationsWith(attachmentDataset(), replica);
+        replica.conditions[&attachmentDataset()] = replica.conditions[&observations()] == "1"
+                                                       ? "1"
+                                                       : ofParentsIn(replica, attachmentDataset());
     return replica;
 }
 

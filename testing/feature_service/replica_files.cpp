@@ -73,15 +73,22 @@ void addLayer(Map_renderer::Feature_cache& cache, const Dataset& layer, const Re
     source->enable_change_tracking(true, "", Geodatabase::Sync_model::per_layer);
 }
 
-void relateVisits(Database& database) {
-    Geodatabase::Relationship_class_definition relationship;
-    relationship.set_name("ObservationVisits");
-    relationship.set_origin_table("Observations");
-    relationship.set_origin_primary_key("GlobalID");
-    relationship.set_destination_table("Visits");
-    relationship.set_origin_foreign_key("ObservationID");
-    relationship.set_composite(true);
-    database.create(relationship);
+void relateTables(Database& database) {
+    for (const Dataset& child : datasets()) {
+        const std::string parents = parentsOf(child).name.toStdString();
+        const std::string children = child.name.toStdString();
+        if (child.parentKey.isEmpty() || child.isAttachments ||
+            !database.belongs_to_replica_(parents) || !database.belongs_to_replica_(children))
+            continue;
+        Geodatabase::Relationship_class_definition relationship;
+        relationship.set_name((parentsOf(child).name.chopped(1) + child.name).toStdString());
+        relationship.set_origin_table(parents);
+        relationship.set_origin_primary_key("GlobalID");
+        relationship.set_destination_table(children);
+        relationship.set_origin_foreign_key(child.parentKey.toStdString());
+        relationship.set_composite(true);
+        database.create(relationship);
+    }
 }
 
 void defineReplica(Geodatabase::Sync_replica_definition& definition, const Replica& replica,
@@ -198,10 +205,10 @@ void writeChanges(DeltaWriter& writer, RowStore& store, const Dataset& dataset,
     const QString changed =
         QString("_changed > %1 and _changed <> %2").arg(since).arg(ownGeneration);
     QString wanted = changed;
-    // An observation that enters the replica's filter brings its older rows along.
+    // A row that enters the replica's filter brings its older children along.
     if (!dataset.parentKey.isEmpty() && inReplica != "1")
-        wanted = '(' + changed + " or " + dataset.parentKey +
-                 " in (select GlobalID from Observations where " + changed + "))";
+        wanted = '(' + changed + " or " + dataset.parentKey + " in (select GlobalID from " +
+                 parentsOf(dataset).name + " where " + changed + "))";
     wanted += " and (" + inReplica + ") and _born ";
     store.visit(dataset, {wanted + "> " + QString::number(since)}, writer.adding(Change::Insert));
     store.visit(dataset, {wanted + "<= " + QString::number(since)}, writer.adding(Change::Update));
@@ -237,8 +244,7 @@ void writeReplica(const std::string& path, RowStore& store, const Replica& repli
             addLayer(*cache, *dataset, replica, options.rowLimit);
     }
     const auto database = cache->get_database();
-    if (database->belongs_to_replica_("Observations") && database->belongs_to_replica_("Visits"))
-        relateVisits(*database.database());
+    relateTables(*database.database());
 
     // The rows are dated at a first upload, so that none of them counts as the client's edit.
     const qint64 uploaded = options.clientTime - 1000;
@@ -280,7 +286,7 @@ Import importDelta(const std::string& path, RowStore& store, const Replica& repl
 
     Import import;
     import.generation = store.change([&] {
-        // In this order, observations come before what belongs to them.
+        // In this order, rows come before what belongs to them.
         for (const auto& [dataset, condition] : replica.conditions) {
             Geodatabase::Geometry_codec codec;
     if (dataset->hasShapes())

@@ -183,8 +183,9 @@ void RowStore::checkRefusal(const Row& row, Author author) const {
 
 void RowStore::checkParent(const Dataset& dataset, const Row& row) {
     const QString parent = row.value(dataset.parentKey).toString();
+    const Dataset& parents = parentsOf(dataset);
     if ((parent.isEmpty() && !dataset.isAttachments) ||
-        find(observations(), equals(observations().globalIdColumn(), parent)))
+        find(parents, equals(parents.globalIdColumn(), parent)))
         return;
 
     // Replicas are to get the row anew as it is here, or its absence.
@@ -195,7 +196,7 @@ void RowStore::checkParent(const Dataset& dataset, const Row& row) {
     if (m_sql.changes() == 0)
         m_sql.run("replace into deleted values (?, null, ?, ?)", dataset.name.toStdString(),
                   globalId.toStdString(), m_generation);
-    throw Failure(noParentCode, "The observation does not exist.");
+    throw Failure(noParentCode, "The " + parents.name.chopped(1).toLower() + " does not exist.");
 }
 
 void RowStore::write(const Dataset& dataset, Row& row, int wkid) {
@@ -237,11 +238,20 @@ void RowStore::write(const Dataset& dataset, Row& row, int wkid) {
 
 void RowStore::remove(const Dataset& dataset, const Row& row, Author author) {
     checkRefusal(row, author);
-    const QString globalId = row[dataset.globalIdColumn()].toString();
-    erase(dataset, equals(dataset.globalIdColumn(), globalId), m_generation - 1);
+    const QString condition =
+        equals(dataset.globalIdColumn(), row[dataset.globalIdColumn()].toString());
+    eraseChildren(dataset, condition);
+    erase(dataset, condition, m_generation - 1);
+}
+
+void RowStore::eraseChildren(const Dataset& dataset, const QString& condition) {
     for (const Dataset& child : datasets()) {
-        if (&dataset == &observations() && !child.parentKey.isEmpty())
-            erase(child, equals(child.parentKey, globalId), m_generation);
+        if (child.parentKey.isEmpty() || &parentsOf(child) != &dataset)
+            continue;
+        const QString children = child.parentKey + " in (select " + dataset.globalIdColumn() +
+                                 " from " + dataset.name + " where " + condition + ')';
+        eraseChildren(child, children);
+        erase(child, children, m_generation);
     }
 }
 

@@ -52,6 +52,7 @@ public:
 
 private:
     void checkParent(const Dataset& dataset, const Row& row);
+    void eraseChildren(const Dataset& dataset, const QString& condition);
     void checkRefusal(const Row& row, Author author) const;
     void write(const Dataset& dataset, Row& row, int wkid);
     void erase(const Dataset& dataset, const QString& condition, qint64 generation);

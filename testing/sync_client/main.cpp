@@ -5,7 +5,7 @@
 // other commands may come meanwhile.
 //
 // Tests know a row by its key: its text is "<key>:<value>", and an attachment is named by its key
-// and holds its value. Tables are numbered like the service's layers, and 3 is the attachments.
+// and holds its value. Tables are numbered like the service's layers, and 4 is the attachments.
 
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
@@ -23,7 +23,7 @@ using namespace VorlRuntimeQt;
 
 namespace {
 
-enum TableNumber { Observations, Trails, Visits, Attachments };
+enum TableNumber { Observations, Trails, Visits, Findings, Attachments };
 
 using Table = GeodatabaseFeatureTable;
 
@@ -34,6 +34,15 @@ void answer(const QVariantMap& reply) {
 
 QString textField(int table) {
     return table == Trails ? "Name" : "Note";
+}
+
+// The field that names a row's parent, and the table that has it.
+QString parentField(int table) {
+    return table == Visits ? "ObservationID" : table == Findings ? "VisitID" : "";
+}
+
+int parentTable(int table) {
+    return table == Findings ? Visits : Observations;
 }
 
 // The first argument of the signal that `ask` leads to.
@@ -106,8 +115,8 @@ private:
         const SyncModel model =
             command["perLayer"].toBool() ? SyncModelLayer : SyncModelGeodatabase;
         Testing::dieAtStep(command["dieAt"].toInt());
-        m_task.generateGeodatabase({{Observations, Trails, Visits}, {}, true, model, {}, {}},
-                                   m_path);
+        m_task.generateGeodatabase(
+            {{Observations, Trails, Visits, Findings}, {}, true, model, {}, {}}, m_path);
     }
 
     void sync(const QVariantMap& command) {
@@ -162,7 +171,7 @@ private:
 
     QVariantList rows() {
         QVariantList all;
-        for (const int number : {Observations, Trails, Visits}) {
+        for (const int number : {Observations, Trails, Visits, Findings}) {
             for (const auto& feature : features(number, "1 = 1")) {
                 const QVariantMap values = feature->attributes();
                 const Geometry shape = feature->geometry();
@@ -170,7 +179,7 @@ private:
                     QVariantMap{{"table", number},
                                 {"text", values[textField(number)]},
                                 {"globalId", values["GlobalID"]},
-                                {"parent", values["ObservationID"]},
+                                {"parent", values[parentField(number)]},
                                 {"x", shape.isEmpty() ? 0 : qRound(shape.queryEnvelope().xMin())}});
                 if (number == Observations)
                     all += attachmentRows(feature->uniqueId(), values["GlobalID"]);
@@ -192,15 +201,16 @@ private:
         Geometry shape;
         if (target.hasGeometry())
             shape = GeometryEngine::fromJsonToGeometry(edit["shape"].toString());
+        if (const QString field = parentField(number);
+            !field.isEmpty() && !edit["parent"].toString().isEmpty()) {
+            const auto parent = find(parentTable(number), edit["parent"]);
+            if (!parent)
+                return false;
+            values[field] = parent->attributes()["GlobalID"];
+        }
         if (!edit["isNew"].toBool()) {
             GeodatabaseFeature changed(values, &target, shape);
             return stored && target.updateFeature(stored->uniqueId(), &changed);
-        }
-        if (number == Visits) {
-            const auto parent = find(Observations, edit["parent"]);
-            if (!parent)
-                return false;
-            values["ObservationID"] = parent->attributes()["GlobalID"];
         }
         return target.addFeature(target.createNewFeature(values, shape)) != -1;
     }

@@ -87,10 +87,10 @@ std::shared_ptr<Byte_buffer> Geometry_codec::encode(const Geometry_ptr& geometry
                                                                                   nullptr);
     }
     case Geometry_storage::geopackage: {
-        // The standard's rules would cut a line where it crosses itself, into parts that a column
-        // of line strings cannot hold.
+        // The standard's rules for lines would cut a track wherever it crosses itself, and drop
+        // what it runs along twice.
         const Geometry_ptr simple =
-            single_part_ && geometry->get_dimension() == 1
+            geometry->get_dimension() == 1
                 ? simplified_by(as_feature)
                 : simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
         simple->query_envelope(envelope);

@@ -196,13 +196,7 @@ void Sqlite_command::execute() {
     connection_.check_transaction_is_alive();
     Sqlite_rs::Statement& statement = rewound_();
     state_ = State::done;
-    try {
-        connection_.run_writing_(statement);
-    } catch (const Common::Sqlite_error_exception& error) {
-        if (error.message() == clock_behind_message)
-            throw Last_write_time_in_the_future_exception("", this_library);
-        throw;
-    }
+    connection_.run_writing_(statement);
 }
 
 void Sqlite_command::reset() {

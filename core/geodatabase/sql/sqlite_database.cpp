@@ -10,6 +10,7 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 
+#include <iostream>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -36,7 +37,7 @@ void refuse_lost_file(sqlite3* connection) {
 // somebody has left open.
 constexpr std::chrono::minutes lock_patience(2);
 
-// How far the clock may be behind what was written earlier.
+// How far the clock may be behind what was written earlier without a word.
 constexpr std::chrono::seconds clock_tolerance(1);
 
 struct Common_modules {
@@ -68,6 +69,37 @@ std::pair<dev_t, ino_t> identity_of(const std::string& path) {
 std::multiset<std::pair<dev_t, ino_t>>& open_files() {
     static auto& files = *new std::multiset<std::pair<dev_t, ino_t>>;
     return files;
+}
+
+// The latest write to each open file, which its connections tell each other.
+class Latest_writes {
+public:
+    using File = std::pair<dev_t, ino_t>;
+
+    Date_time note(File file, Date_time time) {
+        const std::lock_guard lock(mutex_);
+        return times_[file] = std::max(times_[file], time);
+    }
+
+    void forget(File file) {
+        const std::lock_guard lock(mutex_);
+        times_.erase(file);
+    }
+
+private:
+    std::mutex mutex_;
+    std::map<File, Date_time> times_;
+};
+
+Latest_writes& latest_writes() {
+    static Latest_writes& writes = *new Latest_writes;
+    return writes;
+}
+
+void say_that_clock_is_behind(const std::string& file, Date_time last_write) {
+    const auto delay = std::chrono::ceil<std::chrono::seconds>(last_write - Date_time::now());
+    std::cerr << clock_behind_message << " by " << delay.count() << " s in " << file
+              << ". Edits are kept in their order.\n";
 }
 
 // A log in the place of a moved file's belongs to another file.
@@ -115,11 +147,7 @@ Sqlite_database::Sqlite_database(const std::string& path, Access access)
     register_date_collation(connection_.handle());
     selections_ = register_selections(connection_);
     const auto transaction_time = [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
-        try {
-            result.set(get_transaction_time().to_julian_date());
-        } catch (const Last_write_time_in_the_future_exception&) {
-            throw Common::Sqlite_error_exception(std::string(clock_behind_message), this_library);
-        }
+        result.set(get_transaction_time().to_julian_date());
     };
     connection_.create_function("gdb_transaction_time", 0, Sqlite_rs::Function_kind::varying,
                                 transaction_time);
@@ -153,6 +181,8 @@ void Sqlite_database::close() noexcept {
     if (!file_.empty()) {
         one_at_a_time.lock();
         open_files().erase(open_files().find(identity_));
+        if (!open_files().contains(identity_))
+            latest_writes().forget(identity_);
         const auto present = identity_of(file_);
         is_log_of_another = present != identity_ && open_files().contains(present);
     }
@@ -249,29 +279,36 @@ Date_time Sqlite_database::get_transaction_time() {
         return *pinned_time_ == Date_time() ? Date_time::now() : *pinned_time_;
     if (!last_write_time_)
         last_write_time_ = last_write_source_ ? last_write_source_() : Date_time();
-    const Date_time time = in_transaction() ? transaction_time_ : Date_time::now();
-    if (time + clock_tolerance < *last_write_time_)
-        throw Last_write_time_in_the_future_exception("", this_library);
-    if (in_transaction())
+    if (!file_.empty())
+        last_write_time_ = latest_writes().note(identity_, *last_write_time_);
+    Date_time time = in_transaction() ? transaction_time_ : Date_time::now();
+    if (time < *last_write_time_) {
+        if (time + clock_tolerance < *last_write_time_)
+            say_that_clock_is_behind(file_, *last_write_time_);
+        time = *last_write_time_;
+    }
+    if (in_transaction()) {
+        transaction_time_ = time;
         transaction_time_used_ = true;
-    else
+    } else {
         last_write_time_ = time;
+    }
     return time;
 }
 
+// An edit dated before the last upload would never be sent.
 void Sqlite_database::move_transaction_time_past(Date_time moment) {
-    if (pinned_time_ || transaction_time_ - moment_separation >= moment)
+    const Date_time earliest = moment + moment_separation;
+    if (pinned_time_ || transaction_time_ >= earliest)
         return;
-    // An edit dated before the last upload would never be sent.
-    for (Date_time now = Date_time::now();; now = Date_time::now()) {
-        if (now + clock_tolerance < moment)
-            throw Last_write_time_in_the_future_exception("", this_library);
-        if (now - moment_separation >= moment) {
-            transaction_time_ = now;
-            return;
-        }
-        std::this_thread::sleep_for(moment + moment_separation - now);
+    if (Date_time::now() + clock_tolerance < moment) {
+        say_that_clock_is_behind(file_, moment);
+        transaction_time_ = earliest;
+        return;
     }
+    for (Date_time now = Date_time::now(); now < earliest; now = Date_time::now())
+        std::this_thread::sleep_for(earliest - now);
+    transaction_time_ = std::max(transaction_time_, Date_time::now());
 }
 
 bool Sqlite_database::set_cursors_aside(std::string_view source) {
@@ -328,7 +365,8 @@ void Sqlite_database::commit_(std::size_t depth) {
         connection_.cached("commit transaction").run();
         locked_data_version_.reset();
         if (transaction_time_used_)
-            last_write_time_ = transaction_time_;
+            last_write_time_ = file_.empty() ? transaction_time_
+                                             : latest_writes().note(identity_, transaction_time_);
     }
     transactions_.resize(depth);
 }

@@ -80,13 +80,13 @@ public:
     // stored alone.
     void check_transaction_is_alive() const;
 
-    // One time for the whole of a transaction, taken while it holds the write lock; outside of one,
-    // the present. Throws Last_write_time_in_the_future_exception if that is more than a second
-    // before the last write.
+    // The stamp of what is written: one for the whole of a transaction, taken while it holds the
+    // write lock. Their order decides what an upload sends, so while the clock is behind the last
+    // write, it is the time of that.
     Common::Date_time get_transaction_time();
 
     // Makes the transaction time later than `moment` by more than the triggers' tolerance, waiting
-    // for the clock if need be. Throws like `get_transaction_time` if the clock is far behind.
+    // for the clock unless that is far behind.
     void move_transaction_time_past(Common::Date_time moment);
 
     // In between, the transaction time is `time`, unchecked; for the epoch, the present.
@@ -134,7 +134,7 @@ private:
 // Just over the millionth of a day within which the triggers take two moments for one.
 inline constexpr std::chrono::milliseconds moment_separation(87);
 
-// The message with which gdb_transaction_time() fails when the clock is behind the last write.
+// What the log says while the clock is behind the last write.
 inline constexpr std::string_view clock_behind_message =
     "Last write time is later than the transaction time";
 

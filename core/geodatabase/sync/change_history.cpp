@@ -24,6 +24,9 @@ std::string is_deletion(const Table_definition& table, const std::string& also) 
            has_version(table, "B.gdb_to_date > A.gdb_to_date") + also + ")";
 }
 
+constexpr std::int64_t least_worth_freeing = 16 << 20;
+constexpr std::int64_t most_copied = 100 << 20;
+
 } // namespace
 
 std::string change_condition(const Table_definition& table, Difference_type type) {
@@ -70,6 +73,19 @@ void trim_table_history(const std::shared_ptr<Database>& database, const Table_d
                               acknowledged.to_julian_date());
 }
 
+void compact_if_mostly_free(Database& database) {
+    Sqlite_rs::Statement size = sql_of(database).prepare(
+        "select freelist_count * page_size, (page_count - freelist_count) * page_size from"
+        " pragma_freelist_count, pragma_page_count, pragma_page_size");
+    size.step();
+    const std::int64_t free = size[0].integer(), used = size[1].integer();
+    size.reset();
+    if (free < least_worth_freeing || free < used || used > most_copied)
+        return;
+    database.get_connection_().set_cursors_aside();
+    sql_of(database).execute("VACUUM");
+}
+
 void revert_versions(Database& database, const Table_definition& table, double moment,
                      std::optional<std::int64_t> row) {
     const std::string name = quote_name(table.get_name());
@@ -99,6 +115,26 @@ void backdate_insert(Database& database, const Table_definition& table, std::int
                 versions + ")")
         .bind_all(row, moment)
         .run();
+}
+
+std::optional<std::int64_t> find_row(Database& database, const Table_definition& table,
+                                     const Guid& global_id) {
+    Sqlite_rs::Statement row = sql_of(database).cached(
+        "select " + oid_column(table) + " from " + quote_name(table.get_name()) + " where " +
+        quote_name(table.get_field_name(Value_type::global_id)) + " = ?");
+    if (!row.bind_all(to_string(global_id, Guid_option::registry)).step())
+        return std::nullopt;
+    return row[0].integer();
+}
+
+std::optional<std::int64_t> find_version(Database& database, const Table_definition& table,
+                                         std::int64_t row, double moment) {
+    Sqlite_rs::Statement version = sql_of(database).cached(
+        "select gdb_archive_oid from " + quote_name(table.get_name()) + " where " +
+        oid_column(table) + " = ? and gdb_from_date <= ?2 and gdb_to_date > ?2");
+    if (!version.bind_all(row, moment).step())
+        return std::nullopt;
+    return version[0].integer();
 }
 
 std::vector<std::pair<std::string, std::string>>

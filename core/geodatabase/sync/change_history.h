@@ -16,6 +16,10 @@ bool get_table_has_changed(const std::shared_ptr<Database>& database, const Tabl
                            Difference_type type, Common::Date_time moment);
 void trim_table_history(const std::shared_ptr<Database>& database, const Table_definition& table);
 
+// Gives the file's free pages back to the disk if these are most of it, and the rest is copied
+// soon: meanwhile nobody can write. Must not run in a transaction.
+void compact_if_mostly_free(Database& database);
+
 // Puts the table, or one row of it, back to its state at a moment, which is a Julian day.
 void revert_versions(Database& database, const Table_definition& table, double moment,
                      std::optional<std::int64_t> row = {});
@@ -24,6 +28,14 @@ void revert_versions(Database& database, const Table_definition& table, double m
 // edited, but no longer counts as new. Any other row is left alone.
 void backdate_insert(Database& database, const Table_definition& table, std::int64_t row,
                      double moment);
+
+// The object id of the row with this global id, even if it is deleted.
+std::optional<std::int64_t> find_row(Database& database, const Table_definition& table,
+                                     const Guid& global_id);
+
+// The version that a row had at the moment, by its own id.
+std::optional<std::int64_t> find_version(Database& database, const Table_definition& table,
+                                         std::int64_t row, double moment);
 
 // The condition on a version, called A, that makes it the last one of a row with this kind of
 // change since the moment ?1. The indexes alone decide it; only deletions take a scan of one.

@@ -3,8 +3,10 @@
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/definitions/workspace_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/upload_delta.h"
 
@@ -21,6 +23,15 @@ void check_sync_lock(Database& database, const Blob& device_id) {
         .get_item_definition(workspace);
     if (!workspace.can_sync(database.get_file(), device_id))
         throw Cannot_sync_copy_exception("", this_library);
+}
+
+std::vector<std::string> uploading_tables(const Sync_replica_definition& replica) {
+    std::vector<std::string> tables;
+    for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
+        if (dataset.layer_id >= 0 && can_upload(*sync_state_of(replica, dataset.get_name())))
+            tables.push_back(dataset.get_name());
+    }
+    return tables;
 }
 
 // The source stays locked from before its rows are read until the upload is stamped: an edit is
@@ -49,6 +60,8 @@ void populate_delta_database(const Database_pointer& source, const Database_poin
     const std::int64_t stamp = next_upload_gen(previous, get_maximum_write_time(source.get()));
     update_last_upload_time(replica, false, Common::Date_time::from_unix_milliseconds(stamp));
     source->update_replica_definition_(replica);
+    if (!options.snapshot)
+        Held_edits(*source).note_upload(uploading_tables(replica), stamp);
     reading->commit();
 }
 
@@ -120,7 +133,13 @@ Database_pointer Database::create_snapshot_database(const std::string& path, Cre
 
 std::vector<Sync_error> Database::get_data_changes_edit_results(const Database_pointer& delta,
                                                                 bool only_failures) {
-    std::vector<Sync_error> results = open_received_delta(delta).get_edit_results(only_failures);
+    std::vector<Sync_error> results =
+        open_received_delta(delta).get_edit_results(only_failures, get_sync_replica_definition_());
+    for (Sync_error& result : results) { // the service may know the row by another id
+        if (!result.global_id.is_nil() && exists_(Item_type::table, result.table_name))
+            result.object_id = find_row(*this, describe<Table>(result.table_name), result.global_id)
+                                   .value_or(result.object_id);
+    }
     add_parent_ids_for_attachments(*this, results);
     return results;
 }
@@ -130,10 +149,12 @@ void Database::sync_replica_database(const Database_pointer& delta,
     change_replica_([&](Sync_replica_definition& replica) {
         const Common::Date_time now = Common::Date_time::now();
         const Catalog_delta_dataset catalog = open_received_delta(delta);
+        Held_edits(*this).drop_deleted_rows();
         Sqlite_rs::Savepoint reading(sql_of(*delta)); // locks its file once, not for each query
         copy_delta_tables(shared_from_this(), replica, *delta, catalog, now, errors);
         reading.release();
         add_parent_ids_for_attachments(*this, errors);
+        Held_edits(*this).drop_deleted_rows();
         replica.last_sync_date = now;
     });
 }

@@ -5,15 +5,13 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
 namespace {
-
-// The first multiple of 10 ms that the triggers take for another moment.
-constexpr std::chrono::milliseconds requeue_delay(90);
 
 void require_model(const Sync_replica_definition& replica, Sync_model model) {
     if (replica.sync_model != model)
@@ -82,6 +80,50 @@ void rewrite_object_ids(Database& database, const Table_definition& table,
     initialize_oid_for_base_table(database.shared_from_this(), table.get_name(), oid_column(table));
 }
 
+// Moves all that has happened to a row since the last acknowledged upload to a moment after every
+// upload so far. To the next one it is then the same kind of change as it was to this. `state` is
+// that from before the answer.
+void requeue(Database& database, const Sync_state& state, std::int64_t generation,
+             const Table_definition& table, std::int64_t id) {
+    const std::string name = quote_name(table.get_name()),
+                      row = " where " + oid_column(table) + " = ?1";
+    Sqlite_rs::Connection& sql = sql_of(database);
+
+    double since = julian_day_of(state.client_acknowledge_upload_gen);
+    if (state.client_acknowledge_upload_gen >= generation) {
+        // A later answer has overtaken this one: go back to just before the row's last change.
+        Sqlite_rs::Statement last = sql.query(
+            "select max(iif(gdb_to_date <= ?2, gdb_to_date, gdb_from_date)) - 1e-8 from " + name +
+                row + " and gdb_from_date <= ?2",
+            id, julian_day_of(generation));
+        if (last.step() && !last[0].is_null())
+            since = last[0].real();
+    }
+    const double moment = julian_day_of(requeue_moment(state, generation));
+    for (const std::string& change :
+         {"delete from " + name + row + " and gdb_from_date > ?2 and gdb_to_date <= ?3",
+          "update " + name + " set gdb_from_date = ?3" + row +
+              " and gdb_from_date > ?2 and gdb_from_date < ?3",
+          "update " + name + " set gdb_to_date = ?3" + row +
+              " and gdb_to_date > ?2 and gdb_to_date < ?3"})
+        sql.cached(change).bind_all(id, since, moment).run();
+}
+
+// What the upload that is acknowledged now has left out.
+void requeue_held_edits(Database& database, const Sync_replica_definition& before,
+                        const Sync_replica_definition& after) {
+    Held_edits held(database);
+    for (const Sync_dataset_definition& dataset : before.sync_datasets) {
+        const Sync_state& state = *sync_state_of(before, dataset.get_name());
+        const std::int64_t generation =
+            sync_state_of(after, dataset.get_name())->client_acknowledge_upload_gen;
+        if (state.client_acknowledge_upload_gen == generation)
+            continue;
+        for (const std::int64_t row : held.left_out_of(generation, dataset.get_name()))
+            requeue(database, state, generation, database.describe<Table>(dataset.get_name()), row);
+    }
+}
+
 // An Acknowledgement records the outcome of one upload, for any number of tables, in the caller's
 // transaction.
 class Acknowledgement {
@@ -90,7 +132,9 @@ public:
         : database_(database), generation_(generation),
           before_(database.get_sync_replica_definition_()), replica_(before_) {}
 
-    void add(Table& table, const Database::Id_changes& id_changes, const Table::Ids& failed_ids) {
+    // Unless the attachments have an outcome of their own, theirs follows from this one.
+    void add(Table& table, const Database::Id_changes& id_changes, const Table::Ids& failed_ids,
+             bool has_outcome_of_attachments = false) {
         const Table_definition& definition = table.describe();
         const bool sent_deletes =
             table.get_deleted_rows_count(Difference_from::last_acknowledged_upload) > 0;
@@ -105,10 +149,11 @@ public:
         else
             raise(replica_);
         for (const std::int64_t id : failed_ids)
-            requeue_(definition, id);
+            requeue(database_, *sync_state_of(before_, definition.get_name()), generation_,
+                    definition, id);
 
         const auto& attachments = table.get_attachment_manager_();
-        if (sent_deletes && attachments &&
+        if (sent_deletes && attachments && !has_outcome_of_attachments &&
             before_.find_sync_dataset(attachments->get_attachment_table_name()))
             add_attachments_(definition, *attachments, failed_ids);
     }
@@ -116,36 +161,6 @@ public:
     void store() { database_.update_replica_definition_(replica_); }
 
 private:
-    // Moves all that has happened to a row since the last acknowledged upload to a moment after
-    // every upload so far. To the next one it is then the same kind of change as it was to this.
-    void requeue_(const Table_definition& table, std::int64_t id) {
-        const Sync_state& state = *sync_state_of(before_, table.get_name());
-        const std::string name = quote_name(table.get_name()),
-                          row = " where " + oid_column(table) + " = ?1";
-        Sqlite_rs::Connection& sql = sql_of(database_);
-
-        double since = julian_day_of(state.client_acknowledge_upload_gen);
-        if (state.client_acknowledge_upload_gen >= generation_) {
-            // A later answer has overtaken this one: go back to just before the row's last change.
-            Sqlite_rs::Statement last = sql.query(
-                "select max(iif(gdb_to_date <= ?2, gdb_to_date, gdb_from_date)) - 1e-8 from " +
-                    name + row + " and gdb_from_date <= ?2",
-                id, julian_day_of(generation_));
-            if (last.step() && !last[0].is_null())
-                since = last[0].real();
-        }
-        const double moment = julian_day_of(
-            std::max({generation_, state.client_upload_gen, state.client_acknowledge_upload_gen}) +
-            requeue_delay.count());
-        for (const std::string& change :
-             {"delete from " + name + row + " and gdb_from_date > ?2 and gdb_to_date <= ?3",
-              "update " + name + " set gdb_from_date = ?3" + row +
-                  " and gdb_from_date > ?2 and gdb_from_date < ?3",
-              "update " + name + " set gdb_to_date = ?3" + row +
-                  " and gdb_to_date > ?2 and gdb_to_date < ?3"})
-            sql.cached(change).bind_all(id, since, moment).run();
-    }
-
     // The service deletes the attachments of the features that it deletes. In the per-layer model
     // it has heard of no other edit of the attachment table, so those must stay pending.
     void add_attachments_(const Table_definition& parents, const Attachment_manager& manager,
@@ -180,6 +195,82 @@ private:
     Sync_replica_definition replica_;
 };
 
+// Refused_rows are those of one upload that stay pending.
+class Refused_rows {
+public:
+    explicit Refused_rows(Database& database) : database_(database) {}
+
+    void add(const std::string& name, const Table::Ids& ids) {
+        const Table_definition table = database_.describe<Table>(name);
+        std::set<std::int64_t>& known = rows_[table.get_name()];
+        Table::Ids new_rows;
+        for (const std::int64_t id : ids) {
+            if (known.insert(id).second && !was_uploaded_(table, id))
+                new_rows.push_back(id);
+        }
+        if (!new_rows.empty())
+            add_dependents_of_(table, new_rows);
+    }
+
+    std::map<std::string, Table::Ids> by_table() const {
+        std::map<std::string, Table::Ids> ids;
+        for (const auto& [table, rows] : rows_)
+            ids[table] = Table::Ids(rows.begin(), rows.end());
+        return ids;
+    }
+
+private:
+    double acknowledged_(const Table_definition& table) const {
+        return database_
+            .get_last_upload_time_(table.get_name(), Difference_from::last_acknowledged_upload)
+            .to_julian_date();
+    }
+
+    bool was_uploaded_(const Table_definition& table, std::int64_t id) const {
+        return sql_of(database_)
+            .cached("select 1 from " + quote_name(table.get_name()) + " where " +
+                    oid_column(table) + " = ? and gdb_from_date <= ?")
+            .bind_all(id, acknowledged_(table))
+            .step();
+    }
+
+    // The service may drop what it has no parent for, without calling it refused.
+    void add_dependents_of_(const Table_definition& origin, const Table::Ids& ids) {
+        std::vector<Relationship_class_definition> classes;
+        database_.get_catalog_dataset_()->for_each_relationship_class(
+            {Item_type::table, origin.get_name()},
+            [&](const Relationship_class_definition& relationship) {
+                if (same_name(relationship.get_origin_table(), origin.get_name()) &&
+                    relationship.get_composite() && !relationship.requires_table_())
+                    classes.push_back(relationship);
+                return false;
+            });
+        const auto parents = database_.get_connection_().checkout_selection();
+        parents->bind_rows(ids);
+        for (const Relationship_class_definition& relationship : classes) {
+            const Table_definition dependents =
+                database_.describe<Table>(relationship.get_destination_table());
+            if (!dependents.get_change_tracked())
+                continue;
+            Table::Ids edited;
+            for (Sqlite_rs::Statement row = sql_of(database_).query(
+                     "select distinct " + oid_column(dependents) + " from " +
+                         quote_name(dependents.get_name()) + " where (" + edited_filter(1) +
+                         ") and " + quote_name(relationship.get_origin_foreign_key()) +
+                         " in (select " + quote_name(relationship.get_origin_primary_key()) +
+                         " from " + quote_name(origin.get_name()) + " where " + oid_column(origin) +
+                         " in " + parents->get_name() + ')',
+                     acknowledged_(dependents));
+                 row.step();)
+                edited.push_back(row[0].integer());
+            add(dependents.get_name(), edited);
+        }
+    }
+
+    Database& database_;
+    Rows_by_table rows_;
+};
+
 } // namespace
 
 std::int64_t Database::start_upload() {
@@ -211,15 +302,21 @@ std::int64_t Database::start_upload(const std::string& table) {
     return generation;
 }
 
+// All that an upload has left out stays pending.
 void Database::acknowledge_upload() {
-    change_replica_(
-        [](Sync_replica_definition& replica) { update_last_upload_time(replica, true, {}); });
+    change_replica_([&](Sync_replica_definition& replica) {
+        const Sync_replica_definition before = replica;
+        update_last_upload_time(replica, true, {});
+        requeue_held_edits(*this, before, replica);
+    });
 }
 
 void Database::acknowledge_upload_per_layer(const std::vector<std::int64_t>& layer_ids) {
     change_replica_([&](Sync_replica_definition& replica) {
         require_model(replica, Sync_model::per_layer);
+        const Sync_replica_definition before = replica;
         update_last_upload_time_per_layer(replica, true, {}, layer_ids);
+        requeue_held_edits(*this, before, replica);
     });
 }
 
@@ -239,13 +336,52 @@ void Database::acknowledge_upload(std::int64_t generation,
 
     const auto transaction = start_transaction();
     Acknowledgement acknowledgement(*this, generation);
-    for (const auto& [table, outcome] : outcomes)
-        acknowledgement.add(*open<Table>(table), outcome.first, outcome.second);
+    for (const auto& [name, outcome] : outcomes) {
+        const std::shared_ptr<Table> table = open<Table>(name);
+        acknowledgement.add(*table, outcome.first, outcome.second,
+                            outcomes.contains(table->get_attachment_table_name()));
+    }
     acknowledgement.store();
     transaction->commit();
 
     for (const auto& [table, changes] : id_changes)
         open<Table>(table)->row_ids_changed_(changes);
+}
+
+void acknowledge_upload(Database& database, const std::vector<std::string>& tables,
+                        const std::vector<Sync_error>& refusals) {
+    const auto transaction = database.start_transaction();
+    const Sync_replica_definition replica = database.get_sync_replica_definition_();
+    Held_edits held(database);
+    Refused_rows refused(database);
+    std::int64_t generation = 0;
+    for (const std::string& table : tables)
+        generation = std::max(generation, sync_state_of(replica, table)->client_upload_gen);
+    for (const std::string& table : tables) {
+        const std::set<std::int64_t> left_out = held.left_out_of(generation, table);
+        refused.add(table, Table::Ids(left_out.begin(), left_out.end()));
+    }
+    std::vector<Sync_error> files;
+    for (const Sync_error& refusal : refusals) {
+        if (std::ranges::none_of(tables, name_equals(refusal.table_name)))
+            continue;
+        const Table_definition table = database.describe<Table>(refusal.table_name);
+        const std::optional<std::int64_t> row = refusal.global_id.is_nil()
+                                                    ? refusal.object_id
+                                                    : find_row(database, table, refusal.global_id);
+        if (!row)
+            continue; // inserted and deleted since
+        refused.add(table.get_name(), {*row});
+        if (table.is_attachment_table_())
+            files.emplace_back(refusal).object_id = *row;
+    }
+    std::map<std::string, Database::Id_changes> outcomes;
+    for (const std::string& table : tables)
+        outcomes[table];
+    database.acknowledge_upload(generation, outcomes, refused.by_table());
+    for (const Sync_error& file : files)
+        held.hold_file(database.describe<Table>(file.table_name), file);
+    transaction->commit();
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -140,7 +140,9 @@ std::int64_t Catalog_delta_dataset::get_server_gen(const Guid& replica_id) const
     return row[0].integer();
 }
 
-std::vector<Sync_error> Catalog_delta_dataset::get_edit_results(bool only_failures) const {
+std::vector<Sync_error>
+Catalog_delta_dataset::get_edit_results(bool only_failures,
+                                        const Sync_replica_definition& replica) const {
     std::vector<Sync_error> results;
     Sqlite_rs::Connection& sql = sql_of(*delta_());
     if (!sql.table_exists("GDB_DataChangesEditResults"))
@@ -158,10 +160,17 @@ std::vector<Sync_error> Catalog_delta_dataset::get_edit_results(bool only_failur
             return changed.layer_id == row[1].integer() &&
                    (changed.type == DataChangesDatasets_type::attachments) == is_attachment;
         });
+        const auto own =
+            std::ranges::find_if(replica.sync_datasets, [&](const Sync_dataset_definition& synced) {
+                return synced.layer_id == row[1].integer() && synced.is_attachment == is_attachment;
+            });
+        const std::string table = dataset != datasets.end()            ? dataset->name
+                                  : own != replica.sync_datasets.end() ? own->get_name()
+                                                                       : "";
         results.push_back({row[2].text().empty() ? Guid() : from_string(row[2].text()),
-                           row[3].integer(), std::string(row[4].text()),
-                           dataset == datasets.end() ? "" : dataset->name, integer_or_none(row[5]),
-                           std::int16_t(integer_or_none(row[6])), is_attachment});
+                           row[3].integer(), std::string(row[4].text()), table,
+                           integer_or_none(row[5]), std::int16_t(integer_or_none(row[6])),
+                           is_attachment});
     }
     return results;
 }

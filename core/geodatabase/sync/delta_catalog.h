@@ -60,9 +60,10 @@ public:
     // Throws Item_not_found_exception if the delta is for another replica.
     std::int64_t get_server_gen(const Guid& replica_id) const;
 
-    // The service's verdicts on the rows of an upload. One whose layer the delta does not list has
-    // no table name.
-    std::vector<Sync_error> get_edit_results(bool only_failures) const;
+    // The service's verdicts on the rows of an upload by this replica. One whose layer neither the
+    // delta nor the replica lists has no table name.
+    std::vector<Sync_error> get_edit_results(bool only_failures,
+                                             const Sync_replica_definition& replica) const;
 
 private:
     std::shared_ptr<Database> delta_() const;

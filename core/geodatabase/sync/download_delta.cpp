@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/id_map.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
@@ -64,6 +65,11 @@ public:
                  table_->get_all_edited_rows_(acknowledged, {}, {global_id_, object_id_}, {});
              row.next();)
             pending_.emplace(row.get_global_id(), row[object_id_].as<std::int64_t>());
+        if (!is_attachment_) {
+            // Nobody has edited these here. The service may have them again.
+            held_ = held_edits_.rows_of(table_->describe());
+            std::erase_if(pending_, [&](const auto& row) { return held_.contains(row.second); });
+        }
         initialize_oid_for_base_table(local_, name_, object_id_);
         next_id_ = generate_oid_for_base_table(local_, name_);
 
@@ -120,15 +126,15 @@ private:
         const Bound_row_value id = rows[global_id_];
         bool has_new_rows = !known.has_local_rows();
         if (!has_new_rows) {
-            Row_copier copier(*table_, rows, Row_copier::Mode::update, pace_);
+            Copiers copiers(*this, rows, Row_copier::Mode::update);
             while (rows.next()) {
                 const Guid global_id = id.as<Guid>();
                 if (const auto row = known.find(global_id))
-                    copy_row_(copier, rows, global_id, row);
+                    copy_row_(copiers, rows, global_id, row);
                 else
                     has_new_rows = true;
             }
-            copier.finish();
+            copiers.finish();
             rows.reset();
         }
         if (has_new_rows)
@@ -137,17 +143,36 @@ private:
 
     // Passes over the `known` rows, and those that come twice.
     void insert_rows_(Cursor& rows, Id_map& known) {
-        Row_copier copier(*table_, rows, Row_copier::Mode::insert, pace_);
+        Copiers copiers(*this, rows, Row_copier::Mode::insert);
         for (const Bound_row_value id = rows[global_id_]; rows.next();) {
             if (const Guid global_id = id.as<Guid>(); known.add(global_id, next_id_))
-                next_id_ += copy_row_(copier, rows, global_id, std::nullopt);
+                next_id_ += copy_row_(copiers, rows, global_id, std::nullopt);
         }
-        copier.finish();
+        copiers.finish();
         local_->update_oid_generator(name_, next_id_ - 1);
     }
 
+    // Copiers write rows as they are now, and those with pending edits as they were before.
+    struct Copiers {
+        Copiers(const Dataset_download& download, const Cursor& rows, Row_copier::Mode mode)
+            : of_rows(*download.table_, rows, mode, download.pace_) {
+            if (!download.pending_.empty())
+                of_versions.emplace(*download.table_, rows, Row_copier::Mode::update_version,
+                                    download.pace_);
+        }
+
+        void finish() {
+            of_rows.finish();
+            if (of_versions)
+                of_versions->finish();
+        }
+
+        Row_copier of_rows;
+        std::optional<Row_copier> of_versions;
+    };
+
     // Updates the local row, or without one inserts. Returns whether it did.
-    bool copy_row_(Row_copier& copier, const Cursor& rows, const Guid& id,
+    bool copy_row_(Copiers& copiers, const Cursor& rows, const Guid& id,
                    std::optional<std::int64_t> local_row) {
         const auto report = [&](const Common::Exception& error, const std::string& more) {
             Sync_error record = record_of_(error, id, local_row.value_or(-1));
@@ -158,17 +183,25 @@ private:
                 record.parent_global_id = rows["REL_GLOBALID"].as<Guid>();
             errors_.push_back(std::move(record));
         };
-        if (const auto pending = pending_.find(id); pending != pending_.end()) {
+        const auto pending = pending_.find(id);
+        try {
+            if (type_ == DataChangesDelta_type::inserts && local_row && !is_attachment_)
+                held_edits_.free_files_of(table_->describe(), *local_row);
+            if (pending == pending_.end()) {
+                copiers.of_rows.copy_row(local_row.value_or(next_id_));
+                return true;
+            }
             // The service has the row, though the upload that carried it may have gone unanswered.
-            // It is not sent again, so from now on its deletion must count as an edit.
-            backdate_insert(*local_, table_->describe(), pending->second, time_.to_julian_date());
+            // It is not sent again, so from now on its deletion must count as an edit. And whoever
+            // undoes the edits is to get what the service has.
+            const double moment = time_.to_julian_date();
+            backdate_insert(*local_, table_->describe(), pending->second, moment);
+            if (const auto version =
+                    find_version(*local_, table_->describe(), pending->second, moment))
+                copiers.of_versions->copy_row(*version);
             report(Feature_has_pending_edits_exception("", this_library),
                    std::string(" ") + pending_edits_text);
             return false;
-        }
-        try {
-            copier.copy_row(local_row.value_or(next_id_));
-            return true;
         } catch (const Common::Exception& error) {
             report(error, "");
             if (!continue_on_error_ || !is_fault_of_row(error))
@@ -208,11 +241,18 @@ private:
         std::vector<Sync_error> refused;
         Table::Ids doomed;
         const auto transaction = local_->start_transaction();
+        std::set<std::int64_t> needed;
+        if (!is_attachment_ && found.has_local_rows())
+            needed = rows_with_pending_dependents(*local_)[name_];
         found.for_each_local_row([&](const Guid& id, std::int64_t row) {
-            if (pending_.contains(id))
+            if (pending_.contains(id)) {
+                held_edits_.note_deletion(table_->describe(), row);
                 refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
-            else
+            } else if (needed.contains(row) && !held_.contains(row)) {
+                held_edits_.hold_deleted_row(table_->describe(), row);
+            } else if (!held_.contains(row)) {
                 doomed.push_back(row);
+            }
             if (doomed.size() == rows_deleted_at_once)
                 table_->delete_rows_(std::exchange(doomed, {}), true);
         });
@@ -235,6 +275,8 @@ private:
     const bool continue_on_error_;
     bool is_attachment_ = false;
     std::unordered_map<Guid, std::int64_t> pending_; // with their object ids
+    Held_edits held_edits_{*local_};
+    std::set<std::int64_t> held_;
     Common::Date_time time_;
     std::int64_t next_id_ = 0;
     DataChangesDelta_type type_{};

@@ -82,7 +82,7 @@ std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write
         const std::int64_t now = Common::Date_time::now().to_unix_milliseconds();
         if (now > taken)
             return now;
-        // The clock was set back. Later edits are refused until it has caught up with this.
+        // The clock was set back. Later edits are stamped after this all the same.
         if (now + 1000 < taken)
             return taken + (taken < std::numeric_limits<std::int64_t>::max());
     }

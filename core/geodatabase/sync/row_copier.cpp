@@ -1,5 +1,6 @@
 #include "core/geodatabase/sync/row_copier.h"
 
+#include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/sync/change_history.h"
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -46,12 +47,16 @@ Row_copier::Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace
         names.push_back(quote_name(field.get_name()));
         columns_.push_back({source[field.get_name()], field.get_type()});
     }
-    names.push_back(quote_name(definition.get_field_name(Value_type::object_id)));
+    const bool writes_version = mode == Mode::update_version;
+    names.push_back(writes_version ? Change_tracking::GDB_ARCHIVE_OID
+                                   : quote_name(definition.get_field_name(Value_type::object_id)));
 
     const bool may_be_large = definition.find_field(Value_type::blob);
     if (pace == Pace::in_batches && !may_be_large)
         batch_size_ = std::clamp(max_batch_parameters / int(names.size()), 1, max_batch_rows);
-    command_->set_sql(batch_sql(target.get_source_name_(), names, batch_size_, mode));
+    command_->set_sql(
+        batch_sql(writes_version ? quote_name(definition.get_name()) : target.get_source_name_(),
+                  names, batch_size_, mode));
     command_->prepare(Database_command::Type::other);
 }
 

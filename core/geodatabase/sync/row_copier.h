@@ -10,7 +10,8 @@ namespace Vorl_runtimecore::Geodatabase {
 // no editor tracking, and knows no read-only fields or owners. An update leaves the other fields.
 class Row_copier {
 public:
-    enum class Mode { insert, update };
+    // `update_version` writes one version of a row, whatever its dates, by its own id.
+    enum class Mode { insert, update, update_version };
 
     // SQLite journals each page once for each statement, so one statement for many rows is much
     // faster. Its failure comes late, though, and does not tell which row was at fault.
@@ -19,7 +20,7 @@ public:
     // The table and the cursor must outlive it.
     Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace);
 
-    // The row to update, or the object id that the inserted row gets.
+    // The row or version to update, or the object id that the inserted row gets.
     void copy_row(std::int64_t object_id);
 
     // Writes the last batch, and grows the table's extent by the geometries that were copied.

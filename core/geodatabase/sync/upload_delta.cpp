@@ -1,6 +1,7 @@
 #include "core/geodatabase/sync/upload_delta.h"
 
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
 
@@ -46,6 +47,25 @@ std::shared_ptr<Table> create_delta_table(Database& delta,
     return delta.create(definition);
 }
 
+// Moves on to the next row that is not held.
+bool next_free(Cursor& rows, const std::set<std::int64_t>& held) {
+    while (rows.next()) {
+        if (!held.contains(rows.get_id()))
+            return true;
+    }
+    return false;
+}
+
+bool has_free_changes(Table& table, const std::set<std::int64_t>& held, Difference_from from,
+                      const std::optional<Common::Date_time>& moment) {
+    if (held.empty() || !table.has_changes(from, moment))
+        return table.has_changes(from, moment);
+    Cursor inserted = table.get_inserted_rows(from, moment);
+    Cursor changed = table.get_changed_rows(from, moment);
+    return next_free(inserted, held) || next_free(changed, held) ||
+           table.get_deleted_rows_count(from, moment) > 0;
+}
+
 } // namespace
 
 std::vector<std::pair<Sync_dataset_definition, Common::Date_time>>
@@ -56,7 +76,10 @@ get_sync_tables(Database& local, const Sync_replica_definition& replica, Differe
         const std::string& name = dataset.get_name();
         if (dataset.layer_id < 0 || (for_upload && !can_upload(*sync_state_of(replica, name))))
             continue;
-        if (local.open<Table>(name)->has_changes(from, moment))
+        const std::shared_ptr<Table> table = local.open<Table>(name);
+        const auto held =
+            for_upload ? Held_edits(local).rows_of(table->describe()) : std::set<std::int64_t>();
+        if (has_free_changes(*table, held, from, moment))
             tables.emplace_back(dataset, get_last_upload_time(replica, name, from));
     }
     return tables;
@@ -72,15 +95,17 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
     const std::vector<Field_definition> fields = get_delta_table_fields(
         *table, options.exclude_read_only_fields && type != DataChangesDatasets_type::attachments);
 
+    const std::set<std::int64_t> held =
+        options.snapshot ? std::set<std::int64_t>() : Held_edits(*local).rows_of(table->describe());
     const auto write = [&](Cursor rows, DataChangesDelta_type kind) {
-        if (!rows.next())
+        if (!next_free(rows, held))
             return;
         const std::shared_ptr<Table> target = create_delta_table(delta, fields, id, kind);
         catalog.create_delta_table_item(id, target->describe().get_name(), kind);
         Row_copier copier(*target, rows, Row_copier::Mode::insert, Row_copier::Pace::in_batches);
         do
             copier.copy_row(rows.get_id());
-        while (rows.next());
+        while (next_free(rows, held));
         copier.finish();
     };
     if (options.snapshot)

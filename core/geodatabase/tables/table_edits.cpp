@@ -25,6 +25,12 @@ bool has_single_part_column(Database& database, const std::string& table) {
                .step();
 }
 
+// When an edit was made, for people to read. Its stamp may be later than the clock.
+Common::Date_time time_of_edit(Sqlite_database& connection) {
+    return connection.get_pinned_time() ? connection.get_transaction_time()
+                                        : Common::Date_time::now();
+}
+
 } // namespace
 
 void Table::use_last_upload_as_transaction_time(bool use) {
@@ -224,6 +230,7 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
     const bool has_defaults = database_->get_database_type() == Database_type::geopackage;
     std::vector<bool> columns(fields.size(), !has_defaults);
     Changes given;
+    const Common::Date_time now = time_of_edit(database_->get_connection_());
     std::optional<std::int64_t> id;
     bool has_global_id = false;
     for (const auto& [name, value] : values) {
@@ -270,8 +277,7 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
             command.bind(parameter_of(definition_.find_field(name)),
                          database_->get_editor_tracking_name_());
         else if (!import && kind == System_field::time)
-            command.bind(parameter_of(definition_.find_field(name)),
-                         database_->get_connection_().get_transaction_time(), true);
+            command.bind(parameter_of(definition_.find_field(name)), now, true);
     }
 
     command.execute();
@@ -320,7 +326,7 @@ void Table::update(std::int64_t id, const Row_values& values) {
         changes.emplace_back(field, &editor);
     }
     if (const auto* field = definition_.find_field(definition_.get_edit_time_field())) {
-        edit_time = database_->get_connection_().get_transaction_time();
+        edit_time = time_of_edit(database_->get_connection_());
         changes.emplace_back(field, &edit_time);
     }
     if (!changes.empty())

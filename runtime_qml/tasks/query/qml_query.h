@@ -111,6 +111,8 @@ public:
     void setReturnDistinctValues(bool value);
     int maxFeatures() const { return m_value.maxFeatures(); }
     void setMaxFeatures(int value);
+    // Queries of a local table ignore this and `geometryPrecision`, as the next update would store
+    // the coarser shape.
     double maxAllowableOffset() const { return m_value.maxAllowableOffset(); }
     void setMaxAllowableOffset(double value);
     QStringList outFields() const { return m_value.outFields(); }

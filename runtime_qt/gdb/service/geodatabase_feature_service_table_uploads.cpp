@@ -84,6 +84,20 @@ std::vector<std::int64_t> ids_of_edited_rows(Core_gdb::Difference_cursor rows,
     return ids;
 }
 
+// The service has better shapes than this cache: with curves, and in its own spatial reference. So
+// it gets only those that were edited here.
+std::set<std::int64_t> ids_of_reshaped_rows(Core_gdb::Difference_cursor rows,
+                                            const Core_cache::Data_source& source) {
+    const std::string& shape = source.get_geometry_field_name();
+    std::set<std::int64_t> ids;
+    while (!shape.empty() && rows.next()) {
+        const std::vector<std::string> changed = rows.get_changed_fields();
+        if (std::ranges::find(changed, shape) != changed.end())
+            ids.insert(rows[source.get_oid_field_name()].as<std::int64_t>());
+    }
+    return ids;
+}
+
 // The edits are read and stamped under one lock: each is either in this upload or later than it.
 Pending_features collect_features(Row_reader reader, SpatialReference reference,
                                   bool updates_geometry) {
@@ -106,10 +120,13 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
         pending.added_ids.append(id);
         pending.batch.add(feature, reference);
     });
+    const auto reshaped = updates_geometry
+                              ? ids_of_reshaped_rows(table->get_changed_rows(), *source)
+                              : std::set<std::int64_t>();
     for_each_feature(table->get_changed_rows(), [&](qint64 id, Feature& feature) {
         pending.updated_ids.append(id);
         feature.setAttributeValue(QString::fromStdString(id_field), id);
-        pending.batch.update(feature, reference, updates_geometry);
+        pending.batch.update(feature, reference, reshaped.contains(id));
     });
     for (const std::int64_t id : ids_of_edited_rows(table->get_deleted_rows(), id_field)) {
         if (id >= 0)

@@ -8,6 +8,13 @@ namespace VorlRuntimeQt {
 
 class Sync_process_recovery_info;
 
+// The outcome of one job that syncs. `errors` are missing if there was no delta to have any, and
+// unfinished is what can send more now than before.
+struct Exchanged_edits {
+    std::optional<Replica::Edit_errors> errors = {};
+    bool isUnfinished = false;
+};
+
 // This task makes local geodatabases from a feature service, and keeps them in step with it.
 //
 // A generate or a sync ends in one completion, one error, or the status "Cancelled". It stays
@@ -29,13 +36,15 @@ public:
     QString recoveryDir() const { return recoveryDir_; }
     void setRecoveryDir(const QString& folder) { recoveryDir_ = folder; }
 
-    // A file at `path` stays until the new one has wholly arrived and opens. Without `useCachedJob`
-    // a recorded job is dropped.
+    // A file at `path` stays until the new one has wholly arrived and opens, and it stays for good,
+    // with an error, if it is a replica with edits that have not been uploaded. Without
+    // `useCachedJob` a recorded job is dropped.
     void generateGeodatabase(const GenerateGeodatabaseParameters& parameters, const QString& path,
                              bool useCachedJob = true);
 
-    // Edits stay pending until the service has completed the job that carried them, and those made
-    // during a sync go with the next one. A job that is taken up is followed by a new one for what
+    // Edits stay pending until the service has completed the job that carried them, and those that
+    // it refuses for longer: until it takes them, or they are undone. Those made during a sync go
+    // with the next one. A job that is taken up is followed by a new one for what
     // has changed since, unless there are errors to report first.
     void syncGeodatabase(const SyncGeodatabaseParameters& parameters, Geodatabase* geodatabase);
 
@@ -55,8 +64,8 @@ public:
 signals:
     void geodatabaseStatus(const VorlRuntimeQt::GeodatabaseSyncStatusInfo& status);
     void generateGeodatabaseComplete(const QString& geodatabasePath);
-    // The edits that the service has refused, and the rows of its own that could not be stored.
-    // Null if it sent no delta. The receiver owns them.
+    // The edits that the service has refused, now or before, and the rows of its own that could not
+    // be stored. Null if there was nothing to have errors. The receiver owns them.
     void syncGeodatabaseComplete(VorlRuntimeQt::GeodatabaseFeatureTableEditErrors* editResults);
 
     // For every failure, before the operation's own signal. The runtime's reasons are only a text.
@@ -101,9 +110,8 @@ private:
     // These take the service as a message, since an upload is one of their own making.
     Job<Sync_outcome> sync_(Run_ptr run, Connect_message service,
                             SyncGeodatabaseParameters parameters, Replica replica);
-    Job<std::optional<Replica::Edit_errors>> exchangeEdits_(Run_ptr run, Connect_message address,
-                                                            Replica replica,
-                                                            Sync_process_recovery_info& record);
+    Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
+                                        Sync_process_recovery_info& record);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
                        Sync_process_recovery_info& record);
     static Job<Status> register_(Service_request service, Replica replica);

@@ -1,5 +1,6 @@
 // How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
 
+#include "core/geodatabase/database/database.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -92,8 +93,27 @@ void replace_geodatabase(const QString& replacement, const QString& path) {
     throw Job_failure(QString("Unable to delete geodatabase file: %1").arg(path));
 }
 
+bool has_unsent_edits(const QString& path) {
+    try {
+        const auto database = Core_gdb::Database::open_database(path.toStdString());
+        return !database->get_sync_replica_info().replica_id.is_nil() &&
+               !database->get_changed_tables().empty();
+    } catch (const std::exception&) {
+        return false; // what does not open has no edits to lose
+    }
+}
+
+// The edits of a replica exist nowhere else.
+void refuse_to_lose_edits(QString path) {
+    if (QFile::exists(path) && has_unsent_edits(path))
+        throw Job_failure(
+            "The geodatabase " + path +
+            " has edits that have not been uploaded. Sync it, or move it away first.");
+}
+
 void install_geodatabase(std::stop_token stop, QString downloaded, QString path, File_claim,
                          File_claim) {
+    refuse_to_lose_edits(path);
     check_new_geodatabase(downloaded);
     const QString beside = path + ".download";
     move_beside_target(downloaded, beside);
@@ -130,6 +150,7 @@ void GeodatabaseSyncTask::generateGeodatabase(const GenerateGeodatabaseParameter
 Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service,
                                             GenerateGeodatabaseParameters parameters, QString path,
                                             Recovery_folder recovery, bool useCachedJob) {
+    co_await on_pool(refuse_to_lose_edits, path);
     // The claim lies in the root, so that the folders below can be removed while it is held.
     const QFileInfo recorded(recovery.path());
     FileUtility::mkpath(QFileInfo(recorded.path()).path());

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/jobs/server_job.h"
 
 #include <QFileInfo>
@@ -25,6 +26,24 @@ std::unique_ptr<GeodatabaseFeatureTableEditErrors> sorted_by_kind(const Replica:
     return errors;
 }
 
+// So that a log tells why something has not arrived. It must not fail the sync.
+void log_contents(const char* direction, QString geodatabase, QString delta) {
+    logging_failure("Cannot read a delta of " + geodatabase, [&] {
+        qInfo().noquote() << "Sync of" << geodatabase << direction << Replica::contents_of(delta);
+    });
+}
+
+void log_errors(const QString& geodatabase, const Replica::Edit_errors& errors) {
+    for (const GeodatabaseEditError& error : errors)
+        qInfo().noquote() << "Sync of" << geodatabase << "has not brought through, in layer"
+                          << error.layerId() << error.toString();
+}
+
+// A failure costs only space.
+void trim(Replica replica) {
+    logging_failure("Cannot trim " + replica.path(), [&] { replica.trim(); });
+}
+
 // Even a sync that only uploads needs the delta, if there is one, to learn of refused edits.
 bool needs_server_delta(const GeodatabaseSyncStatusInfo& end,
                         const Sync_process_recovery_info& record) {
@@ -34,34 +53,57 @@ bool needs_server_delta(const GeodatabaseSyncStatusInfo& end,
            (!record.upload_id().isEmpty() && !end.resultsUrl().isEmpty());
 }
 
-// The refusals are read before the upload is acknowledged, as from then on they are the only trace
-// of those edits. The delta is applied afterwards, or its rows would be passed over as pending.
-// Every step can be taken twice.
-std::optional<Replica::Edit_errors> apply_sync_job_results(GeodatabaseSyncStatusInfo end,
-                                                           Replica replica,
-                                                           Sync_process_recovery_info record) {
+// The delta is applied after the upload is acknowledged, or its rows would be passed over as
+// pending. That is right for those that the service has refused. Every step can be taken twice.
+Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica replica,
+                                       Sync_process_recovery_info record) {
     const bool only_uploads = record.parameters().syncDirection() == SyncDirectionUpload;
-    std::optional<Replica::Edit_errors> errors;
+    const bool has_delta = needs_server_delta(end, record);
+    Replica::Edit_errors errors, unstored;
     try {
-        if (needs_server_delta(end, record))
-            errors = replica.read_refusals(record.server_delta_path());
+        Replica::Refusals refusals;
+        if (has_delta) {
+            refusals = replica.read_refusals(record.server_delta_path());
+            log_contents("receives", replica.path(), record.server_delta_path());
+        }
+        if (end.status() == GeodatabaseStatusCompletedWithErrors && refusals.empty())
+            throw Job_failure("The service has not told what it refused.");
         if (!record.upload_id().isEmpty()) {
-            replica.acknowledge_upload(record.parameters());
+            replica.acknowledge_upload(record.parameters(), refusals);
             record.set_acknowledged_upload();
         }
+        errors = replica.edits_left(refusals);
         // Generations that stand for edits which were not applied would skip those for good.
-        if (errors && !only_uploads)
-            *errors += replica.sync_server_delta(record.server_delta_path());
-        else if (end.responseType() == GeodatabaseResponseTypeNoEdits && !only_uploads)
+        if (has_delta && !only_uploads) {
+            unstored = replica.sync_server_delta(record.server_delta_path());
+            errors = replica.edits_left(refusals) + unstored;
+        } else if (end.responseType() == GeodatabaseResponseTypeNoEdits && !only_uploads) {
             replica.set_sync_geodatabase_parameters(end, record.parameters());
+        }
     } catch (const std::exception& error) {
         QFile::remove(record.server_delta_path());
         QString details = error.what();
-        if (errors && !errors->isEmpty())
-            details += ' ' + sorted_by_kind(*errors)->toString();
+        if (!errors.isEmpty())
+            details += ' ' + sorted_by_kind(errors)->toString();
         throw Job_failure({-1, "Sync failed. Unable to apply the server's answer.", details});
     }
-    return errors;
+    log_errors(replica.path(), errors);
+    // What has become free would be left behind without a word.
+    const bool is_unfinished = unstored.isEmpty() && replica.has_free_edits();
+    return {has_delta || !errors.isEmpty() ? std::optional(errors) : std::nullopt, is_unfinished};
+}
+
+// A sync that only uploads has no delta to tell what was refused. Asked for in both directions, the
+// same upload takes no effect again, but has its verdicts told.
+SyncGeodatabaseParameters in_both_directions(SyncGeodatabaseParameters request) {
+    request.setSyncDirection(SyncDirectionBidirectional);
+    QList<LayerSyncInfo> layers = request.layerSyncInfos();
+    for (LayerSyncInfo& layer : layers) {
+        if (layer.syncDirection() == SyncDirectionUpload)
+            layer.setSyncDirection(SyncDirectionBidirectional);
+    }
+    request.setLayerSyncInfos(layers);
+    return request;
 }
 
 } // namespace
@@ -108,18 +150,22 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     if (!isTakenUp)
         record.begin(parameters, replica.upload_generation());
     const bool isOldJob = record.sync_complete();
-    Sync_outcome outcome;
-    outcome.errors = co_await exchangeEdits_(run, service, replica, record);
+    Exchanged_edits exchanged = co_await exchangeEdits_(run, service, replica, record);
 
     // An old job knows nothing of what was edited since, here or by others, and may have gone in
-    // other directions than the caller asks for. But refusals have to be handed over first: only
-    // this record leads to them.
-    const bool hasLaterEdits = isTakenUp && parameters.syncDirection() != SyncDirectionDownload &&
-                               replica.has_local_edits();
-    if ((isOldJob || hasLaterEdits) && (!outcome.errors || outcome.errors->isEmpty())) {
+    // other directions than the caller asks for. But errors have to be handed over first, unless
+    // another upload meets them again.
+    const bool uploads = parameters.syncDirection() != SyncDirectionDownload;
+    const bool hasLaterEdits = isTakenUp && uploads && replica.has_local_edits();
+    const bool hasErrors = exchanged.errors && !exchanged.errors->isEmpty();
+    if (((isOldJob || hasLaterEdits) && !hasErrors) || (uploads && exchanged.isUnfinished)) {
         record.begin(replica.with_present_generations(parameters), replica.upload_generation());
-        outcome.errors = co_await exchangeEdits_(run, service, replica, record);
+        exchanged = co_await exchangeEdits_(run, service, replica, record);
     }
+    if (uploads)
+        co_await on_pool(trim, replica);
+    Sync_outcome outcome;
+    outcome.errors = exchanged.errors;
     outcome.removeRecord = [record, held = turn]() mutable {
         record.remove();
         held.reset();
@@ -128,9 +174,9 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
 }
 
 // Takes the steps that the record lacks.
-Job<std::optional<Replica::Edit_errors>>
-GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
-                                    Sync_process_recovery_info& record) {
+auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
+                                         Sync_process_recovery_info& record)
+    -> Job<Exchanged_edits> {
     const Service_request service(address);
     const SyncGeodatabaseParameters parameters = record.parameters();
     const bool isTakenUp = record.sync_complete();
@@ -149,8 +195,21 @@ GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, Replic
             co_await report_(run, submitted);
         }
         const Status job = statusOfJobAt_(record.sync_status_url());
-        const Status end = co_await waitForCompletion_(run, service, job, isTakenUp);
-        isCompleted = end.status() == GeodatabaseStatusCompleted;
+        Status end = co_await waitForCompletion_(run, service, job, isTakenUp);
+        if (end.status() == GeodatabaseStatusCompletedWithErrors && !record.upload_id().isEmpty() &&
+            end.responseType() != GeodatabaseResponseTypeEdits) {
+            Service_request question = service.below("/synchronizeReplica");
+            question.add(in_both_directions(parameters).generateRequestParams());
+            question.add("editsUploadId", record.upload_id());
+            const Status asked = co_await submit_(question);
+            end = co_await waitForCompletion_(run, service, asked, false);
+            if (end.status() == GeodatabaseStatusCompleted)
+                end.setStatus(GeodatabaseStatusCompletedWithErrors);
+        }
+        isCompleted =
+            end.status() == GeodatabaseStatusCompleted ||
+            (end.status() == GeodatabaseStatusCompletedWithErrors &&
+             end.responseType() == GeodatabaseResponseTypeEdits && !end.resultsUrl().isEmpty());
         if (!isCompleted)
             throw Job_failure("Sync failed. Unable to import changes to server.");
 
@@ -182,6 +241,7 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
         record.set_upload_client_delta_done({});
         co_return;
     }
+    co_await on_pool(log_contents, "sends", replica.path(), delta.fileName());
     record.set_created_client_delta(replica.upload_generation());
 
     Service_request upload(Connect_message(0, service.url, service.credentials, &delta, "file",
@@ -202,6 +262,7 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
     }
     if (!response.is_success() || response.item_id().isEmpty())
         throw Job_failure("File upload failed");
+    qInfo().noquote() << "Sync of" << replica.path() << "has sent upload" << response.item_id();
     record.set_upload_client_delta_done(response.item_id());
 }
 

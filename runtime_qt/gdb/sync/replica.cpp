@@ -1,7 +1,11 @@
 #include "runtime_qt/gdb/sync/replica.h"
 
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
 #include <QFileInfo>
@@ -46,6 +50,19 @@ bool includes_layer(const SyncGeodatabaseParameters& request, std::int64_t layer
         is_listed = true;
     }
     return is_listed;
+}
+
+constexpr int most_listed_ids = 50;
+
+QString list_rows(Core_gdb::Database& delta, const std::string& table) {
+    QStringList ids;
+    Core_gdb::Cursor rows = delta.open<Core_gdb::Table>(table)->query();
+    int count = 0;
+    for (; rows.next(); ++count) {
+        if (count < most_listed_ids)
+            ids.append(QString::number(rows.get_id()));
+    }
+    return QString("%1 (%2%3)").arg(count).arg(ids.join(' '), count > ids.size() ? " …" : "");
 }
 
 } // namespace
@@ -118,6 +135,10 @@ bool Replica::create_client_delta(const SyncGeodatabaseParameters& request,
     if (!has_local_edits())
         return false;
     const auto database = cache_->get_database();
+    if (Core_gdb::Held_edits(*database.database()).drop_deleted_rows()) {
+        for (const auto& source : cache_->get_feature_sources())
+            source->send_data_changed();
+    }
     const auto transaction = database->start_transaction();
     std::map<std::string, Core_gdb::Sync_direction> stored;
     database->change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
@@ -142,6 +163,24 @@ bool Replica::create_client_delta(const SyncGeodatabaseParameters& request,
     return true;
 }
 
+QString Replica::contents_of(const QString& delta_path) {
+    static constexpr const char* verbs[] = {"added", "changed", "deleted", "replaced"};
+    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    Core_gdb::Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta);
+    QStringList tables;
+    for (const Core_gdb::Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        for (const auto& [table, type] : catalog.get_delta_tables(dataset.id)) {
+            if (type >= Core_gdb::DataChangesDelta_type::inserts &&
+                type <= Core_gdb::DataChangesDelta_type::data)
+                tables.append(QString("%1: %2 %3")
+                                  .arg(QString::fromStdString(dataset.name), verbs[int(type) - 1],
+                                       list_rows(*delta, table)));
+        }
+    }
+    return tables.isEmpty() ? "nothing" : tables.join("; ");
+}
+
 qint64 Replica::upload_generation() const {
     const auto replica = cache_->read_database()->get_sync_replica_definition_();
     std::int64_t latest = replica.client_upload_gen;
@@ -150,31 +189,54 @@ qint64 Replica::upload_generation() const {
     return latest;
 }
 
-void Replica::acknowledge_upload(const SyncGeodatabaseParameters& request) const {
+void Replica::acknowledge_upload(const SyncGeodatabaseParameters& request,
+                                 const Refusals& refusals) const {
     const auto is_due = [](const Core_gdb::Sync_state& state) {
         return can_upload(state) && state.client_upload_gen > state.client_acknowledge_upload_gen;
     };
     const auto database = cache_->get_database();
     const auto replica = database->get_sync_replica_definition_();
-    if (!replica.is_per_layer()) {
-        if (is_due(replica))
-            database->acknowledge_upload();
-        return;
-    }
-    std::vector<std::int64_t> layer_ids;
+    std::vector<std::string> tables;
     for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
-        if (is_due(dataset) && includes_layer(request, dataset.layer_id, SyncDirectionDownload))
-            layer_ids.push_back(dataset.layer_id);
+        if (dataset.layer_id >= 0 && is_due(*sync_state_of(replica, dataset.get_name())) &&
+            (!replica.is_per_layer() ||
+             includes_layer(request, dataset.layer_id, SyncDirectionDownload)))
+            tables.push_back(dataset.get_name());
     }
-    if (!layer_ids.empty())
-        database->acknowledge_upload_per_layer(layer_ids);
+    if (!tables.empty())
+        Core_gdb::acknowledge_upload(*database.database(), tables, refusals);
 }
 
-Replica::Edit_errors Replica::read_refusals(const QString& delta_path) const {
+void Replica::trim() const {
+    const auto access = cache_->get_database();
+    const std::shared_ptr<Core_gdb::Database>& database = access.database();
+    const auto transaction = database->start_transaction();
+    for (const auto& dataset : database->get_sync_replica_definition_().sync_datasets)
+        trim_table_history(database, database->describe<Core_gdb::Table>(dataset.get_name()));
+    transaction->commit();
+    compact_if_mostly_free(*database);
+}
+
+Replica::Refusals Replica::read_refusals(const QString& delta_path) const {
     const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    return cache_->read_database()->get_data_changes_edit_results(delta, true);
+}
+
+Replica::Edit_errors Replica::edits_left(const Refusals& refusals) const {
     const auto database = cache_->read_database();
-    return edit_errors_of(database->get_data_changes_edit_results(delta, true),
-                          database->get_sync_replica_info());
+    Refusals all = Core_gdb::Held_edits(*database.database()).list();
+    for (const Core_gdb::Sync_error& refusal : refusals) {
+        const bool is_held = std::ranges::any_of(all, [&](const Core_gdb::Sync_error& held) {
+            return held.global_id == refusal.global_id && !held.global_id.is_nil();
+        });
+        if (!is_held)
+            all.push_back(refusal);
+    }
+    return edit_errors_of(all, database->get_sync_replica_info());
+}
+
+bool Replica::has_free_edits() const {
+    return Core_gdb::Held_edits(*cache_->get_database().database()).has_free_rows();
 }
 
 Replica::Edit_errors Replica::sync_server_delta(const QString& delta_path) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/geodatabase/sync/sync_records.h"
 #include "runtime_qt/gdb/sync/file_claim.h"
 #include "runtime_qt/gdb/sync/generate_geodatabase_parameters.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_status_info.h"
@@ -13,6 +14,7 @@ namespace VorlRuntimeQt {
 class Replica {
 public:
     using Edit_errors = QList<GeodatabaseEditError>;
+    using Refusals = std::vector<Core_gdb::Sync_error>;
 
     explicit Replica(const Geodatabase& geodatabase);
 
@@ -36,15 +38,29 @@ public:
     // new file, and makes that the latest upload. False, and no file, if there are none.
     bool create_client_delta(const SyncGeodatabaseParameters& request, const QString& path) const;
 
+    // What a delta carries, for the log: the counts and the first object ids for each table.
+    static QString contents_of(const QString& delta_path);
+
     // Tells the latest upload from every other.
     qint64 upload_generation() const;
 
-    // The service has taken the latest upload, for the layers that the request let it take. Doing
-    // this twice changes nothing.
-    void acknowledge_upload(const SyncGeodatabaseParameters& request) const;
-
     // The uploaded edits that the service has refused, as its delta tells.
-    Edit_errors read_refusals(const QString& delta_path) const;
+    Refusals read_refusals(const QString& delta_path) const;
+
+    // The service has taken the latest upload, for the layers that the request let it take, but for
+    // what it has refused. That stays pending. Doing this twice changes nothing.
+    void acknowledge_upload(const SyncGeodatabaseParameters& request,
+                            const Refusals& refusals) const;
+
+    // Removes what no sync needs any more after that.
+    void trim() const;
+
+    // All that stays pending with a reason: the refusals of one upload, and what no upload carries
+    // until somebody changes it.
+    Edit_errors edits_left(const Refusals& refusals) const;
+
+    // Whether edits that were left out of an upload can go with another.
+    bool has_free_edits() const;
 
     // Applies the service's delta, and gives the rows of it that could not be stored. Rows that
     // are passed over for their local edits are none of those.

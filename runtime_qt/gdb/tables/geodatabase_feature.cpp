@@ -1,9 +1,9 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
 
+#include "core/geometry/projecting/edited_shape.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
-#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 
 namespace VorlRuntimeQt {
@@ -47,17 +47,26 @@ Symbol GeodatabaseFeature::symbol() const {
     return table_ ? table_->symbol(this) : Symbol();
 }
 
-Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference) {
+Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference,
+                              const Geometry& stored) {
+    const SpatialReference& own = geometry.spatialReference();
     if (!geometry.isValid() || reference.isEmpty())
         return geometry;
-    if (geometry.spatialReference() == reference)
+    if (own == reference)
         return Wrap_around_util::within_world(geometry);
+    const bool is_local = own.coordinateSystemType() == SpatialReferenceType::Local;
     if (reference.coordinateSystemType() == SpatialReferenceType::Local) {
-        if (geometry.spatialReference().coordinateSystemType() == SpatialReferenceType::Local)
+        if (is_local)
             return geometry;
         throw Exception("It is not known where on the earth the table's coordinates are.");
     }
-    Geometry projected = GeometryEngine::project(geometry, reference);
+    Geometry projected;
+    if (!is_local)
+        projected =
+            Geometry_impl::create(Core_geometry::bring_back_edited_shape(
+                                      Wrap_around_util::within_world(geometry).getImpl()->core(),
+                                      own.core(), stored.getImpl()->core(), reference.core()),
+                                  reference);
     if (projected.isEmpty())
         throw Exception("The geometry lies outside the area of the spatial reference.");
     return projected;

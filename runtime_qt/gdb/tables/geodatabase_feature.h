@@ -42,8 +42,10 @@ private:
 };
 
 // The geometry in that spatial reference and within its world, beyond which a map that wraps around
-// gives places; as it is if it or either reference is empty. Throws Exception if it has no place
-// there.
-Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference);
+// gives places; as it is if it or either reference is empty. What an edit left alone of `stored`,
+// the shape that is there already, comes out as it is there. Throws Exception if the geometry has
+// no place there.
+Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference,
+                              const Geometry& stored = {});
 
 } // namespace VorlRuntimeQt

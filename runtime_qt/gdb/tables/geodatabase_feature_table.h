@@ -142,7 +142,7 @@ public:
     QList<qint64> addFeatures(const QList<Feature*>& features) override;
 
     // Writes the attributes that a feature has. One without a geometry, or without any attributes,
-    // is given the stored ones.
+    // is given the stored ones. If one is refused, none is updated.
     bool updateFeatures(const QList<qint64>& ids, const QList<Feature*>& features) override;
     bool deleteFeatures(const QList<qint64>& ids) override;
 

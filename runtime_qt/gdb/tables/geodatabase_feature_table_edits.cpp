@@ -69,13 +69,17 @@ Row_values values_of_attributes(const Core_gdb::Table_definition& table,
     return values;
 }
 
-void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const Geometry& geometry) {
+// Leaves out a shape that is the stored one.
+void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const Geometry& geometry,
+               const Geometry& stored = {}) {
     if (geometry.isEmpty())
         return;
     if (!table.hasGeometry())
         throw Exception("The table has no geometry.");
-    values[table.dataSource()->get_geometry_field_name()] =
-        in_spatial_reference(geometry, table.spatialReference()).getImpl()->core();
+    Geometry shape = in_spatial_reference(geometry, table.spatialReference(), stored);
+    shape.setSpatialReference(table.spatialReference());
+    if (shape != stored)
+        values[table.dataSource()->get_geometry_field_name()] = shape.getImpl()->core();
 }
 
 // What is no attribute, such as a blob, comes from the stored row that the feature was read from.
@@ -196,20 +200,14 @@ bool GeodatabaseFeatureTable::updateFeatures(const QList<qint64>& ids,
                                              const QList<Feature*>& features) {
     if (!isInitialized() || ids.size() != features.size())
         return false;
-    const auto update = [&] {
+    return logging_failure(refusal_in(*this, "update a feature of"), [&] {
+        Core_cache::Transaction transaction(dataSource());
         for (int i = 0; i < ids.size(); ++i) {
             if (features[i])
                 updateRow(ids[i], *features[i]);
         }
-    };
-    const QString refusal = refusal_in(*this, "update a feature of");
-    bool complete = false;
-    const bool committed = logging_failure(refusal, [&] {
-        Core_cache::Transaction transaction(dataSource());
-        complete = logging_failure(refusal, update);
         transaction.commit();
     });
-    return committed && complete;
 }
 
 void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
@@ -224,11 +222,10 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     Row_values values = values_of_attributes(*source.describe(), attributes);
     values.erase(source.get_oid_field_name());
     values.erase(source.get_global_id_field_name());
-    if (!geometry.isEmpty() && geometry != stored.geometry()) {
-        if (hasGeometry() && !isAllowGeometryUpdates())
-            throw Exception("The layer does not allow geometry updates.");
-        put_shape(values, *this, geometry);
-    }
+    put_shape(values, *this, geometry, stored.geometry());
+    if (hasGeometry() && !isAllowGeometryUpdates() &&
+        values.contains(source.get_geometry_field_name()))
+        throw Exception("The layer does not allow geometry updates.");
     if (!values.empty())
         source.update_row(id, values);
 

@@ -1,4 +1,6 @@
+#include "core/geometry/curves/elliptic_arc.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/polygon.h"
 #include "runtime_qt/geometry/geodesic_parameters.h"
 #include "runtime_qt/geometry/multi_path.h"
 #include "runtime_qt/geometry/multi_point.h"
@@ -97,6 +99,37 @@ TEST(Geometry_values, insertions_land_where_they_are_asked) {
     ASSERT_EQ(line.pathCount(), 4);
     EXPECT_EQ(line.qxy(0), QPointF(6, 6));
     EXPECT_EQ(line.qxy(line.pathStart(2)), QPointF(7, 7));
+}
+
+TEST(Geometry_values, a_corner_put_on_an_arc_or_moved_leaves_it_an_arc) {
+    // A round plot of two halves, 10 m high in the west and 30 m in the east.
+    const auto plot = std::make_shared<Core_geometry::Polygon>();
+    plot->add_segment(Core_geometry::Elliptic_arc({-10, 0}, {10, 0}, {0, 10}), true);
+    plot->get_impl_()->replace_segment(1, Core_geometry::Elliptic_arc({10, 0}, {-10, 0}, {0, -10}));
+    plot->set_attribute(Core_geometry::Semantics::Z, 0, 0, 10);
+    plot->set_attribute(Core_geometry::Semantics::Z, 1, 0, 30);
+    const double area = plot->calculate_area_2D();
+    Polygon polygon = Geometry_impl::create(plot, SpatialReference(27700));
+
+    polygon.insertPoint(0, 1, Point(0, 10));
+    polygon.insertPoint(0, 0, Point(-6, -8, 7));
+    EXPECT_EQ(polygon.pointCount(), 4);
+    EXPECT_NEAR(polygon.calculateArea2D(), area, 1e-9);
+    EXPECT_NEAR(polygon.point(2).z(), 20, 1e-9);
+    EXPECT_EQ(polygon.point(0).z(), 7);
+
+    polygon.setPoint(2, Point(0, 11));
+    EXPECT_NEAR(polygon.calculateArea2D(), area + 10, 5);
+    polygon.insertPoint(0, 2, Point(-20, 20)); // off the arc, which gives way to lines
+    EXPECT_GT(polygon.calculateArea2D(), area + 100);
+
+    Polyline track({{{0, 0}, {4, 0}}, {}}, SpatialReference(27700));
+    track.setPoint(0, Point(0, 0, 50));
+    track.setPoint(1, Point(4, 0, 60));
+    track.insertPoint(0, 1, Point(1, 0));
+    track.insertPoint(0, -1, Point(9, 0));
+    EXPECT_EQ(track.point(1).z(), 52.5);
+    EXPECT_EQ(track.point(3).z(), 60);
 }
 
 TEST(Geometry_values, a_geometry_can_be_added_to_itself) {

@@ -4,8 +4,9 @@
 
 namespace VorlRuntimeQt {
 
-Feature_graphics::Feature_graphics(GraphicsLayer& layer, const QString& object_id_field)
-    : layer_(layer), field_(object_id_field) {
+Feature_graphics::Feature_graphics(GraphicsLayer& layer, const QString& object_id_field,
+                                   Shapes& sent)
+    : layer_(layer), field_(object_id_field), sent_(sent) {
     for (const qint64 id : layer_.graphicIds()) {
         if (const qint64 object_id = object_id_of(*layer_.graphic(id), field_); object_id >= 0)
             graphic_ids_.insert(object_id, id);
@@ -28,10 +29,21 @@ void Feature_graphics::replace_(qint64 id, const Graphic& feature) {
         shown->setGeometry(geometry);
 }
 
+void Feature_graphics::note_shape_(const Graphic& feature, bool is_whole) {
+    const qint64 id = object_id_of(feature, field_);
+    if (id < 0 || feature.geometry().isEmpty())
+        return;
+    if (is_whole)
+        sent_.remove(id);
+    if (!sent_.contains(id, feature.geometry()))
+        sent_.insert(id, feature.geometry());
+}
+
 QList<qint64> Feature_graphics::insert(const QList<Graphic*>& features) {
     QList<qint64> ids;
     QList<Graphic*> clones;
     for (const Graphic* feature : features) {
+        note_shape_(*feature);
         const auto known = graphic_ids_.constFind(object_id_of(*feature, field_));
         // A graphic cannot lose its geometry, so one whose feature has is made anew.
         if (known != graphic_ids_.constEnd() && feature->geometry().isNull() &&
@@ -48,6 +60,7 @@ QList<qint64> Feature_graphics::insert(const QList<Graphic*>& features) {
 }
 
 void Feature_graphics::reset(const QList<Graphic*>& features) {
+    sent_.clear();
     remove_all_but_(insert(features));
 }
 
@@ -60,6 +73,7 @@ void Feature_graphics::update_existing(const QList<Graphic*>& features, bool wit
         QVariantMap attributes = shown->attributes();
         attributes.insert(feature->attributes());
         const Geometry geometry = with_shapes ? feature->geometry() : Geometry();
+        note_shape_(*feature, with_shapes);
         replace_(id, Graphic(geometry.isEmpty() ? shown->geometry() : geometry, {}, attributes));
     }
 }

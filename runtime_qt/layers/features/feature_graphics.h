@@ -12,7 +12,12 @@ namespace VorlRuntimeQt {
 // its selection.
 class Feature_graphics {
 public:
-    Feature_graphics(GraphicsLayer& layer, const QString& object_id_field);
+    // The shapes that the service sent, by object id: the whole one, and simplified ones. Apps may
+    // change the graphics themselves.
+    using Shapes = QMultiHash<qint64, Geometry>;
+
+    // Keeps `sent` up to date, which must outlive it.
+    Feature_graphics(GraphicsLayer& layer, const QString& object_id_field, Shapes& sent);
 
     // Negative if the feature has none.
     static qint64 object_id_of(const Feature& feature, const QString& object_id_field);
@@ -34,11 +39,13 @@ public:
 
 private:
     void replace_(qint64 id, const Graphic& feature);
+    void note_shape_(const Graphic& feature, bool is_whole = true);
     QList<qint64> graphic_ids_of_(const QList<Graphic*>& features) const;
     void remove_all_but_(const QList<qint64>& ids);
 
     GraphicsLayer& layer_;
     const QString field_;
+    Shapes& sent_;
     QHash<qint64, qint64> graphic_ids_; // by object id
 };
 

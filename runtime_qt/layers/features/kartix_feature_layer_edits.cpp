@@ -40,6 +40,21 @@ void stamp_editor(Graphic& feature, const QString& user_field, const QString& da
         feature.setAttributeValue(date_field, QDateTime::currentMSecsSinceEpoch());
 }
 
+// The service has better shapes than it sends, with curves and in its own spatial reference. So an
+// update leaves out a shape that nobody edited.
+void drop_untouched_shapes(QList<Graphic*>& features, QObject& owner,
+                           Feature_graphics::Shapes& sent, const QString& object_id_field) {
+    for (Graphic*& feature : features) {
+        if (!feature)
+            continue;
+        const qint64 id = Feature_graphics::object_id_of(*feature, object_id_field);
+        if (sent.contains(id, feature->geometry()))
+            feature = new Graphic(Geometry(), {}, feature->attributes(), &owner);
+        else
+            sent.remove(id); // until the service has confirmed the new one
+    }
+}
+
 QString detected_content_type(const QByteArray& data) {
     const QString type = QMimeDatabase().mimeTypeForData(data).name();
     return type.startsWith("image/") ? type : "application/octet-stream";
@@ -80,9 +95,12 @@ void KartixFeatureLayer::applyEdits(const QList<Graphic*>& adds, const QList<Gra
     const SpatialReference reference = impl().spatial_reference();
     Graphics added;
     Graphics updated;
+    QObject owner;
+    QList<Graphic*> changed = updates;
+    drop_untouched_shapes(changed, owner, impl().sent_shapes(), objectIdField());
     try {
         added = copies_of(adds, reference);
-        updated = copies_of(updates, reference);
+        updated = copies_of(changed, reference);
     } catch (const std::exception&) {
         return fail(error_of_current_exception(), failed);
     }

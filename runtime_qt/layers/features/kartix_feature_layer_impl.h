@@ -36,8 +36,9 @@ public:
 
     Service_request service() const { return {url(), shared_credentials()}; }
     Feature_graphics feature_graphics() {
-        return {*graphics_layer(), layer_info_->objectIdField()};
+        return {*graphics_layer(), layer_info_->objectIdField(), sent_shapes_};
     }
+    Feature_graphics::Shapes& sent_shapes() { return sent_shapes_; }
 
     // With the filters, the fields and the spatial reference of the layer.
     Query adjusted(Query query) const;
@@ -91,6 +92,7 @@ private:
     bool has_ownership_rules_ = false;
     QPointer<TimeExtent> time_interval_;
 
+    Feature_graphics::Shapes sent_shapes_;
     bool dirty_ = true;
     Envelope last_extent_;
     std::unique_ptr<QObject> map_receiver_;

@@ -1,5 +1,6 @@
 // Two apps and the service edit at random, and sync over a bad network while the apps are killed.
-// KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence allEndWithTheSameRows:17` runs one.
+// The service refuses what the apps do to rows whose value ends in "x", until somebody corrects
+// them. KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence allEndWithTheSameRows:17` runs one.
 // QT_LOGGING_RULES=trial.debug=true also tells the stories of those that pass.
 
 #include "testing/endurance.h"
@@ -23,9 +24,13 @@ using Trouble = FeatureService::Trouble;
 
 Q_LOGGING_CATEGORY(stories, "trial", QtInfoMsg)
 
-enum TableNumber { Observations, Trails, Visits, Attachments };
+enum TableNumber { Observations, Trails, Visits, Findings, Attachments };
 enum Direction { Download, Upload, Bidirectional };
 constexpr int theService = 2; // as a writer, after the two apps
+constexpr char refusedEnd = 'x';
+
+// Of the table whose rows are the parents of this one's; -1 for those without.
+constexpr int parentTable[] = {-1, -1, Observations, Visits, Observations};
 
 void require(bool condition, const QString& complaint) {
     if (!condition)
@@ -151,12 +156,25 @@ public:
             earlier.isOverwritten |= !seen.isEmpty() && earlier.value == seen;
         }
         m_edits[key].append({writer, value});
-        if (!m_parents.contains(key))
-            m_parents[key] = parent;
+        if (!parent.isEmpty())
+            m_parents[key].insert(parent);
         if (value.isEmpty()) {
-            for (const QString& gone : m_parents.keys(key) + QStringList(key))
+            for (const QString& gone : withDescendants(key))
                 noteDeletion(writer, m_edits[gone]);
         }
+    }
+
+    // Of all the parents that they have had.
+    QSet<QString> withDescendants(const QString& key) const {
+        QSet<QString> all{key};
+        for (int known = 0; known != all.size();) {
+            known = all.size();
+            for (auto entry = m_parents.begin(); entry != m_parents.end(); ++entry) {
+                if (entry->intersects(all))
+                    all.insert(entry.key());
+            }
+        }
+        return all;
     }
 
     // An edit that stays pending after an upload may have arrived, and then arrives again.
@@ -178,8 +196,10 @@ public:
                         (!edit.isTakenBack && (!edit.isOverwritten || edit.mayRepeat)));
             });
             const bool wentWithParent =
-                value.isEmpty() &&
-                std::ranges::count(m_edits.value(m_parents[edits.key()]), QString(), &Edit::value);
+                value.isEmpty() && std::ranges::any_of(m_edits.keys(), [&](const QString& other) {
+                    return std::ranges::count(m_edits[other], QString(), &Edit::value) &&
+                           withDescendants(other).contains(edits.key());
+                });
             require(mayWin || wentWithParent,
                     "an edit of " + edits.key() + " is lost: it ends as '" + value + '\'');
         }
@@ -205,7 +225,7 @@ private:
     }
 
     QMap<QString, QList<Edit>> m_edits;
-    QMap<QString, QString> m_parents;
+    QMap<QString, QSet<QString>> m_parents;
 };
 
 class Trial {
@@ -217,6 +237,11 @@ public:
             for (const FeatureService::Row& row : m_service.rows(table))
                 m_service.remove(table, row["GlobalID"].toString());
         }
+        m_service.refuseRows([](const FeatureService::Row& row) {
+            const QString text =
+                row["DATA"].toString() + row["Note"].toString() + row["Name"].toString();
+            return text.endsWith(refusedEnd);
+        });
         for (int i = 0; i < 5; ++i)
             edit(theService, serviceRows());
         for (const int app : {0, 1}) {
@@ -246,7 +271,7 @@ private:
 
     Rows serviceRows() const {
         QVariantList all;
-        for (const int table : {Observations, Trails, Visits}) {
+        for (const int table : {Observations, Trails, Visits, Findings}) {
             for (const FeatureService::Row& row : m_service.rows(table)) {
                 const QVariantMap shape = row["geometry"].toMap();
                 const QVariant x = shape.contains("paths")
@@ -255,7 +280,7 @@ private:
                 all.append(QVariantMap{{"table", table},
                                        {"text", row[table == Trails ? "Name" : "Note"]},
                                        {"globalId", row["GlobalID"]},
-                                       {"parent", row["ObservationID"]},
+                                       {"parent", row[parentField(table)]},
                                        {"x", qRound(x.toDouble())}});
             }
         }
@@ -267,30 +292,62 @@ private:
         return rowsOf(all);
     }
 
-    // Adds a row, or changes or deletes one of those that the writer sees. Recent rows are chosen
-    // more often, as their uploads are the ones in doubt.
+    static QString parentField(int table) {
+        return table == Visits ? "ObservationID" : table == Findings ? "VisitID" : "";
+    }
+
+    // One of that table, if there is any: rather an ancestor of the row `key` than another.
+    QString someRowOf(int table, const Rows& rows, QString key) {
+        for (; rows.contains(key); key = rows[key].parent) {
+            if (rows[key].table == table)
+                return key;
+        }
+        QStringList others;
+        for (auto row = rows.begin(); row != rows.end(); ++row) {
+            if (row->table == table)
+                others.append(row.key());
+        }
+        return others.isEmpty() ? "" : others[below(others.size())];
+    }
+
+    // Adds a row, or changes, moves or deletes one of those that the writer sees. Recent rows are
+    // chosen more often, as their uploads are the ones in doubt.
     void edit(int writer, const Rows& rows) {
-        const QString number = QString::number(++m_editCount + 100);
         QString key =
             rows.isEmpty() ? "" : rows.keys()[qMax(below(rows.size()), below(rows.size()))];
-        Row row = rows.value(key);
         const bool isNew = rows.isEmpty() || below(5) < 2;
+        int table = isNew ? below(5) : rows[key].table;
+        QString parent;
+        if (parentTable[table] >= 0 && table != Attachments && !isNew && below(4) == 0)
+            parent = someRowOf(parentTable[table], rows, "");
         if (isNew) {
-            const QString parent = row.table == Observations ? key : row.parent;
-            const int table = !rows.contains(parent) ? int(Observations)
-                              : below(2) == 0        ? below(4)
-                                                     : Visits + below(2);
-            row = {table, {}, table >= Visits ? parent : ""};
-            key = number + "otva"[table];
+            if (parentTable[table] >= 0)
+                parent = someRowOf(parentTable[table], rows, key);
+            if (parent.isEmpty() && table != Trails)
+                table = Observations;
+            key = QString::number(m_editCount + 101) + "otvfa"[table];
         }
-        const QString value = isNew || below(3) != 0 ? number : "";
+        write(writer, rows, {table, {}, parent}, key, isNew || below(3) != 0, below(6) == 0);
+    }
+
+    // The parent is empty unless the row gets another one.
+    void write(int writer, const Rows& rows, Row row, const QString& key, bool exists,
+               bool isToBeRefused) {
+        const QString number = QString::number(++m_editCount + 100);
+        const QString value = !exists ? "" : isToBeRefused ? number + refusedEnd : number;
         const QString shape =
             QString(row.table == Trails ? R"({"paths": [[[%1, 7085000], [1480000, 7085000]]]})"
                                         : R"({"x": %1, "y": 7086000})")
                 .arg(1476000 + m_editCount);
-        const QVariantMap command{{"do", "edit"},   {"table", row.table},   {"key", key},
-                                  {"value", value}, {"parent", row.parent}, {"shape", shape},
-                                  {"isNew", isNew}};
+        const QString parent =
+            row.table == Attachments && row.parent.isEmpty() ? rows[key].parent : row.parent;
+        const QVariantMap command{{"do", "edit"},
+                                  {"table", row.table},
+                                  {"key", key},
+                                  {"value", value},
+                                  {"parent", parent},
+                                  {"shape", shape},
+                                  {"isNew", !rows.contains(key)}};
         bool isDone = true;
         if (writer == theService)
             editService(command, rows);
@@ -298,10 +355,40 @@ private:
             isDone = m_apps[writer].ask(command)["done"].toBool();
         m_story.append(QString("%1 edits %2 (of '%3') to '%4'%5")
                            .arg(writer)
-                           .arg(key, row.parent, value, isDone ? "" : ", in vain"));
+                           .arg(key, parent, value, isDone ? "" : ", in vain"));
         require(isDone || m_isSyncing, "an edit was refused");
-        if (isDone)
-            m_ledger.note(writer, key, row.parent, value, row.value);
+        if (!isDone)
+            return;
+        m_ledger.note(writer, key, parent, value, rows[key].value);
+        if (writer == theService)
+            return noteService();
+        m_entered[writer][key] = value;
+        if (value.isEmpty()) {
+            for (const QString& gone : m_ledger.withDescendants(key))
+                m_entered[writer].remove(gone);
+        }
+    }
+
+    void noteService() {
+        const Rows rows = serviceRows();
+        for (auto row = rows.begin(); row != rows.end(); ++row)
+            m_served.insert(row.key() + ':' + row->value);
+    }
+
+    // What was entered in an app stays there until the service has had it.
+    void checkThatNothingIsGone(int app) {
+        noteService();
+        const Rows rows = m_apps[app].rows();
+        auto& entered = m_entered[app];
+        for (auto edit = entered.begin(); edit != entered.end();) {
+            if (m_served.contains(edit.key() + ':' + *edit)) {
+                edit = entered.erase(edit);
+                continue;
+            }
+            require(rows.value(edit.key()).value == *edit,
+                    QString("%1 has lost %2:%3").arg(app).arg(edit.key(), *edit));
+            ++edit;
+        }
     }
 
     void editService(const QVariantMap& edit, const Rows& rows) {
@@ -321,12 +408,13 @@ private:
         } else if (value.isEmpty()) {
             m_service.remove(table, rows[key].globalId);
         } else {
-            m_service.edit(
-                table,
-                {{"GlobalID", rows[key].globalId},
-                 {table == Trails ? "Name" : "Note", key + ':' + value},
-                 {"ObservationID", parent},
-                 {"geometry", QJsonDocument::fromJson(edit["shape"].toByteArray()).toVariant()}});
+            FeatureService::Row row{
+                {"GlobalID", rows[key].globalId},
+                {table == Trails ? "Name" : "Note", key + ':' + value},
+                {"geometry", QJsonDocument::fromJson(edit["shape"].toByteArray()).toVariant()}};
+            if (!parent.isEmpty())
+                row[parentField(table)] = parent;
+            m_service.edit(table, row);
         }
     }
 
@@ -334,21 +422,18 @@ private:
         const int direction = qMin(below(5), int(Bidirectional));
         QVariantMap command{{"do", "sync"}, {"direction", direction}};
         if (m_isPerLayer[app] && below(3) == 0) {
-            // Visits that went up without their observation would be refused.
-            const int first = below(3);
-            command["layerDirections"] =
-                QVariantList{first, below(3), first == Download ? Download : below(3)};
+            command["layerDirections"] = QVariantList{below(3), below(3), below(3), below(3)};
         }
         m_service.setJobPolls(below(2));
         const int jobs = m_service.requestCount(Request::Synchronize);
-        bool isKilled = false; // its last request may still be on its way
-        if (below(3) != 0)
-            isKilled = troubled(app, command).contains("killed");
-        else
-            whileEditing(app, command);
+        const QVariantMap end = below(3) != 0 ? troubled(app, command) : whileEditing(app, command);
+        checkThatNothingIsGone(app);
+        const bool isKilled = end.contains("killed"); // its last request may still be on its way
+        const bool isWhole =
+            succeeded(end) && direction == Bidirectional && !command.contains("layerDirections");
         if (direction != Download &&
             (isKilled || m_service.requestCount(Request::Synchronize) > jobs))
-            m_ledger.noteUpload(app, !m_apps[app].hasLocalEdits());
+            m_ledger.noteUpload(app, isWhole || !m_apps[app].hasLocalEdits());
     }
 
     QVariantMap ended(int app, const QVariantMap& command, const QString& circumstances) {
@@ -363,7 +448,7 @@ private:
         require(succeeded(ended(app, command, "quietly")), "it fails though nothing troubles it");
     }
 
-    void whileEditing(int app, const QVariantMap& command) {
+    QVariantMap whileEditing(int app, const QVariantMap& command) {
         const Rows rows = m_apps[app].rows();
         m_apps[app].send(command);
         m_isSyncing = true;
@@ -372,15 +457,9 @@ private:
             edit(app, rows);
         }
         m_isSyncing = false;
-        endsUndisturbed(app, command);
-    }
-
-    // The service refuses the rows of an observation that is gone, which fails a mere upload, and
-    // the sync that takes one up.
-    void endsUndisturbed(int app, const QVariantMap& command) {
         const QVariantMap end = ended(app, command, "undisturbed");
-        require(succeeded(end) || end["error"].toString().contains("Unable to import changes"),
-                "it fails though nothing troubles it");
+        require(succeeded(end), "it fails though nothing troubles it");
+        return end;
     }
 
     // The app dies at one of its own steps or at a request, or else a request goes wrong.
@@ -419,16 +498,43 @@ private:
         return end;
     }
 
+    // Corrects what the service refuses, on one side or the other.
+    void correct(int app) {
+        const Rows rows = m_apps[app].rows(), truth = serviceRows();
+        bool any = false;
+        for (auto row = rows.begin(); row != rows.end(); ++row) {
+            if (row->value.endsWith(refusedEnd) && truth.value(row.key()).value != row->value) {
+                write(app, rows, {row->table, {}, {}}, row.key(), true, false);
+                any = true;
+            }
+        }
+        for (auto row = truth.begin(); row != truth.end(); ++row) {
+            if (row->value.endsWith(refusedEnd) && !rows.contains(row.key())) {
+                write(theService, truth, {row->table, {}, {}}, row.key(), true, false);
+                any = true;
+            }
+        }
+        // What is left belongs to rows that others have deleted. These come back, or go for good.
+        for (auto row = rows.begin(); !any && row != rows.end(); ++row) {
+            const bool hasSuchParent = rows.contains(row->parent) && !truth.contains(row->parent);
+            if (!truth.contains(row.key()) && !hasSuchParent)
+                return write(app, rows, {row->table, {}, {}}, row.key(), below(2) == 0, false);
+        }
+    }
+
     void settle() {
         const QVariantMap command{{"do", "sync"}, {"direction", Bidirectional}};
-        for (const int app : {0, 1}) {
-            m_apps[app].send(command);
-            endsUndisturbed(app, command);
-            // A job that was taken up ends the sync if it has refusals to report, and a download
-            // may show that the service has a row that is deleted here.
-            for (int more = 0; more < 2 && m_apps[app].hasLocalEdits(); ++more)
+        for (int rounds = 0, pending = 2; pending > 0; ++rounds) {
+            require(rounds < 20, "edits stay pending");
+            pending = 0;
+            for (const int app : {0, 1}) {
                 quiet(app, command);
-            require(!m_apps[app].hasLocalEdits(), "edits stay pending");
+                checkThatNothingIsGone(app);
+                if (!m_apps[app].hasLocalEdits())
+                    continue;
+                correct(app);
+                ++pending;
+            }
         }
         const int uploads = m_service.requestCount(Request::RegisterUpload);
         const Rows truth = serviceRows();
@@ -450,6 +556,8 @@ private:
     FeatureService m_service;
     App m_apps[2]{App(m_service.url()), App(m_service.url())};
     Ledger m_ledger;
+    QMap<QString, QString> m_entered[2]; // what the service has not had, by key
+    QSet<QString> m_served;              // every "key:value" that it has had
     QStringList m_story;
     int m_editCount = 0;
     bool m_isSyncing = false;

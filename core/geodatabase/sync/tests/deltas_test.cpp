@@ -1,6 +1,8 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/text.h"
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "testing/crash.h"
@@ -157,15 +159,147 @@ TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
     }
     const auto related = database->open<Table>(notes);
     related->insert(row(2, 10), true);
-    Attachment photo;
-    table->get_attachment_manager_()->add_attachment(1, photo);
 
     EXPECT_THAT(apply(Delta().add(wells, deletes, {row(1, 0)})), IsEmpty());
     EXPECT_EQ(rows_of(*database), (Rows{{2, 20}, {3, 33}}));
     EXPECT_TRUE(related->query({"", "Key = 1 and Depth is null"}).next());
     EXPECT_EQ(related->get_changed_rows_count(since_acknowledged), 0);
     EXPECT_EQ(rows_in(related->get_inserted_rows(since_acknowledged)), (Rows{{2, 10}}));
-    EXPECT_EQ(database->open<Table>(photos)->get_inserted_rows_count(since_acknowledged), 1);
+}
+
+// A well and the notes on it, a photo, and the verdicts of a service on them.
+class Refusals : public Deltas {
+protected:
+    Refusals() {
+        Relationship_class_definition noted;
+        noted.set_name("noted");
+        noted.set_origin_table(wells);
+        noted.set_origin_primary_key("Key");
+        noted.set_destination_table(notes);
+        noted.set_origin_foreign_key("Depth");
+        noted.set_composite(true);
+        database->create(noted);
+    }
+
+    std::int64_t add_photo(int key) {
+        Attachment photo;
+        photo.set_data({1, 2, 3});
+        table->get_attachment_manager_()->add_attachment(id_of(*table, key), photo);
+        return photo.get_id();
+    }
+
+    Sync_error refusal_of_photo(std::int64_t id) {
+        Cursor photo =
+            database->open<Table>(photos)->query({"", "ATTACHMENTID = " + std::to_string(id)});
+        EXPECT_TRUE(photo.next());
+        return {photo.get_global_id(), 1000, "too large", photos, id, 1, true};
+    }
+
+    static Sync_error refusal_of(int key) { return {guid(key), 1000, "no", wells}; }
+
+    // What goes with an upload, which ends with these refusals.
+    Rows upload(const std::vector<Sync_error>& refusals, int* photo_count = nullptr) {
+        const auto delta = database->create_delta_database(true, false);
+        Rows sent;
+        int sent_photos = 0;
+        for (const auto& item : delta->list_all()) {
+            if (item.name.ends_with("_inserts") || item.name.ends_with("_updates")) {
+                const auto part = delta->open<Table>(item.name);
+                if (part->describe().find_field("ATT_NAME"))
+                    sent_photos += int(part->get_row_count());
+                else
+                    sent.merge(rows_in(part->query()));
+            }
+        }
+        if (photo_count)
+            *photo_count = sent_photos;
+        acknowledge_upload(*database, {wells, notes, photos}, refusals);
+        return sent;
+    }
+
+    int pending_photos() {
+        return int(database->open<Table>(photos)->get_inserted_rows_count(since_acknowledged));
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, Refusals,
+                         testing::Values(Sync_model::per_replica, Sync_model::per_layer));
+
+TEST_P(Refusals, stay_pending_with_all_that_belongs_to_them) {
+    table->insert(row(4, 40), true);
+    const auto related = database->open<Table>(notes);
+    related->insert(row(8, 3), true);
+    related->insert(row(9, 4), true); // a note on well 4
+    add_photo(3);
+    add_photo(4);
+    table->update(1, {{"Depth", 11}});
+    table->delete_rows({2});
+    table->update(3, {{"Depth", 33}});
+    upload({refusal_of(4), refusal_of(1), refusal_of(2)});
+
+    // The service drops what it has no well for, and a colleague changes the others.
+    apply(Delta().add(notes, deletes, {row(9, 0)}).add(wells, updates, {row(1, 12), row(2, 21)}));
+    EXPECT_EQ(rows_in(table->get_inserted_rows()), (Rows{{4, 40}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows()), (Rows{{1, 11}}));
+    EXPECT_EQ(rows_in(table->get_deleted_rows()), (Rows{{2, 21}}));
+    EXPECT_EQ(rows_in(related->get_inserted_rows()), (Rows{{9, 4}}));
+    EXPECT_EQ(pending_photos(), 1);
+
+    // Who gives up gets what the service has.
+    table->revert_changes();
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 12}, {2, 21}, {3, 33}}));
+}
+
+TEST_P(Refusals, of_files_are_sent_again_only_after_a_change) {
+    const std::int64_t large = add_photo(1);
+    table->insert(row(4, 40), true);
+    const std::int64_t orphan = add_photo(4);
+    upload({refusal_of_photo(large), refusal_of(4), refusal_of_photo(orphan)});
+    EXPECT_EQ(pending_photos(), 2);
+    EXPECT_EQ(Held_edits(*database).list().size(), 2u);
+
+    int sent = -1;
+    EXPECT_EQ(upload({refusal_of(4)}, &sent), (Rows{{4, 40}}));
+    EXPECT_EQ(sent, 0);
+    table->update(1, {{"Depth", 11}}); // does not make the photo smaller
+    table->update(id_of(*table, 4), {{"Depth", 41}});
+    EXPECT_EQ(upload({}, &sent), (Rows{{1, 11}, {4, 41}}));
+    EXPECT_EQ(sent, 1);
+    EXPECT_EQ(pending_photos(), 1);
+    EXPECT_THROW(database->create_delta_database(true, false),
+                 Database_does_not_have_changes_exception);
+    EXPECT_TRUE(database->open<Table>(photos)->has_changes());
+    database->open<Table>(photos)->update(large, {{"DATA", Blob{1}}});
+    upload({}, &sent);
+    EXPECT_EQ(sent, 1);
+    EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+TEST_P(Refusals, for_want_of_a_deleted_parent_keep_it_until_they_are_gone_or_it_is_wanted_again) {
+    for (const bool is_wanted : {false, true}) {
+        const int key = is_wanted ? 1 : 2;
+        const std::int64_t photo = add_photo(key);
+        upload({refusal_of_photo(photo)});
+        apply(Delta().add(wells, deletes, {row(key, 0)}));
+        EXPECT_EQ(rows_of(*database).count(key), 1u);
+        EXPECT_THAT(Held_edits(*database).list(),
+                    UnorderedElementsAre(Field(&Sync_error::object_id, photo),
+                                         Field(&Sync_error::global_id, guid(key))));
+        EXPECT_THROW(database->create_delta_database(true, false),
+                     Database_does_not_have_changes_exception);
+        if (is_wanted) {
+            table->update(key, {{"Depth", 5}});
+            int sent = 0;
+            EXPECT_EQ(upload({}, &sent), (Rows{{key, 5}}));
+            EXPECT_EQ(sent, 1);
+        } else {
+            database->open<Table>(photos)->delete_rows({photo});
+            apply(Delta().add(notes, updates, {row(1, 5)}));
+        }
+        EXPECT_EQ(rows_of(*database).count(key), is_wanted ? 1u : 0u);
+        EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+        EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    }
 }
 
 TEST_P(Deltas, of_several_batches_write_each_row_once) {
@@ -185,7 +319,7 @@ TEST_P(Deltas, replace_all_but_pending_edits_with_a_snapshot) {
     EXPECT_THAT(apply(Delta().add(wells, data, {row(2, 0), row(3, 31), row(4, 40)})),
                 ElementsAre(names_row(2, 3070)));
     EXPECT_EQ(rows_of(*database), (Rows{{2, 22}, {3, 31}, {4, 40}, {5, 50}}));
-    EXPECT_EQ(rows_in(table->get_changed_rows(), "old$Depth"), (Rows{{2, 20}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows(), "old$Depth"), (Rows{{2, 0}}));
     EXPECT_EQ(rows_of(*database->create_snapshot_database(true), "T_1_data"), rows_of(*database));
 }
 

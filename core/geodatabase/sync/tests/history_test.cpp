@@ -7,6 +7,7 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
 #include <random>
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -259,6 +260,34 @@ TEST_F(History, gives_foreign_keys_the_services_ids) {
     database->acknowledge_upload(database->start_upload(wells), wells, {{id, 104}}, {});
     EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 104}}));
     EXPECT_EQ(table->check_negative_id(id), 104);
+}
+
+TEST_F(History, keeps_edits_in_order_while_the_clock_is_behind_the_last_one) {
+    const Date_time ahead = Date_time::now() + std::chrono::hours(50);
+    database->get_connection_().set_last_upload_time(ahead);
+    table->update(1, {{"Depth", 11}});
+    reopen();
+
+    const auto other = std::async(std::launch::async, [&] { // a connection of its own
+        const auto opened = Database::open_database(path);
+        opened->open<Table>(wells)->update(1, {{"Depth", 12}});
+        opened->open<Table>(wells)->delete_rows({2});
+        opened->start_upload(wells);
+        opened->open<Table>(wells)->update(3, {{"Depth", 31}});
+    });
+    other.wait();
+    table->insert(row(4, 40));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 12}, {3, 31}, {4, 40}}));
+    EXPECT_EQ(rows_in(table->get_changed_rows(Difference_from::last_acknowledged_upload)),
+              (Rows{{1, 12}, {3, 31}}));
+
+    const std::int64_t sent =
+        database->get_last_upload_time_(wells, Difference_from::last_upload).to_unix_milliseconds();
+    EXPECT_GT(sent, ahead.to_unix_milliseconds());
+    database->acknowledge_upload(sent, wells, {}, {});
+    EXPECT_EQ(rows_in(table->get_changed_rows()), (Rows{{3, 31}}));
+    EXPECT_EQ(rows_in(table->get_inserted_rows()), (Rows{{4, 40}}));
+    EXPECT_THAT(ids_of(table->get_deleted_rows()), IsEmpty());
 }
 
 TEST_F(History, mends_the_triggers_of_earlier_releases_on_opening) {

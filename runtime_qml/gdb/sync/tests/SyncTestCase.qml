@@ -75,8 +75,8 @@ TestCase {
         return id
     }
 
-    function localNotes(geodatabase) {
-        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+    function localNotes(geodatabase, layer) {
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(layer || 0)
         table.queryIds({ where: "1=1" })
         tryCompare(table, "queryIdsStatus", completed)
         return table.queryIdsResults.map(id => table.feature(id).attributes.Note).sort()

@@ -35,6 +35,14 @@ SyncTestCase {
                                          : TestFiles.readText(place + "/" + name)).join("\n")
     }
 
+    function photo(name) {
+        const made = createTemporaryObject(attachments, test)
+        TestFiles.writeText(folder + "/" + name, "Grüße")
+        made.loadFromFile(folder + "/" + name, "text/plain")
+        TestFiles.remove(folder + "/" + name)
+        return made
+    }
+
     function test_editsOfBothSidesMeet_data() { return models }
     function test_editsOfBothSidesMeet(row) {
         const geodatabase = generate(row.model)
@@ -44,11 +52,7 @@ SyncTestCase {
                 row.model === "perLayer" ? Enums.SyncModelLayer : Enums.SyncModelGeodatabase)
 
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
-        const photo = createTemporaryObject(attachments, test)
-        TestFiles.writeText(folder + "/photo.txt", "Grüße")
-        photo.loadFromFile(folder + "/photo.txt", "text/plain")
-        TestFiles.remove(folder + "/photo.txt")
-        table.addAttachment(note(geodatabase, "mine"), photo)
+        table.addAttachment(note(geodatabase, "mine"), photo("photo.txt"))
         verify(table.updateFeature("1", { attributes: { Note: "changed" } }))
         verify(table.deleteFeature("3"))
         service.edit(0, { Note: "theirs", geometry: { x: 1476010, y: 7086000 } })
@@ -139,13 +143,76 @@ SyncTestCase {
         compare([refused[0].layerId, refused[0].objectId, refused[0].editOperation, refused[0].error.code],
                 [0, id, Enums.EditOperationAdd, 1000])
         compare(service.requestCount("Synchronize"), 1)
+    }
 
+    function refusals() {
+        const errors = task.syncErrors
+        return errors ? Array.from(errors.featureEditErrors).concat(Array.from(errors.attachmentEditErrors))
+                      : []
+    }
+
+    // One that only uploads is not told what was refused, and asks.
+    function test_whatIsRefusedIsSentUntilItIsTaken_data() {
+        return models.concat({ tag: "one direction", model: "perLayer", direction: Enums.SyncDirectionUpload })
+    }
+    function test_whatIsRefusedIsSentUntilItIsTaken(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const id = note(geodatabase, "rude")
+        table.addAttachment(id, photo("large"))
+        note(geodatabase, "kind")
+        const visits = geodatabase.geodatabaseFeatureTableByLayerId(2)
+        visits.addFeature({ attributes: { Note: "third",
+                                          ObservationID: table.feature(id).attributeValue("GlobalID") } })
+        service.refuseRows({ Note: "rude" })
+        for (let round = 0; round < 2; ++round) {
+            sync(geodatabase, completed, row.direction)
+            verify(refusals().some(error => error.objectId === id && error.error.code === 1000))
+            verify(geodatabase.hasLocalEdits)
+        }
+        compare(localNotes(geodatabase, 2), ["first", "second", "third"])
+
+        table.updateFeature(id, { attributes: { Note: "polite" } })
+        sync(geodatabase, completed, row.direction)
+        compare(refusals(), [])
+        verify(!geodatabase.hasLocalEdits)
+        compare(serviceNotes(2), ["first", "second", "third"])
+        compare(service.attachments("ATT_NAME = 'large'").length, 1)
+        const observation = service.rows(0, "Note = 'polite'")[0]
+        compare(service.rows(2, "Note = 'third'")[0].ObservationID, observation.GlobalID)
+    }
+
+    function test_aRefusedFileWaitsForAChange_data() { return models }
+    function test_aRefusedFileWaitsForAChange(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        table.addAttachment("1", photo("large"))
+        service.refuseRows({ ATT_NAME: "large" })
+        for (let round = 0; round < 3; ++round) {
+            sync(geodatabase, completed)
+            compare(refusals().map(error => [error.isAttachment, error.objectId, error.error.code]),
+                    [[true, "1", 1000]])
+        }
+        compare(service.requestCount("RegisterUpload"), 1)
+        table.updateAttachment("1", refusals()[0].attachmentObjectId, photo("small"))
         sync(geodatabase, completed)
-        verify(!task.syncErrors || task.syncErrors.featureEditErrors.length === 0)
+        verify(!geodatabase.hasLocalEdits)
+        compare(service.attachments("ATT_NAME = 'small'").length, 1)
+    }
+
+    function test_aFileWithUnsentEditsIsNotReplaced() {
+        const geodatabase = generate()
+        note(geodatabase, "mine")
+        task.generateGeodatabase(request(), path)
+        verify(/not been uploaded/.test(ends("generate", errored).message))
+        verify(localNotes(geodatabase).includes("mine"))
+        compare(service.requestCount("CreateReplica"), 1)
     }
 
     function test_theLogOfAnOpenFileStaysOutOfItsReplacement() {
-        note(generate(), "never synced")
+        const geodatabase = generate()
+        note(geodatabase, "never synced")
+        geodatabase.geodatabaseFeatureTableByLayerId(0).clearEdits()
         compare(localNotes(generate()), serviceNotes())
     }
 

@@ -98,7 +98,7 @@ SyncTestCase {
         promiseBadResult(row.tag)
         for (let attempt = 0; attempt < 2; ++attempt) {
             verify(sync(geodatabase, errored).message !== "")
-            task.generateGeodatabase(request(), path)
+            task.generateGeodatabase(request(), folder + "/other.geodatabase")
             verify(ends("generate", errored).message !== "")
         }
         compare(leftovers(), [])

@@ -47,9 +47,10 @@ struct Outing {
         return *std::exchange(outcome, std::nullopt);
     }
 
-    QString generate() {
+    QString generate(bool withAttachments = false) {
         const QString path = folder.filePath("visits.geodatabase");
-        task->generateGeodatabase({{0, 2}, {}, false, SyncModelGeodatabase, {}, {}}, path);
+        task->generateGeodatabase({{0, 2}, {}, withAttachments, SyncModelGeodatabase, {}, {}},
+                                  path);
         const QString result = end();
         geodatabase = std::make_unique<Geodatabase>(path);
         return result;
@@ -158,18 +159,6 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
-    void aJobThatFailsAcknowledgesNothing() {
-        Outing outing;
-        QCOMPARE(outing.generate(), "done");
-        outing.visit();
-        outing.service.refuseRows([](const QVariantMap&) { return true; });
-        SyncGeodatabaseParameters parameters = outing.geodatabase->syncGeodatabaseParameters();
-        parameters.setSyncDirection(SyncDirectionUpload);
-        outing.task->syncGeodatabase(parameters, outing.geodatabase.get());
-        QCOMPARE(outing.end(), "Sync failed. Unable to import changes to server.");
-        QVERIFY(outing.geodatabase->hasLocalEdits());
-    }
-
     void aReplicaThatOnlyDownloadsHasNothingToAcknowledge() {
         Outing outing;
         QCOMPARE(outing.generate(), "done");
@@ -180,6 +169,24 @@ private slots:
         QCOMPARE(outing.sync(), "done");
         QCOMPARE(outing.visits().numberOfFeatures(), 4);
         QCOMPARE(outing.service.requestCount(Request::RegisterUpload), 0);
+    }
+
+    void theFileShrinksWithWhatIsDeleted() {
+        Outing outing;
+        QCOMPARE(outing.generate(true), "done");
+        GeodatabaseFeatureTable& table =
+            *outing.geodatabase->geodatabaseFeatureTableByLayerId(FeatureService::Observations);
+        const GeodatabaseAttachment photo(QByteArray(20 << 20, 'x'), "photo", "text/plain");
+        QSignalSpy added(&table, &GeodatabaseFeatureTable::addAttachmentComplete);
+        table.addAttachment(1, &photo);
+        QVERIFY(added.wait(60000));
+        QCOMPARE(outing.sync(), "done");
+        const QFileInfo file(outing.geodatabase->path());
+        QTRY_VERIFY_WITH_TIMEOUT(QFileInfo(file.filePath()).size() > 20 << 20, 60000);
+        QVERIFY(table.deleteFeature(1));
+        QCOMPARE(outing.sync(), "done");
+        QTRY_VERIFY_WITH_TIMEOUT(QFileInfo(file.filePath()).size() < 5 << 20, 60000);
+        QCOMPARE(table.numberOfFeatures(), 2);
     }
 
     void onlyTheNamedJobIsCancelled() {
@@ -226,6 +233,39 @@ private slots:
         }
         const std::lock_guard lock(logged_mutex);
         QVERIFY(!(logged + errors).contains("secret-"));
+    }
+
+    void aServiceTableSendsOnlyTheShapesThatWereEdited() {
+        FeatureService service;
+        GeodatabaseFeatureServiceTable table(service.url(0));
+        QCOMPARE(table.initializeAndWait(), "");
+        QSignalSpy queried(&table, &GeodatabaseFeatureServiceTable::queryServiceFeaturesComplete);
+        Query all;
+        all.setWhere("1=1");
+        table.queryServiceFeatures(all);
+        QTRY_COMPARE(queried.size(), 1);
+        delete queried[0][0].value<FeatureResult*>();
+
+        const auto place_of = [&](int row) {
+            return service.rows(0)[row]["geometry"].toMap()["x"].toDouble();
+        };
+        const double place = place_of(0);
+        FeatureService::Row theirs = service.rows(0)[0];
+        theirs["geometry"] = QVariantMap{{"x", place + 30}, {"y", 7086000}};
+        service.edit(0, theirs);
+        for (const qint64 id : {1, 2}) {
+            Feature* const feature = table.feature(id);
+            feature->setAttributeValue("Note", "renamed");
+            if (id == 2)
+                feature->setGeometry(Point(place + 5, 7086000, table.spatialReference()));
+            QVERIFY(table.updateFeature(id, feature));
+        }
+        QSignalSpy sent(&table, &GeodatabaseFeatureServiceTable::applyFeatureEditsComplete);
+        table.applyFeatureEdits();
+        QTRY_COMPARE(sent.size(), 1);
+        QCOMPARE(service.rows(0)[0]["Note"], "renamed");
+        QCOMPARE(place_of(0), place + 30);
+        QVERIFY(std::abs(place_of(1) - place - 5) < 0.01);
     }
 
     void theCacheOfAServiceTableIsPrivateAndGoesWithIt() {

@@ -220,6 +220,21 @@ private slots:
         QCOMPARE(m_trees->numberOfFeatures(), 6);
     }
 
+    void aBatchOfUpdatesIsDoneWholeOrNotAtAll() {
+        Feature* const first = m_trees->feature(1);
+        Feature* const second = m_trees->feature(2);
+        first->setAttributeValue("Name", "renamed");
+        first->setGeometry(Point(380001, 5935000, utm()));
+        second->setAttributeValue("Kind", 70000);
+        expectRefusal("Kind");
+        QVERIFY(!m_trees->updateFeatures({1, 2}, {first, second}));
+        QCOMPARE(m_trees->feature(1)->attributeValue("Name"), "tree 1");
+        QCOMPARE(m_trees->updatedFeaturesCount(), 0);
+        second->setAttributeValue("Kind", 2);
+        QVERIFY(m_trees->updateFeatures({1, 2}, {first, second}));
+        QCOMPARE(Point(m_trees->feature(1)->geometry()).x(), 380001.0);
+    }
+
     void aFeatureThatIsWrittenBackLosesNothing() {
         m_trees->dataSource()->update_row(1, {{"Sketch", Core_gdb::Blob{7}}});
         Feature* const feature = m_trees->feature(1);

@@ -178,6 +178,16 @@ private slots:
         QTRY_VERIFY(progress.contains(QVariantList{100}));
     }
 
+    // The names of the first axes in the EPSG dataset decide.
+    void wmsSystemsHaveEpsgsFirstAxis() {
+        for (const int northing : {2180, 3414, 3844, 3879, 4326, 5186, 5482, 6677, 7844, 32661})
+            QVERIFY2(Wms_extent::is_axis_swapping_needed("1.3.0", QString("EPSG:%1").arg(northing)),
+                     qPrintable(QString::number(northing)));
+        for (const int easting : {2056, 2154, 3031, 3857, 3995, 5514, 27700, 32633})
+            QVERIFY2(!Wms_extent::is_axis_swapping_needed("1.3.0", QString("EPSG:%1").arg(easting)),
+                     qPrintable(QString::number(easting)));
+    }
+
     void aWorldWideBoxIsCutToWebMercator() {
         const auto read =
             Wms_capabilities::parse_xml(capabilities("1.3.0", "<CRS>EPSG:3857</CRS>" + wholeWorld));

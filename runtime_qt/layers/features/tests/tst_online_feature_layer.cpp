@@ -116,6 +116,26 @@ private slots:
         QVERIFY2(sent.contains("\"spatialReference\":{"), qPrintable(sent));
     }
 
+    void onlyAnEditedShapeIsSentBack() {
+        Survey survey;
+        QVERIFY(survey.open());
+        const std::unique_ptr<Graphic> tree(
+            survey.layer->graphic(survey.layer->graphicIds()[0])->clone());
+        const Geometry place = tree->geometry();
+        const Point beside(Point(place).x() + 5, Point(place).y(), place.spatialReference());
+        const std::pair<Geometry, bool> edits[] = {{place, false}, {beside, true}, {place, true}};
+        for (const auto& [geometry, isSent] : edits) {
+            tree->setGeometry(geometry);
+            tree->setAttributeValue("Note", "renamed");
+            const int before = survey.results.size();
+            survey.layer->applyEdits({}, {}, {tree.get()});
+            QTRY_COMPARE(survey.results.size(), before + 1);
+            const auto requests = survey.service.requests(Request::ApplyEdits);
+            QCOMPARE(requests.back().form["updates"].contains("geometry"), isSent);
+        }
+        QCOMPARE(survey.servedNotes()[1], "renamed");
+    }
+
     void aLostAnswerIsToldAndNotRepeated() {
         Survey survey;
         QVERIFY(survey.open());

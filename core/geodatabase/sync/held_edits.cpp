@@ -1,0 +1,339 @@
+#include "core/geodatabase/sync/held_edits.h"
+
+#include "core/geodatabase/base/text.h"
+#include "core/geodatabase/catalog/catalog_dataset_base.h"
+#include "core/geodatabase/definitions/relationship_class_definition.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/download_delta.h"
+#include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/tables/attachment_manager.h"
+
+#include <deque>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+constexpr char held_edits_table[] = "GDB_HeldEdits";
+
+// A version's id changes with every edit of its row. `ParentVersion` is that of the new feature
+// without which a file was refused, and `UploadGen` the last upload that left the edit out.
+constexpr char held_edits_schema[] =
+    "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
+    " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
+    " ChangeType int16, primary key (TableName, ObjectId)) without rowid";
+
+constexpr char deleted_at_service[] =
+    "The service has deleted this feature. It stays here because edits that belong to it have not "
+    "been uploaded.";
+
+// The first moment after which the triggers take a multiple of 10 ms for another one.
+constexpr std::int64_t requeue_delay = 90;
+
+double acknowledged_upload(Database& database, const std::string& table) {
+    return database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload)
+        .to_julian_date();
+}
+
+// Just before the end of all present versions.
+constexpr double latest_moment = 5'373'484;
+
+// Whether the version that `id` names is its row's present one.
+std::string is_present(const std::string& table, const std::string& id) {
+    return "exists (select 1 from " + quote_name(table) + " v where v.gdb_archive_oid = " + id +
+           " and v.gdb_to_date = " + infinite_date;
+}
+
+std::set<std::int64_t> ids_in(Sqlite_rs::Statement rows) {
+    std::set<std::int64_t> ids;
+    while (rows.step())
+        ids.insert(rows[0].integer());
+    return ids;
+}
+
+} // namespace
+
+std::int64_t requeue_moment(const Sync_state& state, std::int64_t generation) {
+    return std::max({generation, state.client_upload_gen, state.client_acknowledge_upload_gen}) +
+           requeue_delay;
+}
+
+Rows_by_table rows_with_pending_dependents(Database& database) {
+    Held_edits held(database);
+    std::deque<std::pair<std::string, std::vector<std::int64_t>>> waiting;
+    for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
+        if (!database.exists_(Item_type::table, dataset.get_name()))
+            continue;
+        const Table_definition table = database.describe<Table>(dataset.get_name());
+        if (!table.get_change_tracked())
+            continue;
+        std::set<std::int64_t> pending = ids_in(sql_of(database).query(
+            "select " + oid_column(table) + " from " + quote_name(table.get_name()) +
+                " where gdb_from_date > ? and gdb_to_date = " + infinite_date,
+            acknowledged_upload(database, table.get_name())));
+        if (!table.is_attachment_table_()) {
+            for (const std::int64_t row : held.rows_of(table))
+                pending.erase(row);
+        }
+        if (!pending.empty())
+            waiting.emplace_back(table.get_name(), std::vector(pending.begin(), pending.end()));
+    }
+
+    Rows_by_table found;
+    for (; !waiting.empty(); waiting.pop_front()) {
+        const auto& [name, rows] = waiting.front();
+        std::vector<Relationship_class_definition> classes;
+        database.get_catalog_dataset_()->for_each_relationship_class(
+            {Item_type::table, name}, [&](const Relationship_class_definition& relationship) {
+                if (same_name(relationship.get_destination_table(), name) &&
+                    relationship.get_composite() && !relationship.requires_table_())
+                    classes.push_back(relationship);
+                return false;
+            });
+        const auto dependents = database.get_connection_().checkout_selection();
+        dependents->bind_rows(rows);
+        const Table_definition table = database.describe<Table>(name);
+        for (const Relationship_class_definition& relationship : classes) {
+            const std::shared_ptr<Table> origin =
+                database.open<Table>(relationship.get_origin_table());
+            const std::set<std::int64_t> parents = ids_in(sql_of(database).prepare(
+                "select " + qualify("o", origin->describe().get_field_name(Value_type::object_id)) +
+                " from " + origin->get_source_name_() + " o where " +
+                qualify("o", relationship.get_origin_primary_key()) + " in (select " +
+                quote_name(relationship.get_origin_foreign_key()) + " from " + quote_name(name) +
+                " where gdb_to_date = " + infinite_date + " and " + oid_column(table) + " in " +
+                dependents->get_name() + ')'));
+            std::vector<std::int64_t> unvisited;
+            for (const std::int64_t parent : parents) {
+                if (found[origin->describe().get_name()].insert(parent).second)
+                    unvisited.push_back(parent);
+            }
+            if (!unvisited.empty() && origin->describe().get_change_tracked())
+                waiting.emplace_back(origin->describe().get_name(), std::move(unvisited));
+        }
+    }
+    return found;
+}
+
+Held_edits::Held_edits(Database& database)
+    : database_(database), is_stored_(sql_of(database).table_exists(held_edits_table)) {}
+
+std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
+    if (!is_stored_)
+        return {};
+    const std::string& parents = table.get_attachment_base_table_();
+    std::string sql = "select ObjectId from GDB_HeldEdits where TableName = ?1 and " +
+                      is_present(table.get_name(), "Version") + ")";
+    if (!parents.empty())
+        sql += " and (ParentVersion is null or " + is_present(parents, "ParentVersion") +
+               " and v.gdb_from_date > ?2))";
+    Sqlite_rs::Statement rows = sql_of(database_).query(sql, table.get_name());
+    if (!parents.empty())
+        rows.bind(2, acknowledged_upload(database_, parents));
+    return ids_in(std::move(rows));
+}
+
+void Held_edits::hold_file(const Table_definition& attachments, const Sync_error& refusal) {
+    const std::shared_ptr<Table> parents =
+        database_.open<Table>(attachments.get_attachment_base_table_());
+    const Attachment_manager& manager = *parents->get_attachment_manager_();
+    const std::string parent_oid = oid_column(parents->describe());
+    const std::string parent_name = quote_name(parents->describe().get_name());
+    sql_of(database_).execute(held_edits_schema);
+    is_stored_ = true;
+    sql_of(database_).run(
+        "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, ParentVersion, Code,"
+        " Description, ChangeType) select ?1, ?2, A.gdb_archive_oid,"
+        " (select P.gdb_archive_oid from " +
+            parent_name + " P where P." + quote_name(manager.get_primary_key()) + " = A." +
+            quote_name(manager.get_foreign_key()) + " and P.gdb_to_date = " + infinite_date +
+            " and not exists (select 1 from " + parent_name + " B where B." + parent_oid + " = P." +
+            parent_oid +
+            " and B.gdb_from_date <= ?3 and B.gdb_to_date > ?3)),"
+            " ?4, ?5, ?6 from " +
+            quote_name(attachments.get_name()) + " A where A." + oid_column(attachments) +
+            " = ?2 and A.gdb_to_date = " + infinite_date,
+        attachments.get_name(), refusal.object_id,
+        acknowledged_upload(database_, parents->describe().get_name()), refusal.error_code,
+        refusal.description, refusal.change_type);
+}
+
+void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t row) {
+    const Sync_replica_definition replica = database_.get_sync_replica_definition_();
+    const Sync_state& state = *sync_state_of(replica, table.get_name());
+    const std::string name = quote_name(table.get_name());
+    const std::string versions = " where " + oid_column(table) + " = ?1 and gdb_to_date ";
+    Sqlite_rs::Connection& sql = sql_of(database_);
+    sql.run("delete from " + name + versions + "< " + infinite_date, row);
+    sql.run("update " + name + " set gdb_from_date = ?2" + versions + "= " + infinite_date, row,
+            Common::Date_time::from_unix_milliseconds(requeue_moment(state)).to_julian_date());
+    sql.execute(held_edits_schema);
+    is_stored_ = true;
+    sql.run("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code, Description)"
+            " select ?2, ?1, gdb_archive_oid, ?3, ?4 from " +
+                name + versions + "= " + infinite_date,
+            row, table.get_name(), Feature_has_pending_edits_exception("", this_library).code(),
+            std::string_view(deleted_at_service));
+
+    set_parent_version_(table, row, *find_version(database_, table, row, latest_moment));
+}
+
+void Held_edits::note_deletion(const Table_definition& table, std::int64_t row) {
+    Sqlite_rs::Connection& sql = sql_of(database_);
+    sql.cached("delete from " + quote_name(table.get_name()) + " where " + oid_column(table) +
+               " = ? and gdb_from_date <= ?")
+        .bind_all(row, acknowledged_upload(database_, table.get_name()))
+        .run();
+    sql.execute(held_edits_schema);
+    is_stored_ = true;
+    sql.run("insert or ignore into GDB_HeldEdits (TableName, ObjectId, Version) values (?, ?, 0)",
+            table.get_name(), row);
+}
+
+// No version has this id, so the files are free.
+void Held_edits::free_files_of(const Table_definition& table, std::int64_t row) {
+    if (is_stored_)
+        set_parent_version_(table, row, 0);
+}
+
+void Held_edits::set_parent_version_(const Table_definition& table, std::int64_t row,
+                                     std::int64_t version) {
+    const auto& manager = database_.open<Table>(table.get_name())->get_attachment_manager_();
+    if (!manager)
+        return;
+    const Table_definition files = database_.describe<Table>(manager->get_attachment_table_name());
+    sql_of(database_)
+        .cached("update GDB_HeldEdits set ParentVersion = ?1, UploadGen = max(UploadGen, 1) where"
+                " TableName = ?2 and ObjectId in (select " +
+                oid_column(files) + " from " + quote_name(files.get_name()) + " where " +
+                quote_name(manager->get_foreign_key()) + " in (select " +
+                quote_name(manager->get_primary_key()) + " from " + quote_name(table.get_name()) +
+                " where " + oid_column(table) + " = ?3))")
+        .bind_all(version, files.get_name(), row)
+        .run();
+}
+
+void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_t generation) {
+    if (!is_stored_)
+        return;
+    for (const std::string& table : tables) {
+        sql_of(database_).run("update GDB_HeldEdits set UploadGen = -1 where TableName = ?", table);
+        for (const std::int64_t row : rows_of(database_.describe<Table>(table)))
+            sql_of(database_)
+                .cached("update GDB_HeldEdits set UploadGen = ? where TableName = ? and"
+                        " ObjectId = ?")
+                .bind_all(generation, table, row)
+                .run();
+    }
+    sql_of(database_).execute("delete from GDB_HeldEdits where UploadGen = -1");
+}
+
+std::set<std::int64_t> Held_edits::left_out_of(std::int64_t generation, const std::string& table) {
+    if (!is_stored_)
+        return {};
+    return ids_in(sql_of(database_).query(
+        "select ObjectId from GDB_HeldEdits where UploadGen = ? and TableName = ?", generation,
+        table));
+}
+
+bool Held_edits::has_free_rows() {
+    if (!is_stored_)
+        return false;
+    for (Sqlite_rs::Statement row = sql_of(database_).prepare(
+             "select TableName, ObjectId, Version from GDB_HeldEdits where UploadGen > 0");
+         row.step();) {
+        const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
+        const bool is_unchanged =
+            sql_of(database_)
+                .query("select 1 where " + is_present(table.get_name(), "?") + ")",
+                       row[2].integer())
+                .step();
+        if (is_unchanged && !rows_of(table).contains(row[1].integer()))
+            return true;
+    }
+    return false;
+}
+
+bool Held_edits::drop_deleted_rows() {
+    if (!is_stored_)
+        return false;
+    const auto transaction = database_.start_transaction();
+    std::set<std::string> tables;
+    for (Sqlite_rs::Statement row =
+             sql_of(database_).prepare("select distinct TableName from GDB_HeldEdits");
+         row.step();)
+        tables.emplace(row[0].text());
+    std::optional<Rows_by_table> needed;
+    bool any = false;
+    for (const std::string& name : tables) {
+        const std::shared_ptr<Table> table = database_.open<Table>(name);
+        if (table->describe().is_attachment_table_())
+            continue;
+        forget_discarded_rows_(table->describe());
+        for (const std::int64_t row : rows_of(table->describe())) {
+            if (!needed)
+                needed = rows_with_pending_dependents(database_);
+            if ((*needed)[name].contains(row))
+                continue;
+            table->use_last_upload_as_transaction_time(true); // it is the service's edit
+            table->delete_rows_({row}, true);
+            table->use_last_upload_as_transaction_time(false);
+            sql_of(database_).run("delete from " + quote_name(name) + " where " +
+                                      oid_column(table->describe()) + " = ?",
+                                  row);
+            sql_of(database_).run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?",
+                                  name, row);
+            any = true;
+        }
+    }
+    transaction->commit();
+    return any;
+}
+
+// The service may get them again from somebody else. They must not pass for deletions then.
+void Held_edits::forget_discarded_rows_(const Table_definition& table) {
+    const std::string name = quote_name(table.get_name()), oid = oid_column(table);
+    const std::string versions = "select 1 from " + name + " v where v." + oid + " = ";
+    sql_of(database_).run(
+        "delete from " + name + " where " + oid +
+            " in (select ObjectId from GDB_HeldEdits where TableName = ?1) and not exists (" +
+            versions + name + '.' + oid + " and (v.gdb_to_date = " + infinite_date +
+            " or v.gdb_from_date <= ?2))",
+        table.get_name(), acknowledged_upload(database_, table.get_name()));
+    sql_of(database_).run("delete from GDB_HeldEdits where TableName = ? and not exists (" +
+                              versions + "GDB_HeldEdits.ObjectId)",
+                          table.get_name());
+}
+
+std::vector<Sync_error> Held_edits::list() {
+    std::vector<Sync_error> held;
+    if (!is_stored_)
+        return held;
+    for (Sqlite_rs::Statement row = sql_of(database_).prepare(
+             "select TableName, ObjectId, Code, Description, ChangeType from GDB_HeldEdits");
+         row.step();) {
+        const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
+        const std::int64_t id = row[1].integer();
+        if (!rows_of(table).contains(id))
+            continue;
+        Sync_error& record = held.emplace_back();
+        record.table_name = table.get_name();
+        record.object_id = id;
+        record.error_code = row[2].integer();
+        record.description = std::string(row[3].text());
+        record.change_type = row[4].is_null() ? -1 : std::int16_t(row[4].integer());
+        record.is_attachment = table.is_attachment_table_();
+        Sqlite_rs::Statement found = sql_of(database_).query(
+            "select " + quote_name(table.get_field_name(Value_type::global_id)) + " from " +
+                quote_name(table.get_name()) + " where " + oid_column(table) +
+                " = ? and gdb_to_date = " + infinite_date,
+            id);
+        if (found.step() && !found[0].is_null())
+            record.global_id = from_string(found[0].text());
+    }
+    add_parent_ids_for_attachments(database_, held);
+    return held;
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

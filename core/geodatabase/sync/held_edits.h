@@ -1,0 +1,70 @@
+#pragma once
+
+// Edits that are held stay pending, but no upload carries them until somebody changes their rows.
+// These are files that the service has refused, which are too large to be sent in vain, and rows
+// that it has deleted, which stay for the sake of pending edits that belong to them.
+
+#include "core/geodatabase/sync/sync_records.h"
+#include "core/geodatabase/tables/table.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+using Rows_by_table = std::map<std::string, std::set<std::int64_t>, iless>;
+
+// Held_edits keeps their list, in a table of the geodatabase that is made with the first of them.
+// All ids are object ids.
+class Held_edits {
+public:
+    explicit Held_edits(Database& database);
+
+    // Those of this table that are still unchanged. A file that was refused together with its new
+    // feature, or because the service has none, is free again when that is changed or accepted.
+    std::set<std::int64_t> rows_of(const Table_definition& table);
+
+    // The present version of an attachment whose insert or update the service refused.
+    void hold_file(const Table_definition& attachments, const Sync_error& refusal);
+
+    // A row without edits of its own that the service has deleted. It counts as new from now on.
+    void hold_deleted_row(const Table_definition& table, std::int64_t row);
+
+    // The service has deleted a row with edits of its own. It counts as new from now on, and is not
+    // held. If it is deleted here too, nothing of it remains.
+    void note_deletion(const Table_definition& table, std::int64_t row);
+
+    // The service has this feature anew, and may have refused its files for want of it.
+    void free_files_of(const Table_definition& table, std::int64_t row);
+
+    // An upload has left out the rows that are held in these tables. What is free goes with it.
+    void note_upload(const std::vector<std::string>& tables, std::int64_t generation);
+    std::set<std::int64_t> left_out_of(std::int64_t generation, const std::string& table);
+
+    // Whether an upload has left out rows that are free.
+    bool has_free_rows();
+
+    // Lets go the deleted rows to which no pending edit belongs any more. Returns whether there
+    // were any.
+    bool drop_deleted_rows();
+
+    // All that is held, with the service's reasons. Attachments name their features.
+    std::vector<Sync_error> list();
+
+private:
+    void forget_discarded_rows_(const Table_definition& table);
+    void set_parent_version_(const Table_definition& table, std::int64_t row, std::int64_t version);
+
+    Database& database_;
+    bool is_stored_;
+};
+
+// The service has answered the latest upload of these tables, and refused some rows. Those stay
+// pending, and what belongs to the new ones among them does too.
+void acknowledge_upload(Database& database, const std::vector<std::string>& tables,
+                        const std::vector<Sync_error>& refusals);
+
+// The rows that others with pending edits are parts of, directly or not.
+Rows_by_table rows_with_pending_dependents(Database& database);
+
+// The moment to which edits move that an answer leaves pending: just after every upload so far.
+std::int64_t requeue_moment(const Sync_state& state, std::int64_t generation = 0);
+
+} // namespace Vorl_runtimecore::Geodatabase
