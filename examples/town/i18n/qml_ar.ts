@@ -88,4 +88,10 @@
     <message><source>Landmark</source><translation>معلم بارز</translation></message>
     <message><source>Building</source><translation>مبنى</translation></message>
 </context>
+<context>
+    <name>notes</name>
+    <message><source>Old oak on the rampart</source><translation>بلوطة قديمة على السور</translation></message>
+    <message><source>Coots off the shore</source><translation>طيور الغرّة قرب الشاطئ</translation></message>
+    <message><source>Loose paving stones</source><translation>أحجار رصف مخلخلة</translation></message>
+</context>
 </TS>

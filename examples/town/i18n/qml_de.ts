@@ -88,4 +88,10 @@
     <message><source>Landmark</source><translation>Wahrzeichen</translation></message>
     <message><source>Building</source><translation>Gebäude</translation></message>
 </context>
+<context>
+    <name>notes</name>
+    <message><source>Old oak on the rampart</source><translation>Alte Eiche auf dem Wall</translation></message>
+    <message><source>Coots off the shore</source><translation>Blässhühner vor dem Ufer</translation></message>
+    <message><source>Loose paving stones</source><translation>Lose Pflastersteine</translation></message>
+</context>
 </TS>

@@ -88,4 +88,10 @@
     <message><source>Landmark</source><translation>ランドマーク</translation></message>
     <message><source>Building</source><translation>建物</translation></message>
 </context>
+<context>
+    <name>notes</name>
+    <message><source>Old oak on the rampart</source><translation>城壁の上の古いオーク</translation></message>
+    <message><source>Coots off the shore</source><translation>岸辺の沖にいるオオバン</translation></message>
+    <message><source>Loose paving stones</source><translation>ぐらつく敷石</translation></message>
+</context>
 </TS>
