@@ -151,11 +151,12 @@ public:
             Polygon drawn = parcel->geometry();
             const Point shown = GeometryEngine::project(
                 Point(corners(stored)[corner].x, corners(stored)[corner].y, grid()), map());
-            const int handle = cornerAt(drawn, {shown.x(), shown.y()});
-            expect(handle >= 0, "a corner is not where the map shows it");
             if (target.isEmpty())
-                target = Point(shown.x() + shift() / 10, shown.y() + shift() / 10);
-            drawn.setPoint(handle, target);
+                target = Point(shown.x() + shift() / 10, shown.y() + shift() / 10, map());
+            int handles = 0; // more than one where a parcel touches itself
+            for (int handle; (handle = cornerAt(drawn, {shown.x(), shown.y()})) >= 0; ++handles)
+                drawn.setPoint(handle, target);
+            expect(handles > 0, "a corner is not where the map shows it");
             parcel->setGeometry(drawn);
             expect(table_.updateFeature(id, parcel.get()));
             const Polygon now = onMap(id, grid())->geometry();
@@ -163,7 +164,8 @@ public:
             const bool isRounded = hasArcs(stored) && !hasArcs(now);
             for (int i = 0; i < stored.pointCount(); ++i) {
                 const Point_2D kept = corners(stored)[i];
-                expect(i == corner || std::ranges::count(corners(now), kept) == 1 ||
+                expect(kept == corners(stored)[corner] ||
+                           std::ranges::count(corners(now), kept) > 0 ||
                            (isRounded && cornerAt(now, kept) >= 0),
                        "another corner moved");
             }
