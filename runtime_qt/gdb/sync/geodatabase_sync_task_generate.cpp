@@ -54,7 +54,8 @@ void check_new_geodatabase(const QString& path) {
         Core_cache::open(path.toStdString(), false);
     } catch (const std::exception&) {
         QFile::remove(path);
-        throw Job_failure({-1, "The service sent no geodatabase that opens.", message_of_current_exception()});
+        throw Job_failure(
+            {-1, "The service sent no geodatabase that opens.", message_of_current_exception()});
     }
 }
 
