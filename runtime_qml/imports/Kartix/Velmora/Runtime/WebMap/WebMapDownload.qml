@@ -16,11 +16,11 @@ QtObject {
     signal failed(string message)
 
     function start(itemId) {
-        internal.itemId = itemId
+        attempt.itemId = itemId
         description.downloadItemInfo(itemId)
     }
 
-    readonly property QtObject internal: QtObject {
+    readonly property QtObject attempt: QtObject {
         property string itemId
         property int attempts: 0 // that have met no portal
 
@@ -46,7 +46,7 @@ QtObject {
         }
     }
 
-    readonly property Timer pause: Timer { onTriggered: download.start(internal.itemId) }
+    readonly property Timer pause: Timer { onTriggered: download.start(attempt.itemId) }
     readonly property Connections network: Connections {
         target: pause.running ? Velmora.network : null
         function onOnlineStateChanged(online) {
@@ -58,7 +58,7 @@ QtObject {
     readonly property PortalDownloadItemInfo description: PortalDownloadItemInfo {
         portal: download.portal
         onRequestStatusChanged: {
-            if (internal.hasCompleted(this)) {
+            if (attempt.hasCompleted(this)) {
                 download.described(itemInfo.json)
                 download.content.downloadItemData(itemInfo)
             }
@@ -68,10 +68,10 @@ QtObject {
     readonly property PortalDownloadItemData content: PortalDownloadItemData {
         portal: download.portal
         onRequestStatusChanged: {
-            if (!internal.hasCompleted(this))
+            if (!attempt.hasCompleted(this))
                 return
             if (/^\s*</.test(responseText)) // the sign-in page of a public network
-                internal.fail("The portal's answer is a web page.", true)
+                attempt.fail("The portal's answer is a web page.", true)
             else
                 download.arrived(responseText)
         }
