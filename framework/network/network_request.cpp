@@ -18,8 +18,8 @@ bool carriesBody(const QString& method) {
     return method != "GET" && method != "HEAD" && method != "DELETE" && !method.isEmpty();
 }
 
-// After a change of the machine's network the kept connections are dead, and say nothing. The manager
-// can only drop them all, so that waits until none is in use.
+// After a change of the machine's network the kept connections are dead, and say nothing. The
+// manager can only drop them all, so that waits until none is in use.
 void dropDeadConnections(QNetworkAccessManager& manager) {
     constexpr char seen[] = "networkGeneration";
     const unsigned generation = NetworkWatch::instance().generation();

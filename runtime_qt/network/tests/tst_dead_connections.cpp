@@ -21,8 +21,8 @@ class TestDeadConnections : public QObject {
                                        Http_request::Method method = Http_request::Method::get) {
         Http_request request(server.url(path), nullptr);
         request.method = method;
-        return std::make_unique<Http_transfer>(
-            client, request, [&](const Http_result& result) { answer = result; });
+        return std::make_unique<Http_transfer>(client, request,
+                                               [&](const Http_result& result) { answer = result; });
     }
 
 private slots:

@@ -108,8 +108,7 @@ private slots:
 
     void redirectedHostIsRememberedAndGetsNoToken() {
         ScriptedServer server, mirror;
-        server.answerInTurn("*",
-                            {redirectTo(mirror.url("/m/tile/3/5/0?token=hush").url()), {404}});
+        server.answerInTurn("*", {redirectTo(mirror.url("/m/tile/3/5/0?token=hush").url()), {404}});
         mirror.answer("/m/tile/3/5/0", {.body = "png"});
         mirror.answer("/m/tile/3/5/1", {.body = "png", .cutAfter = 2});
         Layer layer(server.url("/s"));
