@@ -72,10 +72,10 @@ bool hasArcs(const Polygon& shape) {
         .has_non_linear_segments();
 }
 
-// The index of the corner that lies within a tenth of a millimetre, or -1.
+// The index of the corner there, or -1. Splits and merges may move corners within the tolerance.
 int cornerAt(const Polygon& shape, Point_2D place) {
     const auto found = std::ranges::find_if(
-        corners(shape), [&](Point_2D corner) { return Point_2D::distance(corner, place) < 1e-4; });
+        corners(shape), [&](Point_2D corner) { return Point_2D::distance(corner, place) < 2e-3; });
     return found == corners(shape).end() ? -1 : int(found - corners(shape).begin());
 }
 
