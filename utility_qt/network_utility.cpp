@@ -1,6 +1,7 @@
 #include "utility_qt/network_utility.h"
 
 #include <QNetworkReply>
+#include <QRegularExpression>
 
 namespace NetworkUtility {
 
@@ -25,6 +26,26 @@ bool isCutShort(const QNetworkReply& reply) {
            !reply.hasRawHeader("Content-Encoding") &&
            reply.property(receivedProperty).toLongLong() <
                reply.rawHeader("Content-Length").toLongLong();
+}
+
+bool isWebPage(const QByteArray& text) {
+    // Behind a byte order mark, an XML declaration and comments.
+    static const QRegularExpression opening(
+        R"(^\x{FEFF}?\s*(<\?xml[^>]*>\s*)?(<!--.*?-->\s*)*<(!doctype\s+html|html)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    const QByteArray start = text.left(2000);
+    return start.left(100).contains('<') && opening.match(QString::fromUtf8(start)).hasMatch();
+}
+
+bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
+                      const QByteArray& start) {
+    const QString disposition = QString::fromUtf8(reply.rawHeader("Content-Disposition")).trimmed();
+    const auto namesPage = [](const QString& name) {
+        return name.contains(QLatin1String(".htm"), Qt::CaseInsensitive) ||
+               name.contains(QLatin1String(".xhtm"), Qt::CaseInsensitive);
+    };
+    return isWebPage(start) && !namesPage(asked.fileName()) && !namesPage(target) &&
+           !disposition.startsWith(QLatin1String("attachment"), Qt::CaseInsensitive);
 }
 
 } // namespace NetworkUtility

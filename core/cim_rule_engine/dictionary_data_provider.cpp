@@ -1,6 +1,6 @@
 #include "core/cim_rule_engine/dictionary_data_provider.h"
 
-#include <cstdio>
+#include "core/common/report.h"
 
 namespace Vorl_runtimecore::Cim_rule_engine {
 
@@ -30,15 +30,14 @@ bool Dictionary_data_provider::read_from_sqlite_data_source() {
     if (opened_)
         read_sqlite_database_version();
     else
-        std::fprintf(stderr, "Could not find or open Sqlite database %s\n",
-                     database_source_.c_str());
+        Common::report("Could not find or open Sqlite database %s", database_source_.c_str());
     return opened_;
 }
 
 void Dictionary_data_provider::read_sqlite_database_version() {
     std::string version = get_scalar_value("SELECT Version FROM DatabaseVersion");
     if (version.empty())
-        std::fputs("Database is possibly corrupt. Could not determine version string\n", stderr);
+        Common::report("Database is possibly corrupt. Could not determine version string");
     else
         database_version_ = std::move(version);
 }

@@ -1,10 +1,9 @@
 #include "core/cim_rule_engine/dictionary_database.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/sqlite_rs/handles/connection.h"
 #include "core/sqlite_rs/handles/names.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Cim_rule_engine {
 
@@ -49,8 +48,7 @@ bool Dictionary_database::run_(const Query& query, int column, Reader read) {
         return true;
     } catch (const Common::Exception& error) {
         if (std::exchange(last_failure_, error.message()) != error.message())
-            std::fprintf(stderr, "The symbol dictionary cannot be read: %s\n",
-                         last_failure_.c_str());
+            Common::report("The symbol dictionary cannot be read: %s", last_failure_.c_str());
         return false;
     }
 }

@@ -1,9 +1,8 @@
 #include "core/cim_rule_engine/symbol_dictionary.h"
 
 #include "core/common/ascii.h"
+#include "core/common/report.h"
 #include "core/common/runtime_environment.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Cim_rule_engine {
 
@@ -43,7 +42,7 @@ bool Symbol_dictionary::init_(const std::string& name, const std::string& folder
 
     // An empty file is a database too. It would draw nothing, and keep a sound one from opening.
     if (provider_->get_symbol_fields().empty()) {
-        std::fprintf(stderr, "%s is no symbol dictionary\n", dictionary_database_path().c_str());
+        Common::report("%s is no symbol dictionary", dictionary_database_path().c_str());
         return false;
     }
     rule_engine_->set_data_provider(provider_);

@@ -2,10 +2,10 @@
 
 #include "core/common/exception.h"
 #include "core/common/pplx_extensions.h"
+#include "core/common/report.h"
 #include "core/common/thread.h"
 
 #include <atomic>
-#include <cstdio>
 
 namespace Vorl_runtimecore::Common {
 
@@ -80,11 +80,11 @@ void report_current_exception(const char* name) {
     try {
         throw;
     } catch (const Exception& error) {
-        std::fprintf(stderr, "%s - %s: %s\n", name, error.what(), error.message().c_str());
+        report("%s - %s: %s", name, error.what(), error.message().c_str());
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s - %s\n", name, error.what());
+        report("%s - %s", name, error.what());
     } catch (...) {
-        std::fprintf(stderr, "%s - unknown exception\n", name);
+        report("%s - unknown exception", name);
     }
 }
 

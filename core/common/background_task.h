@@ -7,7 +7,7 @@ namespace Vorl_runtimecore::Common {
 enum class Task_priority { normal, low };
 
 // Runs `work` on one of the core's task threads, with nobody to wait for it. An exception that
-// leaves it is written to standard error behind `name`, which must be a literal.
+// leaves it is reported behind `name`, which must be a literal.
 //
 // Throws Null_ptr_exception while there are no task threads; see pplx_extensions.
 void run_in_background(const char* name, std::function<void()> work,
@@ -18,7 +18,7 @@ void run_in_background(const char* name, std::function<void()> work,
 // call it too. Throws the first exception that leaves `work`.
 void run_in_parallel(int count, const std::function<void(int)>& work);
 
-// For a handler: writes the exception being handled to standard error, behind `name`.
+// For a handler: reports the exception being handled, behind `name`; see report.h.
 void report_current_exception(const char* name);
 
 } // namespace Vorl_runtimecore::Common

@@ -1,8 +1,7 @@
 #include "core/common/read_write_lock.h"
 
 #include "core/common/exception.h"
-
-#include <cstdio>
+#include "core/common/report.h"
 
 namespace Vorl_runtimecore::Common {
 
@@ -11,7 +10,7 @@ namespace {
 // The exception ends the process, whose last words would show only its label.
 [[noreturn]] void report_lock_in_place() {
     const char* message = "Lock is in-place during destruction!";
-    std::fprintf(stderr, "%s\n", message);
+    report("%s", message);
     throw Internal_error_exception(message, Library::common);
 }
 

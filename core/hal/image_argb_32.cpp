@@ -1,12 +1,12 @@
 #include "core/hal/image_argb_32.h"
 
 #include "core/common/base64.h"
+#include "core/common/report.h"
 #include "core/raster/canvas.h"
 #include "core/raster/filters.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 #include <mutex>
 
@@ -16,7 +16,7 @@ namespace {
 
 // Always false.
 bool image_failure(const std::string& message) {
-    std::fprintf(stderr, "%s\n", message.c_str());
+    Common::report("%s", message.c_str());
     return false;
 }
 
@@ -63,7 +63,7 @@ std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create() {
 std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(int width, int height) {
     const auto image = create();
     if (!image->bitmap_->allocate(width, height))
-        std::fprintf(stderr, "FAILED to create_ Image_ARGB_32 dim %d x %d\n", width, height);
+        Common::report("FAILED to create_ Image_ARGB_32 dim %d x %d", width, height);
     return image;
 }
 

@@ -1,11 +1,11 @@
 #include "core/hal/magnifier.h"
 
+#include "core/common/report.h"
 #include "core/hal/device.h"
 #include "core/hal/image_argb_32.h"
 #include "core/hal/ogl/programs.h"
 
 #include <cmath>
-#include <cstdio>
 #include <utility>
 
 namespace Vorl_runtimecore::HAL {
@@ -140,8 +140,7 @@ void Magnifier::draw(const Device_ptr& device, int viewport_width, int viewport_
     if (!r.capture->copy_from_frame_buffer(device, int(x - source_width / 2),
                                            int(y - source_height / 2), source.width, source.height,
                                            0, 0)) {
-        std::fputs("Magnifier_ogl::copy_from_frame_buffer, error reading from frame buffer\n",
-                   stderr);
+        Common::report("Magnifier_ogl::copy_from_frame_buffer, error reading from frame buffer");
         return;
     }
 

@@ -1,13 +1,13 @@
 #include "core/hal/tessellator.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/geometry/model/multi_path.h"
 
 #include <GL/glu.h>
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <numeric>
 
 namespace Vorl_runtimecore::HAL {
@@ -33,8 +33,8 @@ public:
 
     void fail(GLenum error) {
         if (status == 0)
-            std::fprintf(stderr, "Tessellator error: %s\n",
-                         reinterpret_cast<const char*>(gluErrorString(error)));
+            Common::report("Tessellator error: %s",
+                           reinterpret_cast<const char*>(gluErrorString(error)));
         status = error >= GLU_TESS_ERROR1 && error <= GLU_TESS_ERROR8 ? status_failed : int(error);
     }
 

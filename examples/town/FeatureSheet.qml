@@ -27,19 +27,21 @@ Sheet {
     }
 
     // Types and coded values are shown by their names. The translations of what the data call
-    // things have a context of their own.
+    // things, and of the notes that came with them, have contexts of their own.
     function textOf(table, field) {
         const value = field ? feature.typedAttributeValue(field.name) : null
         if (value === null || value === undefined)
             return ""
         if (value instanceof Date)
             return value.toLocaleString(Qt.locale(), Locale.ShortFormat)
+        if (typeof value === "number" && field.name === "Count")
+            return value.toLocaleString(Qt.locale(), "f", 0)
         const type = field.name === table.typeIdField && table.featureType(value)
         const codes = field.domain && field.domain.codedValues || []
         const named = type || codes.find(entry => entry.code == value)
         if (named || field.name === "Kind")
             return qsTranslate("data", named ? named.name : value)
-        return String(value)
+        return field.name === "Note" ? qsTranslate("notes", value) : String(value)
     }
 
     function unselect() {

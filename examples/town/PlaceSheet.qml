@@ -23,9 +23,13 @@ Sheet {
         return isNaN(first) ? first : title
     }
 
+    function numberText(number, places) {
+        return number.toLocaleString(Qt.locale(), "f", places)
+    }
+
     function lengthText(meters) {
-        return meters < 1000 ? qsTr("%1 m").arg(Math.round(meters / 10) * 10)
-                             : qsTr("%1 km").arg((meters / 1000).toLocaleString(Qt.locale(), "f", 1))
+        return meters < 1000 ? qsTr("%1 m").arg(numberText(Math.round(meters / 10) * 10, 0))
+                             : qsTr("%1 km").arg(numberText(meters / 1000, 1))
     }
 
     function iconOf(direction) {
@@ -47,7 +51,7 @@ Sheet {
 
     Note {
         readonly property Route route: sheet.router.route
-        text: route ? qsTr("%1 min by car · %2").arg(Math.ceil(route.totalMinutes))
+        text: route ? qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(route.totalMinutes), 0))
                                                 .arg(sheet.lengthText(route.totalKilometers * 1000)) : ""
         color: "#1a73e8"
         font { pixelSize: 16; weight: Font.DemiBold }

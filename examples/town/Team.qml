@@ -107,7 +107,7 @@ Item {
                                                  .concat(Array.from(syncErrors.attachmentEditErrors)) : []
                 team.refusals = errors.map(team.describe)
                 team.outcome = errors.length === 0 ? qsTr("Synced.")
-                             : qsTr("Synced, but the service has refused this. It stays on your device.")
+                             : qsTr("Synced, but the service has refused some edits.")
             } else if (syncStatus === Enums.SyncStatusErrored)
                 team.outcome = syncGeodatabaseError.message
         }

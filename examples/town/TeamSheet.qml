@@ -11,7 +11,7 @@ Sheet {
     property Team team
     readonly property bool hasCopy: team.serviceUrl !== ""
 
-    signal chosen(string id)
+    signal chosen(string featureId)
 
     title: qsTr("Team")
 

@@ -137,8 +137,8 @@ App {
         map: map
         team: team
         onChosen: {
-            map.zoomToResolution(1, team.table.feature(id).geometry)
-            featureSheet.show(map.teamLayer, id)
+            map.zoomToResolution(1, team.table.feature(featureId).geometry)
+            featureSheet.show(map.teamLayer, featureId)
             app.sheet = featureSheet
         }
     }

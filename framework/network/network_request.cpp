@@ -4,6 +4,7 @@
 #include "framework/network/network_form_data.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/network_watch.h"
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
@@ -15,6 +16,19 @@ namespace {
 
 bool carriesBody(const QString& method) {
     return method != "GET" && method != "HEAD" && method != "DELETE" && !method.isEmpty();
+}
+
+// After a change of the machine's network the kept connections are dead, and say nothing. The
+// manager can only drop them all, so that waits until none is in use.
+void dropDeadConnections(QNetworkAccessManager& manager) {
+    constexpr char seen[] = "networkGeneration";
+    const unsigned generation = NetworkWatch::instance().generation();
+    const auto replies = manager.findChildren<QNetworkReply*>();
+    if (manager.property(seen).toUInt() == generation ||
+        std::ranges::any_of(replies, &QNetworkReply::isRunning))
+        return;
+    manager.setProperty(seen, generation);
+    manager.clearConnectionCache();
 }
 
 QByteArray onOneLine(const QString& text) {
@@ -216,6 +230,7 @@ bool NetworkRequest::beginTransfer() {
         m_transfer.failure = {-1, "No network access manager"};
     if (!m_transfer.failure) {
         chooseManager();
+        dropDeadConnections(manager());
         return true;
     }
     finish(m_transfer.failure->code, m_transfer.failure->text);

@@ -14,8 +14,10 @@ class NetworkFormData;
 
 // One HTTP request at a time, in the manner of a browser's XMLHttpRequest.
 //
-// Every transfer ends in state DONE, a failed one after `error`. With `responsePath`, the body of a
-// successful reply goes to that file, which appears only when whole; any other stays in memory.
+// Every transfer ends in state DONE, a failed one after `error`; so does one whose server is silent
+// for two minutes. With `responsePath`, the body of a successful reply goes to that file, which
+// appears only when whole; any other stays in memory. A web page that nobody asked for, such as the
+// sign-in page of a public network, is a failure.
 class NetworkRequest : public QObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
@@ -118,8 +120,8 @@ public:
     // Needed before the first send; a request that QML makes gets its engine's.
     void setNetworkAccessManager(QNetworkAccessManager* manager);
     QNetworkAccessManager* networkAccessManager() const { return m_manager; }
-    // In milliseconds. A server that stays silent so long ends the transfer with error 5; 0, as at
-    // first, lets it take for ever.
+    // In milliseconds, and two minutes at first. A server that stays silent so long ends the
+    // transfer with error 4; 0 lets it take for ever.
     void setSilenceLimit(int limit) { m_silenceLimit = limit; }
 
     QUrl url() const { return m_url; }
@@ -244,7 +246,7 @@ private:
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
     Transfer m_transfer;
-    int m_silenceLimit = 0;
+    int m_silenceLimit = 120'000;
 
     QUrl m_url;
     QString m_method = "GET";

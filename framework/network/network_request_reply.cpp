@@ -130,7 +130,10 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
 // Returns whether more is wanted.
 bool NetworkRequest::keepResponse(const QByteArray& bytes) {
     if (m_transfer.file) {
-        if (m_transfer.file->write(bytes) != bytes.size())
+        if (m_transfer.file->pos() == 0 &&
+            NetworkUtility::isUnaskedWebPage(*m_reply, m_url, m_responsePath, bytes))
+            stop(QNetworkReply::UnknownContentError, NetworkUtility::webPageText);
+        else if (m_transfer.file->write(bytes) != bytes.size())
             stop(-1, "Cannot write " + m_transfer.file->fileName());
     } else if (bytes.size() <= largestResponseInMemory - m_responseData.size()) {
         m_responseData.append(bytes.constData(), bytes.size());
@@ -174,6 +177,8 @@ void NetworkRequest::onFinished() {
         return;
     Failure outcome = m_transfer.failure.value_or(
         Failure{reply->error(), SecretUtility::masked(reply->errorString())});
+    if (!m_transfer.failure && outcome.code == QNetworkReply::OperationCanceledError)
+        outcome = {QNetworkReply::TimeoutError, "The server did not answer in time."};
     if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(*reply))
         outcome = {};
     if (outcome.code == 0 &&

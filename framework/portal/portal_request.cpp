@@ -9,7 +9,6 @@
 PortalRequest::PortalRequest(QObject* parent) : NetworkRequest(parent) {
     setMethod("POST");
     setUploadPrefix({});
-    setSilenceLimit(120'000);
     connect(this, &NetworkRequest::readyStateChanged, this, &PortalRequest::onReadyStateChanged);
 }
 
@@ -41,7 +40,7 @@ void PortalRequest::onReadyStateChanged() {
     if (errorCode() != 0 || status() != StatusCodeOK) {
         qCCritical(FRAMEWORK_MANAGER)
             << Q_FUNC_INFO << "statusCode" << status() << statusText() << errorText();
-        const bool wasSilent = errorCode() == QNetworkReply::OperationCanceledError;
+        const bool wasSilent = errorCode() == QNetworkReply::TimeoutError;
         const QString text = wasSilent ? "The portal does not answer" : errorText();
         emit failed(errorCode() != 0 ? VelmoraError(errorCode(), text, statusText())
                                      : VelmoraError(status(), statusText(), {}));

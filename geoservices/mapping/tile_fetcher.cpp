@@ -1,6 +1,8 @@
 #include "geoservices/mapping/tile_fetcher.h"
 
-#include "geoservices/online/pending_request.h"
+#include "utility_qt/network_retry.h"
+#include "utility_qt/network_utility.h"
+#include "utility_qt/network_watch.h"
 
 #include <QDebug>
 #include <QTimer>
@@ -18,21 +20,48 @@ public:
     void abort() override { deleteLater(); }
 };
 
+// While the network fails it asks again, until the tile has left the view: Qt Location gives up
+// after 15 seconds.
 class NetworkGeoTiledMapReply : public TileReply {
 public:
-    NetworkGeoTiledMapReply(QNetworkReply* reply, const QGeoTileSpec& tile)
-        : TileReply(tile),
-          m_request(
-              reply, [this](const QByteArray& bytes) { accept(bytes); },
-              [this](const QString& text) { setError(CommunicationError, text); }) {}
+    NetworkGeoTiledMapReply(std::function<QNetworkReply*()> ask, const QGeoTileSpec& tile)
+        : TileReply(tile), m_ask(std::move(ask)) {
+        connect(&m_retry, &NetworkRetry::due, this, &NetworkGeoTiledMapReply::start);
+        connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
+            if (m_isAsking && !m_retry.isWaiting()) // the old connection is dead
+                start();
+        });
+        start();
+    }
 
     void abort() override {
-        m_request.abort();
+        m_isAsking = false;
+        m_request.reset();
+        m_retry.settle();
         TileReply::abort();
     }
 
 private:
+    void start() {
+        m_isAsking = true;
+        m_request = std::make_unique<PendingRequest>(
+            m_ask(), [this](const QByteArray& bytes) { accept(bytes); },
+            [this](const QString& text) {
+                m_isAsking = m_request->wasLost();
+                if (m_isAsking)
+                    m_retry.miss();
+                else
+                    setError(CommunicationError, text);
+            });
+    }
+
     void accept(const QByteArray& bytes) {
+        if (NetworkUtility::isWebPage(bytes)) { // to sign in to a public network
+            m_retry.miss();
+            return;
+        }
+        m_isAsking = false;
+        m_retry.settle();
         const QString format = MapSource::imageFormat(bytes);
         if (format.isEmpty()) {
             qWarning() << Q_FUNC_INFO << "Unrecognized tile format" << bytes.left(4);
@@ -44,7 +73,10 @@ private:
         setFinished(true);
     }
 
-    PendingRequest m_request;
+    const std::function<QNetworkReply*()> m_ask;
+    std::unique_ptr<PendingRequest> m_request;
+    NetworkRetry m_retry;
+    bool m_isAsking = false;
 };
 
 // Reads its tile on the next turn of the event loop.
@@ -91,8 +123,10 @@ QGeoTiledMapReply* KartixGeoTileFetcher::getTileImage(const QGeoTileSpec& tile) 
     if (auto* package = dynamic_cast<TilePackageMapSource*>(source)) {
         reply = new TilePackageGeoTiledMapReply(*package, tile);
     } else if (const auto* online = dynamic_cast<NetworkMapSource*>(source)) {
-        reply = new NetworkGeoTiledMapReply(
-            PendingRequest::get(m_networkManager, online->url(tile, m_token), m_userAgent), tile);
+        const auto ask = [this, url = online->url(tile, m_token), userAgent = m_userAgent] {
+            return m_connections.get(url, userAgent, std::chrono::minutes(2));
+        };
+        reply = new NetworkGeoTiledMapReply(ask, tile);
     } else {
         reply = new QGeoTiledMapReply(
             QGeoTiledMapReply::UnknownError,

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "geoservices/mapping/map_source_list.h"
-
-#include <QNetworkAccessManager>
+#include "geoservices/online/pending_request.h"
 
 namespace GeoServices {
 
@@ -19,7 +18,7 @@ private:
     QGeoTiledMapReply* getTileImage(const QGeoTileSpec& tile) override;
 
     const MapSourceList& m_sources;
-    QNetworkAccessManager m_networkManager;
+    Connections m_connections;
     QByteArray m_userAgent = "Ozmira Application";
     QString m_token;
 };

@@ -1,6 +1,5 @@
 #include "geoservices/online/geocoding.h"
 
-#include "geoservices/online/pending_request.h"
 #include "utility_qt/string_utility.h"
 
 #include <QGeoAddress>
@@ -137,8 +136,8 @@ QGeoCodeReply* KartixGeoCodingManagerEngine::reverseGeocode(const QGeoCoordinate
 
 QGeoCodeReply* KartixGeoCodingManagerEngine::send(const QUrl& url, OperationType operation) {
     qDebug() << Q_FUNC_INFO << url;
-    auto* reply = new KartixGeoCodeReply(PendingRequest::get(m_networkManager, url, m_userAgent),
-                                         operation, this);
+    auto* reply = new KartixGeoCodeReply(
+        m_connections.get(url, m_userAgent, std::chrono::seconds(30)), operation, this);
     connect(reply, &QGeoCodeReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoCodeReply::Error, const QString&>(&QGeoCodeReply::error), this,
             [=, this](QGeoCodeReply::Error code, const QString& text) {

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "geoservices/online/pending_request.h"
 #include "service_addresses.h"
 
 #include <QGeoCodingManagerEngine>
-#include <QNetworkAccessManager>
 
 namespace GeoServices {
 
@@ -25,7 +25,7 @@ public:
 private:
     QGeoCodeReply* send(const QUrl& url, OperationType operation);
 
-    QNetworkAccessManager m_networkManager;
+    Connections m_connections;
     QByteArray m_userAgent;
     QString m_service;
 };

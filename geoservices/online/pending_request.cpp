@@ -1,19 +1,40 @@
 #include "geoservices/online/pending_request.h"
 
 #include "utility_qt/network_utility.h"
+#include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QLocale>
 
 namespace GeoServices {
 
-QNetworkReply* PendingRequest::get(QNetworkAccessManager& network, const QUrl& url,
-                                   const QByteArray& userAgent) {
-    constexpr int silenceMs = 120'000;
+namespace {
+
+void deleteOnceIdle(QNetworkAccessManager* manager) {
+    const auto look = [manager] {
+        const auto replies = manager->findChildren<QNetworkReply*>();
+        if (std::ranges::all_of(replies, &QNetworkReply::isFinished))
+            manager->deleteLater();
+    };
+    QObject::connect(manager, &QNetworkAccessManager::finished, manager, look);
+    look();
+}
+
+} // namespace
+
+QNetworkReply* Connections::get(const QUrl& url, const QByteArray& userAgent,
+                                std::chrono::milliseconds longestSilence) {
+    const unsigned generation = NetworkWatch::instance().generation();
+    if (!m_manager || generation != m_generation) {
+        if (m_manager)
+            deleteOnceIdle(m_manager.release());
+        m_manager = std::make_unique<QNetworkAccessManager>();
+        m_generation = generation;
+    }
     QNetworkRequest request(url);
     request.setRawHeader("User-Agent", userAgent);
-    request.setTransferTimeout(silenceMs);
-    return network.get(request);
+    request.setTransferTimeout(static_cast<int>(longestSilence.count()));
+    return m_manager->get(request);
 }
 
 PendingRequest::PendingRequest(QNetworkReply* reply,
@@ -25,6 +46,9 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         QObject::disconnect(m_finished);
         m_reply = nullptr;
         reply->deleteLater();
+        const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+        m_wasLost = status == 0 || NetworkUtility::isCutShort(*reply) ||
+                    (status >= 502 && status <= 504) || status == 511;
         if (NetworkUtility::isCutShort(*reply)) {
             failed(NetworkUtility::cutShortText);
             return;

@@ -1,7 +1,5 @@
 #include "geoservices/online/routing.h"
 
-#include "geoservices/online/pending_request.h"
-
 #include <QJsonDocument>
 
 namespace GeoServices {
@@ -49,8 +47,8 @@ QGeoRouteReply* KartixGeoRoutingManagerEngine::calculateRoute(const QGeoRouteReq
         stops.append(Service::text(waypoint));
     const QUrl url =
         Service::url(m_endpoint, {{"stops", stops.join("; ")}, {"token", m_token}, {"f", "json"}});
-    auto* reply = new KartixGeoRouteReply(PendingRequest::get(m_networkManager, url, m_userAgent),
-                                          request, this);
+    auto* reply = new KartixGeoRouteReply(
+        m_connections.get(url, m_userAgent, std::chrono::seconds(30)), request, this);
     connect(reply, &QGeoRouteReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoRouteReply::Error, const QString&>(&QGeoRouteReply::error), this,
             [=, this](QGeoRouteReply::Error code, const QString& text) {

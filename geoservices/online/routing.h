@@ -1,9 +1,9 @@
 #pragma once
 
+#include "geoservices/online/pending_request.h"
 #include "service_addresses.h"
 
 #include <QGeoRoutingManagerEngine>
-#include <QNetworkAccessManager>
 
 namespace GeoServices {
 
@@ -17,7 +17,7 @@ public:
     QGeoRouteReply* calculateRoute(const QGeoRouteRequest& request) override;
 
 private:
-    QNetworkAccessManager m_networkManager;
+    Connections m_connections;
     QByteArray m_userAgent;
     QString m_token;
     QString m_endpoint;

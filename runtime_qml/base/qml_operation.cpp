@@ -11,7 +11,7 @@ bool QmlOperationBase::start(const std::function<void()>& begin) {
             qCDebug(m_rules.category) << name << m_rules.refusal;
         return false;
     }
-    ++m_runs;
+    m_runs = m_rules.replaces ? 1 : m_runs + 1;
     if (m_rules.announcesStart) {
         const QPointer<QObject> alive(m_owner);
         const int abandonments = m_abandonments;

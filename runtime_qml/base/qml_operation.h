@@ -27,6 +27,8 @@ struct OperationRules {
         rules.refusalLoses = true;
         return rules;
     }
+    // The runtime drops the former for it, whose outcome never comes.
+    static OperationRules replacing() { return {nullptr, nullptr, true, false, true}; }
     // It runs beside the others; each outcome is reported as it comes.
     static OperationRules overlapping() { return {nullptr, nullptr, true}; }
     // The same, and the status stays at the last outcome meanwhile.
@@ -36,6 +38,7 @@ struct OperationRules {
     const char* refusal;
     bool announcesStart;
     bool refusalLoses = false;
+    bool replaces = false;
 };
 
 // The part of QmlOperation that does not depend on the result.

@@ -1,6 +1,7 @@
 #include "runtime_qml/gdb/qml_geodatabase_attachment.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qt/core/scratch_folder.h"
 #include "utility_qt/file_utility.h"
 
 #include <QTemporaryDir>
@@ -39,7 +40,7 @@ void QmlGeodatabaseAttachment::setContentType(const QString& contentType) {
 QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
     if (m_folder)
         return m_url;
-    auto folder = std::make_unique<QTemporaryDir>();
+    auto folder = std::make_unique<QTemporaryDir>(VorlRuntimeQt::scratch_folder() + "/XXXXXX");
     const QString path = m_attachment->saveToFile(folder->path(), true);
     if (path.isEmpty())
         return {};

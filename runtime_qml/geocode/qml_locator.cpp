@@ -12,10 +12,6 @@ VorlRuntimeQt::SpatialReference outReferenceOf(const QmlSpatialReference* wrappe
 
 } // namespace
 
-OperationRules QmlLocator::oneAtATime(const char* refusal) {
-    return OperationRules::refusing(QML_GEOCODE, refusal);
-}
-
 void QmlLocator::notifyOfFind() {
     if (!m_find.isInProgress())
         emit findStatusChanged();

@@ -272,14 +272,7 @@ private:
             QML_LAYER, "selectFeatures blocked. There is a selectFeatures operation currently in "
                        "progress. Please try again when the current operation has completed.")};
     QmlOperation<std::shared_ptr<VorlRuntimeQt::FeatureSet>> m_query{
-        this, &Self::queryFeaturesStatusChanged,
-        OperationRules::refusing(
-            QML_LAYER, "queryFeatures blocked. There is a queryFeatures operation currently in "
-                       "progress. Please try again when the current operation has completed.")};
+        this, &Self::queryFeaturesStatusChanged, OperationRules::replacing()};
     QmlOperation<std::shared_ptr<VorlRuntimeQt::RelatedRecordSet>> m_related{
-        this, &Self::queryRelatedRecordsStatusChanged,
-        OperationRules::refusing(
-            QML_LAYER,
-            "queryRelatedRecords blocked. There is a queryRelatedRecords operation currently in "
-            "progress. Please try again when the current operation has completed.")};
+        this, &Self::queryRelatedRecordsStatusChanged, OperationRules::replacing()};
 };

@@ -1,6 +1,7 @@
 #include "runtime_qml/layers/qml_layer.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"
@@ -99,12 +100,16 @@ void QmlLayer::connectSignals() {
     connect(m_layer, &Layer::layerCreateError, this, &QmlLayer::onLayerCreateError,
             Qt::UniqueConnection);
     connect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress, Qt::UniqueConnection);
+    connect(m_layer, &Layer::waitingForNetworkChanged, this, &QmlLayer::waitingForNetworkChanged,
+            Qt::UniqueConnection);
 }
 
 void QmlLayer::disconnectSignals() {
     disconnect(m_layer, &Layer::layerCreateComplete, this, &QmlLayer::onLayerCreateComplete);
     disconnect(m_layer, &Layer::layerCreateError, this, &QmlLayer::onLayerCreateError);
     disconnect(m_layer, &Layer::layerProgress, this, &QmlLayer::onLayerProgress);
+    disconnect(m_layer, &Layer::waitingForNetworkChanged, this,
+               &QmlLayer::waitingForNetworkChanged);
 }
 
 void QmlLayer::initializeProperties(const QVariantMap& properties) {

@@ -46,6 +46,20 @@ ServiceError error_of_current_exception() {
     return error.isEmpty() ? ServiceError(-1, "The operation failed.", {}) : error;
 }
 
+Job_failure failure_of_current_exception() {
+    try {
+        throw;
+    } catch (const Job_failure& failure) {
+        return Job_failure(error_of_current_exception(), failure.cause());
+    } catch (...) {
+        return Job_failure(error_of_current_exception());
+    }
+}
+
+QString message_of_current_exception() {
+    return error_of_current_exception().message();
+}
+
 struct Job_run::Mailbox {
     std::mutex mutex;
     Job_run* run = nullptr; // null once it is gone

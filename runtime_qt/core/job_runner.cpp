@@ -15,8 +15,19 @@ void Job_handle::cancel() const {
 }
 
 Job_runner::~Job_runner() {
-    for (const auto& run : runs_)
+    drop_all();
+}
+
+void Job_runner::drop_all() {
+    for (const auto& run : std::exchange(runs_, {}))
         run->abandon();
+}
+
+void Job_runner::drop(const Job_handle& job) {
+    if (const auto run = job.run_.lock()) {
+        forget_(run.get());
+        run->abandon();
+    }
 }
 
 void Job_runner::cancel_all() {

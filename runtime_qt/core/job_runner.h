@@ -17,6 +17,8 @@ public:
     void cancel() const;
 
 private:
+    friend class Job_runner;
+
     std::weak_ptr<Job_run> run_;
 };
 
@@ -40,7 +42,7 @@ public:
     Q_DISABLE_COPY_MOVE(Job_runner)
 
     // `complete` and `fail` are signals or other members of the owner, or functions. They may
-    // delete the owner.
+    // delete the owner. A `fail` that takes a Job_failure also learns the cause.
     template <class T, class Complete, class Fail>
     Job_handle start(Job<T> job, Complete complete, Fail fail) {
         return Job_handle(start_(std::move(job), complete, fail, {}));
@@ -56,6 +58,9 @@ public:
     }
 
     void cancel_all();
+    // Ends a job at once, and delivers nothing for it: another has taken its place.
+    void drop(const Job_handle& job);
+    void drop_all();
 
 private:
     template <class T, class Complete, class Fail>
@@ -69,19 +74,23 @@ private:
         run->start([this, complete, fail, result, run = run.get(),
                     held = std::make_shared<Job<T>>(std::move(job))]() mutable {
             forget_(run);
-            ServiceError error;
+            std::optional<Job_failure> failure;
             try {
                 result->emplace(take_(*held));
             } catch (...) {
-                error = error_of_current_exception();
+                failure = failure_of_current_exception();
             }
             held.reset(); // with the job's arguments
-            if (!*result)
-                call_(fail, error);
-            else if constexpr (std::is_void_v<T>)
+            if (failure) {
+                if constexpr (std::is_invocable_v<Fail&, const Job_failure&>)
+                    call_(fail, *failure);
+                else
+                    call_(fail, failure->error());
+            } else if constexpr (std::is_void_v<T>) {
                 call_(complete);
-            else
+            } else {
                 call_(complete, **result);
+            }
         });
         return run;
     }

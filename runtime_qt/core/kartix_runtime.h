@@ -10,12 +10,12 @@ public:
     KartixRuntime() = delete;
 
     // Tells the core where the runtime is installed. Only the first call does anything; maps and
-    // tasks make it themselves. Without an install folder, the resources are those of the tree
-    // that holds the plugin or the program.
+    // tasks make it themselves.
     static void initialize();
 
     // The folder that holds the runtime's own: the working directory if it does, else the user's
-    // setting "Settings/InstallDir", else empty, with a text in `error`. Searched once.
+    // setting "Settings/InstallDir", else the tree that holds the plugin or the program. Empty,
+    // with a text in `error`, if that has no resources. Searched once.
     static QString installDirectory();
     // Taken as it stands, existing or not.
     static void setInstallDirectory(const QString& folder);

@@ -1,6 +1,8 @@
 #include "runtime_qt/core/kartix_runtime_impl.h"
 
+#include "core/common/report.h"
 #include "core/common/runtime_environment.h"
+#include "runtime_qt/core/scratch_folder.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -14,19 +16,18 @@ namespace {
 constexpr char server_program[] = "kartix_server";
 constexpr const char* server_folder = sizeof(void*) == 8 ? "server64" : "server32";
 
-// The folder "resources" of the tree that holds this code, wherever that has been moved: as the
-// plugin in qml/Kartix/Velmora/Runtime, or as part of a program in bin. Empty if there is none.
-QString resources_beside_the_code() {
+// The tree that holds this code, as the plugin in qml/Kartix/Velmora/Runtime or as part of a
+// program in bin, wherever it has been moved. Empty if it has no resources.
+QString tree_of_the_code() {
     Dl_info code{};
-    dladdr(reinterpret_cast<void*>(&resources_beside_the_code), &code);
+    dladdr(reinterpret_cast<void*>(&tree_of_the_code), &code);
     const std::pair<QString, const char*> places[] = {
-        {QFile::decodeName(code.dli_fname), "/../../../../resources"},
-        {"/proc/self/exe", "/../resources"}};
+        {QFile::decodeName(code.dli_fname), "/../../../.."}, {"/proc/self/exe", "/.."}};
     for (const auto& [file, way] : places) {
         const QFileInfo binary(file);
-        const QDir resources(binary.canonicalPath() + way);
-        if (binary.exists() && resources.exists("symbols"))
-            return resources.canonicalPath();
+        const QDir tree(binary.canonicalPath() + way);
+        if (binary.exists() && tree.exists("resources/symbols"))
+            return tree.canonicalPath();
     }
     return {};
 }
@@ -38,13 +39,15 @@ Kartix_runtime_impl& Kartix_runtime_impl::instance() {
     return runtime;
 }
 
+Kartix_runtime_impl::Kartix_runtime_impl() {
+    Vorl_runtimecore::Common::set_report_sink([](const char* text) { qWarning("%s", text); });
+}
+
 bool Kartix_runtime_impl::initialize() {
     std::call_once(initialized_, [this] {
         const auto environment = Vorl_runtimecore::Common::Runtime_environment::query_instance();
-        const QString installed = install_directory();
-        if (installed.isEmpty() && environment->resource_path().empty())
-            environment->set_resource_path(resources_beside_the_code().toStdString());
-        environment->set_install_path(QDir(installed).absolutePath().toStdString());
+        environment->set_install_path(QDir(install_directory()).absolutePath().toStdString());
+        remove_abandoned_scratch_folders();
     });
     return true;
 }
@@ -70,6 +73,9 @@ const QString& Kartix_runtime_impl::resolved_install_directory_() {
     const QString stored = settings.value("Settings/InstallDir").toString();
     if (!stored.isEmpty())
         return install_directory_.emplace(QDir(stored).absolutePath());
+
+    if (const QString tree = tree_of_the_code(); !tree.isEmpty())
+        return install_directory_.emplace(tree);
 
     report_not_found_(application.absolutePath() +
                       "\nFailed to read the Qsettings from the machine.");

@@ -31,6 +31,9 @@ class Kartix_runtime_impl {
 public:
     static Kartix_runtime_impl& instance();
 
+    // From then on the core's reports go to the application's log.
+    Kartix_runtime_impl();
+
     bool initialize();
     void initialize_map() { map_initialized_ = true; }
 

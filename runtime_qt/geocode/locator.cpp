@@ -17,29 +17,35 @@ LocatorServiceInfo Locator::locatorServiceInfo() const {
 
 // A receiver of any signal may delete the locator.
 template <class T, class Complete>
-void Locator::run_(Form form, Job<T> job, Complete complete, Error_signal failed) {
+void Locator::run_(Form form, Job<T> job, Complete complete, Error_signal failed,
+                   Job_handle* latest) {
     const auto fail = [this, failed](const ServiceError& error) {
         const QPointer<Locator> alive(this);
         emit geocodeError(error.message(), impl_->beside_message(error));
         if (alive)
             emit(this->*failed)(error);
     };
-    if (form == Form::blocking)
+    if (form == Form::blocking) {
         jobs_.wait(std::move(job), complete, fail);
-    else
-        jobs_.start(std::move(job), complete, fail);
+    } else {
+        if (latest)
+            jobs_.drop(*latest);
+        const Job_handle started = jobs_.start(std::move(job), complete, fail);
+        if (latest)
+            *latest = started;
+    }
 }
 
 Locator::Results Locator::run_list_(Form form, Job<Geocode_matches> job,
-                                    void (Locator::*complete)(const Results&),
-                                    Error_signal failed) {
+                                    void (Locator::*complete)(const Results&), Error_signal failed,
+                                    Job_handle& latest) {
     const auto results = std::make_shared<Results>();
     const auto deliver = [this, complete, results](const Geocode_matches& matches) {
         for (const Geocode_match& match : matches.list)
             results->append(new LocatorGeocodeResult(match));
         emit(this->*complete)(*results);
     };
-    run_(form, std::move(job), deliver, failed);
+    run_(form, std::move(job), deliver, failed, &latest);
     return *results;
 }
 
@@ -48,13 +54,14 @@ Locator::Results Locator::geocode_(Form form, const Text_map& address,
     if (!works_("geocodeAndWait"))
         return {};
     return run_list_(form, impl_->geocode(address, out_fields, out), &Locator::geocodeComplete,
-                     &Locator::geocodeError);
+                     &Locator::geocodeError, geocoding_);
 }
 
 Locator::Results Locator::find_(Form form, const LocatorFindParameters& parameters) {
     if (!works_("findAndWait"))
         return {};
-    return run_list_(form, impl_->find(parameters), &Locator::findComplete, &Locator::findError);
+    return run_list_(form, impl_->find(parameters), &Locator::findComplete, &Locator::findError,
+                     search_);
 }
 
 BatchGeocodeResult* Locator::batch_geocode_(Form form, const QList<Text_map>& addresses,

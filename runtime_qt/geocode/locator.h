@@ -34,7 +34,8 @@ public:
 // This is the base of the geocoders, which turn addresses into locations and back. By itself it
 // only warns of each call.
 //
-// Operations may run side by side, and each ends in its own complete or error signal. A blocking
+// Operations may run side by side, and each ends in its own complete or error signal; but a new
+// `geocode` or `find` takes the place of the last, which then sends none. A blocking
 // form emits the same, and returns what the signal carries. Results have no parent: they are the
 // receiver's. An empty `outSR` stands for the locator's own spatial reference.
 class Locator : public Object {
@@ -95,9 +96,11 @@ private:
     Locator& self_() const { return const_cast<Locator&>(*this); }
 
     template <class T, class Complete>
-    void run_(Form form, Job<T> job, Complete complete, Error_signal failed);
+    void run_(Form form, Job<T> job, Complete complete, Error_signal failed,
+              Job_handle* latest = nullptr);
     Results run_list_(Form form, Job<Geocode_matches> job,
-                      void (Locator::*complete)(const Results&), Error_signal failed);
+                      void (Locator::*complete)(const Results&), Error_signal failed,
+                      Job_handle& latest);
 
     Results geocode_(Form form, const Text_map& address, const QStringList& out_fields,
                      const SpatialReference& out);
@@ -108,6 +111,8 @@ private:
                                                   const SpatialReference& out);
 
     const std::unique_ptr<Locator_impl> impl_;
+    Job_handle geocoding_;
+    Job_handle search_;
     Job_runner jobs_{this};
 };
 

@@ -71,6 +71,7 @@ public:
     Job<Geocode_matches> geocode(const Text_map& address, const QStringList& out_fields,
                                  const SpatialReference& out) const override {
         Service_request query = request("/findAddressCandidates");
+        query.light();
         for (auto field = address.begin(); field != address.end(); ++field)
             query.add(field.key(), StringUtility::plainInput(*field));
         query.add("outFields", out_fields_item(out_fields));
@@ -88,7 +89,8 @@ public:
             return refuse_request<Geocode_matches>("Required search text string is missing.");
         LocatorFindParameters plain = parameters;
         plain.setText(StringUtility::plainInput(parameters.text()));
-        return fetch_matches(request("/find").add(plain.generateRequestParams()), "locations");
+        return fetch_matches(request("/find").light().add(plain.generateRequestParams()),
+                             "locations");
     }
 
     Job<std::unique_ptr<LocatorReverseGeocodeResult>>
@@ -102,6 +104,7 @@ public:
                 ? QString::number(point.x(), 'g', 17) + ',' + QString::number(point.y(), 'g', 17)
                 : Request_values::Shape::write(point).toString();
         return fetch_address(answered_in(out, request("/reverseGeocode")
+                                                  .light()
                                                   .add("location", location)
                                                   .add("distance", QString::number(distance))));
     }

@@ -1,5 +1,6 @@
 #include "runtime_qt/geoprocessing/gp_record_sets.h"
 
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/services/base/service_json.h"
 
@@ -22,8 +23,9 @@ void GP_rows::read(const QVariantMap& members, const SpatialReference& reference
         graphics.append(graphic);
         try {
             graphic->fromVariantMap(feature, reference);
-        } catch (const std::exception& exception) {
-            qWarning("A feature is read without its symbol: %s", exception.what());
+        } catch (const std::exception&) {
+            qWarning("A feature is read without its symbol: %s",
+                     qUtf8Printable(message_of_current_exception()));
             feature.remove("symbol");
             graphic->fromVariantMap(feature, reference);
         }

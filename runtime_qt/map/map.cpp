@@ -52,6 +52,7 @@ int Map::height() const {
 
 void Map::refresh() {
     impl_->refresh();
+    impl_->retry_now();
 }
 
 bool Map::addLayer(Layer* layer) {

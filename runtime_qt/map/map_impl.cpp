@@ -8,6 +8,7 @@
 #include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/input/map_input.h"
+#include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/resource_downloader.h"
 #include "runtime_qt/map/view/map_view.h"
 
@@ -78,6 +79,15 @@ QPointF Map_impl::view_center() const {
 void Map_impl::refresh() {
     if (view_)
         view_->draw_requested();
+}
+
+void Map_impl::retry_now() {
+    for (const QPointer<Layer>& layer : QList<QPointer<Layer>>(layers_.begin(), layers_.end())) {
+        if (layer)
+            layer->getImpl()->retry_now();
+    }
+    if (downloader_)
+        downloader_->retry_now();
 }
 
 void Map_impl::pulse() {

@@ -93,6 +93,8 @@ public:
     // changed. Throws what the core map's pulse does.
     void pulse();
     void refresh();
+    // Asks at once for whatever the map lacks for want of the network.
+    void retry_now();
     void resize_event(const QRectF& geometry) { emit rect_changed(geometry); }
     Map_input& input() { return *input_; }
 

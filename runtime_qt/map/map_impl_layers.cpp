@@ -1,5 +1,6 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/map/map.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/services/time/time_extent.h"
@@ -66,8 +67,9 @@ bool Map_impl::internal_add_layer_(Layer* layer, int index) {
 bool Map_impl::insert_core_layer_(const Layer_impl& layer, int index) {
     try {
         return core_->insert_layer(layer.core_layer(), index);
-    } catch (const Vorl_runtimecore::Common::Exception& refusal) {
-        qWarning("The map cannot take the layer: %s", refusal.what());
+    } catch (const Vorl_runtimecore::Common::Exception&) {
+        qWarning("The map cannot take the layer: %s",
+                 qUtf8Printable(message_of_current_exception()));
         return false;
     }
 }

@@ -26,6 +26,7 @@ Resource_downloader::Resource_downloader(std::shared_ptr<Resources> resources)
             &Dispatcher_thread::receive_connect_request);
     connect(dispatcher_.get(), &Dispatcher_thread::signal_connect_response, this,
             &Resource_downloader::deliver_, Qt::DirectConnection);
+    connect(&retry_, &NetworkRetry::due, this, &Resource_downloader::ask_again_);
 }
 
 Resource_downloader::~Resource_downloader() = default;
@@ -43,13 +44,34 @@ void Resource_downloader::download(const QString& url) {
 
 void Resource_downloader::deliver_(const Connect_message& reply) {
     std::unique_lock lock(mutex_);
-    const std::string name = names_.take(reply.id).toStdString();
+    const QString url = names_.take(reply.id);
     lock.unlock();
 
+    const std::string name = url.toStdString();
+    const bool is_delayed = reply.lost && resources_->on_resource_delayed(name);
+    lock.lock();
+    if (is_delayed)
+        missing_.append(url);
+    const bool is_complete = missing_.isEmpty() && names_.isEmpty();
+    lock.unlock();
+    if (is_delayed)
+        QMetaObject::invokeMethod(&retry_, &NetworkRetry::miss, Qt::QueuedConnection);
+    else if (is_complete)
+        QMetaObject::invokeMethod(&retry_, &NetworkRetry::settle, Qt::QueuedConnection);
+    if (reply.lost)
+        return;
     if (carries_resource(reply))
         resources_->on_resource_available(name, {{reply.response.begin(), reply.response.end()}});
     else
         resources_->on_resource_unavailable(name);
+}
+
+void Resource_downloader::ask_again_() {
+    std::unique_lock lock(mutex_);
+    const QStringList urls = std::exchange(missing_, {});
+    lock.unlock();
+    for (const QString& url : urls)
+        download(url);
 }
 
 } // namespace VorlRuntimeQt

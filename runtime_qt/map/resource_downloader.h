@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/network/messages.h"
+#include "utility_qt/network_retry.h"
 
 #include <mutex>
 
@@ -13,7 +14,8 @@ namespace VorlRuntimeQt {
 class Dispatcher_thread;
 
 // Fetches what a core map asks for by URL, such as the pictures of symbols, and answers it on a
-// thread of its own. Deleting it gives up what is under way.
+// thread of its own. What cannot be had for want of the network is asked for again. Deleting it
+// gives up what is under way.
 class Resource_downloader : public QObject {
     Q_OBJECT
 
@@ -24,18 +26,23 @@ public:
     ~Resource_downloader() override;
 
     void download(const QString& url);
+    void retry_now() { retry_.askNow(); }
 
 signals:
     void request(const VorlRuntimeQt::Connect_message& message);
 
 private:
     void deliver_(const Connect_message& reply);
+    void ask_again_();
 
     const std::shared_ptr<Resources> resources_;
     int next_id_ = 0;
 
     std::mutex mutex_;
     QHash<int, QString> names_; // of the requests under way: a request may change its URL
+    QStringList missing_;
+
+    NetworkRetry retry_;
 
     std::unique_ptr<Dispatcher_thread> dispatcher_; // the first to go
 };

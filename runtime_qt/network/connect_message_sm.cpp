@@ -71,6 +71,8 @@ Http_request Connect_message_sm::service_request_() const {
     if (message_.request_type == Connect_message::Request_type::get) {
         if (message_.wants_json)
             request.obey_post_switch();
+        // Without parameters it asks for a description.
+        request.is_light = message_.is_light || (message_.wants_json && !message_.url.hasQuery());
         if (message_.query_as_form)
             request.method = Http_request::Method::post_query;
         request.changes = message_.changes;
@@ -106,6 +108,7 @@ void Connect_message_sm::send_request_(Http_request request, On_reply on_reply) 
             SecretUtility::mayReceiveSecretOf(result.url, with_https(message_.url)))
             moved_to_https_ = true;
         message_.unanswered = result.is_unanswered();
+        message_.lost = result.is_lost();
         message_.outcome_unknown = result.outcome_unknown;
         if (result.error == QNetworkReply::NoError) {
             reply_bytes_ = result.body;

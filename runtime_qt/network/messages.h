@@ -75,12 +75,16 @@ struct Connect_message {
     QVariantMap form_fields;
     bool query_as_form = false;           // a `get` goes as a form whatever the POST switch says
     bool changes = false;                 // a `get` that is to be sent at most once, like a `post`
+    bool is_light = false;                // see Http_request
     std::chrono::milliseconds timeout{0}; // counts if it is longer than the usual one
 
     // These two tell more of `failed`: no answer came from the service, and the request may have
     // changed something nevertheless.
     bool unanswered = false;
     bool outcome_unknown = false;
+
+    // Whether the network is to blame, also for a `completed` one; see Http_result::is_lost.
+    bool lost = false;
 
     bool is_changing() const { return changes || request_type == Request_type::post; }
 };
@@ -120,7 +124,7 @@ struct Tile_request_message {
 
     QString url;
     // A layer sends `requested` or `cancelled`. It gets back `completed` with `data` (an image, or
-    // the text sent in its place), `failed` without, or `cancelled` for a tile that was never sent.
+    // the text sent in its place), `failed` without, or `cancelled`.
     Message_status status = Message_status::none;
     Tiled_layer_type layer_kind = Tiled_layer_type::None;
     int layer_id = -1;
@@ -134,6 +138,7 @@ struct Tile_request_message {
     Image_extent draw_extent;    // where the layer draws the answer
     QHash<QString, QString> parameters;
     QString etag;
+    bool lost = false;         // `failed` for want of the network; see Http_result::is_lost
     bool etag_request = false; // marks a layer's probe for the service's "no data" tile
 };
 

@@ -55,9 +55,9 @@ public:
 
     // These answer with `signal_tile_response`. With `direct` the message's URL is the tile's own.
     void get_tile(const Tile_request_message& message, bool direct);
-    // While a layer's image is under way only its newest further one is kept, and answered.
+    // A layer's newest image takes the place of those before it, which get no answer.
     void get_tile_from_extent(const Tile_request_message& message);
-    // A tile that still waits for its turn is answered as cancelled and never sent.
+    // Gives the tile up, and answers it as cancelled.
     void cancel_tile(const S_tile_key& key);
     // The tiles and images that have not been answered yet.
     int get_tile_request_count() const;

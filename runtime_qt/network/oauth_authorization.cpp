@@ -99,6 +99,7 @@ void Connect_message_sm::generate_oauth_token() {
     Http_request request(url, message_.credentials);
     request.method = Http_request::Method::post_query;
     request.redirects = Http_request::Redirects::home_only;
+    request.is_light = true;
     send_request_(request, &Connect_message_sm::on_oauth_reply_);
 }
 

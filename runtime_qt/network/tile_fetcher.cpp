@@ -21,6 +21,13 @@ bool refuses_token(const QByteArray& reply) {
     return code == Reply_code::authentication_required || code == Reply_code::invalid_token;
 }
 
+// Where a service fails, it says so in words.
+bool carries_picture(const Http_result& result) {
+    const QByteArray start = result.body.left(100).trimmed();
+    return result.complete && result.error == QNetworkReply::NoError && !start.isEmpty() &&
+           !start.startsWith('{') && !start.startsWith('<');
+}
+
 } // namespace
 
 Tile_fetcher::Tile_fetcher(Http_client& client, On_answer on_answer)
@@ -28,18 +35,23 @@ Tile_fetcher::Tile_fetcher(Http_client& client, On_answer on_answer)
 
 void Tile_fetcher::request(const Tile_request_message& message) {
     if (is_image_request(message)) {
-        waiting_.remove_if(
-            [&](const Job& job) { return are_images_of_one_layer(job.message, message); });
+        const auto is_outdated = [&](const Job& job) {
+            return are_images_of_one_layer(job.message, message);
+        };
+        waiting_.remove_if(is_outdated);
+        running_.remove_if(is_outdated);
     }
     waiting_.emplace_front().message = message;
     send_waiting_();
 }
 
 void Tile_fetcher::cancel(const S_tile_key& key) {
-    const auto job =
-        std::ranges::find_if(waiting_, [&](const Job& job) { return job.message.key() == key; });
-    if (job != waiting_.end())
-        answer_(waiting_, job, Message_status::cancelled);
+    for (Jobs* const jobs : {&waiting_, &running_}) {
+        const auto job =
+            std::ranges::find_if(*jobs, [&](const Job& job) { return job.message.key() == key; });
+        if (job != jobs->end())
+            return answer_(*jobs, job, Message_status::cancelled);
+    }
 }
 
 int Tile_fetcher::unanswered_count() const {
@@ -50,20 +62,14 @@ void Tile_fetcher::send_waiting_() {
     auto next = waiting_.begin();
     while (next != waiting_.end() && running_.size() < Http_client::transfers_per_server) {
         const auto job = next++;
-        if (!may_send_(*job))
+        if (is_signing_in_(*job))
             continue;
         running_.splice(running_.end(), waiting_, job);
         job->token = job->message.credentials ? job->message.credentials->token() : QString();
         job->transfer = std::make_unique<Http_transfer>(
-            client_, request_for_(job->message),
+            client_, request_for_(*job),
             [this, job](const Http_result& result) { on_reply_(job, result); });
     }
-}
-
-bool Tile_fetcher::may_send_(const Job& job) const {
-    return !is_signing_in_(job) && std::ranges::none_of(running_, [&](const Job& other) {
-        return are_images_of_one_layer(job.message, other.message);
-    });
 }
 
 bool Tile_fetcher::is_signing_in_(const Job& job) const {
@@ -71,7 +77,8 @@ bool Tile_fetcher::is_signing_in_(const Job& job) const {
     return sign_in != sign_ins_.end() && sign_in->second.machine;
 }
 
-Http_request Tile_fetcher::request_for_(const Tile_request_message& message) const {
+Http_request Tile_fetcher::request_for_(Job& job) const {
+    const Tile_request_message& message = job.message;
     const QUrl service(message.url);
     if (message.layer_kind == Tiled_layer_type::Url_tile)
         return {service, nullptr};
@@ -80,7 +87,9 @@ Http_request Tile_fetcher::request_for_(const Tile_request_message& message) con
     if (!is_image_request(message)) {
         const QString tile =
             QString::asprintf("/tile/%d/%d/%d", message.level, message.row, message.column);
-        request.url = with_path_appended(redirected_urls_.value(message.url, service), tile);
+        const auto redirected = redirected_urls_.find(message.url);
+        job.redirected = redirected != redirected_urls_.end() && !job.asks_service;
+        request.url = with_path_appended(job.redirected ? *redirected : service, tile);
         request.add_token();
         return request;
     }
@@ -102,12 +111,19 @@ void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
         return on_token_refused_(job);
 
     Tile_request_message& message = job->message;
-    if (result.redirected && result.complete &&
-        message.layer_kind == Tiled_layer_type::Service_tile) {
+    const bool is_picture = carries_picture(result);
+    if (job->redirected && !is_picture) {
+        redirected_urls_.remove(message.url);
+        job->asks_service = true;
+        waiting_.splice(waiting_.begin(), running_, job);
+        return send_waiting_();
+    }
+    if (result.redirected && is_picture && message.layer_kind == Tiled_layer_type::Service_tile) {
         const QString tile = result.url.toString(QUrl::RemoveQuery | QUrl::FullyEncoded);
         if (const int end = tile.indexOf("/tile/"); end > 0)
             redirected_urls_.insert(message.url, QUrl(tile.left(end)));
     }
+    message.lost = result.is_lost();
     message.etag = QString::fromLatin1(result.etag);
     message.data = result.complete ? result.body : QByteArray();
     answer_(running_, job,
@@ -140,11 +156,6 @@ void Tile_fetcher::on_token_refused_(Jobs::iterator job) {
         sign_in_(*job);
     }
 
-    if (std::ranges::any_of(waiting_, [&](const Job& newer) {
-            return are_images_of_one_layer(newer.message, message);
-        })) {
-        return answer_(running_, job, Message_status::failed);
-    }
     job->sent_again = true;
     waiting_.splice(waiting_.begin(), running_, job);
     send_waiting_();

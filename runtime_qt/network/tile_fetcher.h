@@ -19,9 +19,9 @@ public:
 
     Tile_fetcher(Http_client& client, On_answer on_answer);
 
-    // Of a layer's images one is under way and the newest waits; those between get no answer.
+    // A layer's newest image takes the place of those before it, which get no answer.
     void request(const Tile_request_message& message);
-    // Answers a tile that is not under way as cancelled.
+    // Gives the tile up, and answers it as cancelled.
     void cancel(const S_tile_key& key);
 
     int unanswered_count() const;
@@ -30,7 +30,9 @@ private:
     struct Job {
         Tile_request_message message;
         bool sent_again = false;
-        QString token; // that the credentials held when it was sent
+        bool redirected = false;   // sent to where earlier tiles turned out to be
+        bool asks_service = false; // since there was no picture there
+        QString token;             // that the credentials held when it was sent
         std::unique_ptr<Http_transfer> transfer;
     };
     using Jobs = std::list<Job>;
@@ -44,9 +46,8 @@ private:
     };
 
     void send_waiting_();
-    bool may_send_(const Job& job) const;
     bool is_signing_in_(const Job& job) const;
-    Http_request request_for_(const Tile_request_message& message) const;
+    Http_request request_for_(Job& job) const;
     void on_reply_(Jobs::iterator job, const Http_result& result);
     void on_token_refused_(Jobs::iterator job);
     void sign_in_(const Job& job);
@@ -58,8 +59,9 @@ private:
     On_answer on_answer_;
     Jobs waiting_; // the newest first
     Jobs running_;
-    QHash<QString, QUrl> redirected_urls_; // service URL to where its tiles turned out to be
-    std::map<QString, Sign_in> sign_ins_;  // by service URL
+    // Service URL to where its tiles turned out to be. Only pictures prove that.
+    QHash<QString, QUrl> redirected_urls_;
+    std::map<QString, Sign_in> sign_ins_; // by service URL
     QObject machines_;
 };
 

@@ -167,6 +167,7 @@ void Connect_message_sm::authentication_required() {
     Http_request request(probe_with_https_ ? with_https(page) : page, message_.credentials);
     AddUrlQueryItem(request.url, "f", "json");
     request.obey_post_switch();
+    request.is_light = true;
     send_request_(request, &Connect_message_sm::on_info_reply_);
 }
 
@@ -279,6 +280,7 @@ void Connect_message_sm::request_token_() {
     request.referer = portal_token_ ? portal_token_->referer : values.referer;
     request.method = Http_request::Method::post_query;
     request.redirects = Http_request::Redirects::home_only;
+    request.is_light = true;
     send_request_(request, &Connect_message_sm::on_token_reply_);
 }
 

@@ -145,6 +145,10 @@ void QmlScriptedServer::setClientTimeout(int milliseconds) {
     qputenv("KARTIX_TEST_TIMEOUT_MS", QByteArray::number(milliseconds));
 }
 
+void QmlScriptedServer::setClientPause(int milliseconds) {
+    qputenv("KARTIX_TEST_RETRY_MS", QByteArray::number(milliseconds));
+}
+
 void QmlScriptedServer::setCertificateTrusted(bool trusted) {
     withScriptErrors(this, [&] { ScriptedServer::setCertificateTrusted(trusted); });
 }

@@ -45,6 +45,8 @@ public:
     Q_INVOKABLE void setCertificateTrusted(bool trusted);
     // How long the runtime's requests from now on wait for any server; 0 for the usual time.
     Q_INVOKABLE void setClientTimeout(int milliseconds);
+    // How long the runtime pauses before it asks again for what is in view; 0 for the usual time.
+    Q_INVOKABLE void setClientPause(int milliseconds);
 
 protected:
     ScriptedServer& server();

@@ -1,7 +1,8 @@
 #include "core/cim_rasterizer/effects/work_limit.h"
 
+#include "core/common/report.h"
+
 #include <atomic>
-#include <cstdio>
 
 namespace Vorl_runtimecore::Cim_rasterizer {
 
@@ -24,7 +25,7 @@ Work_limit::~Work_limit() {
     // The same symbol comes again with every feature and every frame.
     static std::atomic_flag reported;
     if (units_left_ < 0 && !reported.test_and_set())
-        std::fputs("A symbol is too complex, and was drawn only in part.\n", stderr);
+        Common::report("A symbol is too complex, and was drawn only in part.");
 }
 
 bool Work_limit::spend(std::int64_t units) {

@@ -4,10 +4,9 @@
 #include "core/cim_rule_engine_plugin/engines/appendix_engines.h"
 #include "core/common/ascii.h"
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/references/spatial_reference.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Cim_rule_engine_plugin {
 
@@ -28,8 +27,8 @@ Spatial_reference_ptr get_spatial_reference_for(const Symbol_attributes& attribu
             return Spatial_reference::create(text);
         return map_reference ? map_reference : Spatial_reference::create(4326);
     } catch (const std::exception&) {
-        std::fprintf(stderr, "Geometry Exception constructing spatial reference from %s.\n",
-                     value->value_as_string().c_str());
+        Common::report("Geometry Exception constructing spatial reference from %s.",
+                       value->value_as_string().c_str());
         throw Common::Invalid_argument_exception("Invalid spatial reference",
                                                  Common::Library::map_renderer);
     }

@@ -111,7 +111,7 @@ Ways joined(const Ways& first, const Ways& second) {
     return all;
 }
 
-std::string name_of(const PE::PeObject& object) {
+std::string title_of(const PE::PeObject& object) {
     char name[PE_NAME_MAX];
     return object.getName(name);
 }
@@ -179,7 +179,7 @@ Ways ways_by_file(const Spatial_reference_impl& from, const Spatial_reference_im
 // Some systems state no more than a spheroid. EPSG has datums of these codes for them.
 bool has_datum(const Spatial_reference_impl& reference) {
     const PE::PeDatum& datum = *reference.get_GCS_impl().get_value().get_geogcs().getDatum();
-    std::string name = name_of(datum);
+    std::string name = title_of(datum);
     for (char& c : name)
         c = Common::Ascii::to_lower(c);
     const bool is_epsgs = datum.getCode() >= 6001 && datum.getCode() <= 6055;
@@ -277,9 +277,10 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
     Datum_shift shift = reverse ? Way_search(area).find(to, from).inverted().combined()
                                 : Way_search(area).find(from, to).combined();
     if (!shift && has_datum(input) && has_datum(output))
-        Projection_utils::log_once(
-            "No datum shift is known between " + name_of(input.get_value().get_geogcs()) + " and " +
-            name_of(output.get_value().get_geogcs()) + ": places may lie some 100 m off.");
+        Projection_utils::log_once("No datum shift is known between " +
+                                   title_of(input.get_value().get_geogcs()) + " and " +
+                                   title_of(output.get_value().get_geogcs()) +
+                                   ": places may lie some 100 m off.");
     return shift;
 }
 

@@ -1,11 +1,11 @@
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/hal/device.h"
 #include "core/hal/frame_buffer.h"
 #include "core/hal/ogl/gl_functions.h"
 #include "core/hal/ogl/texture_ogl.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace Vorl_runtimecore::HAL {
 
@@ -22,14 +22,14 @@ GLuint name_of(const std::shared_ptr<Texture>& texture) {
 }
 
 bool frame_buffer_failure(const char* message) {
-    std::fprintf(stderr, "Frame_buffer_OGL::%s\n", message);
+    Common::report("Frame_buffer_OGL::%s", message);
     return false;
 }
 
 bool frame_buffer_step_succeeded(const char* operation, const char* step) {
     const unsigned error = get_gl_error();
     if (error != 0)
-        std::fprintf(stderr, "Frame_buffer_OGL::%s %s: gl error = %0x\n", operation, step, error);
+        Common::report("Frame_buffer_OGL::%s %s: gl error = %0x", operation, step, error);
     return error == 0;
 }
 
@@ -50,9 +50,8 @@ bool attach_texture(const std::shared_ptr<Texture>& texture, std::initializer_li
 bool attach_color(const std::shared_ptr<Texture>& texture, const char* operation) {
     if (texture->is_valid())
         return attach_texture(texture, {GL_COLOR_ATTACHMENT0}, operation);
-    std::fprintf(stderr,
-                 "Frame_buffer_OGL::%s FAILED to create_ OpenGL texture is not initialized.\n",
-                 operation);
+    Common::report("Frame_buffer_OGL::%s FAILED to create_ OpenGL texture is not initialized.",
+                   operation);
     return false;
 }
 

@@ -1,10 +1,10 @@
 #include "core/hal/ogl/shader_program_ogl.h"
 
+#include "core/common/report.h"
 #include "core/hal/device.h"
 #include "core/hal/ogl/gl_functions.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 namespace Vorl_runtimecore::HAL {
@@ -22,7 +22,7 @@ bool has_succeeded(GLuint object, GLenum status, PFNGLGETSHADERIVPROC get,
     get(object, GL_INFO_LOG_LENGTH, &length);
     std::string log(std::max(length, 1), '\0');
     get_log(object, GLsizei(log.size()), nullptr, log.data());
-    std::fprintf(stderr, "%s: %s\n\n", complaint, log.c_str());
+    Common::report("%s: %s", complaint, log.c_str());
     return false;
 }
 
@@ -52,8 +52,7 @@ GLuint load_arb_program(GLenum target, const char* source) {
     if (loaded)
         return program;
     const GLubyte* log = glGetString(GL_PROGRAM_ERROR_STRING_ARB);
-    std::fprintf(stderr, "Error compiling shader: %s\n\n",
-                 log ? reinterpret_cast<const char*>(log) : "");
+    Common::report("Error compiling shader: %s", log ? reinterpret_cast<const char*>(log) : "");
     glDeletePrograms(1, &program);
     return 0;
 }

@@ -1,11 +1,11 @@
 #include "core/hal/ogl/texture_ogl.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/hal/device.h"
 #include "core/hal/ogl/gl_functions.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <vector>
 
 namespace Vorl_runtimecore::HAL {
@@ -105,7 +105,7 @@ std::shared_ptr<Raster::Bitmap> create_mirrored_bitmap(const Raster::Bitmap& bit
     if (mirrored && mirrored->format() != Raster::Bitmap::Format::argb_32)
         mirrored = mirrored->to_argb_32();
     if (!mirrored)
-        std::fputs("create_mirrored_bitmap_ FAILED to allocate memory\n", stderr);
+        Common::report("create_mirrored_bitmap_ FAILED to allocate memory");
     return mirrored;
 }
 
@@ -121,7 +121,7 @@ void Texture_ogl::init_(const Device_ptr& device, const Texture_desc& desc,
     clear_gl_errors();
     glGenTextures(1, &texture_gl_);
     if (texture_gl_ == 0) {
-        std::fputs("Texture_ogl::init - error generating texture\n", stderr);
+        Common::report("Texture_ogl::init - error generating texture");
         return;
     }
     glBindTexture(target_(), texture_gl_);
@@ -132,7 +132,7 @@ void Texture_ogl::init_(const Device_ptr& device, const Texture_desc& desc,
                                                             : GL_LINEAR_MIPMAP_LINEAR);
     send_wrap_mode(target_(), desc.wrap_mode);
     if (get_gl_error() != 0) {
-        std::fputs("Texture_ogl::init_ - error initializing texture\n", stderr);
+        Common::report("Texture_ogl::init_ - error initializing texture");
         set_texture_gl(0);
     }
 }
@@ -250,7 +250,7 @@ bool Texture_ogl::load_sub_texture(const Device_ptr&,
     if (target_() != GL_TEXTURE_2D ||
         replace_pixels(desc_, x, y, mirrored->size(), mirrored->bytes().data()))
         return true;
-    std::fputs("Texture_ogl::load_sub_texture - error updating texture\n", stderr);
+    Common::report("Texture_ogl::load_sub_texture - error updating texture");
     return false;
 }
 
@@ -265,7 +265,7 @@ bool Texture_ogl::update_texture_data(const Device_ptr& device,
     if (is_valid() && target_() == GL_TEXTURE_2D &&
         replace_pixels(desc_, 0, 0, {int(desc_.width), int(desc_.height)}, bytes.data()))
         return true;
-    std::fputs("Texture_ogl::update_texture_data - error updating texture\n", stderr);
+    Common::report("Texture_ogl::update_texture_data - error updating texture");
     return false;
 }
 

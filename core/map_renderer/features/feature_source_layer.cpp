@@ -4,14 +4,13 @@
 
 #include "core/common/exception.h"
 #include "core/common/json_object.h"
+#include "core/common/report.h"
 #include "core/geometry/formats/operator_json.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "core/labeling/model/label_class.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -128,10 +127,10 @@ void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
     info.get_JSON_object("renderer")->to_JSON_string(text);
     const Renderer_ptr renderer = Renderer::create(text);
     if (!renderer)
-        std::fprintf(stderr,
-                     "The feature layer \"%s\" shows nothing until it is given a renderer: that of "
-                     "its description is of an unknown type.\n",
-                     feature_source()->get_name().c_str());
+        Common::report(
+            "The feature layer \"%s\" shows nothing until it is given a renderer: that of "
+            "its description is of an unknown type.",
+            feature_source()->get_name().c_str());
     if (renderer && description_has(info, "symbolLayerDrawing")) {
         const JSON_ptr levels = info.get_JSON_object("symbolLayerDrawing");
         if (description_has(*levels, "useSymbolLayerDrawing"))
@@ -190,7 +189,15 @@ void Feature_source_layer::read_time_info_(const Common::JSON_object& json) {
     info.initialize_(json);
     std::vector<std::string> names{info.start_time_field, info.end_time_field};
     std::erase(names, "");
-    content_().fields->verify_fields_(names);
+    for (const std::string& name : names) {
+        if (content_().fields->has(name))
+            continue;
+        Common::report(
+            "The feature layer \"%s\" takes no part in time, since its table has no field "
+            "\"%s\".",
+            feature_source()->get_name().c_str(), name.c_str());
+        return;
+    }
     {
         const std::lock_guard lock(content_mutex_);
         shown_.time_info = std::move(info);

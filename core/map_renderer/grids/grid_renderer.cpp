@@ -1,13 +1,12 @@
 #include "core/map_renderer/grids/grid_renderer.h"
 
+#include "core/common/report.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/sequences/sequence_visitors.h"
 #include "core/map_renderer/symbols/sequence_factory.h"
 #include "core/map_renderer/view/view_math.h"
-
-#include <iostream>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -51,7 +50,7 @@ void append_geographic_extent(Envelope_2D extent, std::vector<Envelope_2D>& out)
 // Tells only a level's first failure. The rest of the map is to be drawn all the same.
 void report_grid_failure(const std::string& level, const std::exception& error, bool& has_failed) {
     if (!std::exchange(has_failed, true))
-        std::cerr << "The grid level " << level << " cannot be drawn: " << error.what() << '\n';
+        Common::report("The grid level %s cannot be drawn: %s", level.c_str(), error.what());
 }
 
 } // namespace

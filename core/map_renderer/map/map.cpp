@@ -1,6 +1,7 @@
 #include "core/map_renderer/map/map.h"
 
 #include "core/common/pplx_extensions.h"
+#include "core/common/report.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/hal/magnifier.h"
 #include "core/map_renderer/animation/map_animator.h"
@@ -11,8 +12,6 @@
 #include "core/map_renderer/map/simple_grid.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/view/view_math.h"
-
-#include <iostream>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -31,7 +30,7 @@ double calc_inches_per_unit_(const Geometry::Spatial_reference& spatial_referenc
     case Geometry::Unit::angular:
         return unit->get_unit_to_base_factor() * inches_per_radian;
     case Geometry::Unit::area:
-        std::cerr << "Area units are not supported!\n";
+        Common::report("Area units are not supported!");
         break;
     }
     return Geometry::quiet_nan;

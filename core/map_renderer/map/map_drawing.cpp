@@ -1,3 +1,4 @@
+#include "core/common/report.h"
 #include "core/hal/capabilities.h"
 #include "core/hal/device.h"
 #include "core/hal/magnifier.h"
@@ -9,7 +10,6 @@
 #include "core/map_renderer/map/simple_grid.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 
-#include <iostream>
 #include <sstream>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -278,7 +278,7 @@ void report_gpu_resource_leaks(
     for (const auto& resource : resources)
         resource->print(text);
     if (!text.view().empty())
-        std::cerr << "Map instance, GPU resource leaks: \r\n" << text.view() << '\n';
+        Common::report("Map instance, GPU resource leaks: %s", text.str().c_str());
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

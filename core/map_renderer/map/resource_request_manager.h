@@ -40,6 +40,9 @@ public:
         // On the thread on which the host answers.
         virtual void on_resource_available(const std::string& name, const Resource& resource) = 0;
         virtual void on_resource_unavailable(const std::string& name) = 0;
+
+        // Whether anybody could still use the resource.
+        virtual bool is_wanted() const { return true; }
     };
     using Handler_ptr = std::shared_ptr<Resource_received_handler>;
 
@@ -51,21 +54,30 @@ public:
     void initialize(std::shared_ptr<Resource_request_callback> callback);
 
     // The resource, valid as long as the manager; or a null one, and then `handler` is told once of
-    // the host's answer. Throws Internal_error_exception before `initialize`.
+    // the host's answer. In the place of a delayed one there is an empty one until then. Throws
+    // Internal_error_exception before `initialize`.
     const Resource& get_or_request_resource(const std::string& name, Handler_ptr handler);
 
     // The first resource of a name stays. After a null one, as after none, the host is asked again.
     void on_resource_available(const std::string& name, const Resource& resource);
     void on_resource_unavailable(const std::string& name);
+    // The host has no answer yet, and goes on trying unless this returns false: then nobody wants
+    // the resource any more. Whoever waits is told that it is unavailable, and told again later.
+    [[nodiscard]] bool on_resource_delayed(const std::string& name);
 
 private:
     using Handlers = std::map<std::string, Handler_ptr>;
+
+    struct Request {
+        Handlers handlers;
+        bool is_delayed = false;
+    };
 
     Handlers take_handlers_(const std::string& name);
 
     std::mutex mutex_;
     std::shared_ptr<Resource_request_callback> callback_;
-    std::unordered_map<std::string, Handlers> pending_;
+    std::unordered_map<std::string, Request> pending_;
     std::unordered_map<std::string, Resource> cache_;
 };
 

@@ -3,9 +3,8 @@
 #include "core/cim_rasterizer/json/json_cim_importer.h"
 #include "core/cim_rasterizer/model/overrides.h"
 #include "core/common/ascii.h"
+#include "core/common/report.h"
 #include "core/map_renderer/military/symbol_draw_helper_dictionary.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -22,10 +21,9 @@ Cim_symbol_ptr import_dictionary_item(const std::string& json, const std::string
         symbol = nullptr; // reported like JSON that is no symbol
     }
     if (!symbol)
-        std::fprintf(stderr,
-                     "Dictionary_renderer::construct_cim_symbol_ FAILED to create_ SymbolX for "
-                     "id= %s, Inserted NULL\n",
-                     id.c_str());
+        Common::report("Dictionary_renderer::construct_cim_symbol_ FAILED to create_ SymbolX for "
+                       "id= %s, Inserted NULL",
+                       id.c_str());
     return symbol;
 }
 

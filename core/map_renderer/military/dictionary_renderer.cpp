@@ -1,10 +1,9 @@
 #include "core/map_renderer/military/dictionary_renderer.h"
 
 #include "core/common/ascii.h"
+#include "core/common/report.h"
 #include "core/map_renderer/military/dictionary_adapter.h"
 #include "core/map_renderer/symbols/rest_json.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -36,7 +35,7 @@ Symbol_ptr Dictionary_renderer::get_symbol(const Graphic_base_ptr& graphic) cons
     try {
         dictionary_->construct_cim_symbol(attributes, *symbol, symbol_scale_factor_);
     } catch (const std::exception& error) { // a layer has other graphics to draw
-        std::fprintf(stderr, "The dictionary has no symbol for a graphic: %s\n", error.what());
+        Common::report("The dictionary has no symbol for a graphic: %s", error.what());
         return nullptr;
     }
     if (symbol->parts().empty())

@@ -1,10 +1,9 @@
 #include "core/map_renderer/military/message_processor.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/map_renderer/military/military_message_processor.h"
 #include "core/map_renderer/view/support.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -115,14 +114,13 @@ Message_processor::get_spatial_reference_for_(const Property_set& message) const
         if (const std::string text = value->value_as_string(); !text.empty())
             return Spatial_reference_factory::create(text.c_str());
     } catch (const Common::Exception& error) {
-        std::fprintf(stderr,
-                     "Geometry  Exception constructing spatial reference from %s: Error code=%d; "
-                     "Reason=%s\n",
-                     value->value_as_string().c_str(), error.code(), error.message().c_str());
+        Common::report("Geometry  Exception constructing spatial reference from %s: Error code=%d; "
+                       "Reason=%s",
+                       value->value_as_string().c_str(), error.code(), error.message().c_str());
         return nullptr;
     } catch (const std::exception&) {
-        std::fprintf(stderr, "Geometry  Exception constructing spatial reference from %s.\n",
-                     value->value_as_string().c_str());
+        Common::report("Geometry  Exception constructing spatial reference from %s.",
+                       value->value_as_string().c_str());
         return nullptr;
     }
     return default_spatial_reference_ ? default_spatial_reference_

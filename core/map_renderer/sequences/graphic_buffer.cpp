@@ -1,12 +1,12 @@
 #include "core/map_renderer/sequences/graphic_buffer.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/hal/buffers.h"
 #include "core/map_renderer/sequences/vector_pipeline.h"
 
 #include <algorithm>
 #include <climits>
-#include <iostream>
 #include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -126,7 +126,7 @@ void Graphic_buffer::queue_placement_(Sequence& sequence) {
     vertex_bytes_ += placement.counted_bytes;
     if (buffer_type_ == HAL::Buffer_type::indices_16 && vertex_bytes_ >= bytes_of_16_bit_indices &&
         !std::exchange(index_overflow_, true))
-        std::cerr << "Graphic_buffer: too many vertices for 16-bit indices\n";
+        Common::report("Graphic_buffer: too many vertices for 16-bit indices");
     if (update_mode_ != Graphic_buffer_update_mode::deferred)
         placement.block = free_blocks_.allocate(placement.counted_bytes).value_or(Block{});
     to_place_.insert(&sequence);

@@ -1,12 +1,12 @@
 #include "core/map_renderer/sequences/sequence.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/geometry/model/geometry.h"
 #include "core/map_renderer/sequences/graphic_buffer.h"
 #include "core/map_renderer/text/texture_mosaic.h"
 #include "core/map_renderer/view/view_math.h"
 
-#include <iostream>
 #include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -223,7 +223,7 @@ void Sequence::add_to_buffer(const std::shared_ptr<Graphic_buffer>& buffer) {
             "Sequence index buffer usage does not match Graphic buffer usage",
             Common::Library::map_renderer);
     if (in_buffer_)
-        std::cerr << "Already in buffer\n";
+        Common::report("Already in buffer");
     buffer->add_to_buffer(shared_from_this());
 }
 

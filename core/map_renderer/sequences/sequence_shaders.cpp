@@ -1,5 +1,6 @@
 #include "core/map_renderer/sequences/sequence_shaders.h"
 
+#include "core/common/report.h"
 #include "core/hal/capabilities.h"
 #include "core/hal/shader_program.h"
 #include "core/hal/vertex_attributes.h"
@@ -8,7 +9,6 @@
 #include "core/map_renderer/view/display_properties.h"
 
 #include <cstddef>
-#include <iostream>
 #include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -149,7 +149,7 @@ bool Shaders_manager::init_graphics_hardware_resources(const HAL::Device_ptr& de
     for (std::size_t index = 0; index < sets_.size(); ++index) {
         all_work &= sets_[index].init_graphics_hardware_resources(device);
         if (!all_work)
-            std::cerr << "m_shaders[" << index << "]->init_graphics_hardware_resources() FAILED\n";
+            Common::report("m_shaders[%d]->init_graphics_hardware_resources() FAILED", int(index));
     }
     return all_work;
 }

@@ -1,11 +1,10 @@
 #include "core/map_renderer/sequences/vector_pipeline.h"
 
+#include "core/common/report.h"
 #include "core/hal/frame_buffer.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/view/support.h"
 #include "core/raster/canvas.h"
-
-#include <iostream>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -64,7 +63,7 @@ bool Vector_pipeline::prepare(const HAL::Device_ptr& device) {
     if (gpu_state_ == GPU_state::not_made && textures_manager_.atlas_count() > 0) {
         const bool works = shaders_manager_.init_graphics_hardware_resources(device);
         if (!works) {
-            std::cerr << "Shaders_manager::init_graphics_hardware_resources FAILED\n";
+            Common::report("Shaders_manager::init_graphics_hardware_resources FAILED");
             shaders_manager_.release_graphics_hardware_resources();
         }
         gpu_state_ = works ? GPU_state::made : GPU_state::failed;

@@ -1,12 +1,11 @@
 #include "core/map_renderer/symbols/glyph_rasterizer.h"
 
 #include "core/cim_rasterizer/model/marker.h"
+#include "core/common/report.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/canvas/canvas_draw_helper.h"
 #include "core/map_renderer/symbols/cim_lettering.h"
 #include "core/map_renderer/view/support.h"
-
-#include <iostream>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -24,7 +23,7 @@ Glyph_image paint_marker(const Glyph_rasterizer::Marker_ptr& marker,
                             ? Raster::Bitmap::create(int(width), int(height))
                             : nullptr;
     if (!bitmap) {
-        std::cerr << "SymbolDrawHelper::create_symbol_image FAILED, SkBitmap is NULL or empty\n";
+        Common::report("SymbolDrawHelper::create_symbol_image FAILED, SkBitmap is NULL or empty");
         return {};
     }
     Canvas_draw_helper painter(*bitmap, true);

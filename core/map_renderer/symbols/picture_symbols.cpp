@@ -1,11 +1,11 @@
 #include "core/map_renderer/symbols/picture_symbols.h"
 
 #include "core/cim_rasterizer/model/symbol.h"
+#include "core/common/report.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/cim_conversion.h"
 #include "core/map_renderer/symbols/rest_json.h"
-
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -19,6 +19,10 @@ bool have_same_pixels(const Symbol_image::Image_ptr& a, const Symbol_image::Imag
     return a == b ||
            (has_pixels(a) && has_pixels(b) && a->bitmap()->size() == b->bitmap()->size() &&
             std::ranges::equal(a->bitmap()->bytes(), b->bitmap()->bytes()));
+}
+
+bool is_error_icon(const Symbol_image::Image_ptr& image) {
+    return image && image == Vector_pipeline::error_icon();
 }
 
 Color_RGBA with_opacity(Color_RGBA color, int opacity) {
@@ -48,8 +52,9 @@ void Picture_marker_symbol::set_image(Image_ptr image, bool resize) {
     const std::lock_guard lock(image_mutex_);
     if (have_same_pixels(image_, image))
         return;
+    const bool has_size_of_icon = dpi_ > 0 && is_error_icon(image_);
     image_ = std::move(image);
-    if (resize || width_ == 0 || height_ == 0 || top_left_relative_)
+    if (resize || has_size_of_icon || width_ == 0 || height_ == 0 || top_left_relative_)
         set_size_from_image_();
     set_dirty();
 }
@@ -117,7 +122,7 @@ std::string Picture_marker_symbol::to_JSON() const {
     auto json = Rest_json::begin_object("vorlPMS");
     write_image_(json, "Invalid JSON. image encoding unknown");
     Rest_json::write_color(json, "color", color());
-    if (dpi_ == 0 || !has_error_icon_()) { // or else it is the icon's size
+    if (dpi_ == 0 || !has_error_icon()) { // or else it is the icon's size
         Rest_json::write_measure(json, "width", width());
         Rest_json::write_measure(json, "height", height());
     }
@@ -136,9 +141,8 @@ void Picture_marker_symbol::read_JSON_(Common::JSON_parser& parser) {
         } else if (name == "imageData") {
             image = HAL::Image_ARGB_32::create(parser.current_string_view());
             if (!has_pixels(image))
-                std::fputs(
-                    "Picture_marker_symbol: Error creating Image_ARGB_32 from JSON string!\n",
-                    stderr);
+                Common::report(
+                    "Picture_marker_symbol: Error creating Image_ARGB_32 from JSON string!");
         } else if (name == "contentType") {
             read_content_type_(parser, "Invalid JSON. PictureMarker contentType unknown.");
         } else if (name == "color") {
@@ -173,8 +177,11 @@ std::shared_ptr<Picture_fill_symbol> Picture_fill_symbol::create(Image_ptr image
 
 void Picture_fill_symbol::set_image(Image_ptr image, bool resize) {
     const std::lock_guard lock(image_mutex_);
+    const float icon_size =
+        is_error_icon(image_) ? pixels_to_device_points(float(image_->width())) : -1;
+    const bool has_size_of_icon = width_ == icon_size && height_ == icon_size;
     image_ = std::move(image);
-    if (has_pixels(image_) && (resize || width_ == 0 || height_ == 0)) {
+    if (has_pixels(image_) && (resize || has_size_of_icon || width_ == 0 || height_ == 0)) {
         width_ = pixels_to_device_points(float(image_->width()));
         height_ = pixels_to_device_points(float(image_->height()));
     }

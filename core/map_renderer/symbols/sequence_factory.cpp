@@ -245,7 +245,10 @@ Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
     for (const Point_2D position : positions)
         markers->add_glyph(*glyph, position, Point_2D{symbol.xoffset(), symbol.yoffset()} * scale,
                            color, request.angle + symbol.angle(), request.anchor * scale);
-    return Multi_sequence::create(markers);
+    auto result = Multi_sequence::create(markers);
+    if (picture && picture->has_error_icon()) // the picture may still arrive
+        result->add(placeholder_for(*picture, Sequence_type::point));
+    return result;
 }
 
 std::shared_ptr<Line_sequence>
@@ -283,6 +286,9 @@ Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
         result->add(area_of(symbol, request.textures, *request.geometry, request.setting));
         if (result->is_empty())
             request.connectors = connectors_always;
+        const auto* picture = dynamic_cast<const Picture_fill_symbol*>(&symbol);
+        if (picture && picture->has_error_icon())
+            result->add(placeholder_for(*picture, Sequence_type::area));
     }
 
     // A fill without an outline gets one in its own colour: an invisible one to carry the glow of

@@ -38,13 +38,13 @@ bool Symbol_image::image_download_required() const {
     return !url_.empty() && !(present && present->has_data());
 }
 
-bool Symbol_image::has_error_icon_() const {
+bool Symbol_image::has_error_icon() const {
     return !url_.empty() && image() == Vector_pipeline::error_icon();
 }
 
 void Symbol_image::write_image_(Common::JSON_string_writer& json, const char* failure) const {
     Rest_json::write_text(json, "url", url_);
-    if (const Image_ptr present = image(); present && !has_error_icon_()) {
+    if (const Image_ptr present = image(); present && !has_error_icon()) {
         std::string text;
         const auto encoder = content_type_ == Content_type::jpeg ? Raster::Encoder_type::jpeg
                                                                  : Raster::Encoder_type::png;
@@ -61,7 +61,7 @@ void Symbol_image::read_content_type_(const Common::JSON_parser& parser, const c
 }
 
 std::string Symbol_image_received_handler::key() const {
-    return address_text(symbol_image_.get()) + '/' + address_text(binder_.get());
+    return address_text(symbol_image_.get()) + '/' + address_text(binder_address_);
 }
 
 Symbol_image::Image_ptr Symbol_image_received_handler::convert_to_image(const Resource& resource) {
@@ -73,8 +73,8 @@ Symbol_image::Image_ptr Symbol_image_received_handler::convert_to_image(const Re
 
 void Symbol_image_received_handler::on_resource_available(const std::string&,
                                                           const Resource& resource) {
-    if (binder_)
-        binder_->bind_to_symbol(symbol_image_, convert_to_image(resource));
+    if (const auto binder = binder_.lock())
+        binder->bind_to_symbol(symbol_image_, convert_to_image(resource));
 }
 
 void Symbol_image_received_handler::on_resource_unavailable(const std::string& name) {

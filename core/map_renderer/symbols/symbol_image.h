@@ -45,13 +45,13 @@ public:
     // Whether there is a URL but no pixels.
     bool image_download_required() const;
 
+    // Whether the image only stands in for one that could not be downloaded.
+    bool has_error_icon() const;
+
 protected:
     Symbol_image() = default;
     Symbol_image(const Symbol_image& other);
     Symbol_image& operator=(const Symbol_image& other);
-
-    // Whether the image only stands in for one that could not be downloaded.
-    bool has_error_icon_() const;
 
     // Both throw Invalid_argument_exception with `failure`: for an image that cannot be encoded,
     // and for an unknown type. The error icon is not written, so that whoever reads the JSON tries
@@ -91,20 +91,22 @@ public:
                                                                std::move(binder));
     }
     Symbol_image_received_handler(Private_key, std::shared_ptr<Symbol_image> image,
-                                  std::shared_ptr<Symbol_resource_bind> binder)
-        : symbol_image_(std::move(image)), binder_(std::move(binder)) {}
+                                  const std::shared_ptr<Symbol_resource_bind>& binder)
+        : symbol_image_(std::move(image)), binder_(binder), binder_address_(binder.get()) {}
 
     // The same for all handlers of one image and one binder.
     std::string key() const override;
 
     void on_resource_available(const std::string& name, const Resource& resource) override;
     void on_resource_unavailable(const std::string& name) override;
+    bool is_wanted() const override { return !binder_.expired() && symbol_image_.use_count() > 1; }
 
     static Symbol_image::Image_ptr convert_to_image(const Resource& resource);
 
 private:
     std::shared_ptr<Symbol_image> symbol_image_;
-    std::shared_ptr<Symbol_resource_bind> binder_;
+    const std::weak_ptr<Symbol_resource_bind> binder_;
+    const void* const binder_address_;
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

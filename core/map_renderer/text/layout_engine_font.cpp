@@ -1,11 +1,11 @@
 #include "core/map_renderer/text/layout_engine_font.h"
 
+#include "core/common/report.h"
 #include "core/geometry/model/numbers.h"
 #include "core/map_renderer/view/support.h"
 #include "core/raster/canvas.h"
 
 #include <atomic>
-#include <iostream>
 #include <map>
 #include <tuple>
 
@@ -128,7 +128,7 @@ Layout_engine_font::draw_glyphs(const Cim_rasterizer::Text_info& info, std::uint
                                 std::span<const Position> positions) const {
     auto bitmap = Raster::Bitmap::create(size.width, size.height);
     if (!bitmap) {
-        std::cerr << "Physical_font::draw_glyphs FAILED, SkBitmap is NULL or empty\n";
+        Common::report("Physical_font::draw_glyphs FAILED, SkBitmap is NULL or empty");
         return nullptr;
     }
     if (flags & draw_background)

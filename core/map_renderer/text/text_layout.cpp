@@ -1,13 +1,12 @@
 #include "core/map_renderer/text/text_layout.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/common/string_utils.h"
 #include "core/labeling/layout/text_utilities.h"
 #include "core/map_renderer/view/support.h"
 #include "core/raster/canvas.h"
 #include "core/raster/shaping.h"
-
-#include <iostream>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -170,7 +169,7 @@ std::shared_ptr<Raster::Bitmap> Text_layout::Glyph_runs::draw(const Cim_rasteriz
     auto bitmap = Raster::Bitmap::create(Geometry::convert_value<int>(2 * margin_x + width),
                                          Geometry::convert_value<int>(2 * margin_y + height));
     if (!bitmap) {
-        std::cerr << "Text_layout::Glyph_runs::draw FAILED, SkBitmap is NULL or empty\n";
+        Common::report("Text_layout::Glyph_runs::draw FAILED, SkBitmap is NULL or empty");
         return nullptr;
     }
     if (draw_flags & Layout_engine_font::draw_background)

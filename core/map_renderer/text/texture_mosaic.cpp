@@ -1,10 +1,9 @@
 #include "core/map_renderer/text/texture_mosaic.h"
 
+#include "core/common/report.h"
 #include "core/hal/capabilities.h"
 #include "core/hal/image_argb_32.h"
 #include "core/hal/quad.h"
-
-#include <iostream>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -114,8 +113,8 @@ void Texture_mosaic::create_texture_(const HAL::Device_ptr& device) {
     refused_ = !texture_->is_valid();
     if (refused_) {
         texture_.reset();
-        std::cerr << "Texture_mosaic: the GPU cannot hold a texture of " << source->width() << " x "
-                  << source->height() << " pixels\n";
+        Common::report("Texture_mosaic: the GPU cannot hold a texture of %d x %d pixels",
+                       int(source->width()), int(source->height()));
     }
 }
 

@@ -1,11 +1,11 @@
 #include "core/map_renderer/text/textures_manager.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/text/pattern_tiles.h"
 #include "core/map_renderer/view/support.h"
 
-#include <iostream>
 #include <unordered_set>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -100,7 +100,7 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
     const bool has_picture = image.bitmap && !image.bitmap->is_empty();
     const auto halo = has_picture && make_halo ? make_halo(*image.bitmap, key.halo_size) : nullptr;
     if (!has_picture || (make_halo && !halo)) {
-        std::cerr << "Textures_manager::creation of symbol glyph FAILED\n";
+        Common::report("Textures_manager::creation of symbol glyph FAILED");
         return std::nullopt;
     }
     const int side = std::max(image.bitmap->width(), image.bitmap->height());
@@ -113,7 +113,7 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
         return glyph;
     const auto glyph = store_glyph_(image, halo.get(), shares);
     if (!glyph) {
-        std::cerr << "Textures_manager: creation of symbol glyph FAILED\n";
+        Common::report("Textures_manager: creation of symbol glyph FAILED");
         return std::nullopt;
     }
     Entry entry{*glyph, glyph->atlas.get()};

@@ -1,13 +1,13 @@
 #include "core/map_renderer/tiles/cache_tile_layer.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/geometry/references/spatial_reference.h"
 #include "core/hal/image_argb_32.h"
 #include "core/tile_storage/cache_description.h"
 #include "core/tile_storage/tile_reader.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -158,8 +158,8 @@ void Cache_tile_layer::report_damage_(const Tile_key& key) {
         tile_reader_->damaged_bundle_of(level_ids_[key.level], key.row, key.world_column);
     const std::lock_guard lock(damage_mutex_);
     if (bundle && damaged_bundles_.insert(*bundle).second)
-        std::fprintf(stderr, "Tiles of %s are missing: the bundle %s or its index is damaged.\n",
-                     path_.c_str(), bundle->c_str());
+        Common::report("Tiles of %s are missing: the bundle %s or its index is damaged.",
+                       path_.c_str(), bundle->c_str());
 }
 
 void Cache_tile_layer::on_unbind_from_map_() {

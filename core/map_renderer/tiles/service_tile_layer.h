@@ -51,6 +51,12 @@ public:
     // Ignored unless the tile is still wanted.
     void set_tile(int level, int world_column, int row, const void* bytes, int count);
 
+    // Forgets that these tiles have failed, so that the host is asked again for those in view.
+    // Returns whether there are any.
+    bool retry_tiles(const std::vector<Tile_key>& world_tiles) {
+        return forget_failures_(world_tiles);
+    }
+
 private:
     void process_tile_request_(const Tile_request_ptr& request) override;
     void on_cancel_requests_(const std::vector<Tile_key>& keys, bool reset) override;

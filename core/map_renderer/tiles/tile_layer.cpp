@@ -1,11 +1,11 @@
 #include "core/map_renderer/tiles/tile_layer.h"
 
 #include "core/common/background_task.h"
+#include "core/common/report.h"
 #include "core/common/thread.h"
 
 #include <algorithm>
 #include <climits>
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -113,6 +113,21 @@ bool Tile_layer::update_requests_(const Tile_frame_ptr& frame, bool view_rests) 
     return true;
 }
 
+bool Tile_layer::forget_failures_(const std::vector<Tile_key>& world_tiles) {
+    const auto is_meant = [&](const auto& entry) {
+        return entry.second.tile->status == Tile::Status::failed &&
+               std::ranges::any_of(world_tiles, [&](const Tile_key& key) {
+                   return entry.first.is_same_world_tile(key);
+               });
+    };
+    std::unique_lock lock(tiles_mutex_);
+    const bool found = std::erase_if(fetch_list_, is_meant) > 0;
+    lock.unlock();
+    if (found)
+        set_dirty();
+    return found;
+}
+
 void Tile_layer::fetch_tile_async_(Fetch fetch) {
     fetch.tile->status = Tile::Status::requested;
     fetch.tile->request_id = fetch.request->id;
@@ -212,7 +227,7 @@ void Tile_layer::process_tile_request_(const Tile_request_ptr& request) {
         return;
     }
     lock.unlock();
-    std::fprintf(stderr, "Tile_layer::process_tile_request_ - tile status = %d.\n", int(status));
+    Common::report("Tile_layer::process_tile_request_ - tile status = %d.", int(status));
 }
 
 void Tile_layer::queue_alternate_tile_requests_(const Fetch& failed) {

@@ -8,7 +8,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // most one for each processor at a time, and no faster than frames take them in. Subclasses supply
 // the fetch.
 //
-// A tile that has failed is not asked for again while it stays in view.
+// A tile that has failed is not asked for again while it stays in view, unless its failure is
+// forgotten.
 class Tile_layer : public Tiled_layer {
 public:
     struct Tile_request {
@@ -47,6 +48,9 @@ protected:
 
     // The requests for these tiles have been marked cancelled; with `reset`, as all were dropped.
     virtual void on_cancel_requests_(const std::vector<Tile_key>& /*keys*/, bool /*reset*/) {}
+
+    // Whether any of the tiles, of which only the place in the world counts, had failed in view.
+    bool forget_failures_(const std::vector<Tile_key>& world_tiles);
 
     // Sets `bitmap` and `status` to what the bytes give.
     static void decode_tile_(Tile_request& request, std::span<const std::uint8_t> bytes);

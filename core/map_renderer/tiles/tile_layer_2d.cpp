@@ -1,10 +1,10 @@
 #include "core/map_renderer/tiles/tile_layer_2d.h"
 
 #include "core/common/exception.h"
+#include "core/common/report.h"
 #include "core/map_renderer/map/map.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -79,8 +79,8 @@ void Tile_layer_2D::process_tile_(const Tile& delivered) {
     if (delivered.status != Tile::Status::texture_ready) {
         tile.status = Tile::Status::failed;
         if (delivered.status != Tile::Status::failed)
-            std::fprintf(stderr, "Tile_layer_2d::process_tile_ - tile status = %d.\n",
-                         int(delivered.status));
+            Common::report("Tile_layer_2d::process_tile_ - tile status = %d.",
+                           int(delivered.status));
     } else if (delivered.texture) {
         tile.fader.start();
         tile.texture = delivered.texture;

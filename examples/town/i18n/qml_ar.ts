@@ -37,11 +37,14 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>A photo of %1</source><translation>صورة لـ %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>تمت المزامنة، لكن الخدمة رفضت بعض التعديلات.</translation></message>
     <message><source>Synced.</source><translation>تمت المزامنة.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
+    <message><source>Show</source><translation>عرض</translation></message>
+    <message><source>Discard</source><translation>تجاهل</translation></message>
     <message><source>Team</source><translation>الفريق</translation></message>
     <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>خذ معك جزء المدينة من خدمة معالم. تبقى ملاحظاتك الخاصة على هذا الجهاز.</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>لم تُرسَل بعض تعديلاتك بعد.</translation></message>
@@ -84,5 +87,11 @@
     <message><source>Service</source><translation>خدمة</translation></message>
     <message><source>Landmark</source><translation>معلم بارز</translation></message>
     <message><source>Building</source><translation>مبنى</translation></message>
+</context>
+<context>
+    <name>notes</name>
+    <message><source>Old oak on the rampart</source><translation>بلوطة قديمة على السور</translation></message>
+    <message><source>Coots off the shore</source><translation>طيور الغرّة قرب الشاطئ</translation></message>
+    <message><source>Loose paving stones</source><translation>أحجار رصف مخلخلة</translation></message>
 </context>
 </TS>

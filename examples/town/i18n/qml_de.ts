@@ -37,11 +37,14 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>A photo of %1</source><translation>Ein Foto von %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>Abgeglichen, aber der Dienst hat einige Änderungen abgelehnt.</translation></message>
     <message><source>Synced.</source><translation>Abgeglichen.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
+    <message><source>Show</source><translation>Zeigen</translation></message>
+    <message><source>Discard</source><translation>Verwerfen</translation></message>
     <message><source>Team</source><translation>Team</translation></message>
     <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>Nehmen Sie den Teil eines Feature-Dienstes mit, der in der Stadt liegt. Ihre eigenen Beobachtungen bleiben auf diesem Gerät.</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>Einige Ihrer Änderungen wurden noch nicht gesendet.</translation></message>
@@ -84,5 +87,11 @@
     <message><source>Service</source><translation>Dienstleistung</translation></message>
     <message><source>Landmark</source><translation>Wahrzeichen</translation></message>
     <message><source>Building</source><translation>Gebäude</translation></message>
+</context>
+<context>
+    <name>notes</name>
+    <message><source>Old oak on the rampart</source><translation>Alte Eiche auf dem Wall</translation></message>
+    <message><source>Coots off the shore</source><translation>Blässhühner vor dem Ufer</translation></message>
+    <message><source>Loose paving stones</source><translation>Lose Pflastersteine</translation></message>
 </context>
 </TS>

@@ -37,11 +37,14 @@
 </context>
 <context>
     <name>Team</name>
+    <message><source>A photo of %1</source><translation>%1 の写真</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>同期しましたが、一部の編集がサービスに拒否されました。</translation></message>
     <message><source>Synced.</source><translation>同期しました。</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
+    <message><source>Show</source><translation>表示</translation></message>
+    <message><source>Discard</source><translation>破棄</translation></message>
     <message><source>Team</source><translation>チーム</translation></message>
     <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>フィーチャ サービスのうち、この町の部分を持ち出せます。自分の観察記録はこの端末に残ります。</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>まだ送信されていない編集があります。</translation></message>
@@ -84,5 +87,11 @@
     <message><source>Service</source><translation>サービス</translation></message>
     <message><source>Landmark</source><translation>ランドマーク</translation></message>
     <message><source>Building</source><translation>建物</translation></message>
+</context>
+<context>
+    <name>notes</name>
+    <message><source>Old oak on the rampart</source><translation>城壁の上の古いオーク</translation></message>
+    <message><source>Coots off the shore</source><translation>岸辺の沖にいるオオバン</translation></message>
+    <message><source>Loose paving stones</source><translation>ぐらつく敷石</translation></message>
 </context>
 </TS>

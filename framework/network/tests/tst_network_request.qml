@@ -175,6 +175,7 @@ TestCase {
                   reply: [{ status: 302, headers: { Location: "/there" }, body: large }, { body: large }] },
                 { tag: "cut", reply: { body: "new file", cutAfter: 3 } },
                 { tag: "error page", reply: { status: 404, body: "not found" } },
+                { tag: "sign-in page", reply: { body: "<!-- Hotel -->\n<!DOCTYPE html><html>Welcome</html>" } },
                 { tag: "stalled, then aborted", reply: { body: "new file", stallAfter: 3 }, abort: true }]
     }
 

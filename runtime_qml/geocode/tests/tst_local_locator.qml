@@ -102,14 +102,14 @@ TestCase {
         compare(within(house.x + 1000, house.y), [])
     }
 
-    function test_geocodeRunsOnceAtATimeAndKeepsItsResultsAfterAnError() {
+    function test_aNewGeocodeReplacesTheLastAndAnErrorKeepsItsResults() {
         const locator = make(tuned)
         compare(locator.settings.memoryLimit, 1)
         const seen = []
         locator.geocodeStatusChanged.connect(() => seen.push(locator.geocodeStatus))
-        locator.geocode({ Address: "Stargarder Straße 18", Postcode: 17033 }, [], mercator)
-        compare(locator.geocodeStatus, Enums.GeocodeStatusInProgress)
         locator.geocode({ Address: "Dorfstraße 1" }, [], mercator)
+        compare(locator.geocodeStatus, Enums.GeocodeStatusInProgress)
+        locator.geocode({ Address: "Stargarder Straße 18", Postcode: 17033 }, [], mercator)
         tryCompare(locator, "geocodeStatus", Enums.GeocodeStatusCompleted)
         compare(run(locator, "geocode", { City: "Penzlin" }, [], null), Enums.GeocodeStatusErrored)
         compare(locator.geocodeError.message, "Input location is missing a required attribute.")

@@ -103,6 +103,17 @@ MapTestCase {
         return map
     }
 
+    function test_comesByItselfAfterADeadSpot() {
+        server.answer("*", { body: "<html>Welcome to our hotel</html>" })
+        const map = createTemporaryObject(webMaps, test, { webMapId: "plain" })
+        tryVerify(() => errors.length === 1)
+        server.reset()
+        init()
+        offer("plain", { baseMap: tiles("green") })
+        tryCompare(map, "status", Enums.MapStatusReady, 20000)
+        compare(errors, [])
+    }
+
     function onScreen(map, [x, y]) {
         return map.toScreenPoint({ x, y, spatialReference: mercator })
     }

@@ -32,7 +32,7 @@ TroublesTestCase {
 
     Component { id: portals; Portal { credentials: UserCredentials { userName: "ann"; password: "right" } } }
 
-    // Only an OAuth token is renewed on the way; any other needs a new sign-in.
+    // A token that is refused although it is new is none to renew again.
     function test_expiredToken() {
         const task = newTask()
         for (const path in replies)

@@ -131,8 +131,7 @@ TestCase {
             { json: { query: "trees", start: 2, num: 1, nextStart: -1, total: 2, results: [{ id: "b", type: "Web Map" }] } }])
         const parameters = make("PortalSearchParameters", { query: "trees", limit: 1, sortField: "title" })
         const search = run("PortalSearchItems", task => { task.searchItems(parameters); task.searchItems(parameters) })
-        compare(search.requestError.code, 10)
-        tryCompare(search, "requestStatus", Enums.PortalRequestStatusCompleted)
+        compare(search.requestStatus, Enums.PortalRequestStatusCompleted) // of the second, which replaced the first
         verify(String(search.results[0].thumbnailUrl).endsWith("/items/a/info/t/a.png?token=t-ann"))
         search.searchNextItems()
         tryCompare(search, "start", 2)

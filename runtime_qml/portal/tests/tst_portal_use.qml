@@ -142,12 +142,17 @@ TestCase {
         compare([signIn(portal, account("bob")), portal.user.username], ["complete", "bob"])
     }
 
-    function test_requestsShareOneRenewal() {
-        signIn(portal, oauthUser())
+    function test_requestsShareOneRenewal_data() {
+        return [{ tag: "OAuth", credentials: oauthUser, questions: 1, renewal: "*?grant_type=refresh_token" },
+                { tag: "password", credentials: () => account("ann"), questions: 0, renewal: "*?password=*" }]
+    }
+    function test_requestsShareOneRenewal(row) {
+        signIn(portal, row.credentials())
+        const before = town.requestCount(row.renewal)
         town.expireTokens()
         const tasks = [1, 2, 3].map(() => start("downloadUserInfo"))
         compare(tasks.map(task => ended(task).userInfo.username), ["ann", "ann", "ann"])
-        compare([questions, town.requestCount("*?grant_type=refresh_token")], [1, 1])
+        compare([questions, town.requestCount(row.renewal) - before], [row.questions, 1])
     }
 
     function test_aRefusedRequestIsNotRepeatedForTheNextUser() {

@@ -1,16 +1,12 @@
 #include "runtime_qml/tasks/identify/qml_find_task.h"
 
-#include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/tasks/identify/qml_find_parameters.h"
 
 using VorlRuntimeQt::FindTask;
 
 QmlFindTask::QmlFindTask(QObject* parent)
     : QmlObject(parent),
-      m_find(this, &QmlFindTask::findTaskStatusChanged,
-             OperationRules::refusing(QML_TASK,
-                                      "There is a find operation currently in progress. "
-                                      "Please try again after the current operation completes.")) {
+      m_find(this, &QmlFindTask::findTaskStatusChanged, OperationRules::replacing()) {
     useTask({}, nullptr);
 }
 

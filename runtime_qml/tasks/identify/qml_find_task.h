@@ -4,7 +4,8 @@
 #include "runtime_qml/credentials/qml_user_credentials.h"
 #include "runtime_qml/tasks/identify/qml_hits.h"
 
-// The QML type FindTask searches the attributes of a map service's layers, one search at a time.
+// The QML type FindTask searches the attributes of a map service's layers. A new search takes the
+// place of the last one.
 class QmlFindTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)

@@ -1,6 +1,5 @@
 #include "runtime_qml/tasks/query/qml_query_task.h"
 
-#include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/tasks/query/query_task.h"
 
@@ -8,15 +7,9 @@ using namespace VorlRuntimeQt;
 
 QmlQueryTask::QmlQueryTask(const QVariantMap& properties, QObject* parent)
     : QmlObject(parent),
-      m_query(this, &QmlQueryTask::queryTaskStatusChanged,
-              OperationRules::refusing(QML_TASK,
-                                       "There is a query operation currently in progress. "
-                                       "Please try again after the current operation completes.")),
-      m_relationshipQuery(
-          this, &QmlQueryTask::relationshipQueryTaskStatusChanged,
-          OperationRules::refusing(QML_TASK,
-                                   "There is a relationship query operation currently in progress. "
-                                   "Please try again after the current operation completes.")) {
+      m_query(this, &QmlQueryTask::queryTaskStatusChanged, OperationRules::replacing()),
+      m_relationshipQuery(this, &QmlQueryTask::relationshipQueryTaskStatusChanged,
+                          OperationRules::replacing()) {
     useTask(new QueryTask(properties["url"].toString(), this));
 }
 

@@ -9,8 +9,8 @@ namespace VorlRuntimeQt {
 class QueryTask;
 }
 
-// The QML type QueryTask queries one layer of a service. One query and one relationship query may
-// run at a time.
+// The QML type QueryTask queries one layer of a service. A new query takes the place of the last
+// one, and a new relationship query likewise.
 class QmlQueryTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)

@@ -1,5 +1,7 @@
+#include "core/common/report.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
+#include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/core/service_error.h"
 #include "utility_qt/file_utility.h"
 
@@ -8,6 +10,8 @@
 #include <QSettings>
 #include <QTemporaryDir>
 #include <QTest>
+
+#include <sys/file.h>
 
 #include <cmath>
 
@@ -95,16 +99,38 @@ private slots:
         QVERIFY(copy.isEmpty());
     }
 
+    void takesTheCoresReportsIntoTheLog() {
+        Kartix_runtime_impl::instance();
+        QTest::ignoreMessage(QtWarningMsg, "Tile 7 of a.tpk is damaged.");
+        Vorl_runtimecore::Common::report("Tile %d of %s is damaged.", 7, "a.tpk");
+    }
+
+    void removesOnlyTheFoldersOfProcessesThatAreGone() {
+        const QTemporaryDir dead(QDir::temp().filePath("kartix-scratch-XXXXXX"));
+        const QTemporaryDir alive(QDir::temp().filePath("kartix-scratch-XXXXXX"));
+        for (const QTemporaryDir* folder : {&dead, &alive}) {
+            QVERIFY(QDir(folder->path()).mkpath("cache"));
+            QVERIFY(FileUtility::writeFile(folder->filePath("cache/rows"), "x"));
+            QVERIFY(FileUtility::writeFile(folder->filePath("in-use"), ""));
+        }
+        QFile mark(alive.filePath("in-use"));
+        QVERIFY(mark.open(QIODevice::ReadWrite) && ::flock(mark.handle(), LOCK_EX) == 0);
+        const QString own = scratch_folder();
+        remove_abandoned_scratch_folders();
+        QVERIFY(QDir(own).exists());
+        QVERIFY(!QDir(dead.path()).exists());
+        QVERIFY(QFile::exists(alive.filePath("cache/rows")));
+    }
+
     void findsTheInstallFolder() {
         const QTemporaryDir folder;
         QVERIFY(QDir::setCurrent(folder.path()));
         QSettings::setPath(QSettings::IniFormat, QSettings::UserScope, folder.path());
 
-        Kartix_runtime_impl nowhere;
-        QVERIFY(!nowhere.is_install_ok());
-        QVERIFY(nowhere.error(true).contains(QDir::currentPath()));
-        QCOMPARE(nowhere.install_directory(), "");
-        QCOMPARE(nowhere.error(false), "");
+        Kartix_runtime_impl unconfigured; // is that of the tree that holds this program
+        QVERIFY(unconfigured.is_install_ok());
+        QVERIFY(QDir(unconfigured.install_directory()).exists("resources/symbols"));
+        QCOMPARE(unconfigured.error(false), "");
 
         QSettings(QSettings::IniFormat, QSettings::UserScope, "Vorl",
                   "Kartix Runtime SDK for Qt 10.2.6")

@@ -7,6 +7,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/core/kartix_runtime.h"
+#include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -28,7 +29,7 @@ struct Service_cache {
 // The service may be a protected one, so the file lies where only its owner can look.
 Service_cache create_private_cache() {
     Service_cache made;
-    made.folder = std::make_shared<QTemporaryDir>();
+    made.folder = std::make_shared<QTemporaryDir>(scratch_folder() + "/XXXXXX");
     made.path =
         made.folder->filePath(QUuid::createUuid().toString(QUuid::WithoutBraces) + ".geodatabase");
     const QString failure = "Error creating geodatabase";
@@ -66,6 +67,7 @@ GeodatabaseFeatureServiceTable::GeodatabaseFeatureServiceTable(const QString& ur
                                                                QObject* parent)
     : GeodatabaseFeatureTable(parent), url_(url), sharedCredentials_(this->credentials()) {
     mailbox_->table_ = this;
+    connect(&retry_, &NetworkRetry::due, this, &GeodatabaseFeatureServiceTable::askAgain);
     GeodatabaseFeatureServiceTable::setCredentials(credentials);
 }
 
@@ -123,11 +125,36 @@ QString GeodatabaseFeatureServiceTable::whyNotInitialize() const {
 void GeodatabaseFeatureServiceTable::initialize() {
     if (const QString refusal = whyNotInitialize(); !refusal.isEmpty())
         return emit initializeComplete(refusal);
-    const auto end = [this](const ServiceError& error = {}) {
+    startInitialization(false);
+}
+
+void GeodatabaseFeatureServiceTable::startInitialization(bool isQuiet) {
+    std::exchange(initialization_, {}).cancel();
+    isQuiet_ = isQuiet;
+    const auto complete = [this] {
         initialization_ = {};
-        emit initializeComplete(error.message());
+        retry_.settle();
+        emit initializeComplete({});
     };
-    initialization_ = serviceJobs_.start(initialize_(), end, end);
+    const auto fail = [this, number = ++initializationNumber_](const Job_failure& failure) {
+        if (number != initializationNumber_)
+            return;
+        initialization_ = {};
+        const bool isLost = failure.cause() == Job_failure::Cause::no_answer;
+        isLost ? void(retry_.miss()) : retry_.settle();
+        if (!isLost || !isQuiet_)
+            emit initializeComplete(failure.error().message());
+    };
+    initialization_ = serviceJobs_.start(initialize_(), complete, fail);
+}
+
+void GeodatabaseFeatureServiceTable::askAgain() {
+    if (!isInitialized()) {
+        if (!initialization_.is_running())
+            startInitialization(true);
+    } else if (!fill_.is_running() && missedRequest_) {
+        processRequest(Data_request(*missedRequest_));
+    }
 }
 
 void GeodatabaseFeatureServiceTable::initialize(const SpatialReference& reference) {
@@ -171,10 +198,12 @@ Job<> GeodatabaseFeatureServiceTable::initialize_() {
             made = co_await on_pool(create_service_cache, description, requestedReference_,
                                     sharedCredentials_->username());
         } catch (const std::exception&) {
-            const ServiceError error = error_of_current_exception();
+            const Job_failure failure = failure_of_current_exception();
+            const ServiceError error = failure.error();
             // An empty text would be taken for a success.
+            const QString text = error.message().isEmpty() ? error.toJson() : error.message();
             if (version == settingsVersion_)
-                throw Job_failure(error.message().isEmpty() ? error.toJson() : error.message());
+                throw Job_failure({-1, text, {}}, failure.cause());
         }
     } while (version != settingsVersion_);
 

@@ -3,6 +3,7 @@
 #include "runtime_qt/gdb/service/cache_turns.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/network/jobs/service_request.h"
+#include "utility_qt/network_retry.h"
 
 #include <deque>
 #include <mutex>
@@ -74,7 +75,11 @@ public:
     void initialize(const SpatialReference& reference);
     QString initializeAndWait();
     QString initializeAndWait(const SpatialReference& reference);
-    bool isInitializing() const { return initialization_.is_running(); }
+    bool isInitializing() const { return initialization_.is_running() && !isQuiet_; }
+
+    // Tells what the table lacks for want of the network: its description, or the features that
+    // were asked for last. It asks for them again, and reports no such failure twice.
+    NetworkRetry& retry() { return retry_; }
 
     // The present id of a row, which may be known by the one it had before its upload; or -1.
     qint64 lookupObjectId(qint64 id) const;
@@ -126,7 +131,9 @@ private:
 
     Service_request service() const { return {url_, sharedCredentials_}; }
     bool acceptsSetting();
+    void startInitialization(bool isQuiet);
     Job<> initialize_();
+    void askAgain();
     QString whyNotInitialize() const;
 
     Job<Fresh_reply> fetchForCache(Job<QByteArray> (*fetch)(Service_request),
@@ -156,17 +163,21 @@ private:
 
     std::shared_ptr<QTemporaryDir> cacheFolder_;
     Job_handle initialization_;
+    int initializationNumber_ = 0;
+    bool isQuiet_ = false; // the table has begun it by itself
     int settingsVersion_ = 0;
 
     const std::shared_ptr<Mailbox> mailbox_ = std::make_shared<Mailbox>();
     Job_handle fill_;
     int fillNumber_ = 0; // tells the latest from those that were cancelled
     std::optional<Data_request> pendingRequest_;
+    std::optional<Data_request> missedRequest_; // the latest, if no answer came
     Envelope::Box lastRequestEnvelope_;
 
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;
 
+    NetworkRetry retry_;
     Cache_turns turns_;
     Job_runner serviceJobs_{this};
 };

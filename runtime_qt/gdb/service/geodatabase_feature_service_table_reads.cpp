@@ -120,6 +120,7 @@ void Service_table::refreshFeatures(bool preserveEdits, const Envelope& area) {
 
 void Service_table::processRequest(const Data_request& request) {
     lastRequestEnvelope_ = request.envelope;
+    missedRequest_.reset();
     if (fill_.is_running()) {
         pendingRequest_ = request;
         return;
@@ -138,17 +139,32 @@ void Service_table::processRequest(const Data_request& request) {
                      area.get_height() * (bufferFactor_ - 1));
         query.setGeometry(Envelope(area, spatialReference()));
     }
-    const auto end = [this, number = ++fillNumber_](const ServiceError& error = {}) {
-        if (number != fillNumber_)
-            return;
-        if (!error.isEmpty())
-            qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(tableName()),
-                     qUtf8Printable(error.message()));
+    const int number = ++fillNumber_;
+    const auto goOn = [this] {
         fill_ = {};
         if (const auto next = std::exchange(pendingRequest_, std::nullopt))
             processRequest(*next);
     };
-    fill_ = serviceJobs_.start(fillCache(rowsRequest(query)), end, end);
+    const auto complete = [this, number, goOn] {
+        if (number != fillNumber_)
+            return;
+        retry_.settle();
+        goOn();
+    };
+    const auto fail = [this, number, goOn, request](const Job_failure& failure) {
+        if (number != fillNumber_)
+            return;
+        const bool isLost = failure.cause() == Job_failure::Cause::no_answer;
+        if (isLost)
+            missedRequest_ = request;
+        if (!isLost || retry_.miss())
+            qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(tableName()),
+                     qUtf8Printable(failure.error().message()));
+        if (!isLost)
+            retry_.settle();
+        goOn();
+    };
+    fill_ = serviceJobs_.start(fillCache(rowsRequest(query)), complete, fail);
 }
 
 Job<> Service_table::fillCache(Service_request request) {

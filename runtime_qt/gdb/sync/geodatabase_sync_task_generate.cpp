@@ -1,6 +1,7 @@
 // How a GeodatabaseSyncTask has the service make a geodatabase, and puts that in its place.
 
 #include "core/geodatabase/database/database.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -51,9 +52,10 @@ void discard_generate(Recovery_folder recovery, File_claim) {
 void check_new_geodatabase(const QString& path) {
     try {
         Core_cache::open(path.toStdString(), false);
-    } catch (const std::exception& error) {
+    } catch (const std::exception&) {
         QFile::remove(path);
-        throw Job_failure({-1, "The service sent no geodatabase that opens.", error.what()});
+        throw Job_failure(
+            {-1, "The service sent no geodatabase that opens.", message_of_current_exception()});
     }
 }
 

@@ -1,5 +1,6 @@
 // How a GeodatabaseSyncTask exchanges edits with the service.
 
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
@@ -80,9 +81,9 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
         } else if (end.responseType() == GeodatabaseResponseTypeNoEdits && !only_uploads) {
             replica.set_sync_geodatabase_parameters(end, record.parameters());
         }
-    } catch (const std::exception& error) {
+    } catch (const std::exception&) {
         QFile::remove(record.server_delta_path());
-        QString details = error.what();
+        QString details = message_of_current_exception();
         if (!errors.isEmpty())
             details += ' ' + sorted_by_kind(errors)->toString();
         throw Job_failure({-1, "Sync failed. Unable to apply the server's answer.", details});

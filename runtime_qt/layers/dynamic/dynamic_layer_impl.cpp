@@ -167,11 +167,12 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
     const auto layer = core_layer_as<Image_layer>();
     if (!layer || message.draw_extent != last_requested_)
         return;
-    if (message.status != Message_status::completed || message.data.isEmpty()) {
+    if (message.lost || message.status != Message_status::completed || message.data.isEmpty()) {
         layer->give_up_image();
         order_->tell_of_failure(message);
-        return;
+        return message.lost ? void(retry().miss()) : retry().settle();
     }
+    retry().settle();
     const unsigned number = ++order_->newest;
     futures().addFuture(QtConcurrent::run([this, layer, order = order_, number, message] {
         std::unique_lock lock(order->showing);
@@ -193,6 +194,13 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
             },
             Qt::QueuedConnection);
     }));
+}
+
+void Dynamic_layer_impl::ask_again() {
+    if (const auto layer = core_layer_as<Image_layer>(); layer && is_ready())
+        layer->refresh();
+    else
+        Layer_impl::ask_again();
 }
 
 bool Dynamic_layer_impl::wraps_around() const {

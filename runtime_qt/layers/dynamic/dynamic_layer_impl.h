@@ -70,6 +70,7 @@ protected:
     void internal_init() override;
     void create_native_layer() override;
     void on_receive_tile_response(const Tile_request_message& message) override;
+    void ask_again() override;
 
     // Fail the initialisation, and return false, for a service's error, and without a spatial
     // reference or a full extent.

@@ -2,6 +2,7 @@
 
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/features/feature_source_layer.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/map/core_callbacks.h"
@@ -38,6 +39,19 @@ Feature_layer_impl::Feature_layer_impl(FeatureTable* table) : feature_table_(tab
     set_layer_type(LayerType::Feature);
     if (table)
         Feature_layer_impl::create_native_layer();
+    if (GeodatabaseFeatureServiceTable* const online = service_table_())
+        connect(&online->retry(), &NetworkRetry::waitingChanged, this,
+                &Feature_layer_impl::waiting_for_network_changed);
+}
+
+bool Feature_layer_impl::is_waiting_for_network() const {
+    GeodatabaseFeatureServiceTable* const table = service_table_();
+    return table && table->retry().isWaiting();
+}
+
+void Feature_layer_impl::retry_now() {
+    if (GeodatabaseFeatureServiceTable* const table = service_table_())
+        table->retry().askNow();
 }
 
 Feature_layer_impl::Core_ptr Feature_layer_impl::core() const {
@@ -110,8 +124,8 @@ void Feature_layer_impl::initialize_native_layer() {
         return fail_initialization(QStringLiteral("Feature table is empty"));
     try {
         init_core_feature_layer_();
-    } catch (const std::exception& error) {
-        return fail_initialization(QString::fromUtf8(error.what()));
+    } catch (const std::exception&) {
+        return fail_initialization(message_of_current_exception());
     }
     if (GeodatabaseFeatureServiceTable* const table = service_table_()) {
         core()->set_request_data_callback(std::make_shared<Request_data_callback_handler>(*table));

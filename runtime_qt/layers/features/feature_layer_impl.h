@@ -34,6 +34,8 @@ public:
     GeometryType geometry_type() const;
     SpatialReference default_spatial_reference() const override;
     void recycle() override;
+    bool is_waiting_for_network() const override;
+    void retry_now() override;
 
     QList<qint64> feature_ids(float x, float y, int tolerance, int count) const;
     void select_features(const QList<qint64>& ids, SelectionMethod method);

@@ -161,9 +161,11 @@ bool KartixFeatureLayer::hasService(Error_signal failed, const char* refusal) {
 
 void KartixFeatureLayer::queryFeatures(const Query& query) {
     const auto failed = &KartixFeatureLayer::queryFeaturesError;
-    if (hasService(failed, collections_cannot_query))
-        start(findFeatures(impl().adjusted(query), std::nullopt),
-              &KartixFeatureLayer::queryFeaturesComplete, failed);
+    if (!hasService(failed, collections_cannot_query))
+        return;
+    jobs_.drop(query_);
+    query_ = start(findFeatures(impl().adjusted(query), std::nullopt),
+                   &KartixFeatureLayer::queryFeaturesComplete, failed);
 }
 
 // What is selected is drawn, found again by its id, and may be edited.
@@ -212,8 +214,9 @@ void KartixFeatureLayer::queryRelatedRecords(const QList<int>& objectIds, int re
     parameters.setRelationshipId(relationshipId);
     parameters.setOutFields(outFields);
     parameters.setReturnGeometry(returnGeometry);
-    start(query_related_records(impl().service(), parameters),
-          &KartixFeatureLayer::queryRelatedRecordsComplete, failed);
+    jobs_.drop(relatedQuery_);
+    relatedQuery_ = start(query_related_records(impl().service(), parameters),
+                          &KartixFeatureLayer::queryRelatedRecordsComplete, failed);
 }
 
 QList<Graphic*> KartixFeatureLayer::selectedFeatures() {

@@ -198,9 +198,9 @@ private:
     bool hasService(Error_signal failed,
                     const char* refusal = "The operation is not supported for feature collection.");
     template <class T, class Complete>
-    void start(Job<T> job, Complete complete, Error_signal failed) {
-        jobs_.start(std::move(job), complete,
-                    [this, failed](const ServiceError& error) { fail(error, failed); });
+    Job_handle start(Job<T> job, Complete complete, Error_signal failed) {
+        return jobs_.start(std::move(job), complete,
+                           [this, failed](const ServiceError& error) { fail(error, failed); });
     }
 
     Job<std::unique_ptr<FeatureSet>> findFeatures(Query query,
@@ -209,6 +209,8 @@ private:
     void showEdits(const Graphics& adds, const Graphics& updates, const EditResults& results);
 
     unsigned shownEdits_ = 0;
+    Job_handle query_; // a new one takes its place
+    Job_handle relatedQuery_;
     Job_runner jobs_{this};
 };
 

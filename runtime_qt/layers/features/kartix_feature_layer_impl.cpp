@@ -89,8 +89,17 @@ void Kartix_feature_layer_impl::request_layer_info_() {
         complete_initialization();
     };
     stop_job_();
-    job_->start(request_json(request), read,
-                [this](const ServiceError& error) { fail_initialization(error.message()); });
+    job_->start(request_json(request), read, [this](const Job_failure& failure) {
+        fail_initialization(failure.error().message(),
+                            failure.cause() == Job_failure::Cause::no_answer);
+    });
+}
+
+void Kartix_feature_layer_impl::ask_again() {
+    if (is_ready())
+        requery();
+    else
+        Graphics_layer_impl::ask_again();
 }
 
 void Kartix_feature_layer_impl::initialize_native_layer() {
@@ -250,16 +259,22 @@ void Kartix_feature_layer_impl::requery() {
 
     const auto show = [this](FeatureSet* answer) {
         const std::unique_ptr<FeatureSet> features(answer);
+        retry().settle();
         const QPointer<QObject> alive(this);
         feature_graphics().reset(features->graphics());
         emit layer_progress(100);
         if (alive)
             emit features_merged();
     };
-    const auto fail = [this](const ServiceError& error) {
+    const auto fail = [this](const Job_failure& failure) {
+        const ServiceError error = failure.error();
+        dirty_ = true;
+        if (failure.cause() != Job_failure::Cause::no_answer)
+            retry().settle();
+        else if (!retry().miss()) // reported already
+            return emit layer_progress(100);
         qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(name()),
                  qUtf8Printable(error.message()));
-        dirty_ = true;
         const QPointer<QObject> alive(this);
         emit layer_progress(100);
         if (alive)

@@ -69,6 +69,7 @@ signals:
 protected:
     void internal_init() override;
     void initialize_native_layer() override;
+    void ask_again() override;
 
 private:
     QString why_not_dynamic_() const;

@@ -41,6 +41,7 @@ Tile_exchange::~Tile_exchange() {
 void Tile_exchange::on_request_(int level, int col, int row) {
     const Tile_address tile{level, col, row};
     ++requested_count_;
+    missing_.erase(tile);
     if (++open_requests_[tile] == 1)
         emit requested(tile);
 }
@@ -69,6 +70,26 @@ void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image,
     hand_over_(tile, image, image.size());
 }
 
+void Tile_exchange::miss(const Tile_address& tile, const QString& source) {
+    if (!open_requests_.contains(tile))
+        return;
+    deliver(tile, {}, source);
+    missing_.insert(tile);
+    emit missed();
+}
+
+void Tile_exchange::retry_missing() {
+    std::vector<Vorl_runtimecore::Map_renderer::Tile_key> tiles;
+    for (const Tile_address& tile : missing_)
+        tiles.push_back({tile.level, tile.row, tile.col, tile.col});
+    const bool is_asking = core_->retry_tiles(tiles);
+    if (requested_count_ > 0) // the core may not have heard of some failures yet
+        return;
+    missing_.clear();
+    if (!is_asking)
+        emit settled();
+}
+
 void Tile_exchange::deliver_blank(const Tile_address& tile) {
     hand_over_(tile, {}, -1);
 }
@@ -80,8 +101,12 @@ void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
         client_ = std::make_unique<Http_client>();
     downloads_[tile] = std::make_unique<Http_transfer>(
         *client_, Http_request(url, nullptr), [this, tile, url](const Http_result& result) {
-            const bool succeeded = result.complete && result.error == QNetworkReply::NoError;
-            deliver(Tile_address(tile), succeeded ? result.body : QByteArray(), url.toString());
+            const Tile_address loaded = tile; // the transfer goes with its tile
+            const QString source = url.toString();
+            if (result.is_lost())
+                return miss(loaded, source);
+            const bool succeeded = result.error == QNetworkReply::NoError;
+            deliver(loaded, succeeded ? result.body : QByteArray(), source);
         });
 }
 
@@ -103,6 +128,7 @@ void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image
 void Tile_exchange::count_ended_(int request_count) {
     ended_count_ += request_count;
     const int percent = static_cast<int>(ended_count_ * 100 / requested_count_);
+    const QPointer<Tile_exchange> alive(this);
     if (ended_count_ == requested_count_) {
         ended_count_ = requested_count_ = 0;
         if (!failing_source_.isEmpty() && std::exchange(watches_for_failure_, false))
@@ -110,6 +136,8 @@ void Tile_exchange::count_ended_(int request_count) {
                      qUtf8Printable(SecretUtility::masked(failing_source_)));
     }
     emit progress(percent);
+    if (alive && requested_count_ == 0)
+        missing_.empty() ? emit settled() : emit missed();
 }
 
 } // namespace VorlRuntimeQt

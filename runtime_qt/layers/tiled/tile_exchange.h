@@ -7,6 +7,7 @@
 
 #include <compare>
 #include <map>
+#include <set>
 
 namespace VorlRuntimeQt {
 
@@ -45,6 +46,10 @@ public:
     // An encoded image. Without one the tile has failed, and a coarser one fills in.
     // If the first tiles all fail, one warning names their `source`.
     void deliver(const Tile_address& tile, const QByteArray& image, const QString& source = {});
+    // No answer came, for want of the network. The tile has failed as well, until `retry_missing`.
+    void miss(const Tile_address& tile, const QString& source);
+    // Has the core layer ask again for the missed tiles that are still in view.
+    void retry_missing();
     // Nothing is drawn there.
     void deliver_blank(const Tile_address& tile);
     // Delivers what an HTTP server gives, unless the tile is cancelled first.
@@ -56,6 +61,9 @@ signals:
     void cancelled(VorlRuntimeQt::Tile_address tile);
     // The percentage of requests that have ended, since all last had.
     void progress(int percent);
+    void missed();
+    // All requests have ended, and no tile in view is missed.
+    void settled();
 
 private:
     void on_request_(int level, int col, int row);
@@ -66,6 +74,7 @@ private:
     std::shared_ptr<Core_layer> core_;
     const std::shared_ptr<Hand_over_notifier> notifier_ = std::make_shared<Hand_over_notifier>();
     std::map<Tile_address, int> open_requests_; // how many for each tile
+    std::set<Tile_address> missing_;
     qint64 requested_count_ = 0;
     qint64 ended_count_ = 0;
     QString failing_source_;

@@ -1,6 +1,7 @@
 #include "runtime_qt/layers/tiled/tiled_map_service_layer_impl.h"
 
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "utility_qt/file_utility.h"
 
@@ -15,7 +16,7 @@ constexpr double seconds_between_requests_in_motion = 0.5;
 
 std::string new_tile_store_path() {
     const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces) + ".db";
-    return QDir::temp().filePath(name).toStdString();
+    return QDir(scratch_folder()).filePath(name).toStdString();
 }
 
 } // namespace
@@ -36,6 +37,8 @@ void Tiled_map_service_layer_impl::create_native_layer() {
     connect(exchange_.get(), &Tile_exchange::requested, this, &Self::on_request_tile_);
     connect(exchange_.get(), &Tile_exchange::cancelled, this, &Self::on_cancel_request_);
     connect(exchange_.get(), &Tile_exchange::progress, this, &Self::layer_progress);
+    connect(exchange_.get(), &Tile_exchange::missed, &retry(), &NetworkRetry::miss);
+    connect(exchange_.get(), &Tile_exchange::settled, &retry(), &NetworkRetry::settle);
     exchange_->core_layer()->set_request_alternate_tiles(true);
     set_core_layer(exchange_->core_layer());
     Adjustable_layer_impl::create_native_layer();
@@ -71,7 +74,7 @@ void Tiled_map_service_layer_impl::initialize_native_layer() {
 
     initialize_min_max_scales(service_info().minScale(), service_info().maxScale());
     if (!core.set_cache_path(new_tile_store_path()))
-        qWarning("Tiles cannot be kept in %s", qUtf8Printable(QDir::tempPath()));
+        qWarning("Tiles cannot be kept in %s", qUtf8Printable(scratch_folder()));
     core.set_request_intervals(seconds_between_requests_in_motion,
                                seconds_between_requests_in_motion);
 }
@@ -154,11 +157,21 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
     if (pending == pending_requests_.end())
         return;
     const bool hidden = !hidden_etag_.isEmpty() && message.etag == hidden_etag_;
-    if (hidden)
-        exchange_->deliver(pending->first, {});
-    else
-        exchange_->deliver(pending->first, message.data, message.url);
+    const Tile_address tile = pending->first;
     pending_requests_.erase(pending);
+    if (hidden)
+        exchange_->deliver(tile, {});
+    else if (message.lost)
+        exchange_->miss(tile, message.url);
+    else
+        exchange_->deliver(tile, message.data, message.url);
+}
+
+void Tiled_map_service_layer_impl::ask_again() {
+    if (is_ready())
+        exchange_->retry_missing();
+    else
+        Adjustable_layer_impl::ask_again();
 }
 
 void Tiled_map_service_layer_impl::on_set_tile(int level, int col, int row,

@@ -61,6 +61,8 @@ void Group_layer_base_impl::adopt_(Layer* layer, int index) {
     layer->setMap(map());
     connect(layer, &Layer::layerCreateComplete, this,
             [this, layer] { on_layer_create_complete_internal(layer); });
+    connect(layer->getImpl(), &Layer_impl::waiting_for_network_changed, this,
+            &Layer_impl::waiting_for_network_changed);
     connect(layer, &Layer::layerCreateError, this,
             [this, layer] { on_layer_create_error_internal(layer); });
     connect(layer, &Layer::aboutToBeDestroyed, this,
@@ -73,6 +75,7 @@ void Group_layer_base_impl::remove(int index) {
     Layer* layer = layers_.takeAt(index);
     core_group_().remove_layer(index);
     disconnect(layer, nullptr, this, nullptr);
+    disconnect(layer->getImpl(), nullptr, this, nullptr);
     if (layer->getImpl()->group() == this)
         layer->getImpl()->set_group(nullptr);
     if (layer->map() == map())
@@ -118,8 +121,23 @@ void Group_layer_base_impl::initialize() {
             layer->initialize();
 }
 
+bool Group_layer_base_impl::is_waiting_for_network() const {
+    return std::ranges::any_of(layers_, &Layer_impl::is_waiting_for_network, &Layer::getImpl);
+}
+
+void Group_layer_base_impl::retry_now() {
+    const QList<QPointer<Layer>> layers(layers_.begin(), layers_.end());
+    for (Layer* layer : layers)
+        if (layer)
+            layer->getImpl()->retry_now();
+}
+
 void Group_layer_base_impl::on_layer_create_complete_internal(Layer* layer) {
-    if (awaited_.remove(layer) && awaited_.isEmpty() && status() == LayerStatus::Initializing)
+    const bool was_awaited = awaited_.remove(layer);
+    const bool has_recovered = status() == LayerStatus::Errored && layers_.contains(layer) &&
+                               std::ranges::all_of(layers_, &Layer::isReady);
+    if (awaited_.isEmpty() &&
+        ((was_awaited && status() == LayerStatus::Initializing) || has_recovered))
         complete_initialization();
 }
 

@@ -28,6 +28,8 @@ void Layer::initConnections() {
     connect(impl_, &Layer_impl::layer_create_error, this, &Layer::layerCreateError,
             Qt::UniqueConnection);
     connect(impl_, &Layer_impl::layer_progress, this, &Layer::layerProgress, Qt::UniqueConnection);
+    connect(impl_, &Layer_impl::waiting_for_network_changed, this, &Layer::waitingForNetworkChanged,
+            Qt::UniqueConnection);
 }
 
 int Layer::layerId() const {
@@ -64,6 +66,10 @@ void Layer::reinitialize(UserCredentials* credentials) {
 
 LayerStatus Layer::status() const {
     return impl_ ? impl_->status() : LayerStatus::Uninitialized;
+}
+
+bool Layer::isWaitingForNetwork() const {
+    return impl_ && impl_->is_waiting_for_network();
 }
 
 int Layer::progress() const {

@@ -65,6 +65,9 @@ public:
     bool isReady() const { return status() == LayerStatus::Initialized; }
     // The percentage that `layerProgress` told last.
     int progress() const;
+    // Whether something that the map would show is missing for want of the network. The layer goes
+    // on asking for it.
+    bool isWaitingForNetwork() const;
 
     virtual QString url() const;
 
@@ -122,6 +125,7 @@ signals:
     void layerProgress(int progress);
     void layerCreateComplete();
     void layerCreateError(const QString& error);
+    void waitingForNetworkChanged();
 
     // Unlike `destroyed`, while the operations declared here still work.
     void aboutToBeDestroyed();

@@ -23,6 +23,9 @@ Layer_impl::Layer_impl(QObject* parent)
     connect(
         this, &Layer_impl::layer_progress, this, [this](int progress) { progress_ = progress; },
         Qt::DirectConnection);
+    connect(&retry_, &NetworkRetry::due, this, &Layer_impl::ask_again);
+    connect(&retry_, &NetworkRetry::waitingChanged, this, &Layer_impl::waiting_for_network_changed,
+            Qt::QueuedConnection);
 }
 
 Layer_impl::~Layer_impl() {
@@ -48,6 +51,7 @@ LayerType Layer_impl::layer_type() const {
 
 void Layer_impl::recycle() {
     give_up_requests_();
+    retry_.settle();
     set_map(nullptr);
     if (core_layer_ && !keeps_core_layer()) {
         layer_type_ = layer_type();
@@ -134,10 +138,12 @@ void Layer_impl::set_status(LayerStatus status) {
 bool Layer_impl::begin_initialization() {
     if (!core_layer_)
         create_native_layer();
-    if (status() == LayerStatus::Errored) { // the network may be back
+    if (status() == LayerStatus::Errored || (status() == LayerStatus::Initializing && is_quiet_)) {
         give_up_requests_();
         set_status(LayerStatus::Uninitialized);
     }
+    is_quiet_ = std::exchange(begins_by_itself_, false);
+    is_description_lost_ = false;
     if (status() != LayerStatus::Uninitialized) {
         emit layer_create_error(QStringLiteral("Layer already initialized"));
         return false;
@@ -149,17 +155,33 @@ bool Layer_impl::begin_initialization() {
 void Layer_impl::complete_initialization() {
     const QPointer<Layer_impl> alive(this);
     set_status(LayerStatus::Initialized);
+    retry_.settle();
     initialize_native_layer();
     if (alive && is_ready())
         emit layer_create_complete();
 }
 
-void Layer_impl::fail_initialization(const QString& error) {
+void Layer_impl::fail_initialization(const QString& error, bool lost) {
+    if (lost || is_description_lost_) {
+        set_status(LayerStatus::Errored);
+        retry_.miss();
+        if (is_quiet_)
+            return;
+    } else {
+        retry_.settle();
+    }
     if (!url_.isEmpty())
         qWarning("The layer of %s cannot be shown: %s", qUtf8Printable(SecretUtility::masked(url_)),
                  qUtf8Printable(error));
     set_status(LayerStatus::Errored);
     emit layer_create_error(error);
+}
+
+void Layer_impl::ask_again() {
+    if (status() != LayerStatus::Errored)
+        return;
+    begins_by_itself_ = true;
+    initialize();
 }
 
 void Layer_impl::init_dispatcher_thread() {
@@ -176,8 +198,10 @@ void Layer_impl::init_dispatcher_thread() {
     const unsigned number = initialization_number_;
     connect(dispatcher, &Dispatcher_thread::signal_connect_response, this,
             [this, number](const Connect_message& message) {
-                if (number == initialization_number_)
-                    on_receive_connect_response(message);
+                if (number != initialization_number_)
+                    return;
+                is_description_lost_ = message.lost;
+                on_receive_connect_response(message);
             });
     connect(dispatcher, &Dispatcher_thread::signal_tile_response, this,
             [this, number](const Tile_request_message& message) {

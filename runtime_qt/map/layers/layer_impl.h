@@ -5,6 +5,7 @@
 #include "runtime_qt/network/messages.h"
 #include "runtime_qt/services/base/future_synchronizer.h"
 #include "runtime_qt/services/map_service/map_service_info.h"
+#include "utility_qt/network_retry.h"
 
 #include <atomic>
 #include <limits>
@@ -30,7 +31,8 @@ class TimeExtent;
 //   `init_dispatcher_thread` and asks for its description with `signal_connect_message`;
 // - reads that in `on_receive_connect_response`, and ends with `complete_initialization` or
 //   `fail_initialization`;
-// - configures the core layer in `initialize_native_layer`, with `initialize_min_max_scales`.
+// - configures the core layer in `initialize_native_layer`, with `initialize_min_max_scales`;
+// - tells `retry` what became of its requests, and asks anew in `ask_again`.
 class Layer_impl : public Object_impl {
     Q_OBJECT
 
@@ -71,6 +73,11 @@ public:
     bool is_ready() const { return status() == LayerStatus::Initialized; }
     bool is_initialized() const { return is_ready(); }
     int progress() const { return progress_; }
+
+    // Whether something that the map would show is missing for want of the network. The layer asks
+    // for it again by itself, and at once by `retry_now`.
+    virtual bool is_waiting_for_network() const { return retry_.isWaiting(); }
+    virtual void retry_now() { retry_.askNow(); }
 
     virtual void initialize() { internal_init(); }
     // Gives up the requests of an initialisation that is under way.
@@ -151,6 +158,7 @@ signals:
     void layer_progress(int progress);
     void layer_create_complete();
     void layer_create_error(const QString& error);
+    void waiting_for_network_changed();
 
     // To the dispatcher; without one they go nowhere.
     void signal_connect_message(const VorlRuntimeQt::Connect_message& message);
@@ -182,11 +190,18 @@ protected:
     std::shared_ptr<Layer_spatial_reference_status_callback> make_status_callback();
 
     // Makes the core layer if it is missing. Then either becomes Initializing and returns true, or
-    // reports "Layer already initialized". One that has failed begins anew.
+    // reports "Layer already initialized". One that has failed begins anew, and so does one that
+    // began by itself.
     bool begin_initialization();
     // Initialized, `initialize_native_layer` and, unless that fails it, `layer_create_complete`.
     void complete_initialization();
-    void fail_initialization(const QString& error);
+    // One that is `lost` for want of the network is tried again, and then reports no such failure
+    // a second time.
+    void fail_initialization(const QString& error, bool lost = false);
+
+    NetworkRetry& retry() { return retry_; }
+    // Asks anew for what is missing. The base initializes a layer that has failed.
+    virtual void ask_again();
 
     // Starts the thread that serves the two request signals, unless it runs. `recycle` and
     // `reinitialize` end it.
@@ -226,6 +241,10 @@ private:
     Shared_credentials credentials_;
     std::unique_ptr<Dispatcher_thread> dispatcher_;
     unsigned initialization_number_ = 0;
+    NetworkRetry retry_;
+    bool begins_by_itself_ = false;
+    bool is_quiet_ = false; // the present initialisation began by itself
+    bool is_description_lost_ = false;
 
     QString url_;
     QString description_;

@@ -50,6 +50,8 @@ PositionDisplay::PositionDisplay(QGeoPositionInfoSource* source, QObject* parent
                                      LineSymbol(blue, 2));
     accuracySymbol_ = SimpleFillSymbol(QColor(0, 127, 255, 80), SimpleFillSymbolStyle::Solid,
                                        LineSymbol(blue, 0));
+    untilOld_.setSingleShot(true);
+    untilOld_.callOnTimeout(this, [this] { showAge(true); });
     setPositionSource(source);
 }
 
@@ -131,8 +133,17 @@ void PositionDisplay::setMode(AutoPanMode mode) {
 void PositionDisplay::setOpacity(float opacity) {
     if (!std::isnan(opacity))
         opacity_ = std::clamp(opacity, 0.0f, 1.0f);
+    constexpr float opacityOfOld = 0.35f;
     if (core_)
-        core_->set_alpha(std::uint8_t(opacity_ * 255));
+        core_->set_alpha(std::uint8_t(opacity_ * (isOld_ ? opacityOfOld : 1) * 255));
+}
+
+void PositionDisplay::showAge(bool isOld) {
+    constexpr int leastAge = 10'000; // milliseconds
+    if (!isOld)
+        untilOld_.start(std::max(leastAge, 3 * (source_ ? source_->updateInterval() : 0)));
+    if (std::exchange(isOld_, isOld) != isOld)
+        setOpacity(opacity_);
 }
 
 void PositionDisplay::setWanderExtentFactor(float factor) {
@@ -219,6 +230,7 @@ void PositionDisplay::onPositionChanged(const QGeoPositionInfo& fix) {
         return;
     if (!map_->is_ready())
         return qDebug("Map not ready");
+    showAge(false);
     if (isRepeated(fix))
         return;
     mapLocation_ = map_point_of(fix, map_->spatial_reference());

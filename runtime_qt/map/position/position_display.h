@@ -7,6 +7,7 @@
 
 #include <QGeoPositionInfo>
 #include <QPointer>
+#include <QTimer>
 
 class QCompass;
 class QGeoPositionInfoSource;
@@ -30,7 +31,8 @@ enum class AutoPanMode {
 // else moves the map switches the mode off. For the GUI thread.
 //
 // `Map::positionDisplay` gives the one of a map. Any other only keeps its settings. Fixes that come
-// before the map is ready are dropped.
+// before the map is ready are dropped. When no fix has come for ten seconds, or for three of a
+// slower source's intervals, the marker fades.
 class PositionDisplay : public Object {
     Q_OBJECT
 
@@ -103,6 +105,7 @@ private:
     void onPositionChanged(const QGeoPositionInfo& fix);
     void onCompassReadingChanged();
     bool isRepeated(const QGeoPositionInfo& fix);
+    void showAge(bool isOld);
     void zoomInOnce();
 
     QPointer<Map_impl> map_;
@@ -128,6 +131,8 @@ private:
     Point mapLocation_;
     QGeoPositionInfo lastFix_;
     bool lastFixToldMotion_ = false;
+    QTimer untilOld_;
+    bool isOld_ = false;
     bool zoomedOnce_ = false;
 };
 

@@ -1,5 +1,6 @@
 #include "runtime_qt/map/position/position_fixes.h"
 
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/images.h"
 
@@ -20,8 +21,9 @@ Point map_point_of(const QGeoPositionInfo& fix, const SpatialReference& referenc
         return point;
     try {
         return GeometryEngine::project(point, reference);
-    } catch (const std::exception& error) {
-        qWarning("A position cannot be projected: %s", error.what());
+    } catch (const std::exception&) {
+        qWarning("A position cannot be projected: %s",
+                 qUtf8Printable(message_of_current_exception()));
         return {};
     }
 }

@@ -2,6 +2,7 @@
 
 #include "core/hal/device.h"
 #include "core/map_renderer/map/map.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/map_impl.h"
 
@@ -30,8 +31,8 @@ bool flicks(const QQuickItem& item) {
 MapQuickItem* MapQuickItem::create(Map* map, QQuickItem* parent) {
     try {
         return new Map_quick_item_impl(map, parent);
-    } catch (const std::exception& failure) {
-        qWarning("The map cannot be shown: %s", failure.what());
+    } catch (const std::exception&) {
+        qWarning("The map cannot be shown: %s", qUtf8Printable(message_of_current_exception()));
         return nullptr;
     }
 }
@@ -103,9 +104,9 @@ void Map_quick_item_impl::run_() {
     const QPointer<QObject> alive(this);
     try {
         impl->pulse();
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (alive)
-            warner_.warn(failure.what());
+            warner_.warn(message_of_current_exception().toUtf8());
     }
 }
 
@@ -145,8 +146,8 @@ QSGNode* Map_quick_item_impl::updatePaintNode(QSGNode* old_node, UpdatePaintNode
         node->update(texture_size_(), boundingRect());
         node->show_logos(impl->logos(), impl->view_size());
         return node.release();
-    } catch (const std::exception& failure) {
-        warner_.warn(failure.what());
+    } catch (const std::exception&) {
+        warner_.warn(message_of_current_exception().toUtf8());
         return nullptr;
     }
 }

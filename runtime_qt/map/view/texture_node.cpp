@@ -3,6 +3,7 @@
 #include "core/hal/capabilities.h"
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/core/job_run.h"
 
 #include <QOpenGLContext>
 #include <QOpenGLFramebufferObject>
@@ -83,8 +84,8 @@ void Texture_node::render(const RenderState* state) {
             draw_into_texture_();
         }
         show_texture_(*state);
-    } catch (const std::exception& failure) {
-        warner_.warn(failure.what());
+    } catch (const std::exception&) {
+        warner_.warn(message_of_current_exception().toUtf8());
     }
 }
 

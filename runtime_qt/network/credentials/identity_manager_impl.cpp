@@ -128,9 +128,13 @@ void Identity_manager_impl::ask_for_oauth_code(const QString& authorization_url)
     QMetaObject::invokeMethod(&public_, ask, Qt::QueuedConnection);
 }
 
+bool Identity_manager_impl::is_asked_about_ssl_errors() const {
+    return public_.isSignalConnected(QMetaMethod::fromSignal(&IdentityManager::sslErrors));
+}
+
 void Identity_manager_impl::ask_about_ssl_errors(QNetworkReply* reply,
                                                  const QList<QSslError>& errors) {
-    if (!public_.isSignalConnected(QMetaMethod::fromSignal(&IdentityManager::sslErrors)))
+    if (!is_asked_about_ssl_errors())
         return;
     if (QThread::currentThread() == public_.thread()) {
         emit public_.sslErrors(reply, errors);

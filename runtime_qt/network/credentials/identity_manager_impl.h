@@ -52,6 +52,8 @@ public:
     // Has it emit `sslErrors` and waits for the receivers. Gives up, leaving the errors in force,
     // if the application's thread does not come to it: that may be waiting for this one.
     void ask_about_ssl_errors(QNetworkReply* reply, const QList<QSslError>& errors);
+    // Whether the application listens to such questions.
+    bool is_asked_about_ssl_errors() const;
 
 signals:
     void oauth_code_complete(const QString& authorization_url, const QString& authorization_code);

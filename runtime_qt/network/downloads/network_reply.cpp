@@ -1,6 +1,7 @@
 #include "runtime_qt/network/downloads/network_reply.h"
 
 #include "utility_qt/file_utility.h"
+#include "utility_qt/network_utility.h"
 
 #include <QRegularExpression>
 
@@ -70,6 +71,9 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
     if (body_ == Body::awaited)
         examine_headers_(reply);
     held_ += reply.readAll();
+    if (body_ == Body::maybe_error &&
+        NetworkUtility::isUnaskedWebPage(reply, request_.url, {}, held_))
+        body_ = Body::web_page;
     if (body_ == Body::unwanted || body_ == Body::web_page || cancelled_)
         return held_.clear();
     if (body_ == Body::maybe_error && held_.startsWith('{') && held_.size() < max_error_reply_bytes)
@@ -131,7 +135,7 @@ void Network_reply::finished_reply_(const Http_result& result) {
         return complete_(download_error(QStringLiteral("HTTP status %1").arg(result.status)));
 
     if (body_ == Body::web_page)
-        return complete_(download_error("The server sent a web page in place of the file."));
+        return complete_(download_error(NetworkUtility::webPageText));
 
     held_ += result.body;
     if (body_ != Body::file) {

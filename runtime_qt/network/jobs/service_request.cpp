@@ -226,6 +226,11 @@ Service_request& Service_request::retries(int count, std::chrono::milliseconds p
     return *this;
 }
 
+Service_request& Service_request::light() {
+    message_.is_light = true;
+    return *this;
+}
+
 Service_request& Service_request::timeout(std::chrono::milliseconds silence) {
     message_.timeout = silence;
     return *this;

@@ -34,6 +34,8 @@ public:
     Service_request& changes();
     // While no answer comes, it is tried again so often, after a pause. Never one that changes.
     Service_request& retries(int count, std::chrono::milliseconds pause);
+    // It means no work for the server, whose silence is then given up sooner.
+    Service_request& light();
     // The server may stay silent so long, if that is longer than usual.
     Service_request& timeout(std::chrono::milliseconds silence);
     // A reply that is no JSON object is read once more, as `repair` gives it back. Any thread may

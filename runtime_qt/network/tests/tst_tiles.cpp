@@ -108,7 +108,7 @@ private slots:
 
     void redirectedHostIsRememberedAndGetsNoToken() {
         ScriptedServer server, mirror;
-        server.answer("*", redirectTo(mirror.url("/m/tile/3/5/0?token=hush").url()));
+        server.answerInTurn("*", {redirectTo(mirror.url("/m/tile/3/5/0?token=hush").url()), {404}});
         mirror.answer("/m/tile/3/5/0", {.body = "png"});
         mirror.answer("/m/tile/3/5/1", {.body = "png", .cutAfter = 2});
         Layer layer(server.url("/s"));
@@ -117,7 +117,7 @@ private slots:
         QTRY_COMPARE(layer.count(Message_status::completed), 1);
         layer.send(layer.tile(1));
         QTRY_COMPARE(layer.count(Message_status::failed), 1); // half an image is none
-        QCOMPARE(server.requestCount("*?token=hush"), 1);
+        QCOMPARE(server.requestCount("*?token=hush"), 2);     // and proves no mirror
         QVERIFY(!sawSecret(mirror));
 
         layer.send(layer.tile(2, Tiled_layer_type::Url_tile));
@@ -125,12 +125,25 @@ private slots:
         QCOMPARE(server.requests().back().target, "/s");
     }
 
-    void onlyTheNewestImageWaitsAndSurvivesASignIn() {
+    void aHotelsPageIsNoTileAndItsServerNoMirror() {
+        ScriptedServer server, hotel;
+        server.answer("*", redirectTo(hotel.url("/tile/welcome").url()));
+        hotel.answer("*", {.body = "<html><body>Welcome</body></html>"});
+        Layer layer(server.url("/s"));
+        layer.send(layer.tile(0));
+        QTRY_COMPARE(layer.answers.size(), 1);
+        QVERIFY(layer.answers.last().lost);
+        server.answer("*", {.body = "png"});
+        layer.send(layer.tile(0));
+        QTRY_COMPARE(layer.answers.size(), 2);
+        QVERIFY(!layer.answers.last().lost);
+        QCOMPARE(hotel.requestCount(), 1);
+    }
+
+    void theNewestImageTakesThePlaceOfTheOthersAndSurvivesASignIn() {
         SecuredServer server;
-        HttpReply refusal = errorReply(499);
-        refusal.heldUntil = "go";
         server.answerSecured("POST */export", {.body = "png"});
-        server.http.answer("POST */export?bbox=0", refusal);
+        server.http.answer("POST */export?bbox=0", {.stall = true});
         KartixRuntime::setDoPost(true);
         const auto restore = qScopeGuard([] { KartixRuntime::setDoPost(false); });
         Layer layer(server.service());
@@ -140,11 +153,9 @@ private slots:
             image.parameters = {{"bbox", box}};
             layer.send(image);
         }
-        layer.waitUntilTaken();
-        server.http.release("go");
         QTRY_COMPARE(layer.count(Message_status::completed), 1);
+        QCOMPARE(layer.answers.size(), 1);
         QCOMPARE(layer.answers.last().parameters["bbox"], "2");
-        QCOMPARE(server.http.requestCount("*/export"), 2);
     }
 
     void deletingTheLayerGivesUpItsRequests() {

@@ -2,6 +2,8 @@
 
 #include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
+#include "runtime_qt/network/transport/urls.h"
+#include "utility_qt/network_watch.h"
 
 #include <QAuthenticator>
 #include <QNetworkReply>
@@ -27,7 +29,8 @@ QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request,
         account.password = values.password;
     }
     const auto found = std::ranges::find_if(entries_, [&](const Entry& entry) {
-        return !entry.is_retired && entry.account == account;
+        return !entry.is_retired && entry.account == account &&
+               entry.network_generation == NetworkWatch::instance().generation();
     });
     return found != entries_.end() ? found->manager : add_(account).manager;
 }
@@ -36,6 +39,7 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
     drop_unused_();
     Entry& entry = entries_.emplace_back();
     entry.account = account;
+    entry.network_generation = NetworkWatch::instance().generation();
 
     // Qt answers the proxy's challenge with the account that the proxy object holds.
     if (!account.proxy.hostName().isEmpty())
@@ -63,13 +67,34 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
                          Identity_manager_impl::instance_impl()->ask_about_ssl_errors(reply,
                                                                                       errors);
                      });
+    QObject::connect(&entry.manager, &QNetworkAccessManager::finished,
+                     [&entry](const QNetworkReply* reply) {
+                         if (reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid())
+                             entry.reached_servers.insert(server_of(reply->url()));
+                     });
     return entry;
+}
+
+bool Access_managers::may_reuse_connection(const QNetworkAccessManager& manager,
+                                           const QUrl& url) const {
+    const auto entry =
+        std::ranges::find(entries_, &manager, [](const Entry& e) { return &e.manager; });
+    return entry != entries_.end() && entry->reached_servers.contains(server_of(url));
+}
+
+void Access_managers::retire(const QNetworkAccessManager& manager) {
+    const auto entry =
+        std::ranges::find(entries_, &manager, [](const Entry& e) { return &e.manager; });
+    if (entry != entries_.end())
+        entry->is_retired = true;
 }
 
 void Access_managers::drop_unused_() {
     const bool is_crowded = entries_.size() > idle_accounts_kept;
+    const unsigned generation = NetworkWatch::instance().generation();
     entries_.remove_if([&](const Entry& entry) {
-        return (entry.is_retired || is_crowded) && !entry.manager.findChild<QNetworkReply*>();
+        const bool is_outdated = entry.is_retired || entry.network_generation != generation;
+        return (is_outdated || is_crowded) && !entry.manager.findChild<QNetworkReply*>();
     });
 }
 

@@ -6,6 +6,7 @@
 #include <QNetworkProxy>
 
 #include <list>
+#include <set>
 
 namespace VorlRuntimeQt {
 
@@ -13,12 +14,18 @@ namespace VorlRuntimeQt {
 //
 // One of Qt's access managers remembers every sign-in and every ignored certificate error, and
 // applies them to whatever it sends next. So each account has a manager of its own, and a manager
-// that has met a certificate error gets no further request. Nor does one with an earlier proxy.
+// that has met a certificate error gets no further request. Nor does one with an earlier proxy, or
+// from before the machine's network changed: its open connections would be dead and say nothing.
 class Access_managers {
 public:
     // Lets `credentials`, which may be null, answer the request's HTTP challenge, and returns the
     // manager to send it with at once.
     QNetworkAccessManager& prepare(QNetworkRequest& request, const Shared_credentials& credentials);
+
+    // Whether the manager may have kept an open connection to the URL's server.
+    bool may_reuse_connection(const QNetworkAccessManager& manager, const QUrl& url) const;
+    // Gives the manager no further request.
+    void retire(const QNetworkAccessManager& manager);
 
 private:
     struct Account {
@@ -32,7 +39,9 @@ private:
 
     struct Entry {
         Account account;
+        unsigned network_generation = 0;
         bool is_retired = false;
+        std::set<QString> reached_servers;
         QNetworkAccessManager manager;
     };
 

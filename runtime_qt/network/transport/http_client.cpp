@@ -1,9 +1,11 @@
 #include "runtime_qt/network/transport/http_client.h"
 
 #include "runtime_qt/core/kartix_runtime_impl.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
 
@@ -12,6 +14,7 @@ namespace {
 
 constexpr int max_redirects = 10;
 constexpr char too_large_property[] = "tooLarge";
+constexpr std::chrono::milliseconds timeout_of_light_request = std::chrono::seconds(30);
 
 constexpr qint64 streamed_buffer_bytes = 4 << 20;
 
@@ -76,6 +79,9 @@ Http_result result_of_reply(QNetworkReply& reply) {
             SecretUtility::masked(reply.errorString().replace(result.url.toString(), harmless));
     }
     result.outcome_unknown = NetworkUtility::isOutcomeUnknown(reply);
+    result.certificate_refused =
+        reply.error() == QNetworkReply::SslHandshakeFailedError &&
+        Identity_manager_impl::instance_impl()->is_asked_about_ssl_errors();
     return result;
 }
 
@@ -89,7 +95,9 @@ QNetworkReply* Http_client::send(const Http_request& request) {
     static const QByteArray agent = user_agent().toUtf8();
     QNetworkRequest sent(request.url);
     const std::chrono::milliseconds of_test(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
-    const auto timeout = std::max(of_test.count() > 0 ? of_test : timeout_.load(), request.timeout);
+    const auto usual = of_test.count() > 0 ? of_test : timeout_.load();
+    const auto timeout = std::max(
+        request.is_light ? std::min(usual, timeout_of_light_request) : usual, request.timeout);
     sent.setTransferTimeout(static_cast<int>(std::min<qint64>(timeout.count(), INT_MAX)));
     sent.setRawHeader("User-Agent", agent);
     if (!request.referer.isEmpty())
@@ -124,8 +132,7 @@ QNetworkReply* Http_client::send(const Http_request& request) {
 }
 
 void Http_client::admit_(Http_transfer& transfer) {
-    const QUrl& url = transfer.request_.url;
-    transfer.server_ = url.scheme() + u':' + url.host() + u':' + QString::number(url.port());
+    transfer.server_ = server_of(transfer.request_.url);
     Server& server = servers_[*transfer.server_];
     if (server.running < transfers_per_server) {
         ++server.running;
@@ -150,6 +157,17 @@ void Http_client::dismiss_(Http_transfer& transfer, bool was_running) {
         servers_.erase(found);
 }
 
+bool Http_client::may_be_dead_(const QNetworkReply& reply) const {
+    return access_managers_.may_reuse_connection(*reply.manager(), reply.request().url()) &&
+           !slow_servers_.contains(server_of(reply.request().url()));
+}
+
+bool Http_result::is_lost() const {
+    const bool is_of_gateway = (status >= 502 && status <= 504) || status == 511;
+    return !certificate_refused &&
+           (!complete || is_of_gateway || (status < 400 && NetworkUtility::isWebPage(body)));
+}
+
 ServiceError Http_result::service_error() const {
     return {error, outcome_unknown ? NetworkUtility::outcomeUnknownText : error_text, error_text};
 }
@@ -159,6 +177,7 @@ Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finis
     : client_(client), request_(std::move(request)), on_finished_(std::move(on_finished)),
       on_bytes_(std::move(on_bytes)), was_changing_(request_.is_changing()) {
     request_.uncompressed |= bool(on_bytes_);
+    silence_.callOnTimeout([this] { on_silence_(); });
     client_.admit_(*this);
 }
 
@@ -168,6 +187,11 @@ Http_transfer::~Http_transfer() {
 
 void Http_transfer::send_() {
     reply_ = client_.send(request_);
+    has_begun_ = false;
+    since_sent_.start();
+    network_generation_ = NetworkWatch::instance().generation();
+    if (!request_.is_changing())
+        silence_.start(Http_client::silence_of_dead_.load());
     NetworkUtility::watchLength(reply_);
     if (on_bytes_) // or what a slow disk has not taken yet piles up in memory
         reply_->setReadBufferSize(streamed_buffer_bytes);
@@ -175,6 +199,8 @@ void Http_transfer::send_() {
         connections_.push_back(QObject::connect(reply_, signal, slot));
     };
     listen(&QNetworkReply::finished, [this] { finished_(); });
+    listen(&QNetworkReply::metaDataChanged, [this] { on_sign_of_life_(); });
+    listen(&QNetworkReply::downloadProgress, [this] { on_sign_of_life_(); });
     if (request_.on_upload_progress) {
         listen(&QNetworkReply::uploadProgress,
                [report = request_.on_upload_progress](qint64 sent, qint64 total) {
@@ -195,18 +221,43 @@ void Http_transfer::send_() {
            });
 }
 
+void Http_transfer::on_sign_of_life_() {
+    const std::chrono::milliseconds dead = Http_client::silence_of_dead_;
+    if (!std::exchange(has_begun_, true) && is_repeated_ && since_sent_.hasExpired(dead.count()))
+        client_.slow_servers_.insert(server_of(request_.url));
+    if (silence_.isActive())
+        silence_.start();
+}
+
+void Http_transfer::on_silence_() {
+    const bool has_network_changed = network_generation_ != NetworkWatch::instance().generation();
+    if (!has_network_changed && (has_begun_ || is_repeated_ || !client_.may_be_dead_(*reply_)))
+        return;                  // but the network may still change
+    if (has_begun_ && on_bytes_) // what was handed on cannot be taken back
+        return reply_->abort();
+    is_repeated_ = true;
+    client_.access_managers_.retire(*reply_->manager());
+    drop_reply_();
+    send_();
+}
+
+void Http_transfer::drop_reply_() {
+    silence_.stop();
+    QNetworkReply* const reply = std::exchange(reply_, nullptr);
+    for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
+        QObject::disconnect(connection);
+    if (!reply->isFinished())
+        reply->abort();
+    reply->deleteLater();
+}
+
 void Http_transfer::leave_() {
     if (!server_)
         return;
-    QNetworkReply* const reply = std::exchange(reply_, nullptr);
-    if (reply) {
-        for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
-            QObject::disconnect(connection);
-        if (!reply->isFinished())
-            reply->abort();
-        reply->deleteLater();
-    }
-    client_.dismiss_(*this, reply != nullptr);
+    const bool was_running = reply_;
+    if (was_running)
+        drop_reply_();
+    client_.dismiss_(*this, was_running);
 }
 
 void Http_transfer::finished_() {

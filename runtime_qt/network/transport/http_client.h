@@ -4,7 +4,9 @@
 #include "runtime_qt/network/transport/access_managers.h"
 #include "runtime_qt/network/transport/http_request.h"
 
+#include <QElapsedTimer>
 #include <QNetworkReply>
+#include <QTimer>
 
 #include <atomic>
 #include <chrono>
@@ -33,6 +35,11 @@ public:
     // that reach a plugin through QML alone set KARTIX_TEST_TIMEOUT_MS in the environment instead.
     static void set_timeout(std::chrono::milliseconds timeout) { timeout_ = timeout; }
 
+    // After so long a silence, 10 seconds at first, a connection that was kept from earlier
+    // requests counts as dead, and so does any from before the machine's network changed. A request
+    // that changes nothing is then sent once more, on a new one, and has all its time there.
+    static void set_silence_of_dead(std::chrono::milliseconds time) { silence_of_dead_ = time; }
+
     // Sends at once and follows no redirect. The reply is the caller's, and dies with the client.
     // A request that changes something is sent at most once.
     QNetworkReply* send(const Http_request& request);
@@ -50,11 +57,14 @@ private:
 
     void admit_(Http_transfer& transfer);
     void dismiss_(Http_transfer& transfer, bool was_running);
+    bool may_be_dead_(const QNetworkReply& reply) const;
 
     static inline std::atomic<std::chrono::milliseconds> timeout_{std::chrono::minutes(2)};
+    static inline std::atomic<std::chrono::milliseconds> silence_of_dead_{std::chrono::seconds(10)};
 
     Access_managers access_managers_;
     std::map<QString, Server> servers_;
+    std::set<QString> slow_servers_; // those that were silent for so long on a new connection too
     bool closed_ = false;
 };
 
@@ -68,9 +78,14 @@ struct Http_result {
     QString error_text;                                         // holds no secret
     bool complete = false;        // the whole body has arrived, whatever the status
     bool outcome_unknown = false; // of a request that changes something: never repeat it unasked
+    // The application was asked about the server's certificate. It is not to be asked without end.
+    bool certificate_refused = false;
 
     // Whether the service itself has said nothing, so that the trouble may pass.
-    bool is_unanswered() const { return !complete || status >= 500; }
+    bool is_unanswered() const { return (!complete || status >= 500) && !certificate_refused; }
+    // Whether the network is to blame for what came in the place of a picture or of data: nothing,
+    // a gateway's excuse, or a page to sign in. What a service itself refuses is no such case.
+    bool is_lost() const;
     ServiceError service_error() const;
 };
 
@@ -91,7 +106,10 @@ private:
     friend Http_client;
 
     void send_();
+    void on_sign_of_life_();
+    void on_silence_();
     void finished_();
+    void drop_reply_();
     void leave_();
 
     Http_client& client_;
@@ -103,6 +121,12 @@ private:
     QNetworkReply* reply_ = nullptr;
     std::vector<QMetaObject::Connection> connections_;
     int redirect_count_ = 0;
+
+    QTimer silence_; // for a request that may be sent once more
+    QElapsedTimer since_sent_;
+    unsigned network_generation_ = 0; // when it was sent
+    bool has_begun_ = false;          // the reply
+    bool is_repeated_ = false;
 };
 
 } // namespace VorlRuntimeQt

@@ -65,6 +65,7 @@ struct Http_request {
     QByteArray if_range;            // the range counts only while the file has this validator
     bool uncompressed = false;      // so that lengths and ranges count the file's own bytes
     bool changes = false;           // something on the server, though it is no `post`
+    bool is_light = false;          // no work for the server, whose silence is given up sooner
     // How long the server may stay silent, if that is longer than the client's time-out.
     std::chrono::milliseconds timeout{0};
     // A transfer that gathers its reply in memory fails beyond this, so that an endless one ends.

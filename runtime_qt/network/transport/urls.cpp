@@ -25,6 +25,10 @@ QUrl with_path_appended(QUrl url, const QString& path) {
     return url;
 }
 
+QString server_of(const QUrl& url) {
+    return url.scheme() + u':' + url.host() + u':' + QString::number(url.port());
+}
+
 QUrl with_https(QUrl url) {
     if (url.scheme() == QLatin1String("http")) {
         url.setScheme("https");

@@ -20,6 +20,9 @@ inline bool is_too_long_for_get(const QUrl& url) {
 // The URL with `path` behind its own, and its query kept.
 QUrl with_path_appended(QUrl url, const QString& path);
 
+// Scheme, host and port, which name whom to connect to.
+QString server_of(const QUrl& url);
+
 // The https twin of an http URL; any other as it is.
 QUrl with_https(QUrl url);
 

@@ -303,6 +303,10 @@ void Portal::fromVariant(const QVariant& json) {
     given_token_ = steps_->token.token();
 }
 
+QUrl Portal::tokenService() const {
+    return steps_->auth_info.token_services_url();
+}
+
 bool Portal::sslRequired() const {
     return cached_.values().ssl_required || sharedCredentials().values().ssl_required ||
            steps_->token.ssl() || steps_->oauth_token.ssl();

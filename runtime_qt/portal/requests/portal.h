@@ -62,6 +62,8 @@ public:
     // What follows is for the portal's requests and records.
     const std::shared_ptr<Http_client>& client() const { return client_; }
     Shared_credentials sharedCredentials() const;
+    // As the portal has named it.
+    QUrl tokenService() const;
     // The request that is renewing the token, if any.
     QPointer<QObject>& renewal() { return renewal_; }
     // What waits for the user's authorisation, if anything does: the latest to have asked.

@@ -148,6 +148,11 @@ void PortalTask::sendPortalRequest() {
         run(exchange());
 }
 
+void PortalTask::dropRequest() {
+    jobs_.drop_all();
+    is_running_ = false;
+}
+
 void PortalTask::run(Job<> work) {
     is_running_ = true;
     jobs_.start(
@@ -246,6 +251,7 @@ Http_request PortalTask::request_for_(const QString& token, bool tries_https) {
                          may_answer_challenge ? portal.sharedCredentials() : Shared_credentials());
     request.referer.clear();
     request.token = token;
+    request.is_light = wants_json_() && (is_get || is_harmless_);
     if (is_get)
         return request;
 

@@ -29,7 +29,7 @@ enum PortalRequestMethod : int { PortalRequestMethodGet, PortalRequestMethodPost
 // A PortalTask is one request to a portal, with its answer. The derived classes add an operation
 // that fills the request in and sends it. It belongs to its portal's thread, and can be used again.
 //
-// A start while it is loading gets "Request busy" and disturbs nothing. An expired OAuth token is
+// A start while it is loading gets "Request busy" and disturbs nothing. An expired token is
 // renewed on the way.
 class PortalTask : public Object {
     Q_OBJECT
@@ -123,6 +123,9 @@ protected:
     static ServiceError unlessGiven(const QStringList& arguments) {
         return unless(!arguments.contains(QString()), Portal_error::invalid_parameter());
     }
+
+    // Gives up a request that is under way, without a signal.
+    void dropRequest();
 
     // These are empty without a signed-in user.
     QString signedInUsername() const;

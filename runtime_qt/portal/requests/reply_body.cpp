@@ -1,5 +1,7 @@
 #include "runtime_qt/portal/requests/reply_body.h"
 
+#include "utility_qt/network_utility.h"
+
 #include <QNetworkReply>
 
 namespace VorlRuntimeQt {
@@ -18,7 +20,11 @@ Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool holds_a
 bool Reply_body::take(QNetworkReply& reply) {
     content_type_ = reply.header(QNetworkRequest::ContentTypeHeader).toString();
     holds_all_ |= reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() >= 300;
+    const bool is_first = size_ == 0;
     append_(reply.readAll());
+    if (is_first && file_)
+        is_web_page_ = NetworkUtility::isUnaskedWebPage(reply, reply.request().url(),
+                                                        file_->fileName(), held_);
     return failure_.isEmpty();
 }
 
@@ -48,6 +54,8 @@ void Reply_body::write_held_() {
 }
 
 Job<> Reply_body::deliver() {
+    if (is_web_page_)
+        throw Job_failure(NetworkUtility::webPageText);
     if (has_target_)
         write_held_();
     if (!failure_.isEmpty())

@@ -42,6 +42,7 @@ private:
     QByteArray held_;
     qint64 size_ = 0;
     QString content_type_;
+    bool is_web_page_ = false; // in the place of the file
     QString failure_;
 };
 

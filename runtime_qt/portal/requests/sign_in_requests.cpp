@@ -187,22 +187,37 @@ Job<bool> Portal_generate_oauth_token::renew(QString refused_token, ServiceError
     livePortal().renewal() = this;
 
     const Shared_credentials credentials = livePortal().sharedCredentials();
-    if (!credentials.values().is_oauth() || !livePortal().signedIn() || livePortal().isSigningIn())
+    if (!can_get_token(livePortal()) || !livePortal().signedIn() || livePortal().isSigningIn())
         co_return false;
     if (says_refresh_token_expired(refusal)) {
         credentials->set_refresh_token({});
         co_return false;
     }
     try {
-        co_await generate_oauth_token(credentials);
+        co_await renew_(credentials);
     } catch (const Job_failure&) {
         co_return false; // the caller reports the refusal, which says more
     }
-    // A user who has signed out meanwhile stays so.
-    if (!livePortal().signedIn() || livePortal().sharedCredentials() != credentials)
-        co_return false;
-    update_credential_properties(credentials);
-    co_return true;
+    co_return livePortal().token() != refused_token;
+}
+
+// A user who has signed out meanwhile stays so.
+Job<> Portal_generate_oauth_token::renew_(Shared_credentials credentials) {
+    const auto is_still_wanted = [&] {
+        return livePortal().signedIn() && livePortal().sharedCredentials() == credentials;
+    };
+    if (credentials.values().is_oauth()) {
+        co_await generate_oauth_token(credentials);
+        if (is_still_wanted())
+            update_credential_properties(credentials);
+        co_return;
+    }
+    Portal_generate_token request;
+    request.setPortal(portal());
+    const QUrl token_service = livePortal().tokenService();
+    co_await request.generate_token(token_service, credentials, livePortal().url());
+    if (is_still_wanted())
+        request.update_credential_properties(credentials);
 }
 
 PortalRestValue Portal_generate_oauth_token::granted_(const QString& key) const {

@@ -76,7 +76,8 @@ public:
     Job<> generate_oauth_token(Shared_credentials credentials);
     void update_credential_properties(const Shared_credentials& credentials) const;
 
-    // Puts a new token into the portal's credentials after `refusal`, if they use OAuth and it can.
+    // Puts a new token into the portal's credentials after `refusal`, by OAuth or by the account
+    // that they hold, if it can.
     Job<bool> renew(QString refused_token, ServiceError refusal);
 
     QString access_token() const { return granted_(PortalConstants::KEY_ACCESS_TOKEN).toString(); }
@@ -92,6 +93,7 @@ public:
     }
 
 private:
+    Job<> renew_(Shared_credentials credentials);
     PortalRestValue granted_(const QString& key) const;
     Job<> request_grant_(Shared_credentials credentials);
 };

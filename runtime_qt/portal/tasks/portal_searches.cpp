@@ -12,6 +12,7 @@ const QString users_path = Rest_paths::community(PortalConstants::PATH_USERS);
 } // namespace
 
 void Portal_search::search(const QString& path, const PortalSearchParameters& parameters) {
+    dropRequest();
     if (!mayStart())
         return;
     last_parameters_ = parameters;

@@ -7,7 +7,8 @@
 
 namespace VorlRuntimeQt {
 
-// This is what the searches have in common. Their accessors read the last page that came.
+// This is what the searches have in common. Their accessors read the last page that came. A new
+// search takes the place of one that is under way.
 class Portal_search : public PortalTask {
     Q_OBJECT
 

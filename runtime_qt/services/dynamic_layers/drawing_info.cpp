@@ -1,5 +1,7 @@
 #include "runtime_qt/services/dynamic_layers/drawing_info.h"
 
+#include "runtime_qt/core/job_run.h"
+
 #include <QDebug>
 
 #include <cmath>
@@ -54,8 +56,9 @@ struct Label_placement_codec {
 std::optional<Symbol> symbol_if_readable(const QVariantMap& json) {
     try {
         return Symbol::symbolFromVariantMap(json);
-    } catch (const std::exception& exception) {
-        qWarning() << "A symbol of a layer's drawing info cannot be read:" << exception.what();
+    } catch (const std::exception&) {
+        qWarning() << "A symbol of a layer's drawing info cannot be read:"
+                   << message_of_current_exception();
         return std::nullopt;
     }
 }
@@ -104,9 +107,10 @@ Renderer* renderer_or_plain(const QVariantMap& json, QObject* parent) {
         try {
             return Renderer::createFromVariantMap(mended ? with_readable_symbols(json) : json,
                                                   parent);
-        } catch (const std::exception& exception) {
+        } catch (const std::exception&) {
             if (mended)
-                qWarning() << "The renderer of a layer cannot be read:" << exception.what();
+                qWarning() << "The renderer of a layer cannot be read:"
+                           << message_of_current_exception();
         }
     }
     return nullptr;

@@ -3,6 +3,7 @@
 #include "core/cim_rule_engine_plugin/engines/military_rule_engine.h"
 #include "core/common/runtime_environment.h"
 #include "core/map_renderer/military/dictionary_adapter.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 
@@ -97,8 +98,9 @@ QImage SymbolDictionary::symbolImage(const QString& name, const int& width,
         const auto image =
             adapter_->get_symbol_image({{Rule_engines::c_attribute_sic, key}}, width, height);
         return image ? to_QImage(*image) : QImage();
-    } catch (const std::exception& error) {
-        qWarning("The symbol %s cannot be drawn: %s", qUtf8Printable(name), error.what());
+    } catch (const std::exception&) {
+        qWarning("The symbol %s cannot be drawn: %s", qUtf8Printable(name),
+                 qUtf8Printable(message_of_current_exception()));
         return {};
     }
 }

@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 
@@ -57,10 +58,11 @@ SymbolType Symbol::symbolType() const {
 QString Symbol::toJson() const {
     try {
         return core_ ? QString::fromStdString(core_->to_JSON()) : QString();
-    } catch (const Vorl_runtimecore::Common::Exception& exception) {
+    } catch (const Vorl_runtimecore::Common::Exception&) {
         if (symbolType() != SymbolType::PictureMarkerSymbol)
             throw;
-        qWarning() << "The picture of a symbol cannot be written:" << exception.what();
+        qWarning() << "The picture of a symbol cannot be written:"
+                   << message_of_current_exception();
         return {};
     }
 }
@@ -91,8 +93,8 @@ QImage Symbol::createSymbolImage(const Geometry& geometry, int width, int height
         return to_QImage(*Vorl_runtimecore::HAL::Image_ARGB_32::create(
             symbol->get_legend_swatch(geometry.getImpl()->core()->get_geometry_type(), width,
                                       height, to_core_color(background), 0)));
-    } catch (const std::exception& exception) {
-        qWarning() << "The image of a symbol cannot be drawn:" << exception.what();
+    } catch (const std::exception&) {
+        qWarning() << "The image of a symbol cannot be drawn:" << message_of_current_exception();
         const bool isTooLarge =
             qint64(width) * height > Vorl_runtimecore::Raster::Bitmap::max_pixel_count;
         return isTooLarge ? QImage() : blank_image(width, height);

@@ -1,5 +1,6 @@
 #include "runtime_qt/tasks/export/export_tile_cache_parameters.h"
 
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/literals.h"
 #include "runtime_qt/geometry/geometry_engine.h"
@@ -42,8 +43,9 @@ Geometry area_in_degrees(const Geometry& extent) {
     try {
         return GeometryEngine::project(Wrap_around_util::within_world(area),
                                        SpatialReference(4326));
-    } catch (const std::exception& exception) {
-        qWarning("The area to export cannot be projected: %s", exception.what());
+    } catch (const std::exception&) {
+        qWarning("The area to export cannot be projected: %s",
+                 qUtf8Printable(message_of_current_exception()));
         return {};
     }
 }

@@ -41,7 +41,8 @@ Job<FindTask::Results> FindTask::find_(const FindParameters& parameters) const {
 }
 
 void FindTask::execute(const FindParameters& parameters) {
-    jobs_.start(find_(parameters), &FindTask::deliver_, &FindTask::findTaskError);
+    jobs_.drop(search_);
+    search_ = jobs_.start(find_(parameters), &FindTask::deliver_, &FindTask::findTaskError);
 }
 
 QList<FindResult*> FindTask::executeAndWait(const FindParameters& parameters) {

@@ -51,6 +51,7 @@ private:
     Job<Results> find_(const FindParameters& parameters) const;
     void deliver_(const Results& results) { emit findTaskComplete(results->release()); }
 
+    Job_handle search_;
     Job_runner jobs_{this};
 };
 

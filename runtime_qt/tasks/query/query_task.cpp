@@ -55,8 +55,9 @@ QueryTask::QueryTask(const QString& url, UserCredentials* credentials, QObject* 
 }
 
 void QueryTask::execute(const Query& query) {
-    jobs_.start(query_features(request(), query), &QueryTask::queryTaskComplete,
-                &QueryTask::queryTaskError);
+    jobs_.drop(query_);
+    query_ = jobs_.start(query_features(request(), query), &QueryTask::queryTaskComplete,
+                         &QueryTask::queryTaskError);
 }
 
 FeatureSet* QueryTask::executeAndWait(const Query& query) const {
@@ -67,8 +68,10 @@ FeatureSet* QueryTask::executeAndWait(const Query& query) const {
 }
 
 void QueryTask::executeRelationshipQuery(const QueryRelatedRecordsParameters& parameters) {
-    jobs_.start(query_related_records(request(), parameters),
-                &QueryTask::relationshipQueryTaskComplete, &QueryTask::relationshipQueryTaskError);
+    jobs_.drop(relationship_query_);
+    relationship_query_ = jobs_.start(query_related_records(request(), parameters),
+                                      &QueryTask::relationshipQueryTaskComplete,
+                                      &QueryTask::relationshipQueryTaskError);
 }
 
 RelatedRecordSet*

@@ -13,7 +13,8 @@ Job<std::unique_ptr<RelatedRecordSet>>
 query_related_records(const Service_request& layer,
                       const QueryRelatedRecordsParameters& parameters);
 
-// This task queries one layer of a map or feature service. Its queries may run side by side.
+// This task queries one layer of a map or feature service. A new one takes the place
+// of the last of its kind that was started; blocking ones run beside it.
 //
 // A result has no parent, and belongs to its receiver. A blocking form emits the very result that
 // it returns, so whoever calls one takes no result from the signal. It returns null after an error.
@@ -40,6 +41,8 @@ signals:
     void relationshipQueryTaskError(const VorlRuntimeQt::ServiceError& error);
 
 private:
+    Job_handle query_;
+    Job_handle relationship_query_;
     mutable Job_runner jobs_{this};
 };
 

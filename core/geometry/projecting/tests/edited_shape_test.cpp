@@ -24,7 +24,7 @@ const Grid grids[] = {{27700, {412000, 288000}},   {2056, {2683000, 1247000}},
                       {2053, {-85000, 2900000}},   {3460, {2050000, 3900000}},
                       {4277, {-1.9, 52.4}}};
 
-std::shared_ptr<Geometry> project(const std::shared_ptr<Geometry>& geometry, int from, int to) {
+std::shared_ptr<Geometry> taken_to(const std::shared_ptr<Geometry>& geometry, int from, int to) {
     return Operator_project::local()->execute(geometry, between(from, to), nullptr);
 }
 
@@ -80,21 +80,21 @@ TEST(EditedShape, what_nobody_touched_comes_back_to_the_bit) {
             const auto bring_back = [&](const std::shared_ptr<Geometry>& edited) {
                 return bring_back_edited_shape(edited, sr(map), stored, sr(grid.wkid));
             };
-            const auto shown = project(stored, grid.wkid, map);
+            const auto shown = taken_to(stored, grid.wkid, map);
             ASSERT_GT(paths_of(shown).get_point_count(), 20);
             EXPECT_EQ(bring_back(shown), stored);
 
             // The corner between two straight sides of the outer ring moves.
             const std::shared_ptr<Geometry> moved = shown->clone();
             const std::int64_t corner = vertex_nearest(
-                moved, project(std::make_shared<Point>(stored->get_xy(2)), grid.wkid, map));
+                moved, taken_to(std::make_shared<Point>(stored->get_xy(2)), grid.wkid, map));
             const Point_2D target = paths_of(moved).get_xy(corner) + Point_2D{0.37, -0.21};
             paths_of(moved).set_xy(corner, target);
             const auto result = std::static_pointer_cast<Polygon>(bring_back(moved));
             const auto expected = std::make_shared<Polygon>(*stored);
             expected->set_xy(2, result->get_xy(2));
             EXPECT_TRUE(result->equals(*expected));
-            const auto seen = project(std::make_shared<Point>(result->get_xy(2)), grid.wkid, map);
+            const auto seen = taken_to(std::make_shared<Point>(result->get_xy(2)), grid.wkid, map);
             EXPECT_LT(Point_2D::distance(static_cast<Point&>(*seen).get_xy(), target), 1e-6);
 
             // A point of the first arc moves: that arc becomes lines, and all else stays.

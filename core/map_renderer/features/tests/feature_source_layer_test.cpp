@@ -107,13 +107,18 @@ TEST_F(Feature_source_layer_test, takes_its_settings_from_the_descriptions) {
 
     for (const char* wrong :
          {R"(,"type":"Table")", R"(,"drawingInfo":{"labelingInfo":{}})",
-          R"(,"timeInfo":{"startTimeField":"1) OR (1"})",
           R"(,"drawingInfo":{"renderer":{"type":"uniqueValue","field1":"Missing"}})"}) {
         const auto refused = Feature_source_layer::create(nullptr);
         EXPECT_THROW(refused->initialize(source, posts_with(wrong), nullptr), Common::Exception)
             << wrong;
         EXPECT_FALSE(refused->is_initialized());
     }
+
+    const auto timeless = Feature_source_layer::create(nullptr);
+    timeless->initialize(source, posts_with(R"(,"timeInfo":{"startTimeField":"1) OR (1"})"),
+                         nullptr);
+    EXPECT_TRUE(timeless->is_initialized());
+    EXPECT_FALSE(timeless->is_time_aware());
 }
 
 TEST_F(Feature_source_layer_test, draws_and_hits_the_newest_row_on_top) {

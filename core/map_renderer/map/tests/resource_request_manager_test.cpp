@@ -52,5 +52,23 @@ TEST(Resource_request_manager, asks_the_host_until_it_has_a_resource_and_tells_a
     EXPECT_EQ(second->log, "-a");
 }
 
+TEST(Resource_request_manager, tells_of_a_delay_once_and_again_when_the_resource_has_come) {
+    const auto manager = Resource_request_manager::create();
+    manager->initialize(std::make_shared<Counting_resource_host>());
+    Common::pplx_extensions::initialize();
+    const auto early = std::make_shared<Logging_resource_handler>();
+    const auto late = std::make_shared<Logging_resource_handler>();
+    late->own_key = "late";
+    manager->get_or_request_resource("a", early);
+    EXPECT_TRUE(manager->on_resource_delayed("a"));
+    EXPECT_FALSE(manager->get_or_request_resource("a", late).is_null);
+    EXPECT_TRUE(manager->on_resource_delayed("a"));
+    manager->on_resource_available("a", {{1}});
+    EXPECT_FALSE(manager->on_resource_delayed("a"));
+    EXPECT_EQ(early->log, "-a+a");
+    EXPECT_EQ(late->log, "+a");
+    Common::pplx_extensions::release();
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Map_renderer

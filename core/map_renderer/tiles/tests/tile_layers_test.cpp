@@ -258,6 +258,15 @@ TEST_F(Tile_layers, show_coarser_tiles_for_failed_ones_in_every_repetition_of_th
             return world.tiles.at(tile) != "an error page" ? 3 : tile[2] < 8 ? 2 : 1;
         })) << x;
     }
+
+    world = with_all_tiles(world_in_degrees());
+    EXPECT_FALSE(service->retry_tiles({{3, 0, 0, 0}}));
+    EXPECT_TRUE(service->retry_tiles({{3, 3, 0, 0}, {3, 3, 1, 1}, {3, 4, 15, 15}, {3, 5, 14, 14}}));
+    // The coarser tiles cover the view, so the layer does not count as busy.
+    screen.step_until([&] {
+        host->answer(*service, world);
+        return bool(shows_tiles(*screen.picture(), world, {{-900, 0}, 0.703125, 0, true}, 3));
+    });
 }
 
 TEST_F(Tile_layers, keep_the_old_level_until_the_new_has_come_and_wait_for_a_drag_to_end) {

@@ -13,17 +13,18 @@ TroublesTestCase {
 
     Query { id: declared; where: "a = '5% + 1'" }
 
-    function test_oneQueryRunsAtATime() {
+    function test_aNewQueryTakesThePlaceOfTheLast() {
         const task = newTask()
         compare(task.queryResult, null)
+        server.answer(servicePath + "/query?where=" + declared.where, { stall: true })
         task.execute(declared)
         compare(task.queryTaskStatus, Enums.QueryTaskStatusInProgress)
+        tryVerify(() => server.requestCount() === 1)
         runTo(task, completed)
-        compare(server.requests().map(request => request.query.where), [declared.where])
+        compare(server.requests()[1].query.outFields, "name,id")
 
         const first = task.queryResult
         runTo(task, completed)
-        compare(server.requests()[1].query.outFields, "name,id")
         compare(first.graphics.length, 1)
     }
 

@@ -72,10 +72,10 @@ bool hasArcs(const Polygon& shape) {
         .has_non_linear_segments();
 }
 
-// The index of the corner that lies within a tenth of a millimetre, or -1.
+// The index of the corner there, or -1. Splits and merges may move corners within the tolerance.
 int cornerAt(const Polygon& shape, Point_2D place) {
     const auto found = std::ranges::find_if(
-        corners(shape), [&](Point_2D corner) { return Point_2D::distance(corner, place) < 1e-4; });
+        corners(shape), [&](Point_2D corner) { return Point_2D::distance(corner, place) < 2e-3; });
     return found == corners(shape).end() ? -1 : int(found - corners(shape).begin());
 }
 
@@ -151,11 +151,12 @@ public:
             Polygon drawn = parcel->geometry();
             const Point shown = GeometryEngine::project(
                 Point(corners(stored)[corner].x, corners(stored)[corner].y, grid()), map());
-            const int handle = cornerAt(drawn, {shown.x(), shown.y()});
-            expect(handle >= 0, "a corner is not where the map shows it");
             if (target.isEmpty())
-                target = Point(shown.x() + shift() / 10, shown.y() + shift() / 10);
-            drawn.setPoint(handle, target);
+                target = Point(shown.x() + shift() / 10, shown.y() + shift() / 10, map());
+            int handles = 0; // more than one where a parcel touches itself
+            for (int handle; (handle = cornerAt(drawn, {shown.x(), shown.y()})) >= 0; ++handles)
+                drawn.setPoint(handle, target);
+            expect(handles > 0, "a corner is not where the map shows it");
             parcel->setGeometry(drawn);
             expect(table_.updateFeature(id, parcel.get()));
             const Polygon now = onMap(id, grid())->geometry();
@@ -163,7 +164,8 @@ public:
             const bool isRounded = hasArcs(stored) && !hasArcs(now);
             for (int i = 0; i < stored.pointCount(); ++i) {
                 const Point_2D kept = corners(stored)[i];
-                expect(i == corner || std::ranges::count(corners(now), kept) == 1 ||
+                expect(kept == corners(stored)[corner] ||
+                           std::ranges::count(corners(now), kept) > 0 ||
                            (isRounded && cornerAt(now, kept) >= 0),
                        "another corner moved");
             }

@@ -1,4 +1,5 @@
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/layers/tiled/kartix_local_tiled_layer.h"
 #include "runtime_qt/layers/tiled/kartix_tiled_map_service_layer.h"
 #include "runtime_qt/layers/tiled/open_street_map_layer.h"
@@ -184,10 +185,6 @@ private slots:
                       {.headers = {{"ETag", "other"}}, .body = png(green)});
         server.answer("/map/tile/5/1/0", {.status = 404});
 
-        const QTemporaryDir temporary;
-        const auto restore =
-            qScopeGuard([old = QDir::tempPath()] { qputenv("TMPDIR", old.toUtf8()); });
-        qputenv("TMPDIR", temporary.path().toUtf8());
         Map map;
         map.setHidingNoDataTiles(hiding);
         UserCredentials credentials;
@@ -207,7 +204,7 @@ private slots:
         QVERIFY(screen.waitFor([&] { return layer.progress() == 100; }));
         QCOMPARE(server.requestCount("/map/tile/5/*"), 4);
 
-        const QFileInfoList stores = QDir(temporary.path()).entryInfoList({"*.db"});
+        const QFileInfoList stores = QDir(scratch_folder()).entryInfoList({"*.db"});
         QCOMPARE(stores.size(), 1);
         QVERIFY(!(stores[0].permissions() & (QFile::ReadGroup | QFile::ReadOther)));
     }

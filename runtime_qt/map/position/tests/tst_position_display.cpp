@@ -72,6 +72,11 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(qRound(window.map->rotation()), 300, 20000);
         QTRY_VERIFY_WITH_TIMEOUT(Testing::isNear(window.center(), {metresPerDegree / 1000, 0}),
                                  20000);
+        sendFix(source, 0.001);
+        QTRY_COMPARE(window.colorAt(200, 150), QColor(0, 127, 255));
+        // Without a further fix the marker shows after ten seconds that it is old.
+        QTRY_VERIFY_WITH_TIMEOUT(window.colorAt(200, 150) != QColor(0, 127, 255), 30000);
+        sendFix(source, 0.001);
         QTRY_COMPARE(window.colorAt(200, 150), QColor(0, 127, 255));
 
         window.map->setRotation(45);

@@ -1,7 +1,9 @@
 import QtQml 2.15
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 
-// One download of a web map: its item's description, then its JSON. Destroying it gives it up.
+// One download of a web map: its item's description, then its JSON. While the network fails it tries
+// again by itself, and reports that once. Destroying it gives it up.
 QtObject {
     id: download
 
@@ -14,19 +16,49 @@ QtObject {
     signal failed(string message)
 
     function start(itemId) {
+        attempt.itemId = itemId
         description.downloadItemInfo(itemId)
     }
 
-    function hasCompleted(task) {
-        if (task.requestStatus === Enums.PortalRequestStatusErrored)
-            failed(task.requestError.message || "There was an error!")
-        return task.requestStatus === Enums.PortalRequestStatusCompleted
+    readonly property QtObject attempt: QtObject {
+        property string itemId
+        property int attempts: 0 // that have met no portal
+
+        function hasCompleted(task) {
+            if (task.requestStatus === Enums.PortalRequestStatusErrored)
+                fail(task.requestError.message || "There was an error!", isOfNetwork(task.requestError))
+            return task.requestStatus === Enums.PortalRequestStatusCompleted
+        }
+
+        // A portal that refuses has answered, and so has one that does not know the item.
+        function isOfNetwork(error) {
+            const isRefusal = error.code >= 200 && error.code < 299 || error.code === 401
+            return error.message.startsWith("Network Error") && !isRefusal
+        }
+
+        function fail(message, isOfNetwork) {
+            if (isOfNetwork) {
+                pause.interval = [5000, 15000, 30000][Math.min(attempts, 2)]
+                pause.restart()
+            }
+            if (!isOfNetwork || attempts++ === 0)
+                download.failed(message)
+        }
+    }
+
+    readonly property Timer pause: Timer { onTriggered: download.start(attempt.itemId) }
+    readonly property Connections network: Connections {
+        target: pause.running ? Velmora.network : null
+        function onOnlineStateChanged(online) {
+            if (online)
+                pause.interval = 1000
+        }
     }
 
     readonly property PortalDownloadItemInfo description: PortalDownloadItemInfo {
         portal: download.portal
         onRequestStatusChanged: {
-            if (download.hasCompleted(this)) {
+            if (attempt.hasCompleted(this)) {
                 download.described(itemInfo.json)
                 download.content.downloadItemData(itemInfo)
             }
@@ -35,6 +67,13 @@ QtObject {
 
     readonly property PortalDownloadItemData content: PortalDownloadItemData {
         portal: download.portal
-        onRequestStatusChanged: if (download.hasCompleted(this)) download.arrived(responseText)
+        onRequestStatusChanged: {
+            if (!attempt.hasCompleted(this))
+                return
+            if (/^\s*</.test(responseText)) // the sign-in page of a public network
+                attempt.fail("The portal's answer is a web page.", true)
+            else
+                download.arrived(responseText)
+        }
     }
 }

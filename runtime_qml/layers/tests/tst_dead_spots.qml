@@ -1,0 +1,152 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+import "../../map/tests"
+
+// Each kind of online layer is shown while its network fails, and again where the view moves on
+// during a failure. What is in view has to come by itself.
+MapTestCase {
+    id: test
+    name: "DeadSpots"
+
+    readonly property string good: "#00ff00"
+    readonly property var everywhere: ({ xmin: -edge, ymin: -edge, xmax: edge, ymax: edge, spatialReference: { wkid: 3857 } })
+    readonly property var west: [-edge, 0, -edge / 2, edge / 2]
+    readonly property var east: [edge / 2, 0, edge, edge / 2]
+
+    ScriptedServer { id: server }
+
+    Component { id: tiles; KartixTiledMapServiceLayer { url: server.url("/s") } }
+    Component { id: dynamic; KartixDynamicMapServiceLayer { url: server.url("/s") } }
+    Component { id: images; KartixImageServiceLayer { url: server.url("/s") } }
+    Component { id: wms; WmsDynamicMapServiceLayer { url: server.url("/s") } }
+    Component { id: features; KartixFeatureLayer { url: server.url("/s") } }
+    Component {
+        id: tables
+        FeatureLayer { featureTable: GeodatabaseFeatureServiceTable { url: server.url("/s") } }
+    }
+    Component { id: maps; Map { width: 256; height: 256 } }
+    Component { id: localMaps; Map { width: 256; height: 256; KartixLocalTiledLayer { path: test.world } } }
+    Component { id: graphics; GraphicsLayer {} }
+
+    function mapService() {
+        const levels = [0, 1, 2, 3].map(level => ({
+            level: level, resolution: edge / 128 / 2 ** level, scale: edge / 128 / 2 ** level * 96 / 0.0254 }))
+        server.answer("/s", { json: {
+            mapName: "s", spatialReference: { wkid: 3857 }, fullExtent: everywhere, initialExtent: everywhere,
+            tileInfo: { rows: 256, cols: 256, dpi: 96, origin: { x: -edge, y: edge }, lods: levels } } })
+        server.answer("/s/tile/*", { body: TestTiles.png(good) })
+        server.answer("/s/export", { body: TestTiles.png(good) })
+    }
+
+    function imageService() {
+        server.answer("/s", { json: { name: "s", extent: everywhere, fullExtent: everywhere } })
+        server.answer("/s/exportImage", { body: TestTiles.png(good) })
+    }
+
+    function wmsService() {
+        server.answer("/s", { body: "<WMS_Capabilities version='1.3.0' xmlns='http://www.opengis.net/wms'><Capability>" +
+            "<Request><GetMap><Format>image/png</Format></GetMap></Request><Layer><Title>All</Title>" +
+            "<CRS>EPSG:3857</CRS><BoundingBox CRS='EPSG:3857' minx='" + -edge + "' miny='" + -edge +
+            "' maxx='" + edge + "' maxy='" + edge + "'/><Layer><Name>a</Name><Title>A</Title></Layer></Layer>" +
+            "</Capability></WMS_Capabilities>" })
+        server.answer("/s?REQUEST=GetMap", { body: TestTiles.png(good) })
+    }
+
+    function featureService(view) {
+        const [left, bottom, right, top] = view
+        server.answer("/s", { json: {
+            id: 0, name: "s", type: "Feature Layer", geometryType: "vorlGeometryPolygon", objectIdField: "id",
+            capabilities: "Query", extent: everywhere, fields: [{ name: "id", type: "vorlFieldTypeOID" }],
+            drawingInfo: { renderer: { type: "simple", symbol: {
+                type: "vorlSFS", style: "vorlSFSSolid", color: [0, 255, 0, 255] } } } } })
+        server.answer("/s/query", { json: {
+            objectIdFieldName: "id", geometryType: "vorlGeometryPolygon", spatialReference: { wkid: 3857 },
+            fields: [{ name: "id", type: "vorlFieldTypeOID" }],
+            features: [{ attributes: { id: left < 0 ? 1 : 2 }, geometry: { rings: [
+                [[left, bottom], [left, top], [right, top], [right, bottom], [left, bottom]]] } }] } })
+    }
+
+    function cleanup() {
+        server.setClientTimeout(0)
+        server.setClientPause(0)
+    }
+
+    function test_comesBack_data() {
+        const kinds = [{ tag: "tiles", layer: tiles, serve: mapService },
+                       { tag: "dynamic", layer: dynamic, serve: mapService },
+                       { tag: "images", layer: images, serve: imageService },
+                       { tag: "WMS", layer: wms, serve: wmsService },
+                       { tag: "features", layer: features, serve: featureService },
+                       { tag: "table", layer: tables, serve: featureService }]
+        const page = "<!DOCTYPE html><html><body>Welcome to our hotel</body></html>"
+        const troubles = [{ tag: "refused", reply: { hangUp: true } },
+                          { tag: "hanging", reply: { stall: true } },
+                          { tag: "cut", reply: { body: "half", claimedLength: 1000 } },
+                          { tag: "login page", reply: { body: page } },
+                          { tag: "redirected", reply: { status: 302, headers: { Location: "/login.html" } } },
+                          { tag: "gateway", reply: { status: 503, body: page } }]
+        const rows = []
+        for (const kind of kinds)
+            for (const trouble of troubles)
+                rows.push(Object.assign({}, kind, { tag: kind.tag + ", " + trouble.tag, trouble: trouble.reply }))
+        return rows
+    }
+    function test_comesBack(row) {
+        const page = "<html><body>Welcome</body></html>"
+        const lookAt = (map, view) => { map.extent = envelope(...view, 3857) }
+        const fail = () => {
+            server.answer("*", row.trouble)
+            server.answer("/login.html", { body: page })
+        }
+        const mend = view => {
+            server.reset()
+            row.serve(view)
+        }
+        server.reset()
+        server.setClientTimeout(200)
+        server.setClientPause(100)
+        fail()
+        const map = createTemporaryObject(maps, test)
+        const layer = createTemporaryObject(row.layer, test)
+        map.addLayer(layer)
+        tryCompare(layer, "status", Enums.LayerStatusErrored)
+        tryCompare(layer, "waitingForNetwork", true)
+        const errors = spyOn(layer, "statusChanged")
+        wait(300)
+        compare(errors.count, 0)
+
+        mend(west)
+        tryCompare(map, "status", Enums.MapStatusReady)
+        lookAt(map, west)
+        shows(map, good)
+        tryCompare(layer, "waitingForNetwork", false)
+
+        fail()
+        lookAt(map, east)
+        tryCompare(layer, "waitingForNetwork", true)
+        mend(east)
+        shows(map, good)
+        tryCompare(layer, "waitingForNetwork", false)
+    }
+
+    function test_aPictureTakesThePlaceOfItsCross_data() {
+        return [{ tag: "static", mode: Enums.RenderingModeStatic }, { tag: "dynamic", mode: Enums.RenderingModeDynamic }]
+    }
+    function test_aPictureTakesThePlaceOfItsCross(row) {
+        server.reset()
+        server.setClientPause(100)
+        server.answer("*", { hangUp: true })
+        const map = readyMap(localMaps)
+        const layer = createTemporaryObject(graphics, test, { renderingMode: row.mode })
+        map.addLayer(layer)
+        const pin = KartixRuntime.createObject("Graphic")
+        pin.json = { geometry: { x: 0, y: 0, spatialReference: { wkid: 3857 } },
+                     symbol: { type: "vorlPMS", url: server.url("/pin.png"), width: 500, height: 500 } }
+        layer.addGraphic(pin)
+        eventually(() => quarters.includes(String(grabImage(map).pixel(100, 100))), false)
+        server.answer("/pin.png", { body: TestTiles.png(good) })
+        shows(map, good)
+    }
+}

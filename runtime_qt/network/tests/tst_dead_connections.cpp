@@ -1,0 +1,86 @@
+#include "runtime_qt/network/transport/http_client.h"
+#include "testing/qt/scripted_server.h"
+#include "utility_qt/network_retry.h"
+#include "utility_qt/network_watch.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+using namespace VorlRuntimeQt;
+using namespace Testing;
+using namespace std::chrono_literals;
+
+// A connection that has fallen silent is played by a reply that stalls.
+class TestDeadConnections : public QObject {
+    Q_OBJECT
+
+    ScriptedServer server;
+    Http_client client;
+
+    std::unique_ptr<Http_transfer> ask(const QString& path, std::optional<Http_result>& answer,
+                                       Http_request::Method method = Http_request::Method::get) {
+        Http_request request(server.url(path), nullptr);
+        request.method = method;
+        return std::make_unique<Http_transfer>(client, request,
+                                               [&](const Http_result& result) { answer = result; });
+    }
+
+private slots:
+    void init() {
+        server.reset();
+        server.answer("*", {.body = "good"});
+        Http_client::set_silence_of_dead(200ms);
+    }
+
+    void aRequestOnAKeptConnectionIsSentOnceMore() {
+        std::optional<Http_result> first, second, change;
+        const auto opening = ask("/first", first);
+        QTRY_VERIFY(first);
+        server.answerInTurn("/second", {{.stall = true}, {.body = "good", .delayMs = 500}});
+        server.answer("/change", {.stall = true});
+        const auto kept = ask("/second", second);
+        const auto changing = ask("/change", change, Http_request::Method::post);
+        QTRY_VERIFY(second);
+        QCOMPARE(second->body, "good");
+        QCOMPARE(server.requestCount("/second"), 2);
+        QCOMPARE(server.requestCount("/change"), 1);
+
+        // The server is slow, so its connections are not dead.
+        server.answer("/third", {.body = "good", .delayMs = 500});
+        std::optional<Http_result> third;
+        const auto slow = ask("/third", third);
+        QTRY_VERIFY(third);
+        QCOMPARE(server.requestCount("/third"), 1);
+    }
+
+    void afterAChangeOfTheNetworkEverySilentRequestIsSentOnceMore() {
+        Http_client fresh;
+        std::optional<Http_result> answer;
+        server.answerInTurn("/new", {{.stall = true}, {.body = "good"}});
+        const Http_transfer transfer(fresh, Http_request(server.url("/new"), nullptr),
+                                     [&](const Http_result& result) { answer = result; });
+        QVERIFY(server.waitForRequests(1, "/new"));
+        QTest::qWait(500);
+        QCOMPARE(server.requestCount("/new"), 1);
+        NetworkWatch::instance().noteChange();
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
+    }
+
+    void whatIsMissingIsAskedForAtOnceWhenTheNetworkChanges() {
+        NetworkRetry retry;
+        QSignalSpy due(&retry, &NetworkRetry::due);
+        NetworkWatch::instance().noteChange();
+        QTest::qWait(700);
+        QCOMPARE(due.count(), 0);
+        QVERIFY(retry.miss());
+        QVERIFY(!retry.miss());
+        NetworkWatch::instance().noteChange();
+        QTRY_COMPARE_WITH_TIMEOUT(due.count(), 1, 4000);
+        retry.settle();
+        QVERIFY(retry.miss());
+    }
+};
+
+QTEST_GUILESS_MAIN(TestDeadConnections)
+#include "tst_dead_connections.moc"
