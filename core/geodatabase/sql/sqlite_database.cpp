@@ -1,5 +1,6 @@
 #include "core/geodatabase/sql/sqlite_database.h"
 
+#include "core/common/report.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
@@ -10,7 +11,6 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 
-#include <iostream>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -98,8 +98,9 @@ Latest_writes& latest_writes() {
 
 void say_that_clock_is_behind(const std::string& file, Date_time last_write) {
     const auto delay = std::chrono::ceil<std::chrono::seconds>(last_write - Date_time::now());
-    std::cerr << clock_behind_message << " by " << delay.count() << " s in " << file
-              << ". Edits are kept in their order.\n";
+    Common::report("%s by %lld s in %s. Edits are kept in their order.",
+                   std::string(clock_behind_message).c_str(), static_cast<long long>(delay.count()),
+                   file.c_str());
 }
 
 // A log in the place of a moved file's belongs to another file.
