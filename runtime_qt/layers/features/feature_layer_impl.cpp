@@ -153,6 +153,11 @@ void Feature_layer_impl::init_core_feature_layer_() {
     const float own_opacity = layer->opacity();
     layer->set_display_where(to_core_text(definition_expression_));
     layer->initialize(feature_source_of(feature_table_));
+    // The table mends a symbol that the core refuses, such as one of an unknown style.
+    const auto* const table = qobject_cast<GeodatabaseFeatureTable*>(feature_table_);
+    if (const Renderer* const described = table ? table->layerInfo()->renderer() : nullptr;
+        described && !layer->renderer())
+        layer->set_renderer(described->core());
     if (!own_name.empty())
         layer->set_name(own_name);
     layer->set_visible(is_visible);
