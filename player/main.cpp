@@ -5,9 +5,15 @@
 #include "framework/player/app_view.h"
 
 #include <QGuiApplication>
+#include <QSocketNotifier>
 #include <QTimer>
 
+#include <cerrno>
+#include <csignal>
 #include <cstdio>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -26,6 +32,28 @@ public:
     std::unique_ptr<AppView> view;
 };
 
+// When the desktop, a terminal or `kill` ends the player, the app ends as by itself, with its files
+// closed. A second signal ends one that hangs.
+void endOnSignals(QGuiApplication& application) {
+    static int ends[2];
+    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    struct sigaction action {};
+    action.sa_handler = [](int) {
+        const int error = errno;
+        static_cast<void>(!write(ends[1], "", 1));
+        errno = error;
+    };
+    action.sa_flags = SA_RESETHAND | SA_RESTART;
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+        sigaction(signal, &action, nullptr);
+    auto* const arrival = new QSocketNotifier(ends[0], QSocketNotifier::Read, &application);
+    QObject::connect(arrival, &QSocketNotifier::activated, &application, [arrival] {
+        arrival->setEnabled(false);
+        QCoreApplication::quit();
+    });
+}
+
 void endWithSnapshot(QQuickWindow& window, const QString& path) {
     QTimer::singleShot(snapshotDelayMs, &window, [&window, path] {
         const bool written = window.grabWindow().save(path);
@@ -42,6 +70,8 @@ int main(int argc, char** argv) {
     QCoreApplication::setOrganizationName("Vorl");
     QCoreApplication::setApplicationName("Kartix Player");
     QCoreApplication::addLibraryPath(AppView::adjustPath("plugins"));
+
+    endOnSignals(application);
 
     Player player;
     AppletsCommandLineParser& commandLine = player.commandLineParser();
