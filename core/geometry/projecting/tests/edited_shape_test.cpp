@@ -99,7 +99,7 @@ TEST(EditedShape, what_nobody_touched_comes_back_to_the_bit) {
 
             // A point of the first arc moves: that arc becomes lines, and all else stays.
             const std::shared_ptr<Geometry> bent = shown->clone();
-            parts_of(bent).set_xy(1, paths_of(bent).get_xy(1) + Point_2D{0.1, 0.1});
+            parts_of(bent).set_xy(1, parts_of(bent).get_xy(1) + Point_2D{0.1, 0.1});
             const auto lines = std::static_pointer_cast<Polygon>(bring_back(bent));
             EXPECT_EQ(lines->get_impl_()->get_arc_count(), 2);
             for (std::int64_t i = 0; i < stored->get_point_count(); ++i)
