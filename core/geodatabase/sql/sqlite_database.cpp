@@ -4,6 +4,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
+#include "core/geodatabase/sql/clause_rewriter.h"
 #include "core/geodatabase/sql/date_literals.h"
 #include "core/geodatabase/sql/sqlite_command.h"
 #include "core/sqlite_rs/extension/extension.h"
@@ -145,7 +146,7 @@ Sqlite_database::Sqlite_database(const std::string& path, Access access)
     : connection_(path, access), file_(connection_.file()) {
     connection_.set_busy_timeout(lock_patience);
     Sqlite_rs::Vyx_SQL_funcs_init(connection_);
-    register_date_collation(connection_.handle());
+    register_query_functions(connection_);
     selections_ = register_selections(connection_);
     const auto transaction_time = [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
         result.set(get_transaction_time().to_julian_date());

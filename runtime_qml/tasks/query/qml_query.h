@@ -140,6 +140,7 @@ public:
     // They are shared: their later changes count.
     QmlDynamicLayerInfo* dynamicLayerInfo() const;
     void setDynamicLayerInfo(QmlDynamicLayerInfo* value);
+    // Only a layer that says in which fields its rows have their times heeds it.
     QmlTimeExtent* timeExtent() const;
     void setTimeExtent(QmlTimeExtent* value);
 
