@@ -2,20 +2,25 @@
 //
 // With KARTIX_PLAYER_SNAPSHOT set to a file name it writes a picture of the window there and ends.
 
-#include "framework/player/app_view.h"
-
 #include "framework/app/app_info.h"
+#include "framework/player/app_view.h"
 #include "player_version.h"
 
 #include <QGuiApplication>
 #include <QIcon>
+#include <QSocketNotifier>
 #include <QTimer>
 
 #include <algorithm>
+#include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <span>
 #include <string_view>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -37,6 +42,28 @@ public:
 
     std::unique_ptr<AppView> view;
 };
+
+// When the desktop, a terminal or `kill` ends the player, the app ends as by itself, with its files
+// closed. A second signal ends one that hangs.
+void endOnSignals(QGuiApplication& application) {
+    static int ends[2];
+    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    struct sigaction action {};
+    action.sa_handler = [](int) {
+        const int error = errno;
+        static_cast<void>(!write(ends[1], "", 1));
+        errno = error;
+    };
+    action.sa_flags = SA_RESETHAND | SA_RESTART;
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+        sigaction(signal, &action, nullptr);
+    auto* const arrival = new QSocketNotifier(ends[0], QSocketNotifier::Read, &application);
+    QObject::connect(arrival, &QSocketNotifier::activated, &application, [arrival] {
+        arrival->setEnabled(false);
+        QCoreApplication::quit();
+    });
+}
 
 void endWithSnapshot(QQuickWindow& window, const QString& path) {
     QTimer::singleShot(snapshotDelayMs, &window, [&window, path] {
@@ -77,6 +104,8 @@ int main(int argc, char** argv) {
         showText(argc, argv);
     QGuiApplication application(argc, argv);
     QCoreApplication::addLibraryPath(AppView::adjustPath("plugins"));
+
+    endOnSignals(application);
 
     Player player;
     AppletsCommandLineParser& commandLine = player.commandLineParser();

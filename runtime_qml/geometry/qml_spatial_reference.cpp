@@ -25,8 +25,12 @@ void QmlSpatialReference::setJson(const QVariantMap& json) {
 }
 
 void QmlSpatialReference::setWkid(int wkid) {
-    if (wkid != m_reference.wkid())
-        assign(SpatialReference(wkid));
+    if (wkid == m_reference.wkid())
+        return;
+    assign(SpatialReference(wkid));
+    if (wkid > 0 && m_reference.isEmpty())
+        raiseError(QmlEnums::CategoryProperty,
+                   "Not a known coordinate system: " + QString::number(wkid));
 }
 
 void QmlSpatialReference::setWkt(const QString& wkt) {

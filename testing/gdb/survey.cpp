@@ -22,6 +22,7 @@ constexpr char trees_layer[] = R"({
   "drawingInfo": {"renderer": {"type": "simple", "symbol":
       {"type": "vorlSMS", "style": "vorlSMSCircle", "size": 9, "color": [0, 128, 0, 255]}}},
   "editFieldsInfo": {"editorField": "Editor", "editDateField": "Edited"},
+  "timeInfo": {"startTimeField": "Planted"},
   "relationships": [{"id": 0, "name": "TreeVisits", "relatedTableId": 1, "keyField": "OBJECTID",
                      "role": "vorlRelRoleOrigin", "cardinality": "vorlRelCardinalityOneToMany"}],
   "fields": [

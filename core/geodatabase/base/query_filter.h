@@ -92,6 +92,7 @@ public:
 
     void copy_spatial_filter_(const Query_filter& other);
 
+    const std::string& get_where_clause_() const { return where_clause_; }
     std::int64_t get_limit_() const { return limit_; }
     const Geometry_ptr& get_search_geometry_() const { return search_geometry_; }
     std::optional<Spatial_operator> get_spatial_relation_() const { return operator_; }

@@ -3,7 +3,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
-#include "core/geodatabase/sql/date_literals.h"
+#include "core/geodatabase/sql/stored_dates.h"
 #include "core/geometry/model/byte_buffer.h"
 
 #include <sqlite3.h>
@@ -155,9 +155,7 @@ void Sqlite_command::bind(int index, const Blob& value) {
 void Sqlite_command::bind(int index, Common::Date_time value, bool with_time) {
     if (!dates_are_text_())
         return bind(index, value.to_julian_date());
-    // The standard has three decimals, and Date_time six.
-    const std::string text = value.to_string();
-    bind(index, with_time ? text.substr(0, text.size() - 3) + 'Z' : text.substr(0, text.find('T')));
+    bind(index, with_time ? to_geopackage_time(value) : to_geopackage_day(value));
 }
 
 Geometry::Envelope Sqlite_command::bind_geometry(int index, const Geometry_ptr& geometry,
@@ -259,6 +257,14 @@ Result_columns& Sqlite_command::columns_() {
     return *known_columns_;
 }
 
+// Nothing keeps a GeoPackage's date columns free of texts that are no dates.
+bool Sqlite_command::is_null(int column) {
+    const Sqlite_rs::Value value = column_(column);
+    return value.is_null() ||
+           (value.is_text() && database_->get_database_type() == Database_type::geopackage &&
+            columns_().type(column) == Value_type::date && !read_date_text(value.text()));
+}
+
 Sqlite_rs::Value Sqlite_command::column_(int column) const {
     return stored_rows_ ? (*stored_rows_)[column] : statement_[column];
 }
@@ -268,15 +274,6 @@ Sqlite_rs::Value Sqlite_command::value_(int column) const {
     if (value.is_null())
         throw Common::Null_value_exception("", this_library);
     return value;
-}
-
-// Nothing keeps a GeoPackage's date columns free of texts that are no dates.
-bool Sqlite_command::is_null(int column) {
-    const Sqlite_rs::Value value = column_(column);
-    if (value.is_null() || database_->get_database_type() != Database_type::geopackage ||
-        columns_().type(column) != Value_type::date)
-        return value.is_null();
-    return !find_geopackage_time(value.text());
 }
 
 std::string Sqlite_command::get_as_text(int column) {
@@ -294,8 +291,11 @@ Blob Sqlite_command::get_as_bytes(int column) {
 
 Common::Date_time Sqlite_command::get_as_time(int column) {
     const Sqlite_rs::Value value = value_(column);
-    return dates_are_text_() ? parse_geopackage_time(value.text())
-                             : Common::Date_time::from_julian_date(value.real());
+    if (!dates_are_text_() || value.is_number()) // such as an average
+        return Common::Date_time::from_julian_date(value.real());
+    if (const auto time = find_geopackage_time(value.text()))
+        return *time;
+    throw Common::Null_value_exception("", this_library);
 }
 
 Guid Sqlite_command::get_as_guid(int column) {

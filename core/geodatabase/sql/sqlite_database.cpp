@@ -1,8 +1,10 @@
 #include "core/geodatabase/sql/sqlite_database.h"
 
+#include "core/common/report.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
+#include "core/geodatabase/sql/clause_rewriter.h"
 #include "core/geodatabase/sql/date_literals.h"
 #include "core/geodatabase/sql/sqlite_command.h"
 #include "core/sqlite_rs/extension/extension.h"
@@ -10,7 +12,6 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 
-#include <iostream>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -98,8 +99,9 @@ Latest_writes& latest_writes() {
 
 void say_that_clock_is_behind(const std::string& file, Date_time last_write) {
     const auto delay = std::chrono::ceil<std::chrono::seconds>(last_write - Date_time::now());
-    std::cerr << clock_behind_message << " by " << delay.count() << " s in " << file
-              << ". Edits are kept in their order.\n";
+    Common::report("%s by %lld s in %s. Edits are kept in their order.",
+                   std::string(clock_behind_message).c_str(), static_cast<long long>(delay.count()),
+                   file.c_str());
 }
 
 // A log in the place of a moved file's belongs to another file.
@@ -144,7 +146,7 @@ Sqlite_database::Sqlite_database(const std::string& path, Access access)
     : connection_(path, access), file_(connection_.file()) {
     connection_.set_busy_timeout(lock_patience);
     Sqlite_rs::Vyx_SQL_funcs_init(connection_);
-    register_date_collation(connection_.handle());
+    register_query_functions(connection_);
     selections_ = register_selections(connection_);
     const auto transaction_time = [this](Sqlite_rs::Arguments, Sqlite_rs::Result result) {
         result.set(get_transaction_time().to_julian_date());

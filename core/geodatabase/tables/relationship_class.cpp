@@ -164,6 +164,7 @@ public:
         query.set_limit(filter->get_limit_());
         Query_filter inner = *filter;
         inner.set_limit(0);
+        related_.table->rewrite_clause_(inner);
         const std::string candidates = "(select * from " + related_.source() + " where " +
                                        qualify(related_.alias, related_key_) + " in (select " +
                                        given_key_ + " from " + given_source_ + " where " +

@@ -4,6 +4,7 @@
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sql/clause_rewriter.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geodatabase/tables/relationship_class.h"
 
@@ -154,9 +155,33 @@ bool Table::has_spindex() const {
 
 Cursor Table::query(const Query_filter& filter) {
     Query_filter own = filter;
+    rewrite_clause_(own);
     if (definition_.get_change_tracked())
         own.force_order_by_();
     return query_(std::move(own), get_source_name_(), true);
+}
+
+void Table::rewrite_clause_(Query_filter& filter) const {
+    const std::string& clause = filter.get_where_clause_();
+    const auto mentions = [&](std::string_view word) {
+        return Common::Ascii::find_ignoring_case(clause, word) != clause.npos;
+    };
+    const auto is_date = [](const Field_definition& field) {
+        return field.get_type() == Value_type::date;
+    };
+    const bool has_dates = std::ranges::any_of(definition_.get_fields(), [&](const auto& field) {
+        return is_date(field) && mentions(unquote_name(field.get_name()));
+    });
+    if (!has_dates && !mentions("like") && !mentions("lower") && !mentions("upper"))
+        return; // such as a long list of ids
+    const bool as_text = open_database_()->get_database_type() == Database_type::geopackage;
+    filter.set_where_clause(rewrite_clause(clause, as_text, [&](std::string_view name) {
+        const Field_definition* const field = definition_.find_field(name);
+        if (!field || !is_date(*field))
+            return Date_column::none;
+        return as_text && field->get_width() == day_field_width ? Date_column::day
+                                                                : Date_column::time;
+    }));
 }
 
 std::unique_ptr<Database_command> Table::create_command_() const {

@@ -161,6 +161,9 @@ public:
     // which this table goes by its own name, and the select list stays as it is.
     Cursor query_(Query_filter filter, const std::string& source, bool add_special_fields);
 
+    // Makes the filter's where clause mean what people expect; see `rewrite_clause`.
+    void rewrite_clause_(Query_filter& filter) const;
+
     // A command, not yet prepared, that knows this table's id, shape and editor fields.
     std::unique_ptr<Database_command> create_command_() const;
 

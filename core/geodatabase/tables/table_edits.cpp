@@ -20,7 +20,8 @@ bool has_single_part_column(Database& database, const std::string& table) {
            database.get_connection_()
                .connection()
                .cached("select 1 from gpkg_geometry_columns where table_name = ? collate nocase "
-                       "and upper(geometry_type_name) in ('LINESTRING', 'POLYGON')")
+                       "and upper(geometry_type_name) in ('LINESTRING', 'POLYGON', 'CURVE', "
+                       "'COMPOUNDCURVE', 'CIRCULARSTRING', 'SURFACE', 'CURVEPOLYGON')")
                .bind_all(unquote_name(table))
                .step();
 }

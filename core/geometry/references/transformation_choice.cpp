@@ -276,11 +276,11 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
     const Spatial_reference_impl &from = without_sphere(input), &to = without_sphere(output);
     Datum_shift shift = reverse ? Way_search(area).find(to, from).inverted().combined()
                                 : Way_search(area).find(from, to).combined();
-    if (!shift && has_datum(input) && has_datum(output))
-        Projection_utils::log_once("No datum shift is known between " +
-                                   title_of(input.get_value().get_geogcs()) + " and " +
-                                   title_of(output.get_value().get_geogcs()) +
-                                   ": places may lie some 100 m off.");
+    const std::string names[]{title_of(input.get_value().get_geogcs()),
+                              title_of(output.get_value().get_geogcs())};
+    if (!shift && names[0] != names[1] && has_datum(input) && has_datum(output))
+        Projection_utils::log_once("No datum shift is known between " + names[0] + " and " +
+                                   names[1] + ": places may lie some 100 m off.");
     return shift;
 }
 

@@ -1,5 +1,6 @@
 #include "core/labeling/expressions/label_expression.h"
 
+#include "core/common/ascii.h"
 #include "core/labeling/expressions/text_cursor.h"
 #include "core/labeling/expressions/tokens.h"
 

@@ -3,6 +3,8 @@
 #include "core/common/ascii.h"
 #include "core/common/date_time.h"
 #include "core/common/exception.h"
+#include "core/common/local_days.h"
+#include "core/common/unicode_text.h"
 
 #include <charconv>
 #include <cmath>
@@ -70,14 +72,42 @@ double date_milliseconds_of(const Variant& value) {
     }
 }
 
+template <class Number>
+std::string shortest_digits(Number number) {
+    if (std::isnan(number))
+        return "nan"; // whatever sign the processor gave it
+    char text[1100];  // the least double has 1074 decimals
+    return {text, std::to_chars(text, std::end(text), number + 0, std::chars_format::fixed).ptr};
+}
+
+// 0.1 + 0.2 is 0.30000000000000004.
+double without_last_errors(double number) {
+    char text[32];
+    constexpr int safe_digits = std::numeric_limits<double>::digits10;
+    const char* const end =
+        std::to_chars(text, std::end(text), number, std::chars_format::scientific, safe_digits - 1)
+            .ptr;
+    double rounded = number;
+    std::from_chars(text, end, rounded);
+    return rounded;
+}
+
+std::string short_date_text(double milliseconds) {
+    if (!(std::abs(milliseconds) < 1e15)) // some 30,000 years
+        return {};
+    const auto moment = Common::Date_time::from_unix_milliseconds(std::int64_t(milliseconds));
+    return Common::Unicode::short_date(Common::local_day_of(moment));
+}
+
 } // namespace
 
 std::string variant_to_string(const Variant& value) {
-    const double* number = value.get_if<double>();
-    if (!number)
-        return value.value_as_string();
-    const auto whole = value.value_as_number<std::int32_t>();
-    return whole == *number ? std::to_string(whole) : num_to_string_limit_precision(*number, 6);
+    if (const double* number = value.get_if<double>())
+        return shortest_digits(without_last_errors(*number));
+    if (const float* number = value.get_if<float>())
+        return shortest_digits(*number);
+    const auto* date = value.get_if<Variant::Date_wrapper>();
+    return date ? short_date_text(date->milliseconds) : value.value_as_string();
 }
 
 std::string num_to_string_limit_precision(double number, int decimals) {

@@ -7,7 +7,8 @@
 // How values become the text of a label. Any threads may call these functions.
 namespace Vorl_runtimecore::Labeling {
 
-// Like `Variant::value_as_string`, but a whole double within 32 bits has no decimals.
+// As people write it: a number without needless digits, and a date as the day of the process's
+// clock in the short form of the user's language. All else is like `Variant::value_as_string`.
 std::string variant_to_string(const Variant& value);
 
 // Fixed notation with that many decimals, at most 20; six for a negative count. Ties go to even.
@@ -18,8 +19,7 @@ std::string num_to_string_limit_precision(double number, int decimals);
 std::string round_to_string(const Variant& value, int decimals);
 
 // The result of FORMATDATETIME, in local time. The value is a date, or a text such as
-// "2024-02-29T13:05:09.000000" in UTC, as feature layers deliver their dates; anything else gives
-// the empty text.
+// "2024-02-29T13:05:09.000000" in UTC; anything else gives the empty text.
 //
 // A format with a "%" is one for strftime. In any other, runs of these letters are replaced:
 // y or yy, yyyy (year); M or MM, MMM, MMMM (month); d or dd, ddd, dddd (day, weekday); H (hour of

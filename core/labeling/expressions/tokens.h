@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/common/ascii.h"
+#include "core/common/unicode_text.h"
 #include "core/labeling/expressions/text_formatting.h"
 
 #include <vector>
@@ -84,14 +84,14 @@ private:
 class Lcase_token final : public Token {
 public:
     void apply(Stack& stack, const Attribute_map&) const override {
-        stack.back() = Common::Ascii::to_lower(stack.back().value_as_string());
+        stack.back() = Common::Unicode::to_lower(variant_to_string(stack.back()));
     }
 };
 
 class Ucase_token final : public Token {
 public:
     void apply(Stack& stack, const Attribute_map&) const override {
-        stack.back() = Common::Ascii::to_upper(stack.back().value_as_string());
+        stack.back() = Common::Unicode::to_upper(variant_to_string(stack.back()));
     }
 };
 

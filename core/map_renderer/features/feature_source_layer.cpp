@@ -11,6 +11,9 @@
 #include "core/labeling/model/label_class.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
+
+#include <array>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -39,6 +42,22 @@ Geometry::Envelope_2D reach_of_renderer(const Renderer_ptr& renderer) {
     return reach;
 }
 
+// By the dimension of the shapes. Never changed, and never destroyed, as other threads may outlast
+// main().
+const std::array<Symbol_ptr, 3>& plain_symbols() {
+    static const auto& symbols = *new auto([] {
+        const auto outline = [] { return Simple_line_symbol::create({40, 70, 110, 255}, 1); };
+        const auto marker = Simple_marker_symbol::create(Simple_marker_symbol::Style::circle, 8,
+                                                         {70, 120, 180, 255});
+        marker->set_outline(outline());
+        const auto fill = Simple_fill_symbol::create({70, 120, 180, 100});
+        fill->set_outline(outline());
+        return std::array<Symbol_ptr, 3>{
+            marker, Simple_line_symbol::create({70, 120, 180, 255}, 1.5f), fill};
+    }());
+    return symbols;
+}
+
 // False for NaN, or a broken symbol would have its layer redrawn for ever.
 bool reaches_beyond(const Geometry::Envelope_2D& reach, const Geometry::Envelope_2D& former) {
     return reach.xmin < former.xmin || reach.ymin < former.ymin || reach.xmax > former.xmax ||
@@ -46,6 +65,10 @@ bool reaches_beyond(const Geometry::Envelope_2D& reach, const Geometry::Envelope
 }
 
 } // namespace
+
+const Symbol_ptr& plain_symbol_for(const Geometry::Geometry& shape) {
+    return plain_symbols()[std::size_t(std::clamp(shape.get_dimension(), 0, 2))];
+}
 
 std::shared_ptr<Feature_source_layer>
 Feature_source_layer::create(std::shared_ptr<Spatial_reference_status_callback> callback) {
@@ -98,6 +121,8 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
     }
     if (drawing_info)
         read_drawing_info_(*drawing_info);
+    if (!renderer())
+        show_plainly_();
     if (layer_json)
         read_layer_json_(*layer_json);
     // Label classes add up, so nothing before them may fail: the caller may try another source.
@@ -125,12 +150,16 @@ void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
 
     std::string text;
     info.get_JSON_object("renderer")->to_JSON_string(text);
-    const Renderer_ptr renderer = Renderer::create(text);
+    Renderer_ptr renderer;
+    std::string problem = "it is of an unknown type";
+    try {
+        renderer = Renderer::create(text);
+    } catch (const Common::Exception& error) {
+        problem = error.message().empty() ? error.what() : error.message();
+    }
     if (!renderer)
-        Common::report(
-            "The feature layer \"%s\" shows nothing until it is given a renderer: that of "
-            "its description is of an unknown type.",
-            feature_source()->get_name().c_str());
+        Common::report("The renderer of the feature layer \"%s\" cannot be used: %s.",
+                       feature_source()->get_name().c_str(), problem.c_str());
     if (renderer && description_has(info, "symbolLayerDrawing")) {
         const JSON_ptr levels = info.get_JSON_object("symbolLayerDrawing");
         if (description_has(*levels, "useSymbolLayerDrawing"))
@@ -229,6 +258,14 @@ void Feature_source_layer::read_extent_(const Common::JSON_object& json) {
         set_spatial_reference_(stated, nullptr);
 }
 
+void Feature_source_layer::show_plainly_() {
+    {
+        const std::lock_guard lock(content_mutex_);
+        shown_.is_plain = true;
+    }
+    set_renderer(nullptr);
+}
+
 void Feature_source_layer::set_renderer(Renderer_ptr renderer) {
     if (renderer) {
         std::vector<std::string> names;
@@ -240,6 +277,10 @@ void Feature_source_layer::set_renderer(Renderer_ptr renderer) {
         const std::lock_guard lock(content_mutex_);
         shown_.renderer.swap(renderer);
         shown_.reach = reach;
+        if (!shown_.renderer && shown_.is_plain) {
+            for (const Symbol_ptr& symbol : plain_symbols())
+                shown_.reach.merge(reach_of_symbol(*symbol, 0));
+        }
     }
     on_label_source_change_(Source_change_type::contents);
     set_dirty();
@@ -255,6 +296,8 @@ void Feature_source_layer::bind_to_symbol(const std::shared_ptr<Symbol_image>& s
 // A symbol without a size of its own takes that of its image, and so reaches further.
 void Feature_source_layer::follow_symbol_sizes_() {
     const Renderer_ptr shown = renderer();
+    if (!shown)
+        return;
     const Geometry::Envelope_2D reach = reach_of_renderer(shown);
     {
         const std::lock_guard lock(content_mutex_);
@@ -289,7 +332,7 @@ std::string Feature_source_layer::display_where_of_(const Content& content,
 
 std::size_t Feature_source_layer::query_display_fields(std::vector<std::string>& names) const {
     const Content content = content_();
-    if (!content.can_draw())
+    if (!content.source || !content.renderer)
         return names.size();
     names.push_back(content.source->get_oid_field_name());
     content.renderer->query_required_fields(names);

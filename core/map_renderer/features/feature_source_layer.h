@@ -13,7 +13,8 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 // This layer shows the rows of one feature source with the symbols that its renderer chooses, in
-// the order of their ids, and follows the source's changes. It does not project them.
+// the order of their ids, and follows the source's changes. It does not project them. A source
+// whose description has no renderer shows with plain symbols until the layer is given one.
 //
 // Any thread may use it. No lock of the layer is held during a query, so neither a long pass nor
 // an open transaction keeps the application's thread waiting for the layer.
@@ -129,12 +130,13 @@ private:
         Source_ptr source;
         std::shared_ptr<const Field_vocabulary> fields = std::make_shared<Field_vocabulary>();
         Renderer_ptr renderer;
-        Geometry::Envelope_2D reach{0, 0, 0, 0}; // of the renderer's symbols, in points
+        bool is_plain = false;                   // while there is no renderer
+        Geometry::Envelope_2D reach{0, 0, 0, 0}; // of the symbols, in points
         Time_info time_info;
         std::string where;
         Time_extent label_time; // the map's at the last pulse, while the layer is time aware
 
-        bool can_draw() const { return source && renderer; }
+        bool can_draw() const { return source && (renderer || is_plain); }
         std::vector<std::string> get_display_fields_() const;
         std::string get_subfields_() const { return fields->select_list(get_display_fields_()); }
         std::string drawing_order() const;
@@ -162,6 +164,7 @@ private:
     void read_extent_(const Common::JSON_object& json);
     void listen_to_source_();
     void follow_symbol_sizes_();
+    void show_plainly_();
 
     bool on_bind_to_map_() override;
     void on_unbind_from_map_() override;
@@ -204,5 +207,8 @@ private:
     // So that a query which fails in every pass is reported once.
     std::atomic<bool> failure_reported_ = false;
 };
+
+// What a layer without a renderer draws that shape with.
+const Symbol_ptr& plain_symbol_for(const Geometry::Geometry& shape);
 
 } // namespace Vorl_runtimecore::Map_renderer

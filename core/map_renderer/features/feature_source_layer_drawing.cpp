@@ -63,21 +63,22 @@ void Feature_source_layer::post_rows_(const Content& content, Item::Queue& queue
 
     const Row_set selected = copy_of_(selected_rows_);
     const Row_set hidden = copy_of_(hidden_rows_);
-    const Renderer& renderer = *content.renderer;
+    const Renderer* const renderer = content.renderer.get();
     Source_cursor rows = content.source->query(filter);
     const auto shape = rows[content.source->get_geometry_field_name()];
     while (!pass.canceled() && rows.next()) {
         const std::int64_t id = rows.get_id();
         if (hidden.contains(id))
             continue;
-        const Symbol_ptr& symbol = renderer.get_symbol(rows, content.fields->names());
-        auto geometry = symbol ? content.source->read_shape(shape) : nullptr;
+        const Symbol_ptr chosen =
+            renderer ? renderer->get_symbol(rows, content.fields->names()) : nullptr;
+        auto geometry = chosen || !renderer ? content.source->read_shape(shape) : nullptr;
         if (!geometry || geometry->is_empty())
             continue;
         const auto item = queue.get_next_available_item();
+        item->symbol = chosen ? chosen : plain_symbol_for(*geometry);
         item->geometry = std::move(geometry);
-        item->symbol = symbol;
-        item->rotation = renderer.evaluate_rotation_expression(rows);
+        item->rotation = renderer ? renderer->evaluate_rotation_expression(rows) : 0;
         item->selected = selected.contains(id);
         queue.post_item(item);
     }
@@ -103,15 +104,19 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
     search_rows_within(
         filter, normalize_envelope(places_reaching(pick.pick_envelope(), reach), world_width));
 
-    const Renderer& renderer = *content.renderer;
+    const Renderer* const renderer = content.renderer.get();
     std::vector<std::int64_t> hits;
     Source_cursor rows = content.source->query(filter);
     const auto shape = rows[content.source->get_geometry_field_name()];
     while (hits.size() < request.maximum_results() && !request.skip && rows.next()) {
-        if (!is_row_hidden(rows.get_id()) &&
-            pick.test(content.source->read_shape(shape),
-                      renderer.get_symbol(rows, content.fields->names()),
-                      renderer.evaluate_rotation_expression(rows)))
+        if (is_row_hidden(rows.get_id()))
+            continue;
+        const auto geometry = content.source->read_shape(shape);
+        const bool is_hit =
+            renderer ? pick.test(geometry, renderer->get_symbol(rows, content.fields->names()),
+                                 renderer->evaluate_rotation_expression(rows))
+                     : geometry && pick.test(geometry, plain_symbol_for(*geometry), 0);
+        if (is_hit)
             hits.push_back(rows.get_id());
     }
     return request.skip ? std::vector<std::int64_t>() : hits;

@@ -54,9 +54,11 @@ Feature_source_layer::Found_rows Feature_source_layer::get_bounds_(const Ids& id
                 continue;
             found.ids.push_back(rows.get_id());
             const Renderer_ptr& renderer = content.renderer;
-            if (const Symbol_ptr symbol =
-                    renderer ? renderer->get_symbol(rows, content.fields->names()) : nullptr) {
-                const float angle = renderer->evaluate_rotation_expression(rows);
+            if (const Symbol_ptr symbol = renderer
+                                              ? renderer->get_symbol(rows, content.fields->names())
+                                          : content.is_plain ? plain_symbol_for(*shape)
+                                                             : nullptr) {
+                const float angle = renderer ? renderer->evaluate_rotation_expression(rows) : 0;
                 found.bounds.merge(covered_around(
                     shape->get_envelope_2D(), reach_of_symbol(*symbol, angle), units_per_point));
             }

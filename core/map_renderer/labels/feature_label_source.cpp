@@ -17,8 +17,6 @@ namespace {
 Variant row_value_to_variant(const Geodatabase::Row_value& value) {
     if (value.is_null())
         return {};
-    if (value.get_type() == Geodatabase::Value_type::date)
-        return value.as<Common::Date_time>().to_string();
     Variant result = to_variant(value);
     if (value.get_type() == Geodatabase::Value_type::guid || result.type() == Variant::Type::other)
         throw Common::Not_implemented_exception("Geodatabase::Value_type default",

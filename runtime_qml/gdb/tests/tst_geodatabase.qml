@@ -198,6 +198,20 @@ TestCase {
         compare(trees.queryFeaturesResult.iterator.first(), {total: 42})
     }
 
+    // The names are those of a Query's properties or of its JSON.
+    function test_aPlainObjectIsAWholeQuery() {
+        const last = {fieldName: "Height", order: Enums.OrderByFieldsDescending}
+        for (const query of [{maxFeatures: 2, orderByFields: [last]},
+                             {maxFeatures: 2, orderByFields: "Height DESC", outFields: ["Name"]}]) {
+            trees.queryIds(query)
+            tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusCompleted)
+            compare(trees.queryIdsResults, [6, 5])
+        }
+        ignoreWarning(/A query has no member "wher"/)
+        trees.queryIds({wher: "Height < 5"})
+        tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusCompleted)
+    }
+
     function test_aQueryStartedOnAnErrorGetsItsOwnAnswer() {
         const statuses = []
         trees.queryIdsStatusChanged.connect(() => {

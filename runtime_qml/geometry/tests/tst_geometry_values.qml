@@ -42,6 +42,10 @@ TestCase {
         let errors = 0
         reference.error.connect(() => ++errors)
         compare([reference.extendedWkt(2), errors], ["", 1])
+        reference.wkid = 7844
+        compare([reference.wkid, errors], [7844, 1])
+        reference.wkid = 9999
+        compare([reference.wkid, errors], [-1, 2])
         const line = make("Line")
         line.startXY = null
         compare(line.json.paths, [])

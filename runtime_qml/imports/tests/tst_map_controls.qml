@@ -40,6 +40,26 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: gridMaps
+
+        Map {
+            property alias arrow: arrow
+
+            width: 256
+            height: 256
+            animationMode: Enums.AnimationModeNoAnimation
+
+            FeatureLayer {
+                featureTable: GeodatabaseFeatureTable {
+                    geodatabase: Geodatabase { path: TestGeodatabases.survey() }
+                    featureServiceLayerId: 0
+                }
+            }
+            NorthArrow { id: arrow }
+        }
+    }
+
     Component { id: tiles; KartixLocalTiledLayer { path: world } }
     Component { id: logs; LogSpy {} }
 
@@ -52,6 +72,15 @@ MapTestCase {
         tryCompare(map.arrow.image, "rotation", -30)
         mouseDoubleClickSequence(map.arrow)
         tryCompare(map, "mapRotation", 0)
+    }
+
+    // Off the grid's by what PROJ gives for the middle of the trees.
+    function test_theNorthArrowPointsToTrueNorth() {
+        const map = readyMap(gridMaps)
+        const isNear = (angle, expected) => Math.abs(angle - expected) < 0.01
+        tryVerify(() => isNear(map.arrow.image.rotation, 1.457))
+        mouseDoubleClickSequence(map.arrow)
+        tryVerify(() => isNear(map.arrow.image.rotation, 0) && isNear(map.mapRotation, 1.457))
     }
 
     function test_zoomButtons() {

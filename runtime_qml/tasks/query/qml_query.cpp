@@ -21,6 +21,34 @@ QVariantMap readableQuery(const QVariantMap& json) {
     return plain;
 }
 
+// Properties of a Query and members of its JSON that have no counterpart of the same name.
+const QStringList& namesOfPropertiesAlone() {
+    static const QStringList names{"maxFeatures",         "geodatabaseVersion",
+                                   "spatialRelationship", "outSpatialReference",
+                                   "dynamicLayerInfo",    "timeExtent"};
+    return names;
+}
+const QStringList& namesInJsonAlone() {
+    static const QStringList names{"gdbVersion",   "spatialRel", "outSR", "inSR",
+                                   "geometryType", "layer",      "time",  "f"};
+    return names;
+}
+
+// A list of objects, as the property has it. JSON has a list of texts.
+bool isListOfObjects(const QVariant& value) {
+    const QVariantList list = value.toList();
+    return !list.isEmpty() && list.first().toString().isEmpty();
+}
+
+QVariant jsonOfStatistics(const QVariant& value) {
+    QVariantList list = value.toList();
+    for (QVariant& element : list) {
+        if (const auto* wrapper = qobject_cast<QmlOutStatistics*>(element.value<QObject*>()))
+            element = wrapper->json();
+    }
+    return list;
+}
+
 } // namespace
 
 void QmlOutStatistics::setStatisticsType(QmlEnums::StatisticsType value) {
@@ -48,8 +76,27 @@ QmlQuery::QmlQuery(const QVariantMap& properties, QObject* parent) : QmlValue(pa
 
 Query QmlQuery::rtQuery(const QVariant& argument) {
     const QVariant plain = JsonUtility::unwrapped(argument);
-    return rtValueOf(plain.userType() == QMetaType::QVariantMap ? readableQuery(plain.toMap())
-                                                                : plain);
+    if (plain.userType() != QMetaType::QVariantMap)
+        return rtValueOf(plain);
+    QVariantMap json = plain.toMap();
+    QVariantMap properties;
+    for (const QString& name : json.keys()) {
+        if (namesOfPropertiesAlone().contains(name) ||
+            (name == "orderByFields" && isListOfObjects(json[name])))
+            properties.insert(name, json.take(name));
+    }
+    if (json.contains("outStatistics"))
+        json["outStatistics"] = jsonOfStatistics(json["outStatistics"]);
+    QmlQuery query(rtValueOf(readableQuery(json)));
+    for (const QString& name : json.keys()) {
+        if (!query.hasProperty(name.toUtf8()) && !namesInJsonAlone().contains(name))
+            qWarning() << "A query has no member" << name;
+    }
+    for (auto entry = properties.begin(); entry != properties.end(); ++entry) {
+        if (!query.metaProperty(entry.key().toUtf8()).write(&query, entry.value()))
+            qWarning() << "A query's" << entry.key() << "cannot be" << entry.value();
+    }
+    return query.rtValue();
 }
 
 void QmlQuery::setJson(const QVariantMap& json) {

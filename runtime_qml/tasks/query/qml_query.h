@@ -85,9 +85,10 @@ public:
     using QmlValue::QmlValue;
     QmlQuery(const QVariantMap& properties, QObject* parent);
 
-    // The argument of an operation: such a wrapper, or the JSON of a query, in which the geometry
-    // may be a Geometry. Throws where that cannot be read: without it the query would find
-    // everything.
+    // The argument of an operation: such a wrapper, or a plain object with the members of a query's
+    // JSON, in which the geometry may be a Geometry, or with the names of this type's properties.
+    // What a query does not have is logged. Throws where that cannot be read: without it the query
+    // would find everything.
     static VorlRuntimeQt::Query rtQuery(const QVariant& argument);
     void setJson(const QVariantMap& json) override;
 
@@ -139,6 +140,7 @@ public:
     // They are shared: their later changes count.
     QmlDynamicLayerInfo* dynamicLayerInfo() const;
     void setDynamicLayerInfo(QmlDynamicLayerInfo* value);
+    // Only a layer that says in which fields its rows have their times heeds it.
     QmlTimeExtent* timeExtent() const;
     void setTimeExtent(QmlTimeExtent* value);
 

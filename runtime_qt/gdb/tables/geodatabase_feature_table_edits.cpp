@@ -32,7 +32,7 @@ const Field_definition* field_of_attribute(const Core_gdb::Table_definition& tab
 
 Core_gdb::Row_value value_for(const Field_definition& field, const QVariant& value) {
     try {
-        return Geodatabase_table_util::get_row_value(field.get_type(), value);
+        return Geodatabase_table_util::get_row_value(field, value);
     } catch (const std::exception& refusal) {
         throw Exception(QString::fromStdString(field.get_name()) + ": " + refusal.what());
     }
@@ -67,6 +67,23 @@ Row_values values_of_attributes(const Core_gdb::Table_definition& table,
             values.insert_or_assign(field->get_name(), value_for(*field, value));
     }
     return values;
+}
+
+// Scripts have only doubles for large numbers, and only milliseconds for dates. What comes back as
+// a script has read it stays as it is stored.
+void leave_unchanged(Row_values& values, const Core_gdb::Table_definition& table,
+                     const Feature& stored, const Feature& given) {
+    std::erase_if(values, [&](const auto& entry) {
+        const Field_definition& field = *table.find_field(entry.first);
+        const QString name = QString::fromStdString(entry.first);
+        const QVariant old = stored.attributeValue(name), value = given.attributeValue(name);
+        if (entry.second.is_null() || old.isNull())
+            return false;
+        if (field.get_type() == Value_type::date)
+            return entry.second == value_for(field, old);
+        return field.get_type() == Value_type::int64 && value.userType() == QMetaType::Double &&
+               value.toDouble() == double(old.toLongLong());
+    });
 }
 
 // Leaves out a shape that is the stored one.
@@ -222,6 +239,7 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     Row_values values = values_of_attributes(*source.describe(), attributes);
     values.erase(source.get_oid_field_name());
     values.erase(source.get_global_id_field_name());
+    leave_unchanged(values, *source.describe(), stored, feature);
     put_shape(values, *this, geometry, stored.geometry());
     if (hasGeometry() && !isAllowGeometryUpdates() &&
         values.contains(source.get_geometry_field_name()))

@@ -33,13 +33,6 @@ std::vector<Table_row> find_distinct_rows(Row_reader reader, Query query) {
     return reader.read(Geodatabase_table_util::create_query_filter(*reader.source(), query));
 }
 
-// The objects that a query may point to belong to the caller's thread, and count for nothing here.
-Query for_the_pool(Query query) {
-    query.setTimeExtent(nullptr);
-    query.setDynamicLayerInfo(nullptr);
-    return query;
-}
-
 QMap<qint64, QList<qint64>> find_related_ids(Data_source_ptr source, Data_source_ptr related,
                                              int relationship, QList<qint64> ids, QString where) {
     const Core_gdb::Query_filter filter(
@@ -111,14 +104,15 @@ void GeodatabaseFeatureTable::failIds(const ServiceError& error) {
 }
 
 void GeodatabaseFeatureTable::queryIds(const Query& query) {
-    jobs_.start(on_pool(&find_ids, dataSource(), for_the_pool(query)),
-                &FeatureTable::queryIdsComplete, &GeodatabaseFeatureTable::failIds);
+    jobs_.start(
+        on_pool(&find_ids, dataSource(), Geodatabase_table_util::for_the_pool(query, *info_)),
+        &FeatureTable::queryIdsComplete, &GeodatabaseFeatureTable::failIds);
 }
 
 QList<qint64> GeodatabaseFeatureTable::queryIdsAndWait(const Query& query) {
     QList<qint64> ids;
     try {
-        ids = find_ids(dataSource(), query);
+        ids = find_ids(dataSource(), Geodatabase_table_util::for_the_pool(query, *info_));
     } catch (const std::exception&) {
         failIds(error_of_current_exception());
         return {};
@@ -134,10 +128,11 @@ void GeodatabaseFeatureTable::queryFeatures(const Query& query) {
         else
             delete result;
     };
-    jobs_.start(findFeatures(for_the_pool(query)), complete, [this](const ServiceError& error) {
-        failQuery(error.message(), &FeatureTable::queryFeaturesError,
-                  [this] { emit queryFeaturesComplete(nullptr); });
-    });
+    jobs_.start(findFeatures(Geodatabase_table_util::for_the_pool(query, *info_)), complete,
+                [this](const ServiceError& error) {
+                    failQuery(error.message(), &FeatureTable::queryFeaturesError,
+                              [this] { emit queryFeaturesComplete(nullptr); });
+                });
 }
 
 Job<std::unique_ptr<FeatureResult>> GeodatabaseFeatureTable::findFeatures(Query query) {

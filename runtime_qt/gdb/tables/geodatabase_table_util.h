@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/base/query_filter.h"
 #include "core/geodatabase/base/row_value.h"
+#include "core/geodatabase/definitions/field_definition.h"
 #include "core/values/variant.h"
 #include "runtime_qt/gdb/tables/core_source.h"
 #include "runtime_qt/services/schema/field.h"
@@ -11,14 +12,17 @@
 
 namespace VorlRuntimeQt {
 
+class FeatureLayerInfo;
+
 // Geodatabase_table_util carries values and queries between Qt and the geodatabase. Any thread may
 // use it. What is wrong with a value or a query is thrown, as an Exception or by the core.
 struct Geodatabase_table_util {
     using Value_type = Core_gdb::Value_type;
 
-    // Refuses what a field of that type cannot hold unchanged. A date is a QDateTime, milliseconds
-    // since the epoch or ISO 8601 text. Blobs, geometries and rasters can only be null.
-    static Core_gdb::Row_value get_row_value(Value_type type, const QVariant& value);
+    // Refuses what the field cannot hold unchanged. A date is a QDateTime, milliseconds since the
+    // epoch or ISO 8601 text. Blobs, geometries and rasters can only be null.
+    static Core_gdb::Row_value get_row_value(const Core_gdb::Field_definition& field,
+                                             const QVariant& value);
 
     // A date is milliseconds since the epoch, and a GUID text. Blobs, geometries and rasters read
     // as null does.
@@ -48,6 +52,10 @@ struct Geodatabase_table_util {
     // once which rows pass the spatial test, as that cannot be applied to their groups.
     static Core_gdb::Query_filter create_query_filter(const Core_cache::Data_source& source,
                                                       const Query& query);
+
+    // The query without the objects that it points to, which belong to the caller's thread. Its
+    // time extent becomes a condition, if the layer says in which fields its rows have their times.
+    static Query for_the_pool(Query query, const FeatureLayerInfo& layer);
 
     // In the query's order.
     static QList<qint64> query_ids(const Query& query, const Data_source_ptr& source);

@@ -1,9 +1,12 @@
 // How a Query is put to a table of a geodatabase.
 
+#include "core/geodatabase/sql/clause_rewriter.h"
 #include "core/map_renderer/feature_cache/data_source.h"
+#include "core/map_renderer/graphics/time_info.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
+#include "runtime_qt/services/feature_service/feature_layer_info.h"
 
 namespace VorlRuntimeQt {
 
@@ -23,6 +26,9 @@ QString name_of_statistic(const OutStatistics& statistic) {
                                 '(' + statistic.onStatisticField() + ')'
                           : name;
 }
+
+class Filter_builder;
+bool is_average_date(const Filter_builder& builder, const OutStatistics& statistic);
 
 // A Filter_builder makes the SQL of one query. Only the where clause is taken as it comes: the
 // geodatabase keeps that from changing anything.
@@ -113,11 +119,22 @@ private:
             if (function.isEmpty())
                 throw Exception("A statistic has no type.");
             const QString on = statistic.onStatisticField();
-            append_item(list, function.toStdString() + '(' + (on == "*" ? "*" : column_(on)) +
-                                  ") " + alias_of_(statistic));
+            const std::string value =
+                is_average_date(*this, statistic)
+                    ? average_date_(field(on))
+                    : function.toStdString() + '(' + (on == "*" ? "*" : column_(on)) + ')';
+            append_item(list, value + ' ' + alias_of_(statistic));
         }
         filter.set_subfields(std::move(list));
         return filter;
+    }
+
+    // GeoPackages have texts for dates, of which there is no average.
+    static std::string average_date_(const Field_definition& field) {
+        const std::string average =
+            "avg(gdb_julian_day(" + Core_cache::quote_identifier(field.get_name()) + "))";
+        return field.get_width() == Core_gdb::day_field_width ? "gdb_day_text(" + average + ')'
+                                                              : average;
     }
 
     static std::string alias_of_(const OutStatistics& statistic) {
@@ -130,7 +147,8 @@ private:
             if (name_of_statistic(statistic).compare(name, Qt::CaseInsensitive) == 0)
                 return alias_of_(statistic);
         }
-        return column_(name);
+        const bool is_text = field(name).get_type() == Value_type::string;
+        return column_(name) + (is_text ? " collate " + std::string(Core_gdb::people_order) : "");
     }
 
     Query_filter ordered_and_limited_(Query_filter filter) const {
@@ -151,12 +169,19 @@ private:
     const std::string oid_;
 };
 
+bool is_average_date(const Filter_builder& builder, const OutStatistics& statistic) {
+    return statistic.statisticsType() == StatisticsTypeAverage &&
+           builder.field(statistic.onStatisticField()).get_type() == Value_type::date;
+}
+
 // SQLite knows no type for an expression, and would show a date as it is stored.
 Value_type type_of_statistic(const Filter_builder& builder, const OutStatistics& statistic) {
     const QString function = OutStatistics::statisticsTypeToString(statistic.statisticsType());
     if (function == "count")
         return Value_type::int64;
     const Value_type type = builder.field(statistic.onStatisticField()).get_type();
+    if (is_average_date(builder, statistic))
+        return type;
     const bool whole = type <= Value_type::int64 || type == Value_type::object_id;
     if (function == "min" || function == "max")
         return whole ? Value_type::int64 : type;
@@ -179,6 +204,21 @@ Core_gdb::Spatial_operator Geodatabase_table_util::spatial_operator_from_spatial
 Query_filter Geodatabase_table_util::create_query_filter(const Core_cache::Data_source& source,
                                                          const Query& query) {
     return Filter_builder(source, query).whole();
+}
+
+Query Geodatabase_table_util::for_the_pool(Query query, const FeatureLayerInfo& layer) {
+    const TimeExtent* const extent = query.timeExtent();
+    if (const TimeInfo* const time = layer.timeInfo(); time && extent) {
+        const Core_renderer::Time_info fields{time->startTimeField().toStdString(),
+                                              time->endTimeField().toStdString()};
+        const QString given = query.where().trimmed();
+        const QString during = QString::fromStdString(fields.get_time_extent_where(extent->core()));
+        if (!during.isEmpty())
+            query.setWhere(given.isEmpty() ? during : '(' + given + "\n) AND " + during);
+    }
+    query.setTimeExtent(nullptr);
+    query.setDynamicLayerInfo(nullptr);
+    return query;
 }
 
 QList<qint64> Geodatabase_table_util::query_ids(const Query& query, const Data_source_ptr& source) {

@@ -1,5 +1,6 @@
 // How values pass between Qt and the geodatabase.
 
+#include "core/common/local_days.h"
 #include "core/geodatabase/base/bound_row_value.h"
 #include "core/geodatabase/base/text.h"
 #include "runtime_qt/core/exception.h"
@@ -14,6 +15,7 @@ namespace VorlRuntimeQt {
 namespace {
 
 using Core_gdb::Value_type;
+using Vorl_runtimecore::Common::Date_time;
 
 // The Julian days of a geodatabase and the texts of a GeoPackage cover the years 0 to 9999.
 constexpr qint64 earliest_date = -62167219200000;
@@ -26,6 +28,8 @@ constexpr qint64 latest_date = 253402300799999;
 std::optional<qint64> whole_number_in(const QVariant& value) {
     bool ok = false;
     const int type = value.userType();
+    if (type == QMetaType::QString && value.toString().contains('.'))
+        return std::nullopt; // "1.000" is a thousand to many people
     if (type != QMetaType::Double && type != QMetaType::Float) {
         const qint64 number = value.toLongLong(&ok);
         if (ok && (type != QMetaType::ULongLong || number >= 0))
@@ -54,13 +58,33 @@ Real real_in(const QVariant& value) {
     return Real(number);
 }
 
-Vorl_runtimecore::Common::Date_time date_in(const QVariant& value) {
+// A day without a time is the one that the device's clock shows.
+std::optional<QDate> day_in(const QVariant& value) {
+    const QString text = value.userType() == QMetaType::QString ? value.toString().trimmed() : "";
+    const QDate day = text.size() == 10 ? QDate::fromString(text, Qt::ISODate) : QDate();
+    return day.isValid() ? std::optional(day) : std::nullopt;
+}
+
+Date_time moment_in(const QVariant& value) {
+    if (const auto day = day_in(value))
+        return Vorl_runtimecore::Common::start_of_local_day(
+            std::chrono::sys_days() + std::chrono::days(QDate(1970, 1, 1).daysTo(*day)));
     const QDateTime time = value.toDateTime();
     const std::optional<qint64> milliseconds =
         time.isValid() ? time.toMSecsSinceEpoch() : whole_number_in(value);
-    if (!milliseconds || *milliseconds < earliest_date || *milliseconds > latest_date)
+    if (!milliseconds || std::abs(*milliseconds) > 2 * latest_date)
         refuse_value(value, "a date");
-    return Vorl_runtimecore::Common::Date_time::from_unix_milliseconds(*milliseconds);
+    return Date_time::from_unix_milliseconds(*milliseconds);
+}
+
+Date_time date_in(const QVariant& value, bool day_alone) {
+    const Date_time moment = moment_in(value);
+    const std::chrono::milliseconds counted =
+        day_alone ? Vorl_runtimecore::Common::local_day_of(moment).time_since_epoch()
+                  : std::chrono::milliseconds(moment.to_unix_milliseconds());
+    if (counted.count() < earliest_date || counted.count() > latest_date)
+        refuse_value(value, "a date");
+    return moment;
 }
 
 std::string text_in(const QVariant& value) {
@@ -72,10 +96,11 @@ std::string text_in(const QVariant& value) {
 
 } // namespace
 
-Core_gdb::Row_value Geodatabase_table_util::get_row_value(Value_type type, const QVariant& value) {
+Core_gdb::Row_value Geodatabase_table_util::get_row_value(const Core_gdb::Field_definition& field,
+                                                          const QVariant& value) {
     if (value.isNull())
         return {};
-    switch (type) {
+    switch (field.get_type()) {
     case Value_type::int16:
         return integer_in<std::int16_t>(value);
     case Value_type::int32:
@@ -91,7 +116,7 @@ Core_gdb::Row_value Geodatabase_table_util::get_row_value(Value_type type, const
     case Value_type::float64:
         return real_in<double>(value);
     case Value_type::date:
-        return date_in(value);
+        return date_in(value, field.get_width() == Core_gdb::day_field_width);
     case Value_type::string:
     case Value_type::xml:
         return text_in(value);

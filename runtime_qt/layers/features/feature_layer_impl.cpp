@@ -4,6 +4,7 @@
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map_impl.h"
@@ -153,6 +154,11 @@ void Feature_layer_impl::init_core_feature_layer_() {
     const float own_opacity = layer->opacity();
     layer->set_display_where(to_core_text(definition_expression_));
     layer->initialize(feature_source_of(feature_table_));
+    // The table mends a symbol that the core refuses, such as one of an unknown style.
+    const auto* const table = qobject_cast<GeodatabaseFeatureTable*>(feature_table_);
+    if (const Renderer* const described = table ? table->layerInfo()->renderer() : nullptr;
+        described && !layer->renderer())
+        layer->set_renderer(described->core());
     if (!own_name.empty())
         layer->set_name(own_name);
     layer->set_visible(is_visible);
@@ -227,8 +233,11 @@ void Feature_layer_impl::run_selection_query_() {
     if (!layer)
         return selection_queries_.clear();
     const Selection_query& next = selection_queries_.front();
+    const auto* const table = qobject_cast<GeodatabaseFeatureTable*>(feature_table_);
+    const Query query =
+        table ? Geodatabase_table_util::for_the_pool(next.query, *table->layerInfo()) : next.query;
     jobs_.start(
-        on_pool(select_matching_rows, layer, next.query, next.method),
+        on_pool(select_matching_rows, layer, query, next.method),
         [this] {
             finish_selection_query_();
             emit selected_features_changed();

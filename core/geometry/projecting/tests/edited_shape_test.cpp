@@ -28,13 +28,13 @@ std::shared_ptr<Geometry> taken_to(const std::shared_ptr<Geometry>& geometry, in
     return Operator_project::local()->execute(geometry, between(from, to), nullptr);
 }
 
-Multi_path& paths_of(const std::shared_ptr<Geometry>& geometry) {
+Multi_path& parts_of(const std::shared_ptr<Geometry>& geometry) {
     return dynamic_cast<Multi_path&>(*geometry);
 }
 
 std::int64_t vertex_nearest(const std::shared_ptr<Geometry>& paths,
                             const std::shared_ptr<Geometry>& point) {
-    const std::span<const Point_2D> points = paths_of(paths).get_points();
+    const std::span<const Point_2D> points = parts_of(paths).get_points();
     return std::ranges::min_element(points, {},
                                     [&](Point_2D vertex) {
                                         return Point_2D::distance(
@@ -81,15 +81,15 @@ TEST(EditedShape, what_nobody_touched_comes_back_to_the_bit) {
                 return bring_back_edited_shape(edited, sr(map), stored, sr(grid.wkid));
             };
             const auto shown = taken_to(stored, grid.wkid, map);
-            ASSERT_GT(paths_of(shown).get_point_count(), 20);
+            ASSERT_GT(parts_of(shown).get_point_count(), 20);
             EXPECT_EQ(bring_back(shown), stored);
 
             // The corner between two straight sides of the outer ring moves.
             const std::shared_ptr<Geometry> moved = shown->clone();
             const std::int64_t corner = vertex_nearest(
                 moved, taken_to(std::make_shared<Point>(stored->get_xy(2)), grid.wkid, map));
-            const Point_2D target = paths_of(moved).get_xy(corner) + Point_2D{0.37, -0.21};
-            paths_of(moved).set_xy(corner, target);
+            const Point_2D target = parts_of(moved).get_xy(corner) + Point_2D{0.37, -0.21};
+            parts_of(moved).set_xy(corner, target);
             const auto result = std::static_pointer_cast<Polygon>(bring_back(moved));
             const auto expected = std::make_shared<Polygon>(*stored);
             expected->set_xy(2, result->get_xy(2));
@@ -99,7 +99,7 @@ TEST(EditedShape, what_nobody_touched_comes_back_to_the_bit) {
 
             // A point of the first arc moves: that arc becomes lines, and all else stays.
             const std::shared_ptr<Geometry> bent = shown->clone();
-            paths_of(bent).set_xy(1, paths_of(bent).get_xy(1) + Point_2D{0.1, 0.1});
+            parts_of(bent).set_xy(1, parts_of(bent).get_xy(1) + Point_2D{0.1, 0.1});
             const auto lines = std::static_pointer_cast<Polygon>(bring_back(bent));
             EXPECT_EQ(lines->get_impl_()->get_arc_count(), 2);
             for (std::int64_t i = 0; i < stored->get_point_count(); ++i)

@@ -1,5 +1,6 @@
 #include "core/labeling/expressions/label_expression.h"
 
+#include "core/common/unicode_text.h"
 #include "core/labeling/expressions/text_formatting.h"
 
 #include <gtest/gtest.h>
@@ -25,22 +26,23 @@ TEST(Label_expression, JoinsAndCalculates) {
     expect_labels(row, {{" [ N ]", "Main \u00e4"},
                         {"[n]", ""},
                         {R"([POP]CONCAT" - "CONCAT NEWLINE CONCAT 1 + 2)", "21 - \n3"},
-                        {"UCASE ( [N] ) CONCAT LCASE([N])", "MAIN \u00e4main \u00e4"},
-                        {"UCASE(3)", "3.000000"},
+                        {"UCASE ( [N] ) CONCAT LCASE([N])", "MAIN \u00c4main \u00e4"},
+                        {"UCASE(3)", "3"},
                         {"[POP]*2", "42"},
                         {"(1 + 2)*3", "9"},
                         {"- 1 + 2", "1"},
                         {"2 * - 3 + 4", "-2"},
                         {"-(1+2) - -1", "-2"},
                         {"10-2-3", "5"},
-                        {"20/4/2", "2.500000"},
-                        {"3000000000", "3000000000.000000"},
+                        {"20/4/2", "2.5"},
+                        {"1/10+2/10", "0.3"},
+                        {"3000000000", "3000000000"},
                         {"-0", "0"},
                         {"1 / 0", "inf"},
                         {"0 / 0", "nan"},
                         {"[missing] * 2", "nan"},
                         {"[null] + 1 CONCAT [null]", "1"},
-                        {"1.5.2", "1.500000"},
+                        {"1.5.2", "1.5"},
                         {"12abc", "12"}});
     EXPECT_THROW(Label_expression("[N] * 2").eval(row), std::invalid_argument);
 }
@@ -114,6 +116,10 @@ TEST(Label_expression, FormatsDatesInLocalTime) {
                    {R"(FORMATDATETIME("1582-10-10T00:00:00", "yyyy"))", ""},
                    {R"(FORMATDATETIME("2024 was a leap year too", "yyyy"))", ""},
                    {R"(FORMATDATETIME(5, "yyyy"))", ""}});
+    // Half past midnight.
+    const std::string march = Common::Unicode::short_date(std::chrono::year(2024) / 3 / 1);
+    expect_labels({{"D", Variant::Date_wrapper{1709245800000}}},
+                  {{"[D]", march.c_str()}, {R"("" CONCAT [D])", march.c_str()}});
     unsetenv("TZ");
     tzset();
 }

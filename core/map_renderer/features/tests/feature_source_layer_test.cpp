@@ -121,6 +121,22 @@ TEST_F(Feature_source_layer_test, takes_its_settings_from_the_descriptions) {
     EXPECT_FALSE(timeless->is_time_aware());
 }
 
+TEST_F(Feature_source_layer_test, shows_with_plain_symbols_what_has_no_usable_renderer) {
+    add_post(50, "red");
+    for (const char* drawing :
+         {"{}", R"({"drawingInfo": {"renderer": {"type": "heat"}}})",
+          R"({"drawingInfo": {"renderer": {"type": "simple", "symbol": {"type": "vorlSMS",
+             "style": "vorlSMSStar", "size": 9}}}})"}) {
+        const auto plain = Feature_source_layer::create(nullptr);
+        plain->initialize(source, nullptr, std::make_shared<Common::JSON_object>(drawing));
+        EXPECT_FALSE(plain->renderer()) << drawing;
+        map->remove_layer(0);
+        map->add_layer(plain);
+        EXPECT_NE(color_at(50), no_post) << drawing;
+        EXPECT_EQ(plain->hit_test(Hit_testable::construct_circle(50, 50, 2), 0).size(), 1u);
+    }
+}
+
 TEST_F(Feature_source_layer_test, draws_and_hits_the_newest_row_on_top) {
     const auto lower = add_post(50, "red");
     EXPECT_EQ(color_at(50), red_post); // although the table's extent has no area

@@ -137,6 +137,25 @@ MapTestCase {
         compare(pending(map.table), [1, 0, 0])
     }
 
+    function test_aMapShowsAndEditsBothSidesOfTheAntimeridian() {
+        const edge = 20037508.342789244
+        const map = readyMap(maps)
+        map.wrapAroundEnabled = true
+        tryCompare(map.features, "status", Enums.LayerStatusInitialized)
+        add(map.table, "west of it", edge - 50)
+        add(map.table, "east of it", edge + 50) // as it was tapped
+        run(map.table, "applyFeatureEdits", completed)
+        compare(service.rows(0).slice(3).map(row => Math.round(row.geometry.x - edge)),
+                [-50, Math.round(50 - 2 * edge)])
+
+        map.table.refreshFeatures(false)
+        map.extent = envelope(edge - 128, 7086000 - 128, edge + 128, 7086000 + 128)
+        const idsAt = x => map.features.findFeatures(x, 128, 3, 5)
+        eventually(() => [idsAt(78), idsAt(178)], [["4"], ["5"]])
+        const place = map.toMapPoint(178, 128)
+        compare(Math.round(map.toScreenPoint(place.normalizeCentralMeridianOfGeometry()).x), 178)
+    }
+
     function test_aCacheInAnotherSpatialReferenceIsToldOf() {
         const map = createTemporaryObject(bareMaps, test)
         map.addLayer(createTemporaryObject(degreeLayers, test))

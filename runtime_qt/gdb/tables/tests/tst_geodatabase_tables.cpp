@@ -4,11 +4,13 @@
 #include "runtime_qt/tasks/query/related_records.h"
 #include "testing/gdb/survey.h"
 #include "testing/temporary_folder.h"
+#include "testing/time_zone.h"
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
 #include "core/map_renderer/feature_cache/data_source.h"
 #endif
 
+#include <QJSEngine>
 #include <QTest>
 
 #include <gdal.h>
@@ -99,6 +101,41 @@ void writeParcels(const std::string& path, int wkid = 25833) {
     GDALClose(file);
 }
 
+// One inspection whose values a form can spoil: a day, a time and a number beyond 2^53.
+void writeInspection(const std::string& path) {
+    GDALAllRegister();
+    GDALDatasetH file =
+        GDALCreate(GDALGetDriverByName("GPKG"), path.c_str(), 0, 0, 0, GDT_Unknown, nullptr);
+    OGRLayerH layer = GDALDatasetCreateLayer(file, "inspections", nullptr, wkbNone, nullptr);
+    const std::tuple<const char*, OGRFieldType, const char*> fields[] = {
+        {"Due", OFTDate, "2024-02-29"},
+        {"Seen", OFTDateTime, "2024-02-29T08:00:00+01:00"},
+        {"Serial", OFTInteger64, "9007199254740993"},
+        {"Note", OFTString, ""}};
+    for (const auto& [name, type, value] : fields) {
+        OGRFieldDefnH field = OGR_Fld_Create(name, type);
+        OGR_L_CreateField(layer, field, true);
+        OGR_Fld_Destroy(field);
+    }
+    OGRFeatureH feature = OGR_F_Create(OGR_L_GetLayerDefn(layer));
+    for (std::size_t i = 0; i < std::size(fields); ++i)
+        OGR_F_SetFieldString(feature, int(i), std::get<2>(fields[i]));
+    QCOMPARE(OGR_L_CreateFeature(layer, feature), OGRERR_NONE);
+    OGR_F_Destroy(feature);
+    GDALClose(file);
+}
+
+QStringList inspectionByGdal(const std::string& path) {
+    GDALDatasetH file = GDALOpenEx(path.c_str(), GDAL_OF_VECTOR, nullptr, nullptr, nullptr);
+    OGRFeatureH feature = OGR_L_GetNextFeature(GDALDatasetGetLayer(file, 0));
+    QStringList values;
+    for (int i = 0; i < OGR_F_GetFieldCount(feature); ++i)
+        values.append(OGR_F_GetFieldAsString(feature, i));
+    OGR_F_Destroy(feature);
+    GDALClose(file);
+    return values;
+}
+
 Ids idsByGdal(const std::string& path, const char* clause, const Envelope& area) {
     GDALDatasetH file = GDALOpenEx(path.c_str(), GDAL_OF_VECTOR, nullptr, nullptr, nullptr);
     OGRLayerH layer = GDALDatasetGetLayer(file, 0);
@@ -146,13 +183,10 @@ private slots:
 
     void valuesThatDoNotFitAreRefused() {
         const std::pair<QVariantMap, const char*> cases[] = {
-            {{{"Kind", 70000}}, "Kind"},
-            {{{"Kind", "abc"}}, "Kind"},
-            {{{"Order", 1.5}}, "Order"},
-            {{{"Height", qQNaN()}}, "Height"},
-            {{{"Planted", "soon"}}, "date"},
-            {{{"Sketch", "x"}}, "Sketch"},
-            {{{"Colour", "red"}}, "no field \"Colour\""}};
+            {{{"Kind", 70000}}, "Kind"},       {{{"Kind", "abc"}}, "Kind"},
+            {{{"Order", 1.5}}, "Order"},       {{{"Order", "1.000"}}, "Order"},
+            {{{"Height", qQNaN()}}, "Height"}, {{{"Planted", "soon"}}, "date"},
+            {{{"Sketch", "x"}}, "Sketch"},     {{{"Colour", "red"}}, "no field \"Colour\""}};
         for (const auto& [attributes, reason] : cases) {
             const Owned feature(m_trees->createNewFeature(attributes, Point(1, 2, utm())));
             expectRefusal(reason);
@@ -259,6 +293,48 @@ private slots:
         QCOMPARE(m_trees->feature(1)->attributeValue("Name"), "tree 1");
     }
 
+    void aFormSavedTenTimesChangesNothing_data() {
+        QTest::addColumn<QString>("zone");
+        for (const char* zone : Testing::time_zones)
+            QTest::newRow(zone) << zone;
+    }
+
+    void aFormSavedTenTimesChangesNothing() {
+        QFETCH(QString, zone);
+        const Testing::Time_zone clock(qUtf8Printable(zone));
+        const std::string path = newPath(".gpkg");
+        writeInspection(path);
+        const QStringList before = inspectionByGdal(path);
+        open(path);
+        QJSEngine engine;
+        QJSValue form = engine.evaluate(R"((function(attributes, note) {
+            const due = new Date(attributes.Due)
+            attributes.Due = new Date(due.getFullYear(), due.getMonth(), due.getDate())
+            attributes.Seen = new Date(attributes.Seen)
+            attributes.Note = note
+            return attributes
+        }))");
+        for (int save = 1; save <= 10; ++save) {
+            const QVariantMap attributes = m_trees->feature(1)->attributes();
+            const QJSValue filled = form.call({engine.toScriptValue(attributes), save});
+            Feature feature({}, filled.toVariant().toMap());
+            QVERIFY(m_trees->updateFeature(1, &feature));
+        }
+        QCOMPARE(m_trees->queryIdsAndWait(where("Due = date '2024-02-29'")), Ids({1}));
+        m_survey.reset();
+        QCOMPARE(inspectionByGdal(path).mid(0, 3), before.mid(0, 3));
+        QCOMPARE(inspectionByGdal(path)[3], "10");
+
+        // A day that the form chooses, and the same as a text.
+        open(path);
+        for (const QVariant& day :
+             {engine.evaluate("new Date(2024, 3, 26)").toVariant(), QVariant("2024-04-26")}) {
+            Feature feature({}, {{"Due", day}});
+            QVERIFY(m_trees->updateFeature(1, &feature));
+            QCOMPARE(m_trees->queryIdsAndWait(where("Due = '2024-04-26'")), Ids({1}));
+        }
+    }
+
     void queriesKeepTheirClausesApartAndTheirOrder() {
         Query query = where("Kind = 1 or Height > 9 -- odd or tall");
         query.setObjectIds({2, 3, 5, 6});
@@ -272,6 +348,34 @@ private slots:
         const Owned last(static_cast<FeatureQueryIterator*>(result->iterator())->previous());
         QCOMPARE(last->attributeNames(), QStringList("Name"));
         QVERIFY(std::abs(Point(last->geometry()).x() - 13.19) < 0.01);
+    }
+
+    void queriesKnowAllLetters() {
+        for (const char* name : {"Zebra", "Ärger", "Москва", "Straße", "zu"})
+            m_trees->addFeature(new Feature(Point(1, 2, utm()), {{"Name", name}}));
+        const std::pair<const char*, QVariantList> cases[] = {
+            {"Name like 'ä%'", {"Ärger"}},
+            {"Name LIKE '%СКВА' or name not like '%e%' and Name like 'Z_'", {"zu", "Москва"}},
+            {"lower(Name) = 'ärger' or upper(Name) = 'STRASSE'", {"Ärger", "Straße"}},
+            {"Name like '%\\%' escape '\\' or Name like null", {}},
+            {"OBJECTID not between 1 and 6", {"Ärger", "Straße", "Zebra", "zu", "Москва"}}};
+        for (const auto& [clause, names] : cases) {
+            Query query = where(clause);
+            query.setOrderByFields({{"Name", OrderByFieldsAscending}});
+            QCOMPARE(column(*resultOf(*m_trees, query), "Name"), names);
+        }
+    }
+
+    void aTimeExtentChoosesRows() {
+        const auto day = [](int count) {
+            return QDateTime::fromMSecsSinceEpoch(count * qint64(86'400'000));
+        };
+        TimeExtent extent(day(2), day(4));
+        Query query = where("Kind = 1 or Kind = 2");
+        query.setTimeExtent(&extent);
+        QCOMPARE(m_trees->queryIdsAndWait(query), Ids({2, 3, 4}));
+        extent.setEndDate({});
+        QCOMPARE(column(*resultOf(*m_trees, query), "Name").size(), 5);
     }
 
     void wrongQueriesAreErrors() {
@@ -293,6 +397,7 @@ private slots:
         Query query;
         query.setGroupByFieldsForStatistics({"kind"});
         query.setOutStatistics({{StatisticsTypeVariance, "Height", "spread"},
+                                {StatisticsTypeAverage, "Planted", "middle"},
                                 {StatisticsTypeMax, "Planted", "latest \"one\""}});
         query.setOrderByFields({{"latest \"one\"", OrderByFieldsDescending}});
         const auto groups = resultOf(*m_trees, query);
@@ -300,6 +405,7 @@ private slots:
         QCOMPARE(column(*groups, "spread")[0].type(), QVariant::Double);
         QCOMPARE(column(*groups, "spread"), QVariantList({16, 16}));
         QCOMPARE(column(*groups, "latest \"one\"")[0], 6 * 86'400'000);
+        QCOMPARE(column(*groups, "middle")[0], 4 * 86'400'000);
 
         query = Query();
         query.setOutFields({"Kind"});

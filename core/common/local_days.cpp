@@ -1,0 +1,47 @@
+#include "core/common/local_days.h"
+
+#include "core/common/exception.h"
+
+namespace Vorl_runtimecore::Common {
+
+namespace {
+
+constexpr std::time_t hour = 3600;
+
+// Unlike Qt's, the system's rules also hold for years before 1970, and scripts go by them.
+std::tm local_fields(std::time_t time) {
+    std::tm fields{};
+    if (!localtime_r(&time, &fields) || std::abs(fields.tm_year) > 30'000)
+        throw Invalid_argument_exception("Invalid date.", Library::common);
+    return fields;
+}
+
+std::chrono::sys_days day_of(const std::tm& fields) {
+    return std::chrono::year(fields.tm_year + 1900) / (fields.tm_mon + 1) / fields.tm_mday;
+}
+
+} // namespace
+
+std::chrono::sys_days local_day_of(Date_time moment) {
+    const std::chrono::milliseconds since_epoch(moment.to_unix_milliseconds());
+    const std::time_t time = std::chrono::floor<std::chrono::seconds>(since_epoch).count();
+    const std::tm fields = local_fields(time);
+    const bool may_mean_midnight = fields.tm_hour == 23 && fields.tm_min == 0 && fields.tm_sec == 0;
+    const bool has_midnight = !may_mean_midnight || local_fields(time + hour).tm_hour != 1;
+    return day_of(fields) + std::chrono::days(has_midnight ? 0 : 1);
+}
+
+Date_time start_of_local_day(std::chrono::sys_days day) {
+    const std::chrono::year_month_day date(day);
+    std::tm midnight{};
+    midnight.tm_year = int(date.year()) - 1900;
+    midnight.tm_mon = int(unsigned(date.month())) - 1;
+    midnight.tm_mday = int(unsigned(date.day()));
+    midnight.tm_isdst = -1;
+    std::time_t start = std::mktime(&midnight);
+    while (day_of(local_fields(start)) < day) // its midnight is skipped
+        start += hour;
+    return Date_time::from_time_t(start);
+}
+
+} // namespace Vorl_runtimecore::Common

@@ -1,0 +1,35 @@
+#include "core/common/unicode_text.h"
+
+#include <gtest/gtest.h>
+
+#include <unicode/locid.h>
+
+namespace Vorl_runtimecore::Common::Unicode {
+namespace {
+
+// In Turkish, "i" has the capital "İ", and "I" the small "ı".
+TEST(Unicode_text, knows_all_letters_and_the_users_order_and_dates) {
+    UErrorCode error = U_ZERO_ERROR;
+    icu::Locale::setDefault("tr_TR", error);
+    EXPECT_EQ(to_upper("Würzburg im Winter, Straße, Москва"),
+              "WÜRZBURG IM WINTER, STRASSE, МОСКВА");
+    EXPECT_EQ(to_lower("ÄRGER IN ΟΔΟΣ"), "ärger in οδος");
+    EXPECT_LT(compare_for_people("Ärger", "zebra"), 0);
+    EXPECT_LT(compare_for_people("zebra", "Zürich"), 0);
+    EXPECT_EQ(short_date(std::chrono::year(2024) / 2 / 29), "29.02.2024");
+}
+
+TEST(Unicode_text, is_like_a_pattern_as_sqlite_takes_it) {
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"Ärger", "ä%", true},     {"МОСКВА", "%скв_", true}, {"abcabd", "%ab_", true},
+        {"abcabd", "%abc", false}, {"", "%", true},           {"", "", true},
+        {"", "_", false},          {"a", "", false},          {"100%", "1__!%", true},
+        {"100x", "1__!%", false},  {"a!", "a!!", true},       {"ß", "ss", false},
+        {"a\xff", "a_", true},     {"INDIGO", "indigo", true}};
+    for (const auto& [text, pattern, expected] : cases)
+        EXPECT_EQ(is_like(text, pattern, '!'), expected) << text << " like " << pattern;
+    EXPECT_TRUE(is_like("a!", "a!"));
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Common::Unicode

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <string_view>
+
+// Texts in UTF-8 as people read, sort and search them.
+namespace Vorl_runtimecore::Common::Unicode {
+
+// The letter case of Unicode itself, which is the same in every country.
+std::string to_upper(std::string_view text);
+std::string to_lower(std::string_view text);
+
+// Takes the first character from a text that is not empty; U+FFFD for bytes that are none.
+char32_t take_character(std::string_view& text);
+
+// SQL's LIKE whatever the letter case: "%" stands for any run of characters and "_" for one. The
+// character behind an `escape` stands for itself; 0 is none.
+bool is_like(std::string_view text, std::string_view pattern, char32_t escape = 0);
+
+// These two go by the user's language. The first is less than 0 if `a` comes before `b`.
+int compare_for_people(std::string_view a, std::string_view b);
+std::string short_date(std::chrono::sys_days day);
+
+} // namespace Vorl_runtimecore::Common::Unicode

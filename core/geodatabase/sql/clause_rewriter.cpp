@@ -1,0 +1,293 @@
+#include "core/geodatabase/sql/clause_rewriter.h"
+
+#include "core/common/ascii.h"
+#include "core/common/sqlite_exceptions.h"
+#include "core/common/unicode_text.h"
+#include "core/geodatabase/base/exceptions.h"
+#include "core/geodatabase/base/names.h"
+#include "core/geodatabase/sql/date_literals.h"
+#include "core/geodatabase/sql/stored_dates.h"
+#include "core/sqlite_rs/handles/connection.h"
+
+#include <sqlite3.h>
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+using Words = std::initializer_list<std::string_view>;
+
+// A word, quoted text or sign of a clause, with what is written around it.
+struct Token {
+    std::string_view text;
+    std::string before{};
+    std::string written{};
+    std::string after{};
+    std::string blank{}; // also comments
+
+    bool is(Words words) const {
+        return std::ranges::any_of(words, [&](std::string_view word) {
+            return Common::Ascii::equals_ignoring_case(text, word);
+        });
+    }
+    bool is_text() const { return text.front() == '\''; }
+    int nesting() const { return is({"(", "case"}) - is({")", "end"}); }
+    bool is_comparison() const { return is({"=", "==", "<>", "!=", "<", "<=", ">", ">=", "is"}); }
+    bool ends_operand() const {
+        return is_comparison() ||
+               is({",",    ";",     "and",   "or",     "not",    "between", "in",
+                   "like", "glob",  "match", "regexp", "isnull", "notnull", "escape",
+                   "when", "then",  "else",  "where",  "on",     "having",  "select",
+                   "by",   "order", "group", "limit"});
+    }
+};
+
+class Clause_rewriter {
+public:
+    using Column_of = std::function<Date_column(std::string_view)>;
+
+    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_of& column_of)
+        : dates_as_text_(dates_as_text), column_of_(column_of) {
+        while (!clause.empty()) {
+            const std::string_view text = clause.substr(0, token_length(clause));
+            clause.remove_prefix(text.size());
+            if (Common::Ascii::is_space(text.front()) || text.starts_with("--") ||
+                text.starts_with("/*"))
+                (tokens_.empty() ? start_ : tokens_.back().blank) += text;
+            else
+                tokens_.push_back({.text = text, .written = std::string(text)});
+        }
+    }
+
+    std::string rewritten() {
+        for (std::size_t i = 0; i < tokens_.size(); ++i) {
+            Token& token = tokens_[i];
+            if (token.is_comparison())
+                unify_dates_({before_(i), after_(last_word_of_operator_(i))});
+            else if (token.is({"between"}))
+                unify_range_(i);
+            else if (token.is({"in"}) && is_(i + 1, {"("}) && !is_(i + 2, {"select", "with"}))
+                unify_list_(i);
+            else if (token.is({"like"}))
+                call_like_(i);
+            else if (token.is({"lower", "upper"}) && is_(i + 1, {"("}))
+                token.written = "gdb_" + token.written;
+        }
+        std::string clause = start_;
+        for (const Token& token : tokens_)
+            clause.append(token.before)
+                .append(token.written)
+                .append(token.after)
+                .append(token.blank);
+        return clause;
+    }
+
+private:
+    // The tokens from `begin` up to `end`.
+    struct Operand {
+        std::size_t begin;
+        std::size_t end;
+
+        bool empty() const { return begin >= end; }
+    };
+
+    bool is_(std::size_t index, Words words) const {
+        return index < tokens_.size() && tokens_[index].is(words);
+    }
+
+    std::size_t last_word_of_operator_(std::size_t index) const {
+        while (tokens_[index].is({"is", "not", "distinct"}) &&
+               is_(index + 1, {"not", "distinct", "from"}))
+            ++index;
+        return index;
+    }
+
+    Operand after_(std::size_t index) const {
+        const std::size_t begin = std::min(index + 1, tokens_.size());
+        std::size_t end = begin;
+        for (int depth = 0; end < tokens_.size(); ++end) {
+            depth += tokens_[end].nesting();
+            if (depth < 0 || (depth == 0 && tokens_[end].ends_operand()))
+                break;
+        }
+        return {begin, end};
+    }
+
+    Operand before_(std::size_t index) const {
+        std::size_t begin = index;
+        for (int depth = 0; begin > 0; --begin) {
+            depth -= tokens_[begin - 1].nesting();
+            if (depth < 0 || (depth == 0 && tokens_[begin - 1].ends_operand()))
+                break;
+        }
+        return {begin, index};
+    }
+
+    bool is_negated_(std::size_t index) const { return index > 0 && is_(index - 1, {"not"}); }
+
+    void unify_range_(std::size_t between) {
+        const Operand first = after_(between);
+        unify_dates_({before_(between - is_negated_(between)), first, after_(first.end)});
+    }
+
+    void unify_list_(std::size_t in) {
+        std::vector<Operand> operands{before_(in - is_negated_(in))};
+        std::size_t separator = in + 1;
+        do {
+            operands.push_back(after_(separator));
+            separator = operands.back().end;
+        } while (is_(separator, {","}));
+        unify_dates_(operands);
+    }
+
+    // `a not like b escape c` becomes `not gdb_like(a, b, c)`.
+    void call_like_(std::size_t like) {
+        const bool negated = is_negated_(like);
+        const Operand text = before_(like - negated), pattern = after_(like);
+        const bool escapes = is_(pattern.end, {"escape"});
+        const Operand last = escapes ? after_(pattern.end) : pattern;
+        if (text.empty() || pattern.empty() || last.empty())
+            return; // SQLite will refuse it
+        tokens_[text.begin].before.insert(0, negated ? "(not gdb_like(" : "gdb_like(");
+        tokens_[last.end - 1].after += negated ? "))" : ")";
+        tokens_[like].written = ",";
+        if (negated)
+            tokens_[like - 1].written.clear();
+        if (escapes)
+            tokens_[pattern.end].written = ",";
+    }
+
+    // The last token of the column that an operand is, if that is all.
+    std::pair<std::size_t, Date_column> column_(Operand operand) const {
+        auto [begin, end] = operand;
+        for (; end - begin > 2 && is_(begin, {"("}) && is_(end - 1, {")"}); ++begin)
+            --end;
+        const bool qualified = end - begin == 3 && is_(begin + 1, {"."});
+        if ((!qualified && end - begin != 1) || tokens_[end - 1].is_text())
+            return {end, Date_column::none};
+        return {end - 1, column_of_(tokens_[end - 1].text)};
+    }
+
+    void unify_dates_(const std::vector<Operand>& operands) {
+        if (std::ranges::any_of(operands, &Operand::empty))
+            return;
+        Date_column wanted = Date_column::none;
+        for (const Operand operand : operands)
+            wanted = std::max(wanted, column_(operand).second);
+        if (wanted == Date_column::none)
+            return;
+        for (const Operand operand : operands) {
+            const auto [place, column] = column_(operand);
+            if (column != wanted)
+                convert_(operand, wanted);
+            else if (dates_as_text_ && wanted == Date_column::time)
+                tokens_[place].after = " collate gdb_date";
+        }
+    }
+
+    void convert_(Operand operand, Date_column wanted) {
+        const Token& first = tokens_[operand.begin];
+        const bool alone = operand.end - operand.begin == 1;
+        if (alone && first.is({"null"}))
+            return;
+        if (alone && first.is_text())
+            check_date_literal(first.text);
+        // Today and now as numbers, to which days can be added.
+        const std::string clock = wanted == Date_column::day ? "'now', 'localtime'" : "'now'";
+        int depth = 0;
+        for (std::size_t i = operand.begin; i < operand.end; ++i) {
+            depth += tokens_[i].nesting();
+            if (depth == 0 && tokens_[i].is({"current_timestamp"}))
+                tokens_[i].written = "julianday(" + clock + ')';
+            else if (depth == 0 && tokens_[i].is({"current_date"}))
+                tokens_[i].written = "julianday(" + clock + ", 'start of day')";
+        }
+        tokens_[operand.begin].before.insert(0, wanted == Date_column::day ? "gdb_day_text("
+                                                : dates_as_text_           ? "gdb_time_text("
+                                                                           : "gdb_julian_day(");
+        tokens_[operand.end - 1].after += ')';
+    }
+
+    const bool dates_as_text_;
+    const Column_of& column_of_;
+    std::string start_;
+    std::vector<Token> tokens_;
+};
+
+// The moment that a value stands for, and nothing for what is no date.
+std::optional<Common::Date_time> moment_of(Sqlite_rs::Value value) {
+    if (value.is_number())
+        return Common::Date_time::from_julian_date(value.real());
+    const auto date = value.is_text() ? read_date_text(value.text()) : std::nullopt;
+    return date ? std::optional(date->moment()) : std::nullopt;
+}
+
+void make_julian_day(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    if (arguments[0].is_number())
+        result.set(arguments[0]);
+    else if (const auto moment = moment_of(arguments[0]))
+        result.set(moment->to_julian_date());
+}
+
+void make_time_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    if (const auto moment = moment_of(arguments[0]))
+        result.set(to_geopackage_time(*moment));
+}
+
+void make_day_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    const auto date = arguments[0].is_text() ? read_date_text(arguments[0].text()) : std::nullopt;
+    if (date && date->offset)
+        result.set(to_geopackage_day(date->moment()));
+    else if (const auto moment = moment_of(arguments[0]))
+        result.set(std::string_view(to_geopackage_time(*moment)).substr(0, 10));
+}
+
+void match_like(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    const bool escapes = arguments.size() == 3;
+    if (arguments[0].is_null() || arguments[1].is_null() || (escapes && arguments[2].is_null()))
+        return;
+    std::string_view escape = escapes ? arguments[2].text() : "";
+    const char32_t escaping = escape.empty() ? 0 : Common::Unicode::take_character(escape);
+    if (escapes && (escaping == 0 || !escape.empty()))
+        throw Common::Sqlite_error_exception("ESCAPE expression must be a single character",
+                                             this_library);
+    result.set(Common::Unicode::is_like(arguments[0].text(), arguments[1].text(), escaping));
+}
+
+// What SQLite's own functions do with what is no text.
+template <auto convert>
+void change_case(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    if (!arguments[0].is_null())
+        result.set(convert(arguments[0].text()));
+}
+
+int compare_for_people(void*, int length_a, const void* bytes_a, int length_b,
+                       const void* bytes_b) {
+    return Common::Unicode::compare_for_people(
+        {static_cast<const char*>(bytes_a), std::size_t(length_a)},
+        {static_cast<const char*>(bytes_b), std::size_t(length_b)});
+}
+
+} // namespace
+
+std::string rewrite_clause(std::string_view clause, bool dates_as_text,
+                           const std::function<Date_column(std::string_view)>& column) {
+    return Clause_rewriter(clause, dates_as_text, column).rewritten();
+}
+
+void register_query_functions(Sqlite_rs::Connection& connection) {
+    using enum Sqlite_rs::Function_kind;
+    connection.create_function("gdb_julian_day", 1, pure, &make_julian_day);
+    connection.create_function("gdb_time_text", 1, pure, &make_time_text);
+    connection.create_function("gdb_day_text", 1, pure, &make_day_text);
+    connection.create_function("gdb_like", 2, pure, &match_like);
+    connection.create_function("gdb_like", 3, pure, &match_like);
+    connection.create_function("gdb_lower", 1, pure, &change_case<&Common::Unicode::to_lower>);
+    connection.create_function("gdb_upper", 1, pure, &change_case<&Common::Unicode::to_upper>);
+    register_date_collation(connection.handle());
+    Sqlite_rs::check_result(sqlite3_create_collation(connection.handle(), people_order.data(),
+                                                     SQLITE_UTF8, nullptr, &compare_for_people),
+                            connection.handle());
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

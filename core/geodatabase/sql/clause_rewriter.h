@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace Vorl_runtimecore::Sqlite_rs {
+class Connection;
+}
+
+namespace Vorl_runtimecore::Geodatabase {
+
+enum class Date_column { none, time, day };
+
+// Makes a where clause that people write mean what they expect, where SQLite's SQL does not:
+//
+// - Whatever is compared with a date column is a date: a text, CURRENT_DATE, CURRENT_TIMESTAMP or a
+//   Julian day. Texts without an offset are in UTC. A column of days compares with the day that the
+//   process's clock shows, or that the text names. Throws Invalid_date_exception for a text alone
+//   that is no date.
+// - LIKE, lower and upper know the letters of all scripts. SQLite's own stay as they are, since
+//   indexes and triggers in files rely on them.
+//
+// `column` tells what a name, as the clause has it, stands for. Dates are stored as Julian days or,
+// for `dates_as_text`, as a GeoPackage's texts.
+std::string rewrite_clause(std::string_view clause, bool dates_as_text,
+                           const std::function<Date_column(std::string_view)>& column);
+
+// The functions and collations that such a clause needs, and the collation `people_order`.
+void register_query_functions(Sqlite_rs::Connection& connection);
+
+// Orders texts as the user's language does. It is for queries alone: in a file, other programs
+// could not read what it orders.
+inline constexpr std::string_view people_order = "gdb_people";
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,126 @@
+#include "core/common/local_days.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sql/stored_dates.h"
+#include "testing/temporary_folder.h"
+#include "testing/time_zone.h"
+
+#include <gmock/gmock.h>
+
+namespace Vorl_runtimecore::Geodatabase {
+namespace {
+
+using Common::Date_time;
+using testing::ElementsAre;
+using Ids = std::vector<std::int64_t>;
+
+Date_time moment(const char* text) {
+    return read_date_text(text).value().moment();
+}
+
+class Dates : public testing::TestWithParam<const char*> {
+protected:
+    std::shared_ptr<Table> open_package(const std::string& columns) {
+        const std::string path = folder_.file("a.gpkg");
+        Sqlite_rs::Connection file(path, Sqlite_rs::Connection::Access::create);
+        file.execute(R"(
+            create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+            create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+            insert into gpkg_contents (table_name, data_type) values ('notes', 'attributes');
+            create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+            create table notes (id INTEGER PRIMARY KEY, )" +
+                     columns + ')');
+        file.close();
+        return Database::open_database(path)->open<Table>("notes");
+    }
+
+    static std::string stored(Table& table, const std::string& column) {
+        auto text = table.open_database_()->query("select cast(" + column +
+                                                  " as text) from notes order by id desc");
+        return text.next() ? text[0].as<std::string>() : "";
+    }
+
+    static Ids found(Table& table, const std::string& clause) {
+        Ids ids;
+        for (Cursor rows = table.query({"", clause, "id"}); rows.next();)
+            ids.push_back(rows.get_id());
+        return ids;
+    }
+
+    const Testing::Time_zone zone_{GetParam()};
+    const Testing::Temporary_folder folder_;
+};
+
+INSTANTIATE_TEST_SUITE_P(, Dates, testing::ValuesIn(Testing::time_zones));
+
+TEST_P(Dates, are_written_as_other_programs_read_them) {
+    const auto notes = open_package("due DATE, seen DATETIME");
+    // The last two are days on which clocks in Cairo skipped midnight.
+    for (const char* day : {"0001-01-01", "1500-03-01", "1950-07-01", "2024-02-29", "9999-12-31",
+                            "2010-04-30", "2024-04-26"}) {
+        Date_time value = Common::start_of_local_day(read_date_text(day)->day);
+        for (int save = 0; save < 3; ++save) {
+            const std::int64_t id = notes->insert({{"due", value}});
+            EXPECT_EQ(stored(*notes, "due"), day);
+            Cursor row = notes->query({"", "id = " + std::to_string(id)});
+            ASSERT_TRUE(row.next());
+            value = row["due"].as<Date_time>();
+        }
+    }
+    notes->insert({{"seen", moment("1500-03-01T12:34:56.789Z")}});
+    EXPECT_EQ(stored(*notes, "seen"), "1500-03-01T12:34:56.789Z");
+}
+
+TEST_P(Dates, compare_alike_in_both_kinds_of_files) {
+    const auto now = std::chrono::floor<std::chrono::seconds>(
+        std::chrono::milliseconds(Date_time::now().to_unix_milliseconds()));
+    const Row_values rows[] = {{{"seen", moment("2010-01-01T00:00:00Z")}},
+                               {{"seen", moment("2010-01-01T08:00:00Z")}},
+                               {{"seen", Date_time(now - std::chrono::minutes(1))}},
+                               {{"seen", Date_time(now + std::chrono::minutes(1))}},
+                               {{"seen", Row_value()}}};
+    Table_definition definition;
+    definition.set_name("notes");
+    definition.add_field({"id", Value_type::object_id});
+    definition.add_field({"seen", Value_type::date});
+    const auto geodatabase = Database::create_memory_database()->create(definition);
+    const auto package = open_package("seen DATETIME");
+
+    const std::pair<const char*, Ids> cases[] = {
+        {"seen < CURRENT_TIMESTAMP", {1, 2, 3}},
+        {"CURRENT_TIMESTAMP < (Seen)", {4}},
+        {"seen > current_timestamp - 1 /* day */ and seen is not null", {3, 4}},
+        {"seen < '2010-01-01'", {}},
+        {"seen = '2010-01-01' or \"notes\".seen = timestamp '2010-01-01 09:00:00+01:00'", {1, 2}},
+        {"not seen between date '2010-01-01' and '2010-01-01 08:00'", {3, 4}},
+        {"seen in ('2010-01-01', date '2010-01-02', null)", {1}},
+        {"seen <= datetime('2010-01-01', '+8 hours') -- not later", {1, 2}},
+        {"seen is not distinct from null or seen <> '2010-01-01' and id < 3", {2, 5}},
+        {"case when seen > '2011-01-01' then 1 else 0 end = 1", {3, 4}},
+    };
+    for (Table* const table : {geodatabase.get(), package.get()}) {
+        for (const char* clause : {"seen = 'soon'", "seen > date '2010-02-30'", "'2010' = seen"})
+            EXPECT_THROW(table->query({"", clause}), Invalid_date_exception) << clause;
+        for (const Row_values& row : rows)
+            table->insert(row);
+        for (const auto& [clause, ids] : cases)
+            EXPECT_EQ(found(*table, clause), ids) << clause;
+    }
+}
+
+TEST_P(Dates, without_a_time_compare_as_days_of_the_clock) {
+    const auto notes = open_package("due DATE");
+    const auto today = Common::local_day_of(Date_time::now());
+    for (const int days : {-1, 0, 1})
+        notes->insert({{"due", Common::start_of_local_day(today + std::chrono::days(days))}});
+    notes->insert({{"due", Common::start_of_local_day(read_date_text("2024-02-29")->day)}});
+    EXPECT_THAT(found(*notes, "due = CURRENT_DATE"), ElementsAre(2));
+    EXPECT_THAT(found(*notes, "due > CURRENT_TIMESTAMP"), ElementsAre(3));
+    EXPECT_THAT(found(*notes, "due between current_date - 1 and current_date"), ElementsAre(1, 2));
+    EXPECT_THAT(found(*notes, "due = date '2024-02-29'"), ElementsAre(4));
+    const std::string noon = to_geopackage_time(
+        Common::start_of_local_day(read_date_text("2024-02-29")->day) + std::chrono::hours(12));
+    EXPECT_THAT(found(*notes, "due = '" + noon + "'"), ElementsAre(4));
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Geodatabase
