@@ -35,6 +35,8 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_PROPERTY(double maxScale READ maxScale WRITE setMaxScale NOTIFY maxScaleChanged)
     Q_PROPERTY(double resolution READ resolution)
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
+    // Whether something that the map would show is missing, because no answer came. The layer asks
+    // again by itself, also for its description after it has failed.
     Q_PROPERTY(bool waitingForNetwork READ isWaitingForNetwork NOTIFY waitingForNetworkChanged)
     Q_PROPERTY(QList<double> resolutionList READ resolutionList)
     Q_PROPERTY(QString serviceDescription READ serviceDescription WRITE setServiceDescription NOTIFY
@@ -73,8 +75,6 @@ public:
     QString errorText() const { return m_error; }
     // From 0 to 1.
     double progress() const { return m_progress; }
-    // Whether something that the map would show is missing, because no answer came. The layer asks
-    // again by itself, also for its description after it has failed.
     bool isWaitingForNetwork() const { return m_layer->isWaitingForNetwork(); }
 
     // A layer that has failed tries again with them; one that is initializing ignores them.

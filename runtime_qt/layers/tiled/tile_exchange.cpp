@@ -86,8 +86,8 @@ void Tile_exchange::retry_missing() {
     if (requested_count_ > 0) // the core may not have heard of some failures yet
         return;
     missing_.clear();
-    if (!is_asking)
-        emit settled();
+    // Those that have left the view are not asked for again. The next time finds nothing missing.
+    is_asking ? emit missed() : emit settled();
 }
 
 void Tile_exchange::deliver_blank(const Tile_address& tile) {

@@ -78,10 +78,18 @@ function openLink(link) {
         Qt.openUrlExternally(link)
 }
 
-// For JSON.parse: whoever made a web map must not have it read this device's files.
-function withoutLocalAddress(key, value) {
-    const isAddress = /url$/i.test(key) && typeof value === "string"
-    return isAddress && /^\s*(?!https?:|data:)[a-z][a-z0-9+.-]*:/i.test(value) ? undefined : value
+// Takes the addresses on this device out of a web map: whoever made it must not have its files read.
+function withoutLocalAddresses(value) {
+    if (typeof value !== "object" || value === null)
+        return value
+    for (const key of Object.keys(value)) {
+        const isAddress = /url$/i.test(key) && typeof value[key] === "string"
+        if (isAddress && /^\s*(?!https?:|data:)[a-z][a-z0-9+.-]*:/i.test(value[key]))
+            delete value[key]
+        else
+            withoutLocalAddresses(value[key])
+    }
+    return value
 }
 
 function escapeHtml(text) {

@@ -56,7 +56,7 @@ Map {
     function updateMap(text) {
         let info
         try {
-            info = JSON.parse(text, JS.withoutLocalAddress)
+            info = JS.withoutLocalAddresses(JSON.parse(text))
         } catch (error) {
             return webMapError("The web map is no JSON: " + error.message)
         }
