@@ -30,8 +30,11 @@ Temp_folder& temp_folder() {
 
 Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent)
     : Object(parent), useAdvancedSymbology_(useAdvancedSymbology) {
-    if (const QFileInfo file(path); !file.exists() || file.isDir())
+    if (const QFileInfo file(path); !file.exists() || file.isDir()) {
+        if (!path.isEmpty())
+            qWarning("There is no geodatabase at %s", qUtf8Printable(path));
         return;
+    }
     path_ = path;
     file_ = Database_cache::identity_of(path.toStdString());
     logging_failure("Cannot open " + path,
