@@ -55,6 +55,10 @@ TestCase {
                                           ObservationID: trees.feature(added).attributeValue("GlobalID") } })
         attach(trees, added, "first.txt")
         attach(trees, "2", "second.txt")
+        trees.queryAttachmentInfos("1")
+        tryCompare(trees, "queryAttachmentInfosStatus", Enums.QueryAttachmentInfosStatusCompleted)
+        trees.deleteAttachment("1", trees.attachmentInfos[0].attachmentId)
+        tryCompare(trees, "deleteAttachmentStatus", Enums.AttachmentEditStatusCompleted)
         verify(trees.updateFeature("2", { attributes: { Note: "changed" } }))
         verify(trees.deleteFeature("3"))
         copy.path = ""
@@ -71,7 +75,7 @@ TestCase {
         tryCompare(task, "syncStatus", Enums.SyncStatusCompleted, 30000)
         compare(service.rows(0).map(row => row.Note), ["observation 1", "changed", "new"])
         compare(service.rows(2, "Note = 'of the new one'")[0].ObservationID, service.rows(0)[2].GlobalID)
-        compare(service.attachments("ATT_NAME <> 'girth.txt'").map(file => [file.text, file.REL_GLOBALID]).sort(),
+        compare(service.attachments().map(file => [file.text, file.REL_GLOBALID]).sort(),
                 [["first.txt", service.rows(0)[2].GlobalID], ["second.txt", service.rows(0)[1].GlobalID]])
         copy.path = ""
         for (const name of ["trees", "trees-old"])

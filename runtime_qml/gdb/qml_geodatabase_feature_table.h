@@ -159,9 +159,8 @@ public:
     QVariantList addedFeatures() const { return changedFeatures(&Table::addedFeatures); }
     QVariantList updatedFeatures() const { return changedFeatures(&Table::updatedFeatures); }
     QStringList deletedFeatures() const;
-    // Undoes the edits of features since the last upload. New ones take their attachments along,
-    // but not the new records of related tables, which no service takes without them: clear those
-    // first.
+    // Undoes the edits of features and of their attachments since the last upload. New records of
+    // related tables stay, and no service takes them without their features: clear those first.
     Q_INVOKABLE void clearEdits() { table().clearEdits(); }
 
     Q_INVOKABLE bool checkFeatureExists(qint64 featureId) const {

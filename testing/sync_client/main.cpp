@@ -90,6 +90,8 @@ public:
                                                              : editFeature(command)}});
         else if (verb == "rows")
             answer({{"rows", rows()}});
+        else if (verb == "clear")
+            clearFrom(command["table"].toInt());
         else
             answer({{"hasLocalEdits", geodatabase().hasLocalEdits()}});
     }
@@ -131,6 +133,13 @@ private:
         parameters.setLayerSyncInfos(layers);
         Testing::dieAtStep(command["dieAt"].toInt());
         m_task.syncGeodatabase(parameters, &geodatabase());
+    }
+
+    // Parts come before what they are parts of.
+    void clearFrom(int first) {
+        for (int number = Findings; number >= first; --number)
+            table(number).clearEdits();
+        answer({{"done", true}});
     }
 
     std::vector<std::unique_ptr<Feature>> features(int number, const QString& where) {

@@ -93,6 +93,8 @@ public:
     }
 
 private:
+    using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids
+
     Cursor query_(Table& delta_table) const {
         const auto reference_of = [](const Table& table) {
             const Field_definition* const shape = table.describe().find_field(Value_type::geometry);
@@ -141,12 +143,17 @@ private:
             insert_rows_(rows, known);
     }
 
-    // Passes over the `known` rows, and those that come twice.
-    void insert_rows_(Cursor& rows, Id_map& known) {
+    // Passes over the `known` rows, and those that come twice. Some may have `old_ids`.
+    void insert_rows_(Cursor& rows, Id_map& known, const Ids_by_guid& old_ids = {}) {
         Copiers copiers(*this, rows, Row_copier::Mode::insert);
         for (const Bound_row_value id = rows[global_id_]; rows.next();) {
-            if (const Guid global_id = id.as<Guid>(); known.add(global_id, next_id_))
+            const Guid global_id = id.as<Guid>();
+            if (const auto old = old_ids.find(global_id); old != old_ids.end()) {
+                if (known.add(global_id, old->second))
+                    copy_row_(copiers, rows, global_id, old->second);
+            } else if (known.add(global_id, next_id_)) {
                 next_id_ += copy_row_(copiers, rows, global_id, std::nullopt);
+            }
         }
         copiers.finish();
         local_->update_oid_generator(name_, next_id_ - 1);
@@ -210,14 +217,41 @@ private:
         }
     }
 
-    // The table's history goes too, but for the rows with pending edits.
+    // Those that pending edits belong to.
+    Ids_by_guid rows_with_dependents_() const {
+        Ids_by_guid found;
+        const std::set<std::int64_t> needed = rows_with_pending_dependents(*local_)[name_];
+        const Table::Ids rows(needed.begin(), needed.end());
+        const auto selection = local_->get_connection_().checkout_selection();
+        selection->bind_rows(rows);
+        for (Cursor row = table_->query(
+                 {quote_name(global_id_), quote_name(object_id_) + " in " + selection->get_name()});
+             row.next();) {
+            if (!pending_.contains(row.get_global_id()))
+                found.emplace(row.get_global_id(), row.get_id());
+        }
+        return found;
+    }
+
+    // The table's history goes too, but for the rows with pending edits. What these belong to keeps
+    // its object id, and stays if the service has it no more.
     void apply_snapshot_(Cursor& rows) {
+        Ids_by_guid missing = is_attachment_ ? Ids_by_guid() : rows_with_dependents_(), present;
+        for (const Bound_row_value id = rows[global_id_]; !missing.empty() && rows.next();)
+            present.insert(missing.extract(id.as<Guid>()));
+        rows.reset();
+
         Id_map known(*local_);
         for (const auto& [id, row] : pending_)
             known.ask_for(id);
+        for (const auto& [id, row] : missing) {
+            known.ask_for(id);
+            if (!held_.contains(row))
+                held_edits_.hold_deleted_row(table_->describe(), row);
+        }
         sql_of(*local_).run("delete from " + quote_name(name_) + " where " + "upper(" +
                             quote_name(global_id_) + ") not in " + Id_map::global_ids);
-        insert_rows_(rows, known);
+        insert_rows_(rows, known, present);
     }
 
     void apply_deletes_(Cursor& rows) {
@@ -274,7 +308,7 @@ private:
     const Row_copier::Pace pace_;
     const bool continue_on_error_;
     bool is_attachment_ = false;
-    std::unordered_map<Guid, std::int64_t> pending_; // with their object ids
+    Ids_by_guid pending_;
     Held_edits held_edits_{*local_};
     std::set<std::int64_t> held_;
     Common::Date_time time_;

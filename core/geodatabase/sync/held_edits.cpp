@@ -5,6 +5,8 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/deletion_effects.h"
+#include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/tables/attachment_manager.h"
@@ -17,8 +19,9 @@ namespace {
 
 constexpr char held_edits_table[] = "GDB_HeldEdits";
 
-// A version's id changes with every edit of its row. `ParentVersion` is that of the new feature
-// without which a file was refused, and `UploadGen` the last upload that left the edit out.
+// A version's id changes with every edit of its row, and is 0 for one that only awaits a deletion.
+// `ParentVersion` is that of the new feature without which a file was refused, and `UploadGen` the
+// last upload that left the edit out.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
@@ -27,6 +30,8 @@ constexpr char held_edits_schema[] =
 constexpr char deleted_at_service[] =
     "The service has deleted this feature. It stays here because edits that belong to it have not "
     "been uploaded.";
+
+constexpr char belongs_to_missing[] = "It belongs to a feature that the service does not have.";
 
 // The first moment after which the triggers take a multiple of 10 ms for another one.
 constexpr std::int64_t requeue_delay = 90;
@@ -50,6 +55,43 @@ std::set<std::int64_t> ids_in(Sqlite_rs::Statement rows) {
     while (rows.step())
         ids.insert(rows[0].integer());
     return ids;
+}
+
+// Those that make the table's rows parts of others.
+std::vector<Relationship_class_definition> owning_classes_of(Database& database,
+                                                             const std::string& table) {
+    std::vector<Relationship_class_definition> classes;
+    database.get_catalog_dataset_()->for_each_relationship_class(
+        {Item_type::table, table}, [&](const Relationship_class_definition& relationship) {
+            if (same_name(relationship.get_destination_table(), table) &&
+                relationship.get_composite() && !relationship.requires_table_())
+                classes.push_back(relationship);
+            return false;
+        });
+    return classes;
+}
+
+// The global ids of the features that a row is a part of.
+std::vector<Guid> owners_of(Database& database, const std::string& name, std::int64_t row) {
+    std::vector<Guid> owners;
+    const std::shared_ptr<Table> parts = database.open<Table>(name);
+    for (const Relationship_class_definition& relationship : owning_classes_of(database, name)) {
+        const auto origin = database.open<Table>(relationship.get_origin_table());
+        const std::string global_id = origin->describe().get_field_name(Value_type::global_id);
+        if (global_id.empty())
+            continue;
+        Sqlite_rs::Statement owner = sql_of(database).query(
+            "select " + qualify("o", global_id) + " from " + origin->get_source_name_() +
+                " o where " + qualify("o", relationship.get_origin_primary_key()) + " in (select " +
+                quote_name(relationship.get_origin_foreign_key()) + " from " +
+                parts->get_source_name_() + " where " + oid_column(parts->describe()) + " = ?)",
+            row);
+        while (owner.step()) {
+            if (!owner[0].is_null())
+                owners.push_back(from_string(owner[0].text()));
+        }
+    }
+    return owners;
 }
 
 } // namespace
@@ -83,18 +125,10 @@ Rows_by_table rows_with_pending_dependents(Database& database) {
     Rows_by_table found;
     for (; !waiting.empty(); waiting.pop_front()) {
         const auto& [name, rows] = waiting.front();
-        std::vector<Relationship_class_definition> classes;
-        database.get_catalog_dataset_()->for_each_relationship_class(
-            {Item_type::table, name}, [&](const Relationship_class_definition& relationship) {
-                if (same_name(relationship.get_destination_table(), name) &&
-                    relationship.get_composite() && !relationship.requires_table_())
-                    classes.push_back(relationship);
-                return false;
-            });
         const auto dependents = database.get_connection_().checkout_selection();
         dependents->bind_rows(rows);
         const Table_definition table = database.describe<Table>(name);
-        for (const Relationship_class_definition& relationship : classes) {
+        for (const auto& relationship : owning_classes_of(database, name)) {
             const std::shared_ptr<Table> origin =
                 database.open<Table>(relationship.get_origin_table());
             const std::set<std::int64_t> parents = ids_in(sql_of(database).prepare(
@@ -214,19 +248,37 @@ void Held_edits::set_parent_version_(const Table_definition& table, std::int64_t
         .run();
 }
 
+std::set<std::int64_t> Held_edits::rows_to_leave_out(const Table_definition& table) {
+    std::set<std::int64_t> rows = rows_of(table);
+    rows.merge(rows_awaiting_deletions(database_, table));
+    return rows;
+}
+
 void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_t generation) {
-    if (!is_stored_)
-        return;
-    for (const std::string& table : tables) {
-        sql_of(database_).run("update GDB_HeldEdits set UploadGen = -1 where TableName = ?", table);
-        for (const std::int64_t row : rows_of(database_.describe<Table>(table)))
-            sql_of(database_)
-                .cached("update GDB_HeldEdits set UploadGen = ? where TableName = ? and"
-                        " ObjectId = ?")
-                .bind_all(generation, table, row)
+    Sqlite_rs::Connection& sql = sql_of(database_);
+    for (const std::string& name : tables) {
+        const Table_definition table = database_.describe<Table>(name);
+        const std::set<std::int64_t> held = rows_of(table),
+                                     waiting = rows_awaiting_deletions(database_, table);
+        if (!waiting.empty()) {
+            sql.execute(held_edits_schema);
+            is_stored_ = true;
+        }
+        if (is_stored_)
+            sql.run("update GDB_HeldEdits set UploadGen = -1 where TableName = ?", name);
+        for (const std::int64_t row : held)
+            sql.cached("update GDB_HeldEdits set UploadGen = ? where TableName = ? and"
+                       " ObjectId = ?")
+                .bind_all(generation, name, row)
+                .run();
+        for (const std::int64_t row : waiting)
+            sql.cached("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version,"
+                       " UploadGen) values (?, ?, 0, ?)")
+                .bind_all(name, row, generation)
                 .run();
     }
-    sql_of(database_).execute("delete from GDB_HeldEdits where UploadGen = -1");
+    if (is_stored_)
+        sql.execute("delete from GDB_HeldEdits where UploadGen = -1");
 }
 
 std::set<std::int64_t> Held_edits::left_out_of(std::int64_t generation, const std::string& table) {
@@ -240,19 +292,37 @@ std::set<std::int64_t> Held_edits::left_out_of(std::int64_t generation, const st
 bool Held_edits::has_free_rows() {
     if (!is_stored_)
         return false;
+    Rows_by_table left_out;
     for (Sqlite_rs::Statement row = sql_of(database_).prepare(
              "select TableName, ObjectId, Version from GDB_HeldEdits where UploadGen > 0");
          row.step();) {
         const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
-        const bool is_unchanged =
-            sql_of(database_)
-                .query("select 1 where " + is_present(table.get_name(), "?") + ")",
-                       row[2].integer())
-                .step();
-        if (is_unchanged && !rows_of(table).contains(row[1].integer()))
+        const std::int64_t id = row[1].integer(), version = row[2].integer();
+        const bool is_pending =
+            version == 0
+                ? is_known_and_edited_(table, id)
+                : sql_of(database_)
+                      .query("select 1 where " + is_present(table.get_name(), "?") + ")", version)
+                      .step();
+        if (!is_pending)
+            continue;
+        if (!left_out.contains(table.get_name()))
+            left_out[table.get_name()] = rows_to_leave_out(table);
+        if (!left_out[table.get_name()].contains(id))
             return true;
     }
     return false;
+}
+
+// An update or a deletion that the service has yet to hear of.
+bool Held_edits::is_known_and_edited_(const Table_definition& table, std::int64_t row) {
+    using enum Difference_type;
+    return sql_of(database_)
+        .cached("select 1 from " + quote_name(table.get_name()) + " A where A." +
+                oid_column(table) + " = ?2 and (" + change_condition(table, updated) + " or " +
+                change_condition(table, deleted) + ')')
+        .bind_all(acknowledged_upload(database_, table.get_name()), row)
+        .step();
 }
 
 bool Held_edits::drop_deleted_rows() {
@@ -334,6 +404,43 @@ std::vector<Sync_error> Held_edits::list() {
     }
     add_parent_ids_for_attachments(database_, held);
     return held;
+}
+
+bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& records) {
+    return std::ranges::any_of(records, [&](const Sync_error& record) {
+        if (!database.exists_(Item_type::table, record.table_name))
+            return false;
+        const Table_definition table = database.describe<Table>(record.table_name);
+        const double moment =
+            database.get_last_upload_time_(table.get_name(), Difference_from::last_upload)
+                .to_julian_date();
+        return table.get_change_tracked() &&
+               sql_of(database)
+                   .cached("select 1 from " + quote_name(table.get_name()) + " where " +
+                           oid_column(table) + " = ?1 and (" + edited_filter(2) + ')')
+                   .bind_all(record.object_id, moment)
+                   .step();
+    });
+}
+
+void explain_dependents(Database& database, std::vector<Sync_error>& records) {
+    const std::int64_t is_deleted = Feature_has_pending_edits_exception("", this_library).code();
+    std::set<Guid> missing;
+    for (const Sync_error& record : records) {
+        if (record.error_code == is_deleted ||
+            record.change_type == int(DataChangesDelta_type::inserts))
+            missing.insert(record.global_id);
+    }
+    missing.erase(Guid());
+    for (Sync_error& record : records) {
+        if (record.error_code == is_deleted)
+            continue;
+        std::vector<Guid> owners{record.parent_global_id};
+        if (!record.is_attachment && database.exists_(Item_type::table, record.table_name))
+            owners = owners_of(database, record.table_name, record.object_id);
+        if (std::ranges::any_of(owners, [&](const Guid& owner) { return missing.contains(owner); }))
+            record.description = std::string(belongs_to_missing) + ' ' + record.description;
+    }
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -34,7 +34,11 @@ public:
     // The service has this feature anew, and may have refused its files for want of it.
     void free_files_of(const Table_definition& table, std::int64_t row);
 
-    // An upload has left out the rows that are held in these tables. What is free goes with it.
+    // All rows that an upload leaves out: those that are held, and those whose edits follow from
+    // deletions that the service has yet to accept.
+    std::set<std::int64_t> rows_to_leave_out(const Table_definition& table);
+
+    // An upload has left out those rows of these tables. What is free goes with it.
     void note_upload(const std::vector<std::string>& tables, std::int64_t generation);
     std::set<std::int64_t> left_out_of(std::int64_t generation, const std::string& table);
 
@@ -49,6 +53,7 @@ public:
     std::vector<Sync_error> list();
 
 private:
+    bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
     void forget_discarded_rows_(const Table_definition& table);
     void set_parent_version_(const Table_definition& table, std::int64_t row, std::int64_t version);
 
@@ -60,6 +65,12 @@ private:
 // pending, and what belongs to the new ones among them does too.
 void acknowledge_upload(Database& database, const std::vector<std::string>& tables,
                         const std::vector<Sync_error>& refusals);
+
+// Whether any of these rows has been edited since the latest upload.
+bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& records);
+
+// Says so in the reasons of those whose rows belong to others that the service lacks.
+void explain_dependents(Database& database, std::vector<Sync_error>& records);
 
 // The rows that others with pending edits are parts of, directly or not.
 Rows_by_table rows_with_pending_dependents(Database& database);

@@ -88,6 +88,25 @@ std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write
     }
 }
 
+void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table,
+                                 Common::Date_time last_write) {
+    std::int64_t latest = 0;
+    bool is_unanswered = false;
+    for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
+        const Sync_state& state = *sync_state_of(replica, dataset.get_name());
+        latest = std::max(latest, state.client_upload_gen);
+        is_unanswered |= state.client_upload_gen > state.client_acknowledge_upload_gen;
+    }
+    if (!is_unanswered)
+        return;
+    const std::int64_t moment = next_upload_gen(latest, last_write);
+    if (replica.is_per_layer())
+        replica.alter_sync_dataset(table,
+                                   [&](Sync_state& state) { state.client_upload_gen = moment; });
+    else
+        replica.client_upload_gen = moment;
+}
+
 void update_last_upload_time(Sync_replica_definition& replica, bool acknowledge,
                              Common::Date_time time) {
     if (replica.is_per_layer())

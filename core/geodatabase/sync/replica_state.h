@@ -25,6 +25,12 @@ Common::Date_time get_last_upload_time(const Sync_replica_definition& replica,
 // waiting briefly for the clock. The caller holds the write lock until it has stored it.
 std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write);
 
+// After edits of the table have been undone. If they were in an upload whose outcome is unknown,
+// its answer would pass for one about the rows as they are now. With a later upload time it does
+// not, and the rows come anew with the next download.
+void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table,
+                                 Common::Date_time last_write);
+
 // Both set the upload time, or the acknowledged one, wherever the direction allows uploads. For the
 // epoch they acknowledge the last upload, or throw Replica_no_upload_to_acknowledge_exception. No
 // layer ids stand for all.

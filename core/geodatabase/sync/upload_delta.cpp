@@ -47,23 +47,24 @@ std::shared_ptr<Table> create_delta_table(Database& delta,
     return delta.create(definition);
 }
 
-// Moves on to the next row that is not held.
-bool next_free(Cursor& rows, const std::set<std::int64_t>& held) {
+// Moves on to the next row that is not left out.
+bool next_free(Cursor& rows, const std::set<std::int64_t>& left_out) {
     while (rows.next()) {
-        if (!held.contains(rows.get_id()))
+        if (!left_out.contains(rows.get_id()))
             return true;
     }
     return false;
 }
 
-bool has_free_changes(Table& table, const std::set<std::int64_t>& held, Difference_from from,
+bool has_free_changes(Table& table, const std::set<std::int64_t>& left_out, Difference_from from,
                       const std::optional<Common::Date_time>& moment) {
-    if (held.empty() || !table.has_changes(from, moment))
+    if (left_out.empty() || !table.has_changes(from, moment))
         return table.has_changes(from, moment);
     Cursor inserted = table.get_inserted_rows(from, moment);
     Cursor changed = table.get_changed_rows(from, moment);
-    return next_free(inserted, held) || next_free(changed, held) ||
-           table.get_deleted_rows_count(from, moment) > 0;
+    Cursor deleted = table.get_deleted_rows(from, moment);
+    return next_free(inserted, left_out) || next_free(changed, left_out) ||
+           next_free(deleted, left_out);
 }
 
 } // namespace
@@ -77,9 +78,9 @@ get_sync_tables(Database& local, const Sync_replica_definition& replica, Differe
         if (dataset.layer_id < 0 || (for_upload && !can_upload(*sync_state_of(replica, name))))
             continue;
         const std::shared_ptr<Table> table = local.open<Table>(name);
-        const auto held =
-            for_upload ? Held_edits(local).rows_of(table->describe()) : std::set<std::int64_t>();
-        if (has_free_changes(*table, held, from, moment))
+        const auto left_out = for_upload ? Held_edits(local).rows_to_leave_out(table->describe())
+                                         : std::set<std::int64_t>();
+        if (has_free_changes(*table, left_out, from, moment))
             tables.emplace_back(dataset, get_last_upload_time(replica, name, from));
     }
     return tables;
@@ -95,17 +96,18 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
     const std::vector<Field_definition> fields = get_delta_table_fields(
         *table, options.exclude_read_only_fields && type != DataChangesDatasets_type::attachments);
 
-    const std::set<std::int64_t> held =
-        options.snapshot ? std::set<std::int64_t>() : Held_edits(*local).rows_of(table->describe());
+    const std::set<std::int64_t> left_out =
+        options.snapshot ? std::set<std::int64_t>()
+                         : Held_edits(*local).rows_to_leave_out(table->describe());
     const auto write = [&](Cursor rows, DataChangesDelta_type kind) {
-        if (!next_free(rows, held))
+        if (!next_free(rows, left_out))
             return;
         const std::shared_ptr<Table> target = create_delta_table(delta, fields, id, kind);
         catalog.create_delta_table_item(id, target->describe().get_name(), kind);
         Row_copier copier(*target, rows, Row_copier::Mode::insert, Row_copier::Pace::in_batches);
         do
             copier.copy_row(rows.get_id());
-        while (next_free(rows, held));
+        while (next_free(rows, left_out));
         copier.finish();
     };
     if (options.snapshot)

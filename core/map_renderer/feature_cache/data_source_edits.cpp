@@ -185,19 +185,6 @@ private:
     std::map<std::string, Id_set, Geodatabase::iless> visited_;
 };
 
-// Undoes those of the `attachments` that belong to one of the `parents`.
-void revert_attachments_of(Geodatabase::Difference_cursor parents, const std::string& key,
-                           Geodatabase::Difference_cursor attachments,
-                           const std::string& foreign_key) {
-    std::set<std::string, Geodatabase::iless> keys;
-    while (parents.next())
-        keys.insert(parents[key].as<std::string>());
-    while (!keys.empty() && attachments.next()) {
-        if (keys.contains(attachments[foreign_key].as<std::string>()))
-            attachments.revert_changes();
-    }
-}
-
 } // namespace
 
 void Feature_cache::Data_source::require_(Capability capability, const char* name) const {
@@ -341,17 +328,12 @@ void Feature_cache::Data_source::revert_changes(Geodatabase::Difference_from fro
     Source_table table = lock_table();
     const Geometry::Envelope extent = *table->get_extent();
     auto transaction = table.access()->start_transaction();
-    // A row that comes back gets its dependents back, and one that goes takes its attachments
-    // along.
+    // A row that comes back gets its dependents back.
     Cascade_reversal(table.access(), from, moment).run(get_table_name());
     if (table->describe().get_attachments_enabled()) {
         const Source_table files = check_attachment_table_();
-        const bool by_global_id = files->describe().find_field("REL_GLOBALID");
         if (files->describe().get_change_tracked())
-            revert_attachments_of(table->get_inserted_rows(from, moment, false),
-                                  by_global_id ? global_id_field_ : oid_field_,
-                                  files->get_inserted_rows(from, moment, false),
-                                  by_global_id ? "REL_GLOBALID" : "REL_OBJECTID");
+            files->revert_changes(from, moment);
     }
     table->revert_changes(from, moment);
     const auto dependents = tables_dependent_on(table.access(), get_table_name());

@@ -8,10 +8,12 @@ namespace VorlRuntimeQt {
 
 class Sync_process_recovery_info;
 
-// The outcome of one job that syncs. `errors` are missing if there was no delta to have any, and
-// unfinished is what can send more now than before.
+// The outcome of one job that syncs. `errors` are missing if there was no delta to have any. Those
+// about rows of the service that could not be stored are told by no other job. Unfinished is what
+// can send more now than before.
 struct Exchanged_edits {
     std::optional<Replica::Edit_errors> errors = {};
+    bool hasUnstoredRows = false;
     bool isUnfinished = false;
 };
 
@@ -44,8 +46,8 @@ public:
 
     // Edits stay pending until the service has completed the job that carried them, and those that
     // it refuses for longer: until it takes them, or they are undone. Those made during a sync go
-    // with the next one. A job that is taken up is followed by a new one for what
-    // has changed since, unless there are errors to report first.
+    // with the next one. A job that is taken up is followed by a new one for what has changed
+    // since, unless there are errors to report that the new one would not meet again.
     void syncGeodatabase(const SyncGeodatabaseParameters& parameters, Geodatabase* geodatabase);
 
     // The first makes the copy of a replica a replica of its own, the second has the service forget

@@ -16,6 +16,10 @@ namespace {
 
 constexpr char s_sync_geodatabase_request_recovery_info_dir[] = "SyncGeodatabaseRequest";
 
+// Each lets more edits go than the one before, such as the deletions that wait for others. What is
+// left after so many goes with the next sync.
+constexpr int mostJobsOfSync = 10;
+
 std::unique_ptr<GeodatabaseFeatureTableEditErrors> sorted_by_kind(const Replica::Edit_errors& all) {
     auto errors = std::make_unique<GeodatabaseFeatureTableEditErrors>();
     for (const GeodatabaseEditError& error : all) {
@@ -61,6 +65,7 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
     const bool only_uploads = record.parameters().syncDirection() == SyncDirectionUpload;
     const bool has_delta = needs_server_delta(end, record);
     Replica::Edit_errors errors, unstored;
+    bool has_corrections = false;
     try {
         Replica::Refusals refusals;
         if (has_delta) {
@@ -70,7 +75,10 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
         if (end.status() == GeodatabaseStatusCompletedWithErrors && refusals.empty())
             throw Job_failure("The service has not told what it refused.");
         if (!record.upload_id().isEmpty()) {
-            replica.acknowledge_upload(record.parameters(), refusals);
+            has_corrections = replica.has_corrections_of(refusals);
+            if (!replica.acknowledge_upload(record.parameters(), refusals,
+                                            record.upload_generation()))
+                return {.isUnfinished = true}; // the service's delta lacks what was undone here
             record.set_acknowledged_upload();
         }
         errors = replica.edits_left(refusals);
@@ -89,9 +97,10 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
         throw Job_failure({-1, "Sync failed. Unable to apply the server's answer.", details});
     }
     log_errors(replica.path(), errors);
-    // What has become free would be left behind without a word.
-    const bool is_unfinished = unstored.isEmpty() && replica.has_free_edits();
-    return {has_delta || !errors.isEmpty() ? std::optional(errors) : std::nullopt, is_unfinished};
+    // What has become free would be left behind without a word, and what has been corrected would
+    // be called refused before it was sent.
+    return {has_delta || !errors.isEmpty() ? std::optional(errors) : std::nullopt,
+            !unstored.isEmpty(), has_corrections || replica.has_free_edits()};
 }
 
 // A sync that only uploads has no delta to tell what was refused. Asked for in both directions, the
@@ -157,11 +166,15 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     // other directions than the caller asks for. But errors have to be handed over first, unless
     // another upload meets them again.
     const bool uploads = parameters.syncDirection() != SyncDirectionDownload;
-    const bool hasLaterEdits = isTakenUp && uploads && replica.has_local_edits();
-    const bool hasErrors = exchanged.errors && !exchanged.errors->isEmpty();
-    if (((isOldJob || hasLaterEdits) && !hasErrors) || (uploads && exchanged.isUnfinished)) {
+    bool isOutdated = isOldJob || (isTakenUp && uploads && replica.has_local_edits());
+    for (int jobs = 1; jobs < mostJobsOfSync; ++jobs) {
+        const bool hasErrors = exchanged.errors && !exchanged.errors->isEmpty();
+        if (exchanged.hasUnstoredRows || (hasErrors && !uploads) ||
+            !(isOutdated || (uploads && exchanged.isUnfinished)))
+            break;
         record.begin(replica.with_present_generations(parameters), replica.upload_generation());
         exchanged = co_await exchangeEdits_(run, service, replica, record);
+        isOutdated = false;
     }
     if (uploads)
         co_await on_pool(trim, replica);
@@ -233,17 +246,17 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
                                         Sync_process_recovery_info& record) {
     QFile delta(record.client_delta_path());
     const auto removal = qScopeGuard([&delta] { delta.remove(); });
-    bool hasEdits = false;
+    qint64 generation = 0;
     const SyncGeodatabaseParameters request = record.parameters();
     if (request.syncDirection() != SyncDirectionDownload)
-        hasEdits =
+        generation =
             co_await on_pool(&Replica::create_client_delta, replica, request, delta.fileName());
-    if (!hasEdits) {
+    if (generation == 0) {
         record.set_upload_client_delta_done({});
         co_return;
     }
     co_await on_pool(log_contents, "sends", replica.path(), delta.fileName());
-    record.set_created_client_delta(replica.upload_generation());
+    record.set_created_client_delta(generation);
 
     Service_request upload(Connect_message(0, service.url, service.credentials, &delta, "file",
                                            "application/octet-stream", true));

@@ -52,6 +52,13 @@ bool includes_layer(const SyncGeodatabaseParameters& request, std::int64_t layer
     return is_listed;
 }
 
+qint64 latest_upload_of(const Core_gdb::Sync_replica_definition& replica) {
+    std::int64_t latest = replica.client_upload_gen;
+    for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
+        latest = std::max(latest, dataset.client_upload_gen);
+    return latest;
+}
+
 constexpr int most_listed_ids = 50;
 
 QString list_rows(Core_gdb::Database& delta, const std::string& table) {
@@ -130,10 +137,10 @@ GenerateGeodatabaseParameters Replica::register_parameters() const {
 
 // The core goes by the directions that the layers have stored. So these are the request's while the
 // delta is made, within a transaction that nobody else sees.
-bool Replica::create_client_delta(const SyncGeodatabaseParameters& request,
-                                  const QString& path) const {
+qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request,
+                                    const QString& path) const {
     if (!has_local_edits())
-        return false;
+        return 0;
     const auto database = cache_->get_database();
     if (Core_gdb::Held_edits(*database.database()).drop_deleted_rows()) {
         for (const auto& source : cache_->get_feature_sources())
@@ -153,14 +160,15 @@ bool Replica::create_client_delta(const SyncGeodatabaseParameters& request,
         Core_gdb::Database::close(database->create_delta_database(
             path.toStdString(), Core_gdb::Create_option::fail_existing, false));
     } catch (const Core_gdb::Database_does_not_have_changes_exception&) {
-        return false; // the edits are in tables that only download
+        return 0; // the edits are in tables that only download
     }
     database->change_replica_([&](Core_gdb::Sync_replica_definition& replica) {
         for (Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
             dataset.sync_direction = stored.at(dataset.get_name());
     });
+    const qint64 generation = latest_upload_of(database->get_sync_replica_definition_());
     transaction->commit();
-    return true;
+    return generation;
 }
 
 QString Replica::contents_of(const QString& delta_path) {
@@ -182,20 +190,23 @@ QString Replica::contents_of(const QString& delta_path) {
 }
 
 qint64 Replica::upload_generation() const {
-    const auto replica = cache_->read_database()->get_sync_replica_definition_();
-    std::int64_t latest = replica.client_upload_gen;
-    for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
-        latest = std::max(latest, dataset.client_upload_gen);
-    return latest;
+    return latest_upload_of(cache_->read_database()->get_sync_replica_definition_());
 }
 
-void Replica::acknowledge_upload(const SyncGeodatabaseParameters& request,
-                                 const Refusals& refusals) const {
+bool Replica::has_corrections_of(const Refusals& refusals) const {
+    return Core_gdb::has_edits_since_upload(*cache_->read_database().database(), refusals);
+}
+
+bool Replica::acknowledge_upload(const SyncGeodatabaseParameters& request, const Refusals& refusals,
+                                 qint64 generation) const {
     const auto is_due = [](const Core_gdb::Sync_state& state) {
         return can_upload(state) && state.client_upload_gen > state.client_acknowledge_upload_gen;
     };
     const auto database = cache_->get_database();
+    const auto transaction = database->start_transaction();
     const auto replica = database->get_sync_replica_definition_();
+    if (latest_upload_of(replica) != generation)
+        return false;
     std::vector<std::string> tables;
     for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
         if (dataset.layer_id >= 0 && is_due(*sync_state_of(replica, dataset.get_name())) &&
@@ -205,6 +216,8 @@ void Replica::acknowledge_upload(const SyncGeodatabaseParameters& request,
     }
     if (!tables.empty())
         Core_gdb::acknowledge_upload(*database.database(), tables, refusals);
+    transaction->commit();
+    return true;
 }
 
 void Replica::trim() const {
@@ -232,6 +245,7 @@ Replica::Edit_errors Replica::edits_left(const Refusals& refusals) const {
         if (!is_held)
             all.push_back(refusal);
     }
+    Core_gdb::explain_dependents(*database.database(), all);
     return edit_errors_of(all, database->get_sync_replica_info());
 }
 

@@ -35,22 +35,27 @@ public:
     SyncGeodatabaseParameters with_present_generations(SyncGeodatabaseParameters request) const;
 
     // Writes the edits that are not acknowledged, of the layers that the request lets upload, to a
-    // new file, and makes that the latest upload. False, and no file, if there are none.
-    bool create_client_delta(const SyncGeodatabaseParameters& request, const QString& path) const;
+    // new file, and makes that the latest upload. Returns its generation; 0, and no file, if there
+    // are none.
+    qint64 create_client_delta(const SyncGeodatabaseParameters& request, const QString& path) const;
 
     // What a delta carries, for the log: the counts and the first object ids for each table.
     static QString contents_of(const QString& delta_path);
 
-    // Tells the latest upload from every other.
+    // Tells the latest upload from every other, and from itself before its edits were undone.
     qint64 upload_generation() const;
 
     // The uploaded edits that the service has refused, as its delta tells.
     Refusals read_refusals(const QString& delta_path) const;
 
+    // Whether any of the refused rows has been edited since the latest upload.
+    bool has_corrections_of(const Refusals& refusals) const;
+
     // The service has taken the latest upload, for the layers that the request let it take, but for
-    // what it has refused. That stays pending. Doing this twice changes nothing.
-    void acknowledge_upload(const SyncGeodatabaseParameters& request,
-                            const Refusals& refusals) const;
+    // what it has refused. That stays pending. Doing this twice changes nothing. False, and nothing
+    // changes, if the upload is no longer the one of that generation.
+    bool acknowledge_upload(const SyncGeodatabaseParameters& request, const Refusals& refusals,
+                            qint64 generation) const;
 
     // Removes what no sync needs any more after that.
     void trim() const;

@@ -33,6 +33,7 @@ public:
     QString client_delta_path() const { return delta_path_("client"); }
     QString server_delta_path() const { return delta_path_("server"); }
 
+    qint64 upload_generation() const { return run_.upload_generation; }
     void set_created_client_delta(qint64 upload_generation);
 
     // Empty when there was nothing to upload.

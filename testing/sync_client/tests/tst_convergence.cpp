@@ -187,6 +187,33 @@ public:
         }
     }
 
+    // The rows of an app before and after it has undone its edits. Those may have arrived.
+    void noteUndoing(const Rows& before, const Rows& after) {
+        for (auto edits = m_edits.begin(); edits != m_edits.end(); ++edits) {
+            if (before.value(edits.key()).value == after.value(edits.key()).value)
+                continue;
+            if (!after.contains(edits.key()))
+                m_undone.insert(edits.key());
+            for (Edit& edit : *edits)
+                edit.isTakenBack = edit.isOverwritten = false;
+        }
+    }
+
+    // Whether somebody has deleted the row, or another that is gone and to which it has belonged.
+    bool isDeleted(const QString& key, const Rows& present) const {
+        return std::ranges::any_of(m_edits.keys(), [&](const QString& other) {
+            return std::ranges::count(m_edits[other], QString(), &Edit::value) &&
+                   (other == key ||
+                    (!present.contains(other) && withDescendants(other).contains(key)));
+        });
+    }
+
+    void checkGone(const Rows& before, const Rows& after) const {
+        for (const QString& key : before.keys())
+            require(after.contains(key) || isDeleted(key, after),
+                    key + " has gone from the service, but not what it belongs to");
+    }
+
     void check(const Rows& rows) const {
         for (auto edits = m_edits.begin(); edits != m_edits.end(); ++edits) {
             const QString value = rows.value(edits.key()).value;
@@ -200,7 +227,7 @@ public:
                     return std::ranges::count(m_edits[other], QString(), &Edit::value) &&
                            withDescendants(other).contains(edits.key());
                 });
-            require(mayWin || wentWithParent,
+            require(mayWin || wentWithParent || (value.isEmpty() && m_undone.contains(edits.key())),
                     "an edit of " + edits.key() + " is lost: it ends as '" + value + '\'');
         }
     }
@@ -226,6 +253,7 @@ private:
 
     QMap<QString, QList<Edit>> m_edits;
     QMap<QString, QSet<QString>> m_parents;
+    QSet<QString> m_undone; // new rows that an app has undone
 };
 
 class Trial {
@@ -426,14 +454,61 @@ private:
         }
         m_service.setJobPolls(below(2));
         const int jobs = m_service.requestCount(Request::Synchronize);
+        const Rows before = serviceRows();
         const QVariantMap end = below(3) != 0 ? troubled(app, command) : whileEditing(app, command);
         checkThatNothingIsGone(app);
+        m_ledger.checkGone(before, serviceRows());
         const bool isKilled = end.contains("killed"); // its last request may still be on its way
         const bool isWhole =
             succeeded(end) && direction == Bidirectional && !command.contains("layerDirections");
         if (direction != Download &&
             (isKilled || m_service.requestCount(Request::Synchronize) > jobs))
             m_ledger.noteUpload(app, isWhole || !m_apps[app].hasLocalEdits());
+        if (isWhole || below(3) != 0)
+            return;
+        if (below(2) == 0)
+            undo(app, below(Findings + 1));
+        else
+            correct(app);
+        syncWholly(app);
+    }
+
+    // All edits of that table and of those after it.
+    void undo(int app, int table) {
+        const Rows before = m_apps[app].rows();
+        m_apps[app].ask({{"do", "clear"}, {"table", table}});
+        m_story.append(QString("%1 undoes its edits from table %2").arg(app).arg(table));
+        const Rows rows = m_apps[app].rows();
+        m_ledger.noteUndoing(before, rows);
+        auto& entered = m_entered[app];
+        for (auto edit = entered.begin(); edit != entered.end();)
+            edit = rows.value(edit.key()).value == *edit ? edit + 1 : entered.erase(edit);
+    }
+
+    // Then only refusals stand between the two.
+    void syncWholly(int app) {
+        const Rows before = serviceRows();
+        quiet(app, {{"do", "sync"}, {"direction", Bidirectional}});
+        m_ledger.noteUpload(app, true);
+        checkThatNothingIsGone(app);
+        const Rows rows = m_apps[app].rows(), truth = serviceRows();
+        m_ledger.checkGone(before, truth);
+        for (auto row = rows.begin(); row != rows.end(); ++row) {
+            const bool isRefused = row->value.endsWith(refusedEnd) ||
+                                   (!row->parent.isEmpty() && !truth.contains(row->parent)) ||
+                                   (!truth.contains(row.key()) && // stays for what belongs to it
+                                    m_ledger.isDeleted(row.key(), truth));
+            require(isRefused || truth.value(row.key()) == *row,
+                    QString("%1 has not sent %2:%3").arg(app).arg(row.key(), row->value));
+        }
+        QSet<QString> kept; // and all that went with them here
+        for (auto row = truth.begin(); row != truth.end(); ++row) {
+            if (row->value.endsWith(refusedEnd) && !rows.contains(row.key()))
+                kept += m_ledger.withDescendants(row.key());
+        }
+        for (const QString& key : truth.keys())
+            require(rows.contains(key) || kept.contains(key),
+                    QString("%1 has not got %2").arg(app).arg(key));
     }
 
     QVariantMap ended(int app, const QVariantMap& command, const QString& circumstances) {
@@ -528,8 +603,7 @@ private:
             require(rounds < 20, "edits stay pending");
             pending = 0;
             for (const int app : {0, 1}) {
-                quiet(app, command);
-                checkThatNothingIsGone(app);
+                syncWholly(app);
                 if (!m_apps[app].hasLocalEdits())
                     continue;
                 correct(app);

@@ -167,19 +167,22 @@ TEST_P(Deltas, that_delete_a_row_spare_pending_edits_of_related_rows) {
     EXPECT_EQ(rows_in(related->get_inserted_rows(since_acknowledged)), (Rows{{2, 10}}));
 }
 
+// Notes are parts of wells, or only refer to them.
+void relate_notes(Database& database, bool composite) {
+    Relationship_class_definition noted;
+    noted.set_name("noted");
+    noted.set_origin_table(wells);
+    noted.set_origin_primary_key("Key");
+    noted.set_destination_table(notes);
+    noted.set_origin_foreign_key("Depth");
+    noted.set_composite(composite);
+    database.create(noted);
+}
+
 // A well and the notes on it, a photo, and the verdicts of a service on them.
 class Refusals : public Deltas {
 protected:
-    Refusals() {
-        Relationship_class_definition noted;
-        noted.set_name("noted");
-        noted.set_origin_table(wells);
-        noted.set_origin_primary_key("Key");
-        noted.set_destination_table(notes);
-        noted.set_origin_foreign_key("Depth");
-        noted.set_composite(true);
-        database->create(noted);
-    }
+    Refusals() { relate_notes(*database, true); }
 
     std::int64_t add_photo(int key) {
         Attachment photo;
@@ -299,6 +302,52 @@ TEST_P(Refusals, for_want_of_a_deleted_parent_keep_it_until_they_are_gone_or_it_
         EXPECT_EQ(rows_of(*database).count(key), is_wanted ? 1u : 0u);
         EXPECT_THAT(database->get_changed_tables(), IsEmpty());
         EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    }
+}
+
+TEST_P(Refusals, stay_with_what_they_belong_to_when_a_snapshot_lacks_it) {
+    const auto related = database->open<Table>(notes);
+    related->insert(row(8, 2), true);
+    related->insert(row(9, 3), true);
+    EXPECT_THAT(apply(Delta().add(wells, data, {row(4, 40), row(2, 22)})), IsEmpty());
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 22}, {3, 30}, {4, 40}}));
+    EXPECT_EQ(id_of(*table, 2), 2);
+    EXPECT_THAT(Held_edits(*database).list(), ElementsAre(Field(&Sync_error::global_id, guid(3))));
+    EXPECT_EQ(upload({}), (Rows{{8, 2}, {9, 3}}));
+}
+
+TEST_P(Deltas, tell_the_effects_of_a_deletion_only_after_it_is_accepted) {
+    for (const bool composite : {true, false}) {
+        const auto replica = make_replica(composite ? "parts" : "references");
+        relate_notes(*replica, composite);
+        const auto related = replica->open<Table>(notes), origin = replica->open<Table>(wells);
+        related->insert(row(8, 3), true);
+        Attachment photo;
+        photo.set_data({1, 2, 3});
+        origin->get_attachment_manager_()->add_attachment(3, photo);
+
+        // The numbers of rows that go, in the order of the tables.
+        const auto upload = [&](const std::vector<Sync_error>& refusals) {
+            std::vector<std::int64_t> sent;
+            const auto delta = replica->create_delta_database(true, false);
+            for (const auto& item : delta->list_all()) {
+                if (item.name.starts_with("T_"))
+                    sent.push_back(delta->open<Table>(item.name)->get_row_count());
+            }
+            acknowledge_upload(*replica, {wells, notes, photos}, refusals);
+            return sent;
+        };
+        upload({});
+        origin->delete_rows({3});
+        for (int times = 0; times < 2; ++times) {
+            EXPECT_THAT(upload({{guid(3), 1000, "no", wells}}), ElementsAre(1));
+            EXPECT_FALSE(Held_edits(*replica).has_free_rows());
+        }
+        EXPECT_THAT(upload({}), ElementsAre(1));
+        EXPECT_TRUE(Held_edits(*replica).has_free_rows());
+        EXPECT_THAT(upload({}), ElementsAre(1, 1));
+        EXPECT_FALSE(Held_edits(*replica).has_free_rows());
+        EXPECT_THAT(replica->get_changed_tables(), IsEmpty());
     }
 }
 

@@ -229,7 +229,7 @@ TEST_F(Feature_cache_test, features_that_a_delete_takes_along_are_announced_and_
     EXPECT_EQ(of_nests->heard.size(), 2u);
 }
 
-TEST_F(Feature_cache_test, reverted_rows_come_back_with_their_attachments_or_take_them_along) {
+TEST_F(Feature_cache_test, reverted_rows_have_the_attachments_that_they_had) {
     import(tree(1, 10) + ',' + tree(2, 20));
     Common::JSON_parser reply(R"({"attachmentInfos": [
         {"id": 8, "name": "a.png", "contentType": "image/png", "size": 2}]})");
@@ -248,9 +248,8 @@ TEST_F(Feature_cache_test, reverted_rows_come_back_with_their_attachments_or_tak
 
     source->revert_changes({}, {});
     for (auto rows = source->query(Geodatabase::Query_filter()); rows.next();)
-        EXPECT_EQ(rows->get_attachments().size(), 1u) << rows.get_id();
-    EXPECT_EQ(source->check_attachment_table_()->get_inserted_rows_count(), 1);
-    EXPECT_EQ(source->check_attachment_table_()->get_deleted_rows_count(), 0);
+        EXPECT_EQ(rows->get_attachments().size(), rows.get_id() == 1 ? 1u : 0u) << rows.get_id();
+    EXPECT_FALSE(source->check_attachment_table_()->has_changes());
 }
 
 TEST_F(Feature_cache_test, transactions_are_heard_once_and_counted_once) {

@@ -142,7 +142,7 @@ SyncTestCase {
         compare(refused.length, 1)
         compare([refused[0].layerId, refused[0].objectId, refused[0].editOperation, refused[0].error.code],
                 [0, id, Enums.EditOperationAdd, 1000])
-        compare(service.requestCount("Synchronize"), 1)
+        compare(service.requestCount("Synchronize"), 2) // for what is new since
     }
 
     function refusals() {
@@ -180,6 +180,89 @@ SyncTestCase {
         compare(service.attachments("ATT_NAME = 'large'").length, 1)
         const observation = service.rows(0, "Note = 'polite'")[0]
         compare(service.rows(2, "Note = 'third'")[0].ObservationID, observation.GlobalID)
+    }
+
+    function test_aRefusedDeletionLeavesEverythingWithTheService_data() { return models }
+    function test_aRefusedDeletionLeavesEverythingWithTheService(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        table.addAttachment("2", photo("large"))
+        sync(geodatabase, completed)
+        service.refuseRows({ Note: "observation 2" })
+        verify(table.deleteFeature("2"))
+        compare(localNotes(geodatabase, 2), [])
+        for (let round = 0; round < 2; ++round) {
+            sync(geodatabase, completed)
+            compare(refusals().map(error => [error.editOperation, error.objectId]),
+                    [[Enums.EditOperationDelete, "2"]])
+            compare(serviceNotes(2), ["first", "second"])
+            compare(service.attachments("ATT_NAME = 'large'").length, 1)
+        }
+        table.clearEdits()
+        verify(!geodatabase.hasLocalEdits)
+        compare(localNotes(geodatabase, 2), ["first", "second"])
+
+        service.refuseRows()
+        table.deleteFeature("2")
+        for (const direction of [Enums.SyncDirectionUpload, Enums.SyncDirectionBidirectional]) {
+            sync(geodatabase, completed, direction)
+            verify(!geodatabase.hasLocalEdits)
+            compare([serviceNotes(2), refusals()], [[], []])
+        }
+    }
+
+    function test_aLostAnswerSaysNothingOfLaterEdits_data() { return models }
+    function test_aLostAnswerSaysNothingOfLaterEdits(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        service.refuseRows({ Note: "rude" })
+        const id = note(geodatabase, "rude")
+        table.updateFeature("1", { attributes: { Note: "changed" } })
+        service.troubleNext("Download", "CutBody")
+        sync(geodatabase, errored)
+        table.updateFeature(id, { attributes: { Note: "polite" } })
+        sync(geodatabase, completed)
+        compare(refusals(), [])
+        verify(serviceNotes().includes("polite") && !geodatabase.hasLocalEdits)
+
+        note(geodatabase, "new")
+        table.deleteFeature("2")
+        table.updateFeature("1", { attributes: { Note: "changed again" } })
+        service.troubleNext("Synchronize", "Cut", "After")
+        sync(geodatabase, errored)
+        table.clearEdits()
+        sync(geodatabase, completed)
+        compare(localNotes(geodatabase), ["changed again", "new", "observation 3", "polite"])
+        compare(serviceNotes(), localNotes(geodatabase))
+    }
+
+    function test_aRefusedChangeIsPutBack() {
+        const geodatabase = generate()
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const before = table.feature("1")
+        const former = { attributes: before.attributes, geometry: before.geometry }
+        service.refuseRows({ Note: "rude" })
+        table.updateFeature("1", { attributes: { Note: "rude" } })
+        sync(geodatabase, completed)
+        compare(refusals().length, 1)
+        verify(table.updateFeature("1", former))
+        sync(geodatabase, completed)
+        verify(!geodatabase.hasLocalEdits)
+        verify(serviceNotes().includes("observation 1"))
+    }
+
+    function test_eachRefusalSaysWhy() {
+        const geodatabase = generate()
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        service.refuseRows({ Note: "rude" })
+        const id = note(geodatabase, "rude")
+        table.addAttachment(id, photo("one.txt"))
+        const visits = geodatabase.geodatabaseFeatureTableByLayerId(2)
+        visits.addFeature({ attributes: { Note: "third", ObservationID: table.feature(id).attributes.GlobalID } })
+        sync(geodatabase, completed)
+        const lacking = "It belongs to a feature that the service does not have. The observation does not exist."
+        compare(refusals().map(error => error.error.description).sort(),
+                [lacking, lacking, "The service refuses this row."])
     }
 
     function test_aRefusedFileWaitsForAChange_data() { return models }
@@ -270,6 +353,19 @@ SyncTestCase {
         sync(geodatabase, completed)
         compare(serviceNotes(), ["during", "observation 1", "observation 2", "observation 3"])
         compare(localNotes(geodatabase), serviceNotes())
+    }
+
+    function test_whatIsUndoneDuringASyncIsAsTheServiceHasIt_data() { return models }
+    function test_whatIsUndoneDuringASyncIsAsTheServiceHasIt(row) {
+        const geodatabase = generate(row.model)
+        note(geodatabase, "before")
+        service.troubleNext("Synchronize", "Hold")
+        task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+        tryVerify(() => serviceNotes().includes("before"), 30000)
+        geodatabase.geodatabaseFeatureTableByLayerId(0).clearEdits()
+        service.release()
+        ends("sync", completed)
+        compare(localNotes(geodatabase), ["before", "observation 1", "observation 2", "observation 3"])
     }
 
     // The second attempt has stamped an upload that the recorded job knows nothing of.
