@@ -27,6 +27,7 @@ public:
 
     T* get() const { return m_lent ? m_lent.data() : m_own.get(); }
     T* operator->() const { return get(); }
+    T& operator*() const { return *get(); }
 
 private:
     std::shared_ptr<T> m_own;

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/declared_values.h"
 #include "runtime_qml/base/enum_cast.h"
 #include "runtime_qml/base/qml_error.h"
+#include "runtime_qml/base/qml_property.h"
 
 #include <QMetaProperty>
 #include <QPointer>

@@ -10,44 +10,14 @@
 // The locator takes a copy, so a change counts once the settings are assigned again.
 class QmlLocatorSettings : public QmlValue<VorlRuntimeQt::LocatorSettings> {
     Q_OBJECT
-    Q_PROPERTY(bool preloadDictionaries READ preloadDictionaries WRITE setPreloadDictionaries NOTIFY
-                   preloadDictionariesChanged)
-    Q_PROPERTY(bool cacheRelations READ cacheRelations WRITE setCacheRelations NOTIFY
-                   cacheRelationsChanged)
-    Q_PROPERTY(bool excludeRedundantRelations READ excludeRedundantRelations WRITE
-                   setExcludeRedundantRelations NOTIFY excludeRedundantRelationsChanged)
-    Q_PROPERTY(int memoryLimit READ memoryLimit WRITE setMemoryLimit NOTIFY memoryLimitChanged)
+    QML_PROPERTY(bool, preloadDictionaries, setPreloadDictionaries, m_value)
+    QML_PROPERTY(bool, cacheRelations, setCacheRelations, m_value)
+    QML_PROPERTY(bool, excludeRedundantRelations, setExcludeRedundantRelations, m_value)
+    QML_PROPERTY(int, memoryLimit, setMemoryLimit, m_value)
 
 public:
     using Value = VorlRuntimeQt::LocatorSettings;
     using QmlValue::QmlValue;
-
-    bool preloadDictionaries() const { return m_value.preloadDictionaries(); }
-    void setPreloadDictionaries(bool value) {
-        change(m_value, &Value::preloadDictionaries, &Value::setPreloadDictionaries, value,
-               &QmlLocatorSettings::preloadDictionariesChanged);
-    }
-    bool cacheRelations() const { return m_value.cacheRelations(); }
-    void setCacheRelations(bool value) {
-        change(m_value, &Value::cacheRelations, &Value::setCacheRelations, value,
-               &QmlLocatorSettings::cacheRelationsChanged);
-    }
-    bool excludeRedundantRelations() const { return m_value.excludeRedundantRelations(); }
-    void setExcludeRedundantRelations(bool value) {
-        change(m_value, &Value::excludeRedundantRelations, &Value::setExcludeRedundantRelations,
-               value, &QmlLocatorSettings::excludeRedundantRelationsChanged);
-    }
-    int memoryLimit() const { return m_value.memoryLimit(); }
-    void setMemoryLimit(int value) {
-        change(m_value, &Value::memoryLimit, &Value::setMemoryLimit, value,
-               &QmlLocatorSettings::memoryLimitChanged);
-    }
-
-signals:
-    void preloadDictionariesChanged();
-    void cacheRelationsChanged();
-    void excludeRedundantRelationsChanged();
-    void memoryLimitChanged();
 };
 
 // The QML type LocatorFindParameters says what text a locator is to find, and where. Only services
@@ -55,12 +25,11 @@ signals:
 // items.
 class QmlLocatorFindParameters : public QmlValue<VorlRuntimeQt::LocatorFindParameters> {
     Q_OBJECT
-    Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
-    Q_PROPERTY(
-        QString sourceCountry READ sourceCountry WRITE setSourceCountry NOTIFY sourceCountryChanged)
-    Q_PROPERTY(int maxLocations READ maxLocations WRITE setMaxLocations NOTIFY maxLocationsChanged)
-    Q_PROPERTY(double distance READ distance WRITE setDistance NOTIFY distanceChanged)
-    Q_PROPERTY(QStringList outFields READ outFields WRITE setOutFields NOTIFY outFieldsChanged)
+    QML_PROPERTY(QString, text, setText, m_value)
+    QML_PROPERTY(QString, sourceCountry, setSourceCountry, m_value)
+    QML_PROPERTY(int, maxLocations, setMaxLocations, m_value)
+    QML_PROPERTY(double, distance, setDistance, m_value)
+    QML_PROPERTY(QStringList, outFields, setOutFields, m_value)
     Q_PROPERTY(QmlSpatialReference* outSR READ outSR WRITE setOutSR NOTIFY outSRChanged)
     Q_PROPERTY(QmlPoint* location READ location WRITE setLocation NOTIFY locationChanged)
     Q_PROPERTY(QmlEnvelope* searchExtent READ searchExtent WRITE setSearchExtent NOTIFY
@@ -73,31 +42,6 @@ public:
 
     QVariantMap json() const override { return m_value.generateRequestParams(); }
 
-    QString text() const { return m_value.text(); }
-    void setText(const QString& value) {
-        change(m_value, &Value::text, &Value::setText, value,
-               &QmlLocatorFindParameters::textChanged);
-    }
-    QString sourceCountry() const { return m_value.sourceCountry(); }
-    void setSourceCountry(const QString& value) {
-        change(m_value, &Value::sourceCountry, &Value::setSourceCountry, value,
-               &QmlLocatorFindParameters::sourceCountryChanged);
-    }
-    int maxLocations() const { return m_value.maxLocations(); }
-    void setMaxLocations(int value) {
-        change(m_value, &Value::maxLocations, &Value::setMaxLocations, value,
-               &QmlLocatorFindParameters::maxLocationsChanged);
-    }
-    double distance() const { return m_value.distance(); }
-    void setDistance(double value) {
-        change(m_value, &Value::distance, &Value::setDistance, value,
-               &QmlLocatorFindParameters::distanceChanged);
-    }
-    QStringList outFields() const { return m_value.outFields(); }
-    void setOutFields(const QStringList& value) {
-        change(m_value, &Value::outFields, &Value::setOutFields, value,
-               &QmlLocatorFindParameters::outFieldsChanged);
-    }
     QmlSpatialReference* outSR() const {
         return newScriptObject<QmlSpatialReference>(m_value.outSR());
     }
@@ -123,11 +67,6 @@ public:
     }
 
 signals:
-    void textChanged();
-    void sourceCountryChanged();
-    void maxLocationsChanged();
-    void distanceChanged();
-    void outFieldsChanged();
     void outSRChanged();
     void locationChanged();
     void searchExtentChanged();

@@ -8,14 +8,10 @@
 class QmlGeodesicShapeParameters : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlPoint* center READ center WRITE setCenter NOTIFY centerChanged)
-    Q_PROPERTY(double semiAxis1Length READ semiAxis1Length WRITE setSemiAxis1Length NOTIFY
-                   semiAxis1LengthChanged)
-    Q_PROPERTY(double semiAxis2Length READ semiAxis2Length WRITE setSemiAxis2Length NOTIFY
-                   semiAxis2LengthChanged)
-    Q_PROPERTY(
-        double axisDirection READ axisDirection WRITE setAxisDirection NOTIFY axisDirectionChanged)
-    Q_PROPERTY(double maxSegmentLength READ maxSegmentLength WRITE setMaxSegmentLength NOTIFY
-                   maxSegmentLengthChanged)
+    QML_PROPERTY(double, semiAxis1Length, setSemiAxis1Length, shape())
+    QML_PROPERTY(double, semiAxis2Length, setSemiAxis2Length, shape())
+    QML_PROPERTY(double, axisDirection, setAxisDirection, shape())
+    QML_PROPERTY(double, maxSegmentLength, setMaxSegmentLength, shape())
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType WRITE setGeometryType NOTIFY
                    geometryTypeChanged)
     Q_PROPERTY(QmlLinearUnit* unit READ unit WRITE setUnit NOTIFY unitChanged)
@@ -27,14 +23,6 @@ public:
     QmlLinearUnit* unit() const;
     void setUnit(QmlLinearUnit* unit);
 
-    double semiAxis1Length() const { return shape().semiAxis1Length(); }
-    void setSemiAxis1Length(double value);
-    double semiAxis2Length() const { return shape().semiAxis2Length(); }
-    void setSemiAxis2Length(double value);
-    double axisDirection() const { return shape().axisDirection(); }
-    void setAxisDirection(double value);
-    double maxSegmentLength() const { return shape().maxSegmentLength(); }
-    void setMaxSegmentLength(double value);
     QmlEnums::GeometryType geometryType() const {
         return QmlEnums::GeometryType(shape().geometryType());
     }
@@ -42,10 +30,6 @@ public:
 
 signals:
     void centerChanged();
-    void semiAxis1LengthChanged();
-    void semiAxis2LengthChanged();
-    void axisDirectionChanged();
-    void maxSegmentLengthChanged();
     void geometryTypeChanged();
     void unitChanged();
 
@@ -84,9 +68,8 @@ private:
 // start.
 class QmlGeodesicSectorParameters : public QmlGeodesicShapeParameters {
     Q_OBJECT
-    Q_PROPERTY(double startDirection READ startDirection WRITE setStartDirection NOTIFY
-                   startDirectionChanged)
-    Q_PROPERTY(double sectorAngle READ sectorAngle WRITE setSectorAngle NOTIFY sectorAngleChanged)
+    QML_PROPERTY(double, startDirection, setStartDirection, m_parameters)
+    QML_PROPERTY(double, sectorAngle, setSectorAngle, m_parameters)
 
 public:
     explicit QmlGeodesicSectorParameters(QObject* parent = nullptr)
@@ -96,15 +79,6 @@ public:
         : QmlGeodesicShapeParameters(parent), m_parameters(parameters) {}
 
     const VorlRuntimeQt::GeodesicSectorParameters& rtParameters() const { return m_parameters; }
-
-    double startDirection() const { return m_parameters.startDirection(); }
-    void setStartDirection(double value);
-    double sectorAngle() const { return m_parameters.sectorAngle(); }
-    void setSectorAngle(double value);
-
-signals:
-    void startDirectionChanged();
-    void sectorAngleChanged();
 
 private:
     const Shape& shape() const override { return m_parameters; }

@@ -42,34 +42,19 @@ private:
 // This wrapper holds the name of an input or a result of a job, and where to fetch it.
 class QmlGPJobParameter : public QmlValue<VorlRuntimeQt::GPJobParameter> {
     Q_OBJECT
-    Q_PROPERTY(QString paramName READ paramName WRITE setParamName NOTIFY paramNameChanged)
-    Q_PROPERTY(QString paramURL READ paramURL WRITE setParamURL NOTIFY paramURLChanged)
+    QML_PROPERTY(QString, paramName, setParamName, m_value)
+    QML_PROPERTY(QString, paramURL, setParamURL, m_value)
 
 public:
     using Value = VorlRuntimeQt::GPJobParameter;
     using QmlValue::QmlValue;
-
-    QString paramName() const { return m_value.paramName(); }
-    void setParamName(const QString& value) {
-        change(m_value, &Value::paramName, &Value::setParamName, value,
-               &QmlGPJobParameter::paramNameChanged);
-    }
-    QString paramURL() const { return m_value.paramURL(); }
-    void setParamURL(const QString& value) {
-        change(m_value, &Value::paramURL, &Value::setParamURL, value,
-               &QmlGPJobParameter::paramURLChanged);
-    }
-
-signals:
-    void paramNameChanged();
-    void paramURLChanged();
 };
 
 // This wrapper holds one message of a job. Its JSON can only be written.
 class QmlGPMessage : public QmlValue<VorlRuntimeQt::GPMessage> {
     Q_OBJECT
-    Q_PROPERTY(QString type READ type WRITE setType NOTIFY typeChanged)
-    Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
+    QML_PROPERTY(QString, type, setType, m_value)
+    QML_PROPERTY(QString, description, setDescription, m_value)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -77,20 +62,6 @@ public:
     using QmlValue::QmlValue;
 
     bool hasJsonForm() const override { return false; }
-
-    QString type() const { return m_value.type(); }
-    void setType(const QString& value) {
-        change(m_value, &Value::type, &Value::setType, value, &QmlGPMessage::typeChanged);
-    }
-    QString description() const { return m_value.description(); }
-    void setDescription(const QString& value) {
-        change(m_value, &Value::description, &Value::setDescription, value,
-               &QmlGPMessage::descriptionChanged);
-    }
-
-signals:
-    void typeChanged();
-    void descriptionChanged();
 };
 
 // This wrapper holds the state of a job. Its JSON can only be written.

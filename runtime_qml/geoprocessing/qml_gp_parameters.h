@@ -11,7 +11,7 @@
 class QmlGPParameter : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString dataType READ dataType CONSTANT)
-    Q_PROPERTY(QString paramName READ paramName WRITE setParamName NOTIFY paramNameChanged)
+    QML_PROPERTY(QString, paramName, setParamName, *m_parameter)
     Q_PROPERTY(QVariantMap generateRequestParams READ json CONSTANT)
     Q_PROPERTY(QVariant generateValueParams READ generateValueParams CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -36,15 +36,6 @@ public:
 
     QString dataType() const { return m_parameter->dataType(); }
     QVariant generateValueParams() const { return m_parameter->generateValueParams(); }
-
-    QString paramName() const { return m_parameter->paramName(); }
-    void setParamName(const QString& name) {
-        change(*rtGPParameter(), &Parameter::paramName, &Parameter::setParamName, name,
-               &QmlGPParameter::paramNameChanged);
-    }
-
-signals:
-    void paramNameChanged();
 
 protected:
     QmlGPParameter(const Held& parameter, QObject* parent)
@@ -73,74 +64,42 @@ protected:
 
 class QmlGPBoolean : public QmlGPKind<VorlRuntimeQt::GPBoolean> {
     Q_OBJECT
-    Q_PROPERTY(bool value READ value WRITE setValue NOTIFY valueChanged)
+    QML_PROPERTY(bool, value, setValue, *rt())
 
 public:
     using QmlGPKind::QmlGPKind;
 
     QString toText() const override { return rt()->toString(); }
-
-    bool value() const { return rt()->value(); }
-    void setValue(bool value) {
-        change(*rt(), &Value::value, &Value::setValue, value, &QmlGPBoolean::valueChanged);
-    }
-
-signals:
-    void valueChanged();
 };
 
 class QmlGPDate : public QmlGPKind<VorlRuntimeQt::GPDate> {
     Q_OBJECT
-    Q_PROPERTY(QDateTime value READ value WRITE setValue NOTIFY valueChanged)
+    QML_PROPERTY(QDateTime, value, setValue, *rt())
 
 public:
     using QmlGPKind::QmlGPKind;
 
     QString toText() const override { return rt()->toString(); }
-
-    QDateTime value() const { return rt()->value(); }
-    void setValue(const QDateTime& value) {
-        change(*rt(), &Value::value, &Value::setValue, value, &QmlGPDate::valueChanged);
-    }
-
-signals:
-    void valueChanged();
 };
 
 class QmlGPDouble : public QmlGPKind<VorlRuntimeQt::GPDouble> {
     Q_OBJECT
-    Q_PROPERTY(double value READ value WRITE setValue NOTIFY valueChanged)
+    QML_PROPERTY(double, value, setValue, *rt())
 
 public:
     using QmlGPKind::QmlGPKind;
 
     QString toText() const override { return rt()->toString(); }
-
-    double value() const { return rt()->value(); }
-    void setValue(double value) {
-        change(*rt(), &Value::value, &Value::setValue, value, &QmlGPDouble::valueChanged);
-    }
-
-signals:
-    void valueChanged();
 };
 
 class QmlGPString : public QmlGPKind<VorlRuntimeQt::GPString> {
     Q_OBJECT
-    Q_PROPERTY(QString value READ value WRITE setValue NOTIFY valueChanged)
+    QML_PROPERTY(QString, value, setValue, *rt())
 
 public:
     using QmlGPKind::QmlGPKind;
 
     QString toText() const override { return rt()->toString(); }
-
-    QString value() const { return rt()->value(); }
-    void setValue(const QString& value) {
-        change(*rt(), &Value::value, &Value::setValue, value, &QmlGPString::valueChanged);
-    }
-
-signals:
-    void valueChanged();
 };
 
 // Its value is a decimal text, since a script's numbers do not hold 64 bits.

@@ -6,12 +6,10 @@
 // This wrapper lets a script say at which scales the labels of military symbols show.
 class QmlDictionaryRenderer : public QmlRenderer {
     Q_OBJECT
-    Q_PROPERTY(
-        double labelMaxScale READ labelMaxScale WRITE setLabelMaxScale NOTIFY labelMaxScaleChanged)
-    Q_PROPERTY(
-        double labelMinScale READ labelMinScale WRITE setLabelMinScale NOTIFY labelMinScaleChanged)
-    Q_PROPERTY(
-        bool labelsVisible READ labelsVisible WRITE setLabelsVisible NOTIFY labelsVisibleChanged)
+    // 0 is no limit.
+    QML_PROPERTY(double, labelMaxScale, setLabelMaxScale, renderer())
+    QML_PROPERTY(double, labelMinScale, setLabelMinScale, renderer())
+    QML_PROPERTY(bool, labelsVisible, setLabelsVisible, renderer())
     Q_PROPERTY(double symbolScaleFactor READ symbolScaleFactor)
 
 public:
@@ -21,20 +19,7 @@ public:
     QmlDictionaryRenderer(VorlRuntimeQt::DictionaryRenderer* renderer, QObject* parent)
         : QmlRenderer(renderer, parent) {}
 
-    // 0 is no limit.
-    double labelMaxScale() const { return renderer().labelMaxScale(); }
-    double labelMinScale() const { return renderer().labelMinScale(); }
-    bool labelsVisible() const { return renderer().labelsVisible(); }
-    void setLabelMaxScale(double scale);
-    void setLabelMinScale(double scale);
-    void setLabelsVisible(bool visible);
-
     double symbolScaleFactor() const { return renderer().symbolScaleFactor(); }
-
-signals:
-    void labelMaxScaleChanged();
-    void labelMinScaleChanged();
-    void labelsVisibleChanged();
 
 private:
     VorlRuntimeQt::DictionaryRenderer& renderer() const {

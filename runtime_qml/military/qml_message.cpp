@@ -2,11 +2,6 @@
 
 using VorlRuntimeQt::Message;
 
-void QmlMessage::setMessageId(const QString& id) {
-    change(m_message, &Message::messageId, &Message::setMessageId, id,
-           &QmlMessage::messageIdChanged);
-}
-
 void QmlMessage::setProperties(const QVariantMap& properties) {
     change(m_message, &Message::properties, &Message::setProperties, properties,
            &QmlMessage::propertiesChanged);

@@ -6,7 +6,8 @@
 // This wrapper lets a script fill in a military message.
 class QmlMessage : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QString messageId READ messageId WRITE setMessageId NOTIFY messageIdChanged)
+    // The id is one of the properties, "_id".
+    QML_PROPERTY(QString, messageId, setMessageId, m_message)
     Q_PROPERTY(QVariantMap properties READ properties WRITE setProperties NOTIFY propertiesChanged)
 
 public:
@@ -17,9 +18,6 @@ public:
     const VorlRuntimeQt::Message& rtMessage() const { return m_message; }
     QString toText() const override { return m_message.toString(); }
 
-    // The id is one of the properties, "_id".
-    QString messageId() const { return m_message.messageId(); }
-    void setMessageId(const QString& id);
     QVariantMap properties() const override { return m_message.properties(); }
     void setProperties(const QVariantMap& properties) override;
 
@@ -27,7 +25,6 @@ public:
     Q_INVOKABLE void addProperties(const QVariantMap& properties);
 
 signals:
-    void messageIdChanged();
     void propertiesChanged();
 
 private:

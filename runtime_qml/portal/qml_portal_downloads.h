@@ -105,7 +105,7 @@ signals:
 class QmlPortalDownloadUserContent
     : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadUserContent> {
     Q_OBJECT
-    Q_PROPERTY(QString username READ username WRITE setUsername NOTIFY usernameChanged)
+    QML_PROPERTY(QString, username, setUsername, rt())
     Q_PROPERTY(QmlPortalFolderInfo* currentFolder READ currentFolder NOTIFY currentFolderChanged)
     Q_PROPERTY(QQmlListProperty<QmlPortalFolderInfo> folders READ folders NOTIFY foldersChanged)
     Q_PROPERTY(QQmlListProperty<QmlPortalItemInfo> items READ items NOTIFY itemsChanged)
@@ -113,11 +113,6 @@ class QmlPortalDownloadUserContent
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
-    QString username() const { return rt().username(); }
-    void setUsername(const QString& value) {
-        change(rt(), &Runtime::username, &Runtime::setUsername, value,
-               &QmlPortalDownloadUserContent::usernameChanged);
-    }
     QmlPortalFolderInfo* currentFolder() const {
         return newScriptObject<QmlPortalFolderInfo>(rt().currentFolder());
     }
@@ -133,7 +128,6 @@ public:
     }
 
 signals:
-    void usernameChanged();
     void currentFolderChanged();
     void foldersChanged();
     void itemsChanged();
@@ -143,36 +137,16 @@ signals:
 class QmlPortalDownloadResources
     : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadResources> {
     Q_OBJECT
-    Q_PROPERTY(int start READ start WRITE setStart NOTIFY startChanged)
-    Q_PROPERTY(int limit READ limit WRITE setLimit NOTIFY limitChanged)
-    Q_PROPERTY(int nextStart READ nextStart WRITE setNextStart NOTIFY nextStartChanged)
-    Q_PROPERTY(int total READ total WRITE setTotal NOTIFY totalChanged)
+    QML_PROPERTY(int, start, setStart, rt())
+    QML_PROPERTY(int, limit, setLimit, rt())
+    QML_PROPERTY(int, nextStart, setNextStart, rt())
+    QML_PROPERTY(int, total, setTotal, rt())
     Q_PROPERTY(
         QQmlListProperty<QmlPortalResourceInfo> resources READ resources NOTIFY resourcesChanged)
 
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
-    int start() const { return rt().start(); }
-    void setStart(int value) {
-        change(rt(), &Runtime::start, &Runtime::setStart, value,
-               &QmlPortalDownloadResources::startChanged);
-    }
-    int limit() const { return rt().limit(); }
-    void setLimit(int value) {
-        change(rt(), &Runtime::limit, &Runtime::setLimit, value,
-               &QmlPortalDownloadResources::limitChanged);
-    }
-    int nextStart() const { return rt().nextStart(); }
-    void setNextStart(int value) {
-        change(rt(), &Runtime::nextStart, &Runtime::setNextStart, value,
-               &QmlPortalDownloadResources::nextStartChanged);
-    }
-    int total() const { return rt().total(); }
-    void setTotal(int value) {
-        change(rt(), &Runtime::total, &Runtime::setTotal, value,
-               &QmlPortalDownloadResources::totalChanged);
-    }
     QQmlListProperty<QmlPortalResourceInfo> resources() {
         return resultList<QmlPortalResourceInfo, VorlRuntimeQt::PortalConstants::KEY_RESOURCES>();
     }
@@ -189,10 +163,6 @@ public:
     }
 
 signals:
-    void startChanged();
-    void limitChanged();
-    void nextStartChanged();
-    void totalChanged();
     void resourcesChanged();
 };
 

@@ -7,40 +7,15 @@
 // from 1.
 class QmlPortalSearchParameters : public QmlPortalRecord<VorlRuntimeQt::PortalSearchParameters> {
     Q_OBJECT
-    Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY queryChanged)
-    Q_PROPERTY(int start READ start WRITE setStart NOTIFY startChanged)
-    Q_PROPERTY(int limit READ limit WRITE setLimit NOTIFY limitChanged)
-    Q_PROPERTY(QString sortField READ sortField WRITE setSortField NOTIFY sortFieldChanged)
+    QML_PROPERTY(QString, query, setQuery, rt())
+    QML_PROPERTY(int, start, setStart, rt())
+    QML_PROPERTY(int, limit, setLimit, rt())
+    QML_PROPERTY(QString, sortField, setSortField, rt())
 
 public:
     using QmlPortalRecord::QmlPortalRecord;
 
-    QString query() const { return rt().query(); }
-    void setQuery(const QString& value) {
-        change(rt(), &Runtime::query, &Runtime::setQuery, value,
-               &QmlPortalSearchParameters::queryChanged);
-    }
-    int start() const { return rt().start(); }
-    void setStart(int value) {
-        change(rt(), &Runtime::start, &Runtime::setStart, value,
-               &QmlPortalSearchParameters::startChanged);
-    }
-    int limit() const { return rt().limit(); }
-    void setLimit(int value) {
-        change(rt(), &Runtime::limit, &Runtime::setLimit, value,
-               &QmlPortalSearchParameters::limitChanged);
-    }
-    QString sortField() const { return rt().sortField(); }
-    void setSortField(const QString& value) {
-        change(rt(), &Runtime::sortField, &Runtime::setSortField, value,
-               &QmlPortalSearchParameters::sortFieldChanged);
-    }
-
 signals:
-    void queryChanged();
-    void startChanged();
-    void limitChanged();
-    void sortFieldChanged();
     void sortOrderChanged();
 };
 
@@ -48,72 +23,30 @@ signals:
 class QmlPortalShareItemParameters
     : public QmlPortalRecord<VorlRuntimeQt::PortalShareItemParameters> {
     Q_OBJECT
-    Q_PROPERTY(bool everyone READ everyone WRITE setEveryone NOTIFY everyoneChanged)
-    Q_PROPERTY(QStringList groups READ groups WRITE setGroups NOTIFY groupsChanged)
-    Q_PROPERTY(bool org READ org WRITE setOrg NOTIFY orgChanged)
+    QML_PROPERTY(bool, everyone, setEveryone, rt())
+    QML_PROPERTY(QStringList, groups, setGroups, rt())
+    QML_PROPERTY(bool, org, setOrg, rt())
 
 public:
     using QmlPortalRecord::QmlPortalRecord;
-
-    bool everyone() const { return rt().everyone(); }
-    void setEveryone(bool value) {
-        change(rt(), &Runtime::everyone, &Runtime::setEveryone, value,
-               &QmlPortalShareItemParameters::everyoneChanged);
-    }
-    QStringList groups() const { return rt().groups(); }
-    void setGroups(const QStringList& value) {
-        change(rt(), &Runtime::groups, &Runtime::setGroups, value,
-               &QmlPortalShareItemParameters::groupsChanged);
-    }
-    bool org() const { return rt().org(); }
-    void setOrg(bool value) {
-        change(rt(), &Runtime::org, &Runtime::setOrg, value,
-               &QmlPortalShareItemParameters::orgChanged);
-    }
-
-signals:
-    void everyoneChanged();
-    void groupsChanged();
-    void orgChanged();
 };
 
 // The QML type PortalAddResourceParameters describes a file or a text that a portal is to keep.
 class QmlPortalAddResourceParameters
     : public QmlPortalRecord<VorlRuntimeQt::PortalAddResourceParameters> {
     Q_OBJECT
-    Q_PROPERTY(QString file READ file WRITE setFile NOTIFY fileChanged)
-    Q_PROPERTY(QString key READ key WRITE setKey NOTIFY keyChanged)
-    Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
-    Q_PROPERTY(QString fileContentText READ fileContentText WRITE setFileContentText NOTIFY
-                   fileContentTextChanged)
+    // The name under which `fileContentPath` or `fileContentText` is uploaded. Without one, neither
+    // is.
+    QML_PROPERTY(QString, file, setFile, rt())
+    QML_PROPERTY(QString, key, setKey, rt())
+    QML_PROPERTY(QString, text, setText, rt())
+    QML_PROPERTY(QString, fileContentText, setFileContentText, rt())
     Q_PROPERTY(QUrl fileContentPath READ fileContentPath WRITE setFileContentPath NOTIFY
                    fileContentPathChanged)
 
 public:
     using QmlPortalRecord::QmlPortalRecord;
 
-    // The name under which `fileContentPath` or `fileContentText` is uploaded. Without one, neither
-    // is.
-    QString file() const { return rt().file(); }
-    void setFile(const QString& value) {
-        change(rt(), &Runtime::file, &Runtime::setFile, value,
-               &QmlPortalAddResourceParameters::fileChanged);
-    }
-    QString key() const { return rt().key(); }
-    void setKey(const QString& value) {
-        change(rt(), &Runtime::key, &Runtime::setKey, value,
-               &QmlPortalAddResourceParameters::keyChanged);
-    }
-    QString text() const { return rt().text(); }
-    void setText(const QString& value) {
-        change(rt(), &Runtime::text, &Runtime::setText, value,
-               &QmlPortalAddResourceParameters::textChanged);
-    }
-    QString fileContentText() const { return rt().fileContentText(); }
-    void setFileContentText(const QString& value) {
-        change(rt(), &Runtime::fileContentText, &Runtime::setFileContentText, value,
-               &QmlPortalAddResourceParameters::fileContentTextChanged);
-    }
     QUrl fileContentPath() const { return QUrl::fromLocalFile(rt().fileContentPath()); }
     void setFileContentPath(const QUrl& url) {
         rt().setFileContentPath(contentPathOf(url));
@@ -124,81 +57,28 @@ protected:
     void emitAllChanged() override { emitPropertiesChanged(); }
 
 signals:
-    void fileChanged();
-    void keyChanged();
-    void textChanged();
-    void fileContentTextChanged();
     void fileContentPathChanged();
 };
 
 // The QML type PortalAnalyzeParameters names the item that is to be analysed.
 class QmlPortalAnalyzeParameters : public QmlPortalRecord<VorlRuntimeQt::PortalAnalyzeParameters> {
     Q_OBJECT
-    Q_PROPERTY(
-        QmlEnums::PortalFileType fileType READ fileType WRITE setFileType NOTIFY fileTypeChanged)
-    Q_PROPERTY(QString itemId READ itemId WRITE setItemId NOTIFY itemIdChanged)
+    QML_PROPERTY(QmlEnums::PortalFileType, fileType, setFileType, rt())
+    QML_PROPERTY(QString, itemId, setItemId, rt())
 
 public:
     using QmlPortalRecord::QmlPortalRecord;
-
-    QmlEnums::PortalFileType fileType() const {
-        return enumCast<QmlEnums::PortalFileType>(rt().fileType());
-    }
-    void setFileType(QmlEnums::PortalFileType value) {
-        change(rt(), &Runtime::fileType, &Runtime::setFileType, value,
-               &QmlPortalAnalyzeParameters::fileTypeChanged);
-    }
-    QString itemId() const { return rt().itemId(); }
-    void setItemId(const QString& value) {
-        change(rt(), &Runtime::itemId, &Runtime::setItemId, value,
-               &QmlPortalAnalyzeParameters::itemIdChanged);
-    }
-
-signals:
-    void fileTypeChanged();
-    void itemIdChanged();
 };
 
 // The QML type PortalPublishItemParameters says which item is to become a service, and how.
 class QmlPortalPublishItemParameters
     : public QmlPortalRecord<VorlRuntimeQt::PortalPublishItemParameters> {
     Q_OBJECT
-    Q_PROPERTY(
-        QmlEnums::PortalFileType fileType READ fileType WRITE setFileType NOTIFY fileTypeChanged)
-    Q_PROPERTY(QString itemId READ itemId WRITE setItemId NOTIFY itemIdChanged)
-    Q_PROPERTY(QString outputType READ outputType WRITE setOutputType NOTIFY outputTypeChanged)
-    Q_PROPERTY(QVariantMap publishParameters READ publishParameters WRITE setPublishParameters
-                   NOTIFY publishParametersChanged)
+    QML_PROPERTY(QmlEnums::PortalFileType, fileType, setFileType, rt())
+    QML_PROPERTY(QString, itemId, setItemId, rt())
+    QML_PROPERTY(QString, outputType, setOutputType, rt())
+    QML_PROPERTY(QVariantMap, publishParameters, setPublishParameters, rt())
 
 public:
     using QmlPortalRecord::QmlPortalRecord;
-
-    QmlEnums::PortalFileType fileType() const {
-        return enumCast<QmlEnums::PortalFileType>(rt().fileType());
-    }
-    void setFileType(QmlEnums::PortalFileType value) {
-        change(rt(), &Runtime::fileType, &Runtime::setFileType, value,
-               &QmlPortalPublishItemParameters::fileTypeChanged);
-    }
-    QString itemId() const { return rt().itemId(); }
-    void setItemId(const QString& value) {
-        change(rt(), &Runtime::itemId, &Runtime::setItemId, value,
-               &QmlPortalPublishItemParameters::itemIdChanged);
-    }
-    QString outputType() const { return rt().outputType(); }
-    void setOutputType(const QString& value) {
-        change(rt(), &Runtime::outputType, &Runtime::setOutputType, value,
-               &QmlPortalPublishItemParameters::outputTypeChanged);
-    }
-    QVariantMap publishParameters() const { return rt().publishParameters(); }
-    void setPublishParameters(const QVariantMap& value) {
-        change(rt(), &Runtime::publishParameters, &Runtime::setPublishParameters, value,
-               &QmlPortalPublishItemParameters::publishParametersChanged);
-    }
-
-signals:
-    void fileTypeChanged();
-    void itemIdChanged();
-    void outputTypeChanged();
-    void publishParametersChanged();
 };

@@ -10,13 +10,11 @@
 class QmlPortalTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlPortal* portal READ portal WRITE setPortal)
-    Q_PROPERTY(QString requestPath READ requestPath WRITE setRequestPath NOTIFY requestPathChanged)
+    QML_PROPERTY(QString, requestPath, setRequestPath, *m_task)
     Q_PROPERTY(QUrl responseFilename READ responseFilename WRITE setResponseFilename NOTIFY
                    responseFilenameChanged)
-    Q_PROPERTY(QString responseContentType READ responseContentType WRITE setResponseContentType
-                   NOTIFY responseContentTypeChanged)
-    Q_PROPERTY(
-        QString responseText READ responseText WRITE setResponseText NOTIFY responseTextChanged)
+    QML_PROPERTY(QString, responseContentType, setResponseContentType, *m_task)
+    QML_PROPERTY(QString, responseText, setResponseText, *m_task)
     Q_PROPERTY(QmlServiceError* requestError READ requestError NOTIFY requestStatusChanged)
     Q_PROPERTY(
         QmlEnums::PortalRequestStatus requestStatus READ requestStatus NOTIFY requestStatusChanged)
@@ -34,24 +32,9 @@ public:
 
     QmlPortal* portal() const { return m_portal ? newScriptObject<QmlPortal>(m_portal) : nullptr; }
     void setPortal(QmlPortal* portal);
-    QString requestPath() const { return m_task->requestPath(); }
-    void setRequestPath(const QString& path) {
-        change(m_task, &Task::requestPath, &Task::setRequestPath, path,
-               &QmlPortalTask::requestPathChanged);
-    }
     // A file for the answer, or for the item's data. Only a whole answer replaces it.
     QUrl responseFilename() const { return QUrl::fromLocalFile(m_task->responseFilename()); }
     void setResponseFilename(const QUrl& url);
-    QString responseContentType() const { return m_task->responseContentType(); }
-    void setResponseContentType(const QString& type) {
-        change(m_task, &Task::responseContentType, &Task::setResponseContentType, type,
-               &QmlPortalTask::responseContentTypeChanged);
-    }
-    QString responseText() const { return m_task->responseText(); }
-    void setResponseText(const QString& text) {
-        change(m_task, &Task::responseText, &Task::setResponseText, text,
-               &QmlPortalTask::responseTextChanged);
-    }
     QmlServiceError* requestError() const { return newScriptObject<QmlServiceError>(m_error); }
     QmlEnums::PortalRequestStatus requestStatus() const { return m_status; }
     QmlPortalProgressInfo* requestProgress() const {
@@ -63,10 +46,7 @@ public:
 
 signals:
     void responseFilenameChanged();
-    void requestPathChanged();
     void jsonChanged();
-    void responseContentTypeChanged();
-    void responseTextChanged();
     void requestProgressChanged();
     void requestStatusChanged();
 

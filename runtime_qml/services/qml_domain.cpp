@@ -24,11 +24,6 @@ void QmlDomain::setJson(const QVariantMap& json) {
     emitPropertiesChanged();
 }
 
-void QmlDomain::setDomainName(const QString& name) {
-    change(rtDomain(), &Domain::domainName, &Domain::setDomainName, name,
-           &QmlDomain::domainNameChanged);
-}
-
 QVariantList QmlCodedValueDomain::codedValues() const {
     QVariantList values;
     for (const auto& [code, name] : rt<CodedValueDomain>().codedValuesList())

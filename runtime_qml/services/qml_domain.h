@@ -10,7 +10,7 @@ class QmlDomain : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
     Q_PROPERTY(QmlEnums::DomainType domainType READ domainType CONSTANT)
-    Q_PROPERTY(QString domainName READ domainName WRITE setDomainName NOTIFY domainNameChanged)
+    QML_PROPERTY(QString, domainName, setDomainName, *m_domain)
 
 public:
     using Held = HeldObject<VorlRuntimeQt::Domain>;
@@ -38,11 +38,6 @@ public:
     QmlEnums::DomainType domainType() const {
         return enumCast<QmlEnums::DomainType>(m_domain->domainType());
     }
-    QString domainName() const { return m_domain->domainName(); }
-    void setDomainName(const QString& name);
-
-signals:
-    void domainNameChanged();
 
 protected:
     template <class Kind>

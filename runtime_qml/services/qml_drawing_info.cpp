@@ -30,36 +30,6 @@ void keepRendererOf(DrawingInfo* info) {
 
 } // namespace
 
-void QmlLabelingInfo::setLabelPlacement(QmlEnums::LabelPlacement value) {
-    change(rtObject(), &LabelingInfo::labelPlacement, &LabelingInfo::setLabelPlacement, value,
-           &QmlLabelingInfo::labelPlacementChanged);
-}
-
-void QmlLabelingInfo::setLabelExpression(const QString& value) {
-    change(rtObject(), &LabelingInfo::labelExpression, &LabelingInfo::setLabelExpression, value,
-           &QmlLabelingInfo::labelExpressionChanged);
-}
-
-void QmlLabelingInfo::setWhere(const QString& value) {
-    change(rtObject(), &LabelingInfo::where, &LabelingInfo::setWhere, value,
-           &QmlLabelingInfo::whereChanged);
-}
-
-void QmlLabelingInfo::setUseCodedValues(bool value) {
-    change(rtObject(), &LabelingInfo::isUseCodedValues, &LabelingInfo::setUseCodedValues, value,
-           &QmlLabelingInfo::useCodedValuesChanged);
-}
-
-void QmlLabelingInfo::setMinScale(double value) {
-    change(rtObject(), &LabelingInfo::minScale, &LabelingInfo::setMinScale, value,
-           &QmlLabelingInfo::minScaleChanged);
-}
-
-void QmlLabelingInfo::setMaxScale(double value) {
-    change(rtObject(), &LabelingInfo::maxScale, &LabelingInfo::setMaxScale, value,
-           &QmlLabelingInfo::maxScaleChanged);
-}
-
 QString QmlLabelingInfo::labelPlacementString() const {
     return LabelingInfo::labelPlacementToString(m_object->labelPlacement());
 }
@@ -84,16 +54,6 @@ void QmlDrawingInfo::setRenderer(QmlRenderer* renderer) {
     m_object->setRenderer(renderer ? renderer->rtRenderer() : nullptr);
     keepRendererOf(rtObject());
     emit rendererChanged();
-}
-
-void QmlDrawingInfo::setScaleSymbols(bool value) {
-    change(rtObject(), &DrawingInfo::scaleSymbols, &DrawingInfo::setScaleSymbols, value,
-           &QmlDrawingInfo::scaleSymbolsChanged);
-}
-
-void QmlDrawingInfo::setShowLabels(bool value) {
-    change(rtObject(), &DrawingInfo::showLabels, &DrawingInfo::setShowLabels, value,
-           &QmlDrawingInfo::showLabelsChanged);
 }
 
 void QmlDrawingInfo::setOpacity(double opacity) {

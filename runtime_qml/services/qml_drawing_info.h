@@ -9,15 +9,12 @@
 // The QML type LabelingInfo is one class of a layer's labels.
 class QmlLabelingInfo : public QmlJsonObject<VorlRuntimeQt::LabelingInfo> {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::LabelPlacement labelPlacement READ labelPlacement WRITE setLabelPlacement
-                   NOTIFY labelPlacementChanged)
-    Q_PROPERTY(QString labelExpression READ labelExpression WRITE setLabelExpression NOTIFY
-                   labelExpressionChanged)
-    Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
-    Q_PROPERTY(bool useCodedValues READ useCodedValues WRITE setUseCodedValues NOTIFY
-                   useCodedValuesChanged)
-    Q_PROPERTY(double minScale READ minScale WRITE setMinScale NOTIFY minScaleChanged)
-    Q_PROPERTY(double maxScale READ maxScale WRITE setMaxScale NOTIFY maxScaleChanged)
+    QML_PROPERTY(QmlEnums::LabelPlacement, labelPlacement, setLabelPlacement, *m_object)
+    QML_PROPERTY(QString, labelExpression, setLabelExpression, *m_object)
+    QML_PROPERTY(QString, where, setWhere, *m_object)
+    QML_PROPERTY_OF(bool, useCodedValues, setUseCodedValues, *m_object, isUseCodedValues)
+    QML_PROPERTY(double, minScale, setMinScale, *m_object)
+    QML_PROPERTY(double, maxScale, setMaxScale, *m_object)
     Q_PROPERTY(QString labelPlacementString READ labelPlacementString NOTIFY labelPlacementChanged)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -25,20 +22,6 @@ class QmlLabelingInfo : public QmlJsonObject<VorlRuntimeQt::LabelingInfo> {
 public:
     using QmlJsonObject::QmlJsonObject;
 
-    QmlEnums::LabelPlacement labelPlacement() const {
-        return enumCast<QmlEnums::LabelPlacement>(m_object->labelPlacement());
-    }
-    void setLabelPlacement(QmlEnums::LabelPlacement value);
-    QString labelExpression() const { return m_object->labelExpression(); }
-    void setLabelExpression(const QString& value);
-    QString where() const { return m_object->where(); }
-    void setWhere(const QString& value);
-    bool useCodedValues() const { return m_object->isUseCodedValues(); }
-    void setUseCodedValues(bool value);
-    double minScale() const { return m_object->minScale(); }
-    void setMinScale(double value);
-    double maxScale() const { return m_object->maxScale(); }
-    void setMaxScale(double value);
     QString labelPlacementString() const;
 
     // Both take a copy.
@@ -46,21 +29,15 @@ public:
     void setSymbol(QmlSymbol* symbol);
 
 signals:
-    void labelPlacementChanged();
-    void labelExpressionChanged();
-    void useCodedValuesChanged();
     void symbolChanged();
-    void minScaleChanged();
-    void maxScaleChanged();
-    void whereChanged();
 };
 
 // The QML type DrawingInfo says how a service draws one of its layers.
 class QmlDrawingInfo : public QmlJsonObject<VorlRuntimeQt::DrawingInfo> {
     Q_OBJECT
     Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)
-    Q_PROPERTY(bool scaleSymbols READ scaleSymbols WRITE setScaleSymbols NOTIFY scaleSymbolsChanged)
-    Q_PROPERTY(bool showLabels READ showLabels WRITE setShowLabels NOTIFY showLabelsChanged)
+    QML_PROPERTY(bool, scaleSymbols, setScaleSymbols, *m_object)
+    QML_PROPERTY(bool, showLabels, setShowLabels, *m_object)
     Q_PROPERTY(double opacity READ opacity WRITE setOpacity NOTIFY opacityChanged)
     Q_PROPERTY(
         QQmlListProperty<QmlLabelingInfo> labelingInfo READ labelingInfo NOTIFY labelingInfoChanged)
@@ -73,18 +50,12 @@ public:
     QmlRenderer* renderer() const;
     void setRenderer(QmlRenderer* renderer);
 
-    bool scaleSymbols() const { return m_object->scaleSymbols(); }
-    void setScaleSymbols(bool value);
-    bool showLabels() const { return m_object->showLabels(); }
-    void setShowLabels(bool value);
     double opacity() const { return m_object->opacity(); }
     void setOpacity(double opacity);
     QQmlListProperty<QmlLabelingInfo> labelingInfo();
 
 signals:
     void rendererChanged();
-    void scaleSymbolsChanged();
-    void showLabelsChanged();
     void opacityChanged();
     void labelingInfoChanged();
 

@@ -4,16 +4,6 @@
 
 using namespace VorlRuntimeQt;
 
-void QmlLayerInfo::setLayerId(int value) {
-    change(rtObject(), &LayerInfo::layerId, &LayerInfo::setLayerId, value,
-           &QmlLayerInfo::layerIdChanged);
-}
-
-void QmlLayerInfo::setDefinitionExpression(const QString& value) {
-    change(rtObject(), &LayerInfo::definitionExpression, &LayerInfo::setDefinitionExpression, value,
-           &QmlLayerInfo::definitionExpressionChanged);
-}
-
 QmlLayerSource* QmlLayerInfo::layerSource() const {
     return QmlLayerSourceFactory::create(rtObject()->layerSource());
 }
@@ -47,11 +37,6 @@ void QmlDynamicLayerInfo::setDrawingInfo(QmlDrawingInfo* value) {
     linkPart(rtDynamicLayerInfo(), "drawingInfo", &DynamicLayerInfo::drawingInfo,
              &DynamicLayerInfo::setDrawingInfo, value);
     emit drawingInfoChanged();
-}
-
-void QmlDynamicLayerInfo::setVisible(bool value) {
-    change(rtDynamicLayerInfo(), &DynamicLayerInfo::isVisible, &DynamicLayerInfo::setVisible, value,
-           &QmlDynamicLayerInfo::visibleChanged);
 }
 
 void QmlDynamicLayerInfo::resetToDefault() {

@@ -10,9 +10,8 @@
 // given are shared: their later changes count.
 class QmlLayerInfo : public QmlJsonObject<VorlRuntimeQt::LayerInfo> {
     Q_OBJECT
-    Q_PROPERTY(int layerId READ layerId WRITE setLayerId NOTIFY layerIdChanged)
-    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
-                   NOTIFY definitionExpressionChanged)
+    QML_PROPERTY(int, layerId, setLayerId, *m_object)
+    QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, *m_object)
     Q_PROPERTY(
         QmlLayerSource* layerSource READ layerSource WRITE setLayerSource NOTIFY layerSourceChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -22,17 +21,11 @@ public:
 
     VorlRuntimeQt::LayerInfo* rtLayerInfo() const { return rtObject(); }
 
-    int layerId() const { return m_object->layerId(); }
-    void setLayerId(int value);
-    QString definitionExpression() const { return m_object->definitionExpression(); }
-    void setDefinitionExpression(const QString& value);
     QmlLayerSource* layerSource() const;
     void setLayerSource(QmlLayerSource* value);
 
 signals:
-    void layerIdChanged();
     void layerSourceChanged();
-    void definitionExpressionChanged();
 };
 
 // The QML type DynamicLayerInfo asks a map service to draw one of its layers otherwise.
@@ -42,7 +35,7 @@ class QmlDynamicLayerInfo : public QmlLayerInfo {
         QmlTimeOptions* timeOptions READ timeOptions WRITE setTimeOptions NOTIFY timeOptionsChanged)
     Q_PROPERTY(
         QmlDrawingInfo* drawingInfo READ drawingInfo WRITE setDrawingInfo NOTIFY drawingInfoChanged)
-    Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
+    QML_PROPERTY_OF(bool, visible, setVisible, *rtDynamicLayerInfo(), isVisible)
 
 public:
     explicit QmlDynamicLayerInfo(QObject* parent = nullptr)
@@ -58,8 +51,6 @@ public:
     void setTimeOptions(QmlTimeOptions* value);
     QmlDrawingInfo* drawingInfo() const;
     void setDrawingInfo(QmlDrawingInfo* value);
-    bool visible() const { return rtDynamicLayerInfo()->isVisible(); }
-    void setVisible(bool value);
 
     // Makes the service's layer of this id the source again.
     Q_INVOKABLE void resetToDefault();
@@ -67,7 +58,6 @@ public:
 signals:
     void timeOptionsChanged();
     void drawingInfoChanged();
-    void visibleChanged();
 };
 
 // The QML type LayerTimeOptions gives one layer of a map service its time options.

@@ -7,15 +7,6 @@ QString QmlMapServiceLayerInfo::geometryTypeString() const {
     return VorlRuntimeQt::GeometryEngine::toStringfromGeometryType(m_info->geometryType());
 }
 
-void QmlMapServiceLayerInfo::setUrl(const QString& url) {
-    change(m_info.get(), &Info::url, &Info::setUrl, url, &QmlMapServiceLayerInfo::urlChanged);
-}
-
-void QmlMapServiceLayerInfo::setVisible(bool visible) {
-    change(m_info.get(), &Info::isVisible, &Info::setVisible, visible,
-           &QmlMapServiceLayerInfo::visibleChanged);
-}
-
 QmlMapServiceLayerInfo* QmlMapServiceLayerInfo::parentLayer() const {
     return getWrapper<Info, QmlMapServiceLayerInfo>(m_info->parentLayer());
 }

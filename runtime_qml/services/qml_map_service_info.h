@@ -10,7 +10,7 @@
 class QmlMapServiceLayerInfo : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString name READ name CONSTANT)
-    Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    QML_PROPERTY(QString, url, setUrl, *m_info)
     Q_PROPERTY(QmlMapServiceLayerInfo* parentLayer READ parentLayer WRITE setParentLayer NOTIFY
                    parentLayerChanged)
     Q_PROPERTY(QQmlListProperty<QmlMapServiceLayerInfo> subLayerInfos READ subLayerInfos NOTIFY
@@ -19,7 +19,7 @@ class QmlMapServiceLayerInfo : public QmlObject {
     Q_PROPERTY(QList<int> subLayerIds READ subLayerIds CONSTANT)
     Q_PROPERTY(double minScale READ minScale CONSTANT)
     Q_PROPERTY(double maxScale READ maxScale CONSTANT)
-    Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
+    QML_PROPERTY_OF(bool, visible, setVisible, *m_info, isVisible)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
 
@@ -43,10 +43,6 @@ public:
     }
     QString geometryTypeString() const;
 
-    QString url() const { return m_info->url(); }
-    void setUrl(const QString& url);
-    bool visible() const { return m_info->isVisible(); }
-    void setVisible(bool visible);
     // It keeps a copy.
     QmlMapServiceLayerInfo* parentLayer() const;
     void setParentLayer(QmlMapServiceLayerInfo* layer);
@@ -59,8 +55,6 @@ public:
     Q_INVOKABLE void addLayer(QmlMapServiceLayerInfo* layer);
 
 signals:
-    void visibleChanged();
-    void urlChanged();
     void parentLayerChanged();
     void subLayerInfosChanged();
 

@@ -1,19 +1,5 @@
 #include "runtime_qml/services/qml_time_extent.h"
 
-void QmlTimeExtent::setStartDate(const QDateTime& date) {
-    if (date == startDate())
-        return;
-    m_extent->setStartDate(date);
-    emit startDateChanged();
-}
-
-void QmlTimeExtent::setEndDate(const QDateTime& date) {
-    if (date == endDate())
-        return;
-    m_extent->setEndDate(date);
-    emit endDateChanged();
-}
-
 QmlTimeExtent* QmlTimeExtent::offset(int years, int months, int days, int hours, int minutes,
                                      int seconds, int milliseconds) const {
     const std::shared_ptr<VorlRuntimeQt::TimeExtent> moved(

@@ -8,8 +8,8 @@
 // new extent has two.
 class QmlTimeExtent : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QDateTime startDate READ startDate WRITE setStartDate NOTIFY startDateChanged)
-    Q_PROPERTY(QDateTime endDate READ endDate WRITE setEndDate NOTIFY endDateChanged)
+    QML_PROPERTY(QDateTime, startDate, setStartDate, *m_extent)
+    QML_PROPERTY(QDateTime, endDate, setEndDate, *m_extent)
 
 public:
     using Held = HeldObject<VorlRuntimeQt::TimeExtent>;
@@ -27,11 +27,6 @@ public:
 
     QString toText() const override { return m_extent->toString(); }
 
-    QDateTime startDate() const { return m_extent->startDate(); }
-    void setStartDate(const QDateTime& date);
-    QDateTime endDate() const { return m_extent->endDate(); }
-    void setEndDate(const QDateTime& date);
-
     Q_INVOKABLE bool intersects(const QDateTime& instant) const {
         return m_extent->intersects(instant);
     }
@@ -48,10 +43,6 @@ public:
     }
     Q_INVOKABLE QmlTimeExtent* offset(int years, int months, int days, int hours, int minutes,
                                       int seconds, int milliseconds) const;
-
-signals:
-    void endDateChanged();
-    void startDateChanged();
 
 private:
     const Held m_extent;

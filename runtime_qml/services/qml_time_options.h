@@ -7,12 +7,11 @@
 // The QML type TimeOptions: how a request treats the time of a layer.
 class QmlTimeOptions : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(int timeOffset READ timeOffset WRITE setTimeOffset NOTIFY timeOffsetChanged)
-    Q_PROPERTY(QmlEnums::TimeOptionsUnits timeOffsetUnits READ timeOffsetUnits WRITE
-                   setTimeOffsetUnits NOTIFY timeOffsetUnitsChanged)
-    Q_PROPERTY(bool timeDataCumulative READ timeDataCumulative WRITE setTimeDataCumulative NOTIFY
-                   timeDataCumulativeChanged)
-    Q_PROPERTY(bool useTime READ useTime WRITE setUseTime NOTIFY useTimeChanged)
+    QML_PROPERTY(int, timeOffset, setTimeOffset, *rtTimeOptions())
+    QML_PROPERTY(QmlEnums::TimeOptionsUnits, timeOffsetUnits, setTimeOffsetUnits, *rtTimeOptions())
+    QML_PROPERTY_OF(bool, timeDataCumulative, setTimeDataCumulative, *rtTimeOptions(),
+                    isTimeDataCumulative)
+    QML_PROPERTY_OF(bool, useTime, setUseTime, *rtTimeOptions(), isUseTime)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -30,23 +29,6 @@ public:
 
     QString toJsonString() const override { return rtTimeOptions()->toJson(); }
     void setJson(const QVariantMap& json) override;
-
-    int timeOffset() const { return rtTimeOptions()->timeOffset(); }
-    void setTimeOffset(int offset);
-    QmlEnums::TimeOptionsUnits timeOffsetUnits() const {
-        return enumCast<QmlEnums::TimeOptionsUnits>(rtTimeOptions()->timeOffsetUnits());
-    }
-    void setTimeOffsetUnits(QmlEnums::TimeOptionsUnits units);
-    bool timeDataCumulative() const { return rtTimeOptions()->isTimeDataCumulative(); }
-    void setTimeDataCumulative(bool cumulative);
-    bool useTime() const { return rtTimeOptions()->isUseTime(); }
-    void setUseTime(bool use);
-
-signals:
-    void timeOffsetChanged();
-    void timeOffsetUnitsChanged();
-    void timeDataCumulativeChanged();
-    void useTimeChanged();
 
 private:
     const Held m_options;

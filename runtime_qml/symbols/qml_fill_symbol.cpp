@@ -4,11 +4,6 @@
 
 using namespace VorlRuntimeQt;
 
-void QmlFillSymbol::setColor(const QColor& color) {
-    change(rtFillSymbol(), &FillSymbol::color, &FillSymbol::setColor, color,
-           &QmlFillSymbol::colorChanged);
-}
-
 QmlLineSymbol* QmlFillSymbol::outline() const {
     return qobject_cast<QmlLineSymbol*>(QmlSymbolFactory::create(rtFillSymbol().outline()));
 }
@@ -17,9 +12,4 @@ void QmlFillSymbol::setOutline(QmlLineSymbol* outline) {
     const bool given = acceptOutline(&QmlFillSymbol::setOutline, outline);
     rtFillSymbol().setOutline(given ? outline->rtLineSymbol() : LineSymbol());
     emit outlineChanged();
-}
-
-void QmlSimpleFillSymbol::setStyle(QmlEnums::SimpleFillSymbolStyle style) {
-    change(m_symbol, &SimpleFillSymbol::style, &SimpleFillSymbol::setStyle, style,
-           &QmlSimpleFillSymbol::styleChanged);
 }

@@ -6,7 +6,7 @@
 // The QML type FillSymbol is what all symbols for areas share.
 class QmlFillSymbol : public QmlSymbol {
     Q_OBJECT
-    Q_PROPERTY(QColor color READ color WRITE setColor NOTIFY colorChanged)
+    QML_PROPERTY(QColor, color, setColor, rtFillSymbol())
     Q_PROPERTY(QmlLineSymbol* outline READ outline WRITE setOutline NOTIFY outlineChanged)
     Q_CLASSINFO("DefaultProperty", "outline")
 
@@ -18,22 +18,18 @@ public:
     virtual const VorlRuntimeQt::FillSymbol& rtFillSymbol() const = 0;
     virtual VorlRuntimeQt::FillSymbol& rtFillSymbol() = 0;
 
-    QColor color() const { return rtFillSymbol().color(); }
-    void setColor(const QColor& color);
-
     // Both copy; null stands for none.
     QmlLineSymbol* outline() const;
     void setOutline(QmlLineSymbol* outline);
 
 signals:
-    void colorChanged();
     void outlineChanged();
 };
 
 // The QML type SimpleFillSymbol covers an area with its colour or with hatching in it.
 class QmlSimpleFillSymbol : public QmlFillSymbol {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::SimpleFillSymbolStyle style READ style WRITE setStyle NOTIFY styleChanged)
+    QML_PROPERTY(QmlEnums::SimpleFillSymbolStyle, style, setStyle, m_symbol)
 
 public:
     explicit QmlSimpleFillSymbol(QObject* parent = nullptr) : QmlFillSymbol(parent) {}
@@ -43,14 +39,6 @@ public:
 
     const VorlRuntimeQt::FillSymbol& rtFillSymbol() const override { return m_symbol; }
     VorlRuntimeQt::FillSymbol& rtFillSymbol() override { return m_symbol; }
-
-    QmlEnums::SimpleFillSymbolStyle style() const {
-        return enumCast<QmlEnums::SimpleFillSymbolStyle>(m_symbol.style());
-    }
-    void setStyle(QmlEnums::SimpleFillSymbolStyle style);
-
-signals:
-    void styleChanged();
 
 private:
     VorlRuntimeQt::SimpleFillSymbol m_symbol;

@@ -2,44 +2,9 @@
 
 using namespace VorlRuntimeQt;
 
-void QmlMarkerSymbol::setAngle(float angle) {
-    change(rtMarkerSymbol(), &MarkerSymbol::angle, &MarkerSymbol::setAngle, angle,
-           &QmlMarkerSymbol::angleChanged);
-}
-
 void QmlMarkerSymbol::setWidth(float width) {
     change(rtMarkerSymbol(), &MarkerSymbol::width, &MarkerSymbol::setWidth, width,
            &QmlMarkerSymbol::widthChanged);
-}
-
-void QmlMarkerSymbol::setHeight(float height) {
-    change(rtMarkerSymbol(), &MarkerSymbol::height, &MarkerSymbol::setHeight, height,
-           &QmlMarkerSymbol::heightChanged);
-}
-
-void QmlMarkerSymbol::setXOffset(float offset) {
-    change(rtMarkerSymbol(), &MarkerSymbol::xOffset, &MarkerSymbol::setXOffset, offset,
-           &QmlMarkerSymbol::xOffsetChanged);
-}
-
-void QmlMarkerSymbol::setYOffset(float offset) {
-    change(rtMarkerSymbol(), &MarkerSymbol::yOffset, &MarkerSymbol::setYOffset, offset,
-           &QmlMarkerSymbol::yOffsetChanged);
-}
-
-void QmlMarkerSymbol::setXAnchor(float anchor) {
-    change(rtMarkerSymbol(), &MarkerSymbol::xAnchor, &MarkerSymbol::setXAnchor, anchor,
-           &QmlMarkerSymbol::xAnchorChanged);
-}
-
-void QmlMarkerSymbol::setYAnchor(float anchor) {
-    change(rtMarkerSymbol(), &MarkerSymbol::yAnchor, &MarkerSymbol::setYAnchor, anchor,
-           &QmlMarkerSymbol::yAnchorChanged);
-}
-
-void QmlMarkerSymbol::setAlignment(QmlEnums::MarkerAngleAlignment alignment) {
-    change(rtMarkerSymbol(), &MarkerSymbol::alignment, &MarkerSymbol::setAlignment, alignment,
-           &QmlMarkerSymbol::alignmentChanged);
 }
 
 void QmlMarkerSymbol::resizing(const std::function<void()>& change) {
@@ -66,16 +31,6 @@ void QmlSimpleMarkerSymbol::setSize(int size) {
     });
 }
 
-void QmlSimpleMarkerSymbol::setStyle(QmlEnums::SimpleMarkerSymbolStyle style) {
-    change(m_symbol, &SimpleMarkerSymbol::style, &SimpleMarkerSymbol::setStyle, style,
-           &QmlSimpleMarkerSymbol::styleChanged);
-}
-
-void QmlSimpleMarkerSymbol::setColor(const QColor& color) {
-    change(m_symbol, &SimpleMarkerSymbol::color, &SimpleMarkerSymbol::setColor, color,
-           &QmlSimpleMarkerSymbol::colorChanged);
-}
-
 QmlSimpleLineSymbol* QmlSimpleMarkerSymbol::outline() const {
     return newScriptObject<QmlSimpleLineSymbol>(m_symbol.outline());
 }
@@ -89,11 +44,6 @@ void QmlSimpleMarkerSymbol::setOutline(QmlSimpleLineSymbol* outline) {
 QmlPictureMarkerSymbol::QmlPictureMarkerSymbol(const PictureMarkerSymbol& symbol, QObject* parent)
     : QmlMarkerSymbol(parent), QmlImageSource(this), m_symbol(symbol) {
     setImageProvider(QmlImageProvider::global());
-}
-
-void QmlPictureMarkerSymbol::setOpacity(double opacity) {
-    change(m_symbol, &PictureMarkerSymbol::opacity, &PictureMarkerSymbol::setOpacity, opacity,
-           &QmlPictureMarkerSymbol::opacityChanged);
 }
 
 void QmlPictureMarkerSymbol::setImage(const QUrl& url) {

@@ -19,6 +19,7 @@ public:
         return m_object;
     }
     Runtime* operator->() const { return get(); }
+    Runtime& operator*() const { return *get(); }
 
 private:
     mutable QPointer<Runtime> m_object;

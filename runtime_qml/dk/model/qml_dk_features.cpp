@@ -71,43 +71,11 @@ void QmlDKFeaturesAsFeature::setUrl(const QString& url) {
            &QmlDKFeaturesAsFeature::urlChanged);
 }
 
-void QmlDKFeaturesAsFeature::setHasZ(bool hasZ) {
-    change(m_features.get(), &Runtime::isHasZ, &Runtime::setHasZ, hasZ,
-           &QmlDKFeaturesAsFeature::hasZChanged);
-}
-
-void QmlDKFeaturesAsFeature::setDoNotLocateOnRestrictedElements(bool avoids) {
-    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements,
-           &Runtime::setDoNotLocateOnRestrictedElements, avoids,
-           &QmlDKFeaturesAsFeature::doNotLocateOnRestrictedElementsChanged);
-}
-
-void QmlDKFeaturesAsFeature::setCompressedRequest(bool compressed) {
-    change(m_features.get(), &Runtime::isCompressedRequest, &Runtime::setCompressedRequest,
-           compressed, &QmlDKFeaturesAsFeature::compressedRequestChanged);
-}
-
-void QmlDKFeaturesAsLayer::setLayerName(const QString& name) {
-    change(m_features.get(), &Runtime::layerName, &Runtime::setLayerName, name,
-           &QmlDKFeaturesAsLayer::layerNameChanged);
-}
-
-void QmlDKFeaturesAsLayer::setWhere(const QString& where) {
-    change(m_features.get(), &Runtime::where, &Runtime::setWhere, where,
-           &QmlDKFeaturesAsLayer::whereChanged);
-}
-
 void QmlDKFeaturesAsLayer::setSpatialFilter(QmlSpatialFilter* filter) {
     const bool given =
         acceptObject("spatialFilter", &QmlDKFeaturesAsLayer::setSpatialFilter, filter);
     m_features->setSpatialFilter(given ? filter->rtValue() : SpatialFilter());
     emit spatialFilterChanged();
-}
-
-void QmlDKFeaturesAsLayer::setDoNotLocateOnRestrictedElements(bool avoids) {
-    change(m_features.get(), &Runtime::isDoNotLocateOnRestrictedElements,
-           &Runtime::setDoNotLocateOnRestrictedElements, avoids,
-           &QmlDKFeaturesAsLayer::doNotLocateOnRestrictedElementsChanged);
 }
 
 QmlDKFeatures* QmlDKFeaturesFactory::create(DKFeatures* features, QObject* parent) {

@@ -28,11 +28,11 @@ class QmlDKFeaturesAsFeature : public QmlDKFeatures {
     Q_OBJECT
     Q_PROPERTY(QQmlListProperty<QmlGraphic> features READ features NOTIFY featuresChanged)
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(bool hasZ READ hasZ WRITE setHasZ NOTIFY hasZChanged)
-    Q_PROPERTY(bool doNotLocateOnRestrictedElements READ doNotLocateOnRestrictedElements WRITE
-                   setDoNotLocateOnRestrictedElements NOTIFY doNotLocateOnRestrictedElementsChanged)
-    Q_PROPERTY(bool compressedRequest READ compressedRequest WRITE setCompressedRequest NOTIFY
-                   compressedRequestChanged)
+    QML_PROPERTY_OF(bool, hasZ, setHasZ, *m_features, isHasZ)
+    QML_PROPERTY_OF(bool, doNotLocateOnRestrictedElements, setDoNotLocateOnRestrictedElements,
+                    *m_features, isDoNotLocateOnRestrictedElements)
+    // Whether only the points' coordinates are sent.
+    QML_PROPERTY_OF(bool, compressedRequest, setCompressedRequest, *m_features, isCompressedRequest)
 
 public:
     using Runtime = VorlRuntimeQt::DKFeaturesAsFeature;
@@ -52,25 +52,13 @@ public:
     Q_INVOKABLE void setFeatures(const QVariant& features);
     Q_INVOKABLE void clearFeatures();
 
-    // Where a service may fetch the features instead. This and the following concern services only.
+    // Where a service may fetch the features instead; a local solve cannot.
     QString url() const { return m_features->URL(); }
     void setUrl(const QString& url);
-    bool hasZ() const { return m_features->isHasZ(); }
-    void setHasZ(bool hasZ);
-    bool doNotLocateOnRestrictedElements() const {
-        return m_features->isDoNotLocateOnRestrictedElements();
-    }
-    void setDoNotLocateOnRestrictedElements(bool avoids);
-    // Whether only the points' coordinates are sent.
-    bool compressedRequest() const { return m_features->isCompressedRequest(); }
-    void setCompressedRequest(bool compressed);
 
 signals:
     void featuresChanged();
     void urlChanged();
-    void hasZChanged();
-    void doNotLocateOnRestrictedElementsChanged();
-    void compressedRequestChanged();
 
 private:
     using Graphics = QList<VorlRuntimeQt::Graphic*>;
@@ -87,12 +75,12 @@ private:
 // The QML type DKFeaturesAsLayer has a service take the features from one of its own layers.
 class QmlDKFeaturesAsLayer : public QmlDKFeatures {
     Q_OBJECT
-    Q_PROPERTY(QString layerName READ layerName WRITE setLayerName NOTIFY layerNameChanged)
-    Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
+    QML_PROPERTY(QString, layerName, setLayerName, *m_features)
+    QML_PROPERTY(QString, where, setWhere, *m_features)
     Q_PROPERTY(QmlSpatialFilter* spatialFilter READ spatialFilter WRITE setSpatialFilter NOTIFY
                    spatialFilterChanged)
-    Q_PROPERTY(bool doNotLocateOnRestrictedElements READ doNotLocateOnRestrictedElements WRITE
-                   setDoNotLocateOnRestrictedElements NOTIFY doNotLocateOnRestrictedElementsChanged)
+    QML_PROPERTY_OF(bool, doNotLocateOnRestrictedElements, setDoNotLocateOnRestrictedElements,
+                    *m_features, isDoNotLocateOnRestrictedElements)
 
 public:
     using Runtime = VorlRuntimeQt::DKFeaturesAsLayer;
@@ -105,25 +93,14 @@ public:
 
     Runtime* rtDKFeatures() const override { return m_features.get(); }
 
-    QString layerName() const { return m_features->layerName(); }
-    void setLayerName(const QString& name);
-    QString where() const { return m_features->where(); }
-    void setWhere(const QString& where);
     // Both take a copy.
     QmlSpatialFilter* spatialFilter() const {
         return newScriptObject<QmlSpatialFilter>(m_features->spatialFilter());
     }
     void setSpatialFilter(QmlSpatialFilter* filter);
-    bool doNotLocateOnRestrictedElements() const {
-        return m_features->isDoNotLocateOnRestrictedElements();
-    }
-    void setDoNotLocateOnRestrictedElements(bool avoids);
 
 signals:
-    void layerNameChanged();
-    void whereChanged();
     void spatialFilterChanged();
-    void doNotLocateOnRestrictedElementsChanged();
 
 private:
     LentObject<Runtime> m_features;

@@ -111,11 +111,10 @@ private:
 // The QML type AttributeParameterValue sets one parameter of one network attribute for a solve.
 class QmlAttributeParameterValue : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(
-        QString attributeName READ attributeName WRITE setAttributeName NOTIFY attributeNameChanged)
-    Q_PROPERTY(
-        QString parameterName READ parameterName WRITE setParameterName NOTIFY parameterNameChanged)
-    Q_PROPERTY(QString value READ value WRITE setValue NOTIFY valueChanged)
+    QML_PROPERTY(QString, attributeName, setAttributeName, *m_value)
+    QML_PROPERTY(QString, parameterName, setParameterName, *m_value)
+    // A number, or one of a network description's `restrictionUsageParameterValues`.
+    QML_PROPERTY(QString, value, setValue, *m_value)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -133,28 +132,6 @@ public:
         m_value->fromVariantMap(json);
         emitPropertiesChanged();
     }
-
-    QString attributeName() const { return m_value->attributeName(); }
-    void setAttributeName(const QString& name) {
-        change(rtObject(), &Runtime::attributeName, &Runtime::setAttributeName, name,
-               &QmlAttributeParameterValue::attributeNameChanged);
-    }
-    QString parameterName() const { return m_value->parameterName(); }
-    void setParameterName(const QString& name) {
-        change(rtObject(), &Runtime::parameterName, &Runtime::setParameterName, name,
-               &QmlAttributeParameterValue::parameterNameChanged);
-    }
-    // A number, or one of a network description's `restrictionUsageParameterValues`.
-    QString value() const { return m_value->value(); }
-    void setValue(const QString& value) {
-        change(rtObject(), &Runtime::value, &Runtime::setValue, value,
-               &QmlAttributeParameterValue::valueChanged);
-    }
-
-signals:
-    void attributeNameChanged();
-    void parameterNameChanged();
-    void valueChanged();
 
 private:
     LentObject<Runtime> m_value;

@@ -6,8 +6,8 @@
 // The QML type OnlineRouteTaskParameters has the settings with which a service finds a route.
 class QmlOnlineRouteTaskParameters : public QmlRouteTaskParameters {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::DirectionsOutputType directionsOutputType READ directionsOutputType WRITE
-                   setDirectionsOutputType NOTIFY directionsOutputTypeChanged)
+    QML_PROPERTY(QmlEnums::DirectionsOutputType, directionsOutputType, setDirectionsOutputType,
+                 *rtParameters())
     Q_PROPERTY(QString directionsOutputTypeString READ directionsOutputTypeString NOTIFY
                    directionsOutputTypeChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -27,14 +27,7 @@ public:
     QVariantMap json() const override { return rtParameters()->generateRequestParams(); }
     void setJson(const QVariantMap& json) override { readDefaults(rtParameters(), json); }
 
-    QmlEnums::DirectionsOutputType directionsOutputType() const {
-        return enumCast<QmlEnums::DirectionsOutputType>(rtParameters()->directionsOutputType());
-    }
-    void setDirectionsOutputType(QmlEnums::DirectionsOutputType value);
     QString directionsOutputTypeString() const {
         return Runtime::DirectionsOutputTypeToString(rtParameters()->directionsOutputType());
     }
-
-signals:
-    void directionsOutputTypeChanged();
 };

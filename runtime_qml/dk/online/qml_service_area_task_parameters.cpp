@@ -5,17 +5,6 @@ void QmlServiceAreaTaskParameters::setFacilities(QmlDKFeatures* value) {
                    &QmlServiceAreaTaskParameters::facilitiesChanged);
 }
 
-void QmlServiceAreaTaskParameters::setDefaultBreaks(const QList<double>& value) {
-    change(rtParameters(), &Runtime::defaultBreaks, &Runtime::setDefaultBreaks, value,
-           &QmlServiceAreaTaskParameters::defaultBreaksChanged);
-}
-
-void QmlServiceAreaTaskParameters::setExcludeSourcesFromPolygons(const QStringList& value) {
-    change(rtParameters(), &Runtime::excludeSourcesFromPolygons,
-           &Runtime::setExcludeSourcesFromPolygons, value,
-           &QmlServiceAreaTaskParameters::excludeSourcesFromPolygonsChanged);
-}
-
 void QmlServiceAreaTaskParameters::setFlag(bool (Runtime::*get)() const, void (Runtime::*set)(bool),
                                            bool value,
                                            void (QmlServiceAreaTaskParameters::*changed)()) {
@@ -28,11 +17,6 @@ void QmlServiceAreaTaskParameters::setFlag(bool (Runtime::*get)() const, void (R
 void QmlServiceAreaTaskParameters::setMergeSimilarPolygonRanges(bool value) {
     setFlag(&Runtime::mergeSimilarPolygonRanges, &Runtime::setMergeSimilarPolygonRanges, value,
             &QmlServiceAreaTaskParameters::mergeSimilarPolygonRangesChanged);
-}
-
-void QmlServiceAreaTaskParameters::setOutputPolygons(QmlEnums::DKOutputPolygon value) {
-    change(rtParameters(), &Runtime::outputPolygons, &Runtime::setOutputPolygons, value,
-           &QmlServiceAreaTaskParameters::outputPolygonsChanged);
 }
 
 void QmlServiceAreaTaskParameters::setOverlapLines(bool value) {
@@ -60,17 +44,6 @@ void QmlServiceAreaTaskParameters::setTrimOuterPolygon(bool value) {
             &QmlServiceAreaTaskParameters::trimOuterPolygonChanged);
 }
 
-void QmlServiceAreaTaskParameters::setTrimPolygonDistance(double value) {
-    change(rtParameters(), &Runtime::trimPolygonDistance, &Runtime::setTrimPolygonDistance, value,
-           &QmlServiceAreaTaskParameters::trimPolygonDistanceChanged);
-}
-
-void QmlServiceAreaTaskParameters::setTrimPolygonDistanceUnits(QmlEnums::VorlUnit value) {
-    change(rtParameters(), &Runtime::trimPolygonDistanceUnits,
-           &Runtime::setTrimPolygonDistanceUnits, value,
-           &QmlServiceAreaTaskParameters::trimPolygonDistanceUnitsChanged);
-}
-
 void QmlServiceAreaTaskParameters::setIsReturnFacilities(bool value) {
     change(rtParameters(), &Runtime::isReturnFacilities, &Runtime::setReturnFacilities, value,
            &QmlServiceAreaTaskParameters::isReturnFacilitiesChanged);
@@ -80,9 +53,4 @@ void QmlServiceAreaTaskParameters::setTimeOfDay(const QString& value) {
     if (value != timeOfDay())
         assign(&Runtime::setTimeOfDay, value.toLongLong(),
                &QmlServiceAreaTaskParameters::timeOfDayChanged);
-}
-
-void QmlServiceAreaTaskParameters::setTravelDirection(QmlEnums::DKTravelDirection value) {
-    change(rtParameters(), &Runtime::travelDirection, &Runtime::setTravelDirection, value,
-           &QmlServiceAreaTaskParameters::travelDirectionChanged);
 }

@@ -9,14 +9,13 @@ class QmlServiceAreaTaskParameters : public QmlDKTaskParameters {
     Q_OBJECT
     Q_PROPERTY(
         QmlDKFeatures* facilities READ facilities WRITE setFacilities NOTIFY facilitiesChanged)
-    Q_PROPERTY(QList<double> defaultBreaks READ defaultBreaks WRITE setDefaultBreaks NOTIFY
-                   defaultBreaksChanged)
-    Q_PROPERTY(QStringList excludeSourcesFromPolygons READ excludeSourcesFromPolygons WRITE
-                   setExcludeSourcesFromPolygons NOTIFY excludeSourcesFromPolygonsChanged)
+    // The impedances up to which the areas reach.
+    QML_PROPERTY(QList<double>, defaultBreaks, setDefaultBreaks, *rtParameters())
+    QML_PROPERTY(QStringList, excludeSourcesFromPolygons, setExcludeSourcesFromPolygons,
+                 *rtParameters())
     Q_PROPERTY(bool mergeSimilarPolygonRanges READ mergeSimilarPolygonRanges WRITE
                    setMergeSimilarPolygonRanges NOTIFY mergeSimilarPolygonRangesChanged)
-    Q_PROPERTY(QmlEnums::DKOutputPolygon outputPolygons READ outputPolygons WRITE setOutputPolygons
-                   NOTIFY outputPolygonsChanged)
+    QML_PROPERTY(QmlEnums::DKOutputPolygon, outputPolygons, setOutputPolygons, *rtParameters())
     Q_PROPERTY(QString outputPolygonsString READ outputPolygonsString NOTIFY outputPolygonsChanged)
     Q_PROPERTY(bool overlapLines READ overlapLines WRITE setOverlapLines NOTIFY overlapLinesChanged)
     Q_PROPERTY(bool overlapPolygons READ overlapPolygons WRITE setOverlapPolygons NOTIFY
@@ -27,17 +26,15 @@ class QmlServiceAreaTaskParameters : public QmlDKTaskParameters {
                    NOTIFY splitPolygonsAtBreaksChanged)
     Q_PROPERTY(bool trimOuterPolygon READ trimOuterPolygon WRITE setTrimOuterPolygon NOTIFY
                    trimOuterPolygonChanged)
-    Q_PROPERTY(double trimPolygonDistance READ trimPolygonDistance WRITE setTrimPolygonDistance
-                   NOTIFY trimPolygonDistanceChanged)
-    Q_PROPERTY(QmlEnums::VorlUnit trimPolygonDistanceUnits READ trimPolygonDistanceUnits WRITE
-                   setTrimPolygonDistanceUnits NOTIFY trimPolygonDistanceUnitsChanged)
+    QML_PROPERTY(double, trimPolygonDistance, setTrimPolygonDistance, *rtParameters())
+    QML_PROPERTY(QmlEnums::VorlUnit, trimPolygonDistanceUnits, setTrimPolygonDistanceUnits,
+                 *rtParameters())
     Q_PROPERTY(QString trimPolygonDistanceUnitsString READ trimPolygonDistanceUnitsString NOTIFY
                    trimPolygonDistanceUnitsChanged)
     Q_PROPERTY(bool isReturnFacilities READ isReturnFacilities WRITE setIsReturnFacilities NOTIFY
                    isReturnFacilitiesChanged)
     Q_PROPERTY(QString timeOfDay READ timeOfDay WRITE setTimeOfDay NOTIFY timeOfDayChanged)
-    Q_PROPERTY(QmlEnums::DKTravelDirection travelDirection READ travelDirection WRITE
-                   setTravelDirection NOTIFY travelDirectionChanged)
+    QML_PROPERTY(QmlEnums::DKTravelDirection, travelDirection, setTravelDirection, *rtParameters())
     Q_PROPERTY(
         QString travelDirectionString READ travelDirectionString NOTIFY travelDirectionChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -61,19 +58,8 @@ public:
         return QmlDKFeaturesFactory::create(rtParameters()->facilities());
     }
     void setFacilities(QmlDKFeatures* value);
-    // The impedances up to which the areas reach.
-    QList<double> defaultBreaks() const { return rtParameters()->defaultBreaks(); }
-    void setDefaultBreaks(const QList<double>& value);
-    QStringList excludeSourcesFromPolygons() const {
-        return rtParameters()->excludeSourcesFromPolygons();
-    }
-    void setExcludeSourcesFromPolygons(const QStringList& value);
     bool mergeSimilarPolygonRanges() const { return rtParameters()->mergeSimilarPolygonRanges(); }
     void setMergeSimilarPolygonRanges(bool value);
-    QmlEnums::DKOutputPolygon outputPolygons() const {
-        return enumCast<QmlEnums::DKOutputPolygon>(rtParameters()->outputPolygons());
-    }
-    void setOutputPolygons(QmlEnums::DKOutputPolygon value);
     QString outputPolygonsString() const {
         return Runtime::DKOutputPolygonToString(rtParameters()->outputPolygons());
     }
@@ -87,12 +73,6 @@ public:
     void setSplitPolygonsAtBreaks(bool value);
     bool trimOuterPolygon() const { return rtParameters()->trimOuterPolygon(); }
     void setTrimOuterPolygon(bool value);
-    double trimPolygonDistance() const { return rtParameters()->trimPolygonDistance(); }
-    void setTrimPolygonDistance(double value);
-    QmlEnums::VorlUnit trimPolygonDistanceUnits() const {
-        return enumCast<QmlEnums::VorlUnit>(rtParameters()->trimPolygonDistanceUnits());
-    }
-    void setTrimPolygonDistanceUnits(QmlEnums::VorlUnit value);
     QString trimPolygonDistanceUnitsString() const {
         return VorlRuntimeQt::Unit::VorlUnitToString(rtParameters()->trimPolygonDistanceUnits());
     }
@@ -101,30 +81,20 @@ public:
     // Milliseconds since 1970, as text; "0" for none.
     QString timeOfDay() const { return QString::number(rtParameters()->timeOfDay()); }
     void setTimeOfDay(const QString& value);
-    QmlEnums::DKTravelDirection travelDirection() const {
-        return enumCast<QmlEnums::DKTravelDirection>(rtParameters()->travelDirection());
-    }
-    void setTravelDirection(QmlEnums::DKTravelDirection value);
     QString travelDirectionString() const {
         return Runtime::DKTravelDirectionToString(rtParameters()->travelDirection());
     }
 
 signals:
     void facilitiesChanged();
-    void defaultBreaksChanged();
-    void excludeSourcesFromPolygonsChanged();
     void mergeSimilarPolygonRangesChanged();
-    void outputPolygonsChanged();
     void overlapLinesChanged();
     void overlapPolygonsChanged();
     void splitLinesAtBreaksChanged();
     void splitPolygonsAtBreaksChanged();
     void trimOuterPolygonChanged();
-    void trimPolygonDistanceChanged();
-    void trimPolygonDistanceUnitsChanged();
     void isReturnFacilitiesChanged();
     void timeOfDayChanged();
-    void travelDirectionChanged();
 
 private:
     // A flag that was never set reads as false. Writing false sets it even so: the service's own

@@ -18,16 +18,15 @@ class QmlIdentifyParameters : public QmlValue<VorlRuntimeQt::IdentifyParameters>
     Q_PROPERTY(
         QmlEnums::LayerMode layerMode READ layerMode WRITE setLayerMode NOTIFY layerModeChanged)
     Q_PROPERTY(QList<int> layers READ layers WRITE setLayers NOTIFY layersChanged)
-    Q_PROPERTY(int mapWidth READ mapWidth WRITE setMapWidth NOTIFY mapWidthChanged)
-    Q_PROPERTY(int mapHeight READ mapHeight WRITE setMapHeight NOTIFY mapHeightChanged)
-    Q_PROPERTY(int DPI READ DPI WRITE setDPI NOTIFY DPIChanged)
+    QML_PROPERTY(int, mapWidth, setMapWidth, m_value)
+    QML_PROPERTY(int, mapHeight, setMapHeight, m_value)
+    // Not sent: the service is told the screen's.
+    QML_PROPERTY(int, DPI, setDPI, m_value)
     Q_PROPERTY(double tolerance READ tolerance WRITE setTolerance NOTIFY toleranceChanged)
-    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY
-                   geometryPrecisionChanged)
-    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY
-                   returnGeometryChanged)
-    Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
-    Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
+    QML_PROPERTY(int, geometryPrecision, setGeometryPrecision, m_value)
+    QML_PROPERTY_OF(bool, returnGeometry, setReturnGeometry, m_value, isReturnGeometry)
+    QML_PROPERTY_OF(bool, returnZ, setReturnZ, m_value, isReturnZ)
+    QML_PROPERTY_OF(bool, returnM, setReturnM, m_value, isReturnM)
     Q_PROPERTY(QVariantMap layerDefinitions READ layerDefinitions WRITE setLayerDefinitions NOTIFY
                    layerDefinitionsChanged)
     Q_PROPERTY(
@@ -36,8 +35,7 @@ class QmlIdentifyParameters : public QmlValue<VorlRuntimeQt::IdentifyParameters>
                    layerTimeOptionsChanged)
     Q_PROPERTY(
         QQmlListProperty<QmlLayerInfo> dynamicLayers READ dynamicLayers NOTIFY dynamicLayersChanged)
-    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY
-                   geodatabaseVersionChanged)
+    QML_PROPERTY(QString, geodatabaseVersion, setGeodatabaseVersion, m_value)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -73,65 +71,16 @@ public:
     void setTimeExtent(QmlTimeExtent* extent);
     QQmlListProperty<QmlLayerTimeOptions> layerTimeOptions();
 
-    int mapWidth() const { return m_value.mapWidth(); }
-    void setMapWidth(int value) {
-        change(m_value, &Value::mapWidth, &Value::setMapWidth, value,
-               &QmlIdentifyParameters::mapWidthChanged);
-    }
-    int mapHeight() const { return m_value.mapHeight(); }
-    void setMapHeight(int value) {
-        change(m_value, &Value::mapHeight, &Value::setMapHeight, value,
-               &QmlIdentifyParameters::mapHeightChanged);
-    }
-    // Not sent: the service is told the screen's.
-    int DPI() const { return m_value.DPI(); }
-    void setDPI(int value) {
-        change(m_value, &Value::DPI, &Value::setDPI, value, &QmlIdentifyParameters::DPIChanged);
-    }
-    bool returnGeometry() const { return m_value.isReturnGeometry(); }
-    void setReturnGeometry(bool value) {
-        change(m_value, &Value::isReturnGeometry, &Value::setReturnGeometry, value,
-               &QmlIdentifyParameters::returnGeometryChanged);
-    }
-    bool returnZ() const { return m_value.isReturnZ(); }
-    void setReturnZ(bool value) {
-        change(m_value, &Value::isReturnZ, &Value::setReturnZ, value,
-               &QmlIdentifyParameters::returnZChanged);
-    }
-    bool returnM() const { return m_value.isReturnM(); }
-    void setReturnM(bool value) {
-        change(m_value, &Value::isReturnM, &Value::setReturnM, value,
-               &QmlIdentifyParameters::returnMChanged);
-    }
-    int geometryPrecision() const { return m_value.geometryPrecision(); }
-    void setGeometryPrecision(int value) {
-        change(m_value, &Value::geometryPrecision, &Value::setGeometryPrecision, value,
-               &QmlIdentifyParameters::geometryPrecisionChanged);
-    }
-    QString geodatabaseVersion() const { return m_value.geodatabaseVersion(); }
-    void setGeodatabaseVersion(const QString& value) {
-        change(m_value, &Value::geodatabaseVersion, &Value::setGeodatabaseVersion, value,
-               &QmlIdentifyParameters::geodatabaseVersionChanged);
-    }
-
 signals:
     void geometryChanged();
     void mapExtentChanged();
     void layerModeChanged();
     void layersChanged();
-    void mapWidthChanged();
-    void mapHeightChanged();
-    void DPIChanged();
     void toleranceChanged();
-    void geometryPrecisionChanged();
-    void returnGeometryChanged();
-    void returnZChanged();
-    void returnMChanged();
     void layerDefinitionsChanged();
     void timeExtentChanged();
     void layerTimeOptionsChanged();
     void dynamicLayersChanged();
-    void geodatabaseVersionChanged();
 
 private:
     int dynamicLayerCount() const { return m_value.dynamicLayers().size(); }

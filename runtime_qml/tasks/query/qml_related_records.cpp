@@ -5,60 +5,6 @@
 
 using namespace VorlRuntimeQt;
 
-void QmlQueryRelatedRecordsParameters::setDefinitionExpression(const QString& value) {
-    change(m_value, &QueryRelatedRecordsParameters::definitionExpression,
-           &QueryRelatedRecordsParameters::setDefinitionExpression, value,
-           &QmlQueryRelatedRecordsParameters::definitionExpressionChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setReturnGeometry(bool value) {
-    change(m_value, &QueryRelatedRecordsParameters::isReturnGeometry,
-           &QueryRelatedRecordsParameters::setReturnGeometry, value,
-           &QmlQueryRelatedRecordsParameters::returnGeometryChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setReturnZ(bool value) {
-    change(m_value, &QueryRelatedRecordsParameters::isReturnZ,
-           &QueryRelatedRecordsParameters::setReturnZ, value,
-           &QmlQueryRelatedRecordsParameters::returnZChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setReturnM(bool value) {
-    change(m_value, &QueryRelatedRecordsParameters::isReturnM,
-           &QueryRelatedRecordsParameters::setReturnM, value,
-           &QmlQueryRelatedRecordsParameters::returnMChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setMaxAllowableOffset(double value) {
-    change(m_value, &QueryRelatedRecordsParameters::maxAllowableOffset,
-           &QueryRelatedRecordsParameters::setMaxAllowableOffset, value,
-           &QmlQueryRelatedRecordsParameters::maxAllowableOffsetChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setOutFields(const QStringList& value) {
-    change(m_value, &QueryRelatedRecordsParameters::outFields,
-           &QueryRelatedRecordsParameters::setOutFields, value,
-           &QmlQueryRelatedRecordsParameters::outFieldsChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setGeometryPrecision(int value) {
-    change(m_value, &QueryRelatedRecordsParameters::geometryPrecision,
-           &QueryRelatedRecordsParameters::setGeometryPrecision, value,
-           &QmlQueryRelatedRecordsParameters::geometryPrecisionChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setRelationshipId(int value) {
-    change(m_value, &QueryRelatedRecordsParameters::relationshipId,
-           &QueryRelatedRecordsParameters::setRelationshipId, value,
-           &QmlQueryRelatedRecordsParameters::relationshipIdChanged);
-}
-
-void QmlQueryRelatedRecordsParameters::setGeodatabaseVersion(const QString& value) {
-    change(m_value, &QueryRelatedRecordsParameters::geodatabaseVersion,
-           &QueryRelatedRecordsParameters::setGeodatabaseVersion, value,
-           &QmlQueryRelatedRecordsParameters::geodatabaseVersionChanged);
-}
-
 QStringList QmlQueryRelatedRecordsParameters::objectIds() const {
     return Utility::toQStringList(m_value.objectIds());
 }

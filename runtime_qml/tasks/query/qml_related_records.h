@@ -13,21 +13,15 @@
 class QmlQueryRelatedRecordsParameters
     : public QmlValue<VorlRuntimeQt::QueryRelatedRecordsParameters> {
     Q_OBJECT
-    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
-                   NOTIFY definitionExpressionChanged)
-    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY
-                   returnGeometryChanged)
-    Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
-    Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
-    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY
-                   maxAllowableOffsetChanged)
-    Q_PROPERTY(QStringList outFields READ outFields WRITE setOutFields NOTIFY outFieldsChanged)
-    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY
-                   geometryPrecisionChanged)
-    Q_PROPERTY(
-        int relationshipId READ relationshipId WRITE setRelationshipId NOTIFY relationshipIdChanged)
-    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY
-                   geodatabaseVersionChanged)
+    QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, m_value)
+    QML_PROPERTY_OF(bool, returnGeometry, setReturnGeometry, m_value, isReturnGeometry)
+    QML_PROPERTY_OF(bool, returnZ, setReturnZ, m_value, isReturnZ)
+    QML_PROPERTY_OF(bool, returnM, setReturnM, m_value, isReturnM)
+    QML_PROPERTY(double, maxAllowableOffset, setMaxAllowableOffset, m_value)
+    QML_PROPERTY(QStringList, outFields, setOutFields, m_value)
+    QML_PROPERTY(int, geometryPrecision, setGeometryPrecision, m_value)
+    QML_PROPERTY(int, relationshipId, setRelationshipId, m_value)
+    QML_PROPERTY(QString, geodatabaseVersion, setGeodatabaseVersion, m_value)
     Q_PROPERTY(QStringList objectIds READ objectIds WRITE setObjectIds NOTIFY objectIdsChanged)
     Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
                    setOutSpatialReference NOTIFY outSpatialReferenceChanged)
@@ -42,41 +36,14 @@ public:
         return rtValueOf(argument);
     }
 
-    QString definitionExpression() const { return m_value.definitionExpression(); }
-    void setDefinitionExpression(const QString& value);
-    bool returnGeometry() const { return m_value.isReturnGeometry(); }
-    void setReturnGeometry(bool value);
-    bool returnZ() const { return m_value.isReturnZ(); }
-    void setReturnZ(bool value);
-    bool returnM() const { return m_value.isReturnM(); }
-    void setReturnM(bool value);
-    double maxAllowableOffset() const { return m_value.maxAllowableOffset(); }
-    void setMaxAllowableOffset(double value);
-    QStringList outFields() const { return m_value.outFields(); }
-    void setOutFields(const QStringList& value);
-    int geometryPrecision() const { return m_value.geometryPrecision(); }
-    void setGeometryPrecision(int value);
-    int relationshipId() const { return m_value.relationshipId(); }
-    void setRelationshipId(int value);
-    QString geodatabaseVersion() const { return m_value.geodatabaseVersion(); }
-    void setGeodatabaseVersion(const QString& value);
     QStringList objectIds() const;
     void setObjectIds(const QStringList& ids);
     QmlSpatialReference* outSpatialReference() const;
     void setOutSpatialReference(QmlSpatialReference* reference);
 
 signals:
-    void definitionExpressionChanged();
-    void returnGeometryChanged();
-    void returnZChanged();
-    void returnMChanged();
-    void maxAllowableOffsetChanged();
     void objectIdsChanged();
-    void outFieldsChanged();
-    void geometryPrecisionChanged();
     void outSpatialReferenceChanged();
-    void relationshipIdChanged();
-    void geodatabaseVersionChanged();
 };
 
 // The QML type RelatedRecordGroup holds the records that are related to one feature. Its JSON can

@@ -4,11 +4,6 @@
 
 using namespace VorlRuntimeQt;
 
-void QmlSpatialFilter::setSpatialRelationship(QmlEnums::SpatialRelationship value) {
-    change(m_value, &SpatialFilter::spatialRelationship, &SpatialFilter::setSpatialRelationship,
-           value, &QmlSpatialFilter::spatialRelationshipChanged);
-}
-
 QmlGeometry* QmlSpatialFilter::geometry() const {
     return QmlGeometryFactory::create(m_value.geometry());
 }

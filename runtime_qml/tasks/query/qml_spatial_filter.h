@@ -7,8 +7,8 @@
 // The QML type SpatialFilter selects the features that stand in some relationship to a geometry.
 class QmlSpatialFilter : public QmlValue<VorlRuntimeQt::SpatialFilter> {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::SpatialRelationship spatialRelationship READ spatialRelationship WRITE
-                   setSpatialRelationship NOTIFY spatialRelationshipChanged)
+    QML_PROPERTY(QmlEnums::SpatialRelationship, spatialRelationship, setSpatialRelationship,
+                 m_value)
     Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY
                    spatialRelationshipChanged)
     Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
@@ -16,10 +16,6 @@ class QmlSpatialFilter : public QmlValue<VorlRuntimeQt::SpatialFilter> {
 public:
     using QmlValue::QmlValue;
 
-    QmlEnums::SpatialRelationship spatialRelationship() const {
-        return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship());
-    }
-    void setSpatialRelationship(QmlEnums::SpatialRelationship value);
     QString spatialRelationshipString() const;
     // Both take a copy.
     QmlGeometry* geometry() const;
@@ -27,5 +23,4 @@ public:
 
 signals:
     void geometryChanged();
-    void spatialRelationshipChanged();
 };

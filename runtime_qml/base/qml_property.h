@@ -1,0 +1,39 @@
+#pragma once
+
+#include "runtime_qml/base/enum_cast.h"
+
+#include <type_traits>
+
+// A property of a QmlObject that only passes a value on to and from `held`, which has a getter of
+// the property's name and the same setter. It stands among the Q_PROPERTYs, below the sentence for
+// the reference, and is all that there is to write:
+//
+//     // The number of the first result, from 1.
+//     QML_PROPERTY(int, start, setStart, m_value)
+#define QML_PROPERTY(Type, name, setter, held) QML_PROPERTY_OF(Type, name, setter, held, name)
+
+// The same where `held` calls the getter otherwise.
+#define QML_PROPERTY_OF(Type, name, setter, held, getter)                                          \
+    Q_PROPERTY(Type name READ name WRITE setter NOTIFY name##Changed)                              \
+public:                                                                                            \
+    Type name() const {                                                                            \
+        return scriptValue<Type>((held).getter());                                                 \
+    }                                                                                              \
+    void setter(std::conditional_t<std::is_class_v<Type>, const Type&, Type> value) {              \
+        change(                                                                                    \
+            held, [](const auto& its) { return its.getter(); },                                    \
+            [](auto& its, const auto& given) { its.setter(given); }, value,                        \
+            &std::remove_reference_t<decltype(*this)>::name##Changed);                             \
+    }                                                                                              \
+    Q_SIGNAL void name##Changed();                                                                 \
+                                                                                                   \
+private:
+
+// A runtime value as a property has it: enumerations are those of QmlEnums.
+template <class Type, class Value>
+Type scriptValue(const Value& value) {
+    if constexpr (std::is_enum_v<Type>)
+        return enumCast<Type>(value);
+    else
+        return value;
+}
