@@ -1,8 +1,11 @@
 #include "runtime_qml/position/qml_position_source.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qt/map/position/position_fixes.h"
 
 #include <QVariant>
+
+#include <utility>
 
 namespace {
 
@@ -23,7 +26,7 @@ QGeoPositionInfo positionInfoOf(const QObject* position) {
         if (position->property(QByteArray(name).append("Valid").constData()).toBool())
             info.setAttribute(attribute, position->property(name).toDouble());
     }
-    return info;
+    return VorlRuntimeQt::tells_place(info) ? info : QGeoPositionInfo();
 }
 
 } // namespace
@@ -31,8 +34,13 @@ QGeoPositionInfo positionInfoOf(const QObject* position) {
 QmlPositionSource::QmlPositionSource(QObject* source, QObject* parent)
     : QGeoPositionInfoSource(parent), m_source(source) {
     qCDebug(QML_UTILITY) << Q_FUNC_INFO;
-    // By name, as the class is private to Qt's QML module.
-    connect(source, SIGNAL(positionChanged()), this, SLOT(onPositionChanged()));
+    // By name, as the class is private to Qt's QML module. QML's handlers of a signal run before
+    // all slots, but the source's position tells of its parts first.
+    if (const auto* position = sourceProperty("position").value<QObject*>()) {
+        connect(position, SIGNAL(timestampChanged()), this, SLOT(onPartChanged()));
+        connect(position, SIGNAL(coordinateChanged()), this, SLOT(onPartChanged()));
+    }
+    connect(source, SIGNAL(positionChanged()), this, SLOT(onWholeChanged()));
     connect(source, SIGNAL(activeChanged()), this, SLOT(onActiveChanged()));
 }
 
@@ -73,6 +81,16 @@ void QmlPositionSource::stopUpdates() {
 void QmlPositionSource::requestUpdate(int timeout) {
     qCDebug(QML_UTILITY) << Q_FUNC_INFO << timeout;
     QMetaObject::invokeMethod(m_source, "update");
+}
+
+void QmlPositionSource::onPartChanged() {
+    if (!std::exchange(m_isTold, true))
+        onPositionChanged();
+}
+
+void QmlPositionSource::onWholeChanged() {
+    if (!std::exchange(m_isTold, false))
+        onPositionChanged();
 }
 
 void QmlPositionSource::onPositionChanged() {

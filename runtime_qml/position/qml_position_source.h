@@ -3,8 +3,10 @@
 #include <QGeoPositionInfoSource>
 #include <QPointer>
 
-// This adapter makes a PositionSource of QML the kind of source that the runtime listens to. Once
-// that object is gone it stays silent.
+// This adapter makes a PositionSource of QML the kind of source that the runtime listens to. It
+// tells of a position before that object's own onPositionChanged runs, so an application finds the
+// position display up to date there. Exactly 0°, 0° counts as invalid. Once the object is gone, the
+// adapter stays silent.
 class QmlPositionSource : public QGeoPositionInfoSource {
     Q_OBJECT
 
@@ -33,12 +35,15 @@ signals:
     void activeChanged(bool active);
 
 private slots:
-    void onPositionChanged();
+    void onPartChanged();
+    void onWholeChanged();
     void onActiveChanged();
 
 private:
     QVariant sourceProperty(const char* name) const;
+    void onPositionChanged();
 
     const QPointer<QObject> m_source;
     QGeoPositionInfo m_lastPosition;
+    bool m_isTold = false; // ahead of the source's own signal
 };

@@ -25,7 +25,7 @@ public:
         double x = Geometry::quiet_nan;
         double y = Geometry::quiet_nan;
         double accuracy = 0; // a radius in metres; unknown unless positive
-        double course = 0;   // degrees clockwise from true north
+        double course = 0;   // degrees clockwise from true north; NaN for that of the fix before
         double speed = 0;    // it is moving if this is positive
     };
 

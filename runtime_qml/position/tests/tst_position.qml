@@ -21,13 +21,21 @@ MapTestCase {
 
         Map {
             property alias source: source
+            property var places: [] // longitudes, as each handler finds them
 
             width: 256
             height: 256
             positionDisplay {
                 showPing: false
                 zoomScale: 0
-                positionSource: PositionSource { id: source; nmeaSource: "data/eastwards.nmea" }
+                positionSource: PositionSource {
+                    id: source
+                    nmeaSource: "data/eastwards.nmea"
+                    onPositionChanged: {
+                        const shown = positionDisplay.geoPoint
+                        places.push([position.coordinate.longitude, shown ? shown.x : null])
+                    }
+                }
                 courseSymbol: SimpleMarkerSymbol { color: "red"; size: 12 }
             }
 
@@ -106,6 +114,13 @@ MapTestCase {
         compare(display.mode, Enums.AutoPanModeOff)
         compare(changes.count, data.mode === Enums.AutoPanModeOff ? 0 : 1)
         eventually(() => Math.round(map.mapRotation) % 360, 0)
+    }
+
+    function test_isUpToDateInTheSourcesOwnHandler() {
+        const map = mapAtTheStart()
+        play(map)
+        verify(map.places.length > 5)
+        compare(map.places.filter(([told, shown]) => told !== shown), [])
     }
 
     function test_zoomsInOnce() {

@@ -46,7 +46,7 @@ void PositionLayer::takeSettingsOf(const PositionLayer& other) {
 }
 
 void PositionLayer::onPositionChanged(const QGeoPositionInfo& fix) {
-    if (!fix.isValid() || !map() || !map()->isReady())
+    if (!tells_place(fix) || !map() || !map()->isReady())
         return;
     const Point point = map_point_of(fix, map()->spatialReference());
     if (point.isEmpty())

@@ -226,7 +226,7 @@ bool PositionDisplay::isRepeated(const QGeoPositionInfo& fix) {
 }
 
 void PositionDisplay::onPositionChanged(const QGeoPositionInfo& fix) {
-    if (!fix.isValid() || !map_)
+    if (!tells_place(fix) || !map_)
         return;
     if (!map_->is_ready())
         return qDebug("Map not ready");
@@ -237,13 +237,17 @@ void PositionDisplay::onPositionChanged(const QGeoPositionInfo& fix) {
     if (mapLocation_.isEmpty())
         return;
 
-    const auto told = [&](QGeoPositionInfo::Attribute attribute) {
+    const auto toldOrNone = [&](QGeoPositionInfo::Attribute attribute) {
         const double value = fix.attribute(attribute);
         return std::isfinite(value) ? value : 0;
     };
-    core_->update_location(
-        {mapLocation_.x(), mapLocation_.y(), told(QGeoPositionInfo::HorizontalAccuracy),
-         told(QGeoPositionInfo::Direction), told(QGeoPositionInfo::GroundSpeed)});
+    // While they stand, many receivers tell no course, or 0°. The last one holds then.
+    double course = fix.attribute(QGeoPositionInfo::Direction);
+    if (course == 0 && fix.attribute(QGeoPositionInfo::GroundSpeed) == 0)
+        course = qQNaN();
+    core_->update_location({mapLocation_.x(), mapLocation_.y(),
+                            toldOrNone(QGeoPositionInfo::HorizontalAccuracy), course,
+                            toldOrNone(QGeoPositionInfo::GroundSpeed)});
     zoomInOnce();
 }
 

@@ -14,6 +14,11 @@ MarkerSymbol position_marker(const QString& name) {
     return PictureMarkerSymbol(image_from_resource(name, "png", "gps", true), size, size);
 }
 
+bool tells_place(const QGeoPositionInfo& fix) {
+    const QGeoCoordinate place = fix.coordinate();
+    return fix.isValid() && (place.latitude() != 0 || place.longitude() != 0);
+}
+
 Point map_point_of(const QGeoPositionInfo& fix, const SpatialReference& reference) {
     const Point point(fix.coordinate().longitude(), fix.coordinate().latitude(),
                       SpatialReference(4326));

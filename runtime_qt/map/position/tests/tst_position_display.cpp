@@ -105,6 +105,33 @@ private slots:
         QCOMPARE(east(), 2);
         sendFix(source, 5);
         QCOMPARE(east(), 5);
+        sendFix(source, 0, true); // a receiver without satellites
+        QCOMPARE(east(), 5);
+    }
+
+    void keepsTheCourseWhereTheReceiverTellsNone() {
+        QNmeaPositionInfoSource source(QNmeaPositionInfoSource::RealTimeMode);
+        Testing::QuadrantLayer layer;
+        Testing::MapWindow window;
+        QVERIFY(window.open(&layer));
+        PositionDisplay* const display = window.map->positionDisplay();
+        display->setZoomScale(0);
+        display->setPositionSource(&source);
+        display->setMode(AutoPanMode::Navigation);
+
+        QGeoPositionInfo fix({0, 0.001}, QDateTime::fromSecsSinceEpoch(0));
+        fix.setAttribute(QGeoPositionInfo::GroundSpeed, 10);
+        fix.setAttribute(QGeoPositionInfo::Direction, 120);
+        emit source.positionUpdated(fix);
+        QTRY_COMPARE_WITH_TIMEOUT(qRound(window.map->rotation()), 120, 20000);
+
+        fix.setAttribute(QGeoPositionInfo::GroundSpeed, 0);
+        fix.setAttribute(QGeoPositionInfo::Direction, 0);
+        emit source.positionUpdated(fix);
+        fix.removeAttribute(QGeoPositionInfo::Direction);
+        emit source.positionUpdated(fix);
+        QTest::qWait(1500); // a turn takes a second
+        QCOMPARE(qRound(window.map->rotation()), 120);
     }
 };
 
