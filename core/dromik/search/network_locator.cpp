@@ -128,6 +128,8 @@ bool Network_locator::locate_route_stops(std::vector<Stop>& stops, bool relocate
                     traverse_forward(best.location, best.along, advance_meters_);
             located_any = true;
         }
+        if (stop.location_status != Location_status::not_located)
+            settle_at_edge_end_(stop.network_location);
     }
     return located_any;
 }
@@ -286,6 +288,32 @@ bool Network_locator::is_junction_usable_(const Source_object& object) const {
 bool Network_locator::has_usable_cost_(std::int64_t edge) const {
     return impedance_attribute_index_ < 0 ||
            view_.get_edge_cost(edge, impedance_attribute_index_) >= 0;
+}
+
+// A stop within a centimetre of an edge's end lies at that end. Otherwise the route to or from a
+// crossing could have a turn into a stretch that is too short to be seen.
+void Network_locator::settle_at_edge_end_(Network_location& location) const {
+    constexpr double meters = 0.01;
+    if (length_attribute_index_ < 0 || is_junction_feature(view_, location.get_source_object()))
+        return;
+    const auto is_open = [&](const Edge_position& at) {
+        return has_usable_cost_(at.eid) &&
+               !is_empty_range(view_.get_traversable_edge_range(at).edge_range);
+    };
+    const auto here = get_edge_positions(view_, location.get_source_position());
+    for (const Edge_position& at : here) {
+        const double left = get_edge_length_in_meters(at);
+        if (!(left > 0 && left <= meters))
+            continue;
+        Network_location end = location;
+        end.position = view_.get_source_object_for_edge(Edge_position{at.eid, 1}).position;
+        // Where two edges of the feature meet there, the other one may be closed.
+        const auto there = get_edge_positions(view_, end.get_source_position());
+        if (is_open(there[0]) >= is_open(here[0]) && is_open(there[1]) >= is_open(here[1])) {
+            location = end;
+            return;
+        }
+    }
 }
 
 // Moves the candidate out of a barrier and to the side that a one-way street allows. False when no

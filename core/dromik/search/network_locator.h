@@ -71,6 +71,7 @@ private:
                        const Point_query& query) const;
     std::optional<double> find_usable_position_(const Edge_position& at, double position) const;
     bool has_usable_cost_(std::int64_t edge) const;
+    void settle_at_edge_end_(Network_location& location) const;
 
     bool locate_complex_barrier_(Complex_barrier& barrier, bool relocate) const;
     void cover_line_(const std::shared_ptr<Geometry::Geometry>& barrier_shape,

@@ -96,7 +96,8 @@ Directions_maneuvers_generator::create_maneuver_(const Context& context) const {
     maneuver.utc_arrival = result.utc_time;
     if (!is_stop) {
         maneuver.azimuth = geometry_.get_azimuth(data, result);
-        result.set_extra(Extra_data_type::azimuth, maneuver.azimuth);
+        // The wording names the way that one sets off, not where a winding road ends up.
+        result.set_extra(Extra_data_type::azimuth, result.depart_bearing);
     }
     maneuver.length = Attribute_units_converter(context.length_units, get_cost(data.length))
                           .to(context.distance_units);

@@ -303,15 +303,18 @@ Assignment_table choose_assignments(const Transportation_network_definition& def
         const int source = definition.find_source(assignment.source_name);
         require_sound_assignment(attribute >= 0 && source >= 0, operation);
         const bool of_edges = assignment.element_type == Element_type::edge;
-        if (assignment.evaluator_clsid == traffic_edge_evaluator_clsid)
+        const bool is_traffic = assignment.evaluator_clsid == traffic_edge_evaluator_clsid;
+        const bool is_stored =
+            !is_traffic && assignment.evaluator_clsid != function_evaluator_clsid;
+        if (is_traffic)
             require_sound_assignment(of_edges, "Bad traffic edge evaluator");
-        else if (assignment.evaluator_clsid != function_evaluator_clsid)
-            continue;
-        require_sound_assignment(
-            assignment.element_type == definition.get_sources()[source].element_type, operation);
+        require_sound_assignment(is_stored || assignment.element_type ==
+                                                  definition.get_sources()[source].element_type,
+                                 operation);
         const bool against =
             of_edges && assignment.edge_direction != Edge_direction::along_digitized;
-        table[{attribute, source}][against] = &assignment;
+        // A source with stored values of its own has no use for the default.
+        table[{attribute, source}][against] = is_stored ? nullptr : &assignment;
     }
     return table;
 }

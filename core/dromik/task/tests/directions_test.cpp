@@ -168,6 +168,9 @@ const Junction_case c_junction_cases[] = {
     {"no turn into or out of a road that is only touched",
      {{"West", {{-500, 0}, {0, 0}}}, {"East", {{500, 500}, {0, 500}}}, {"Main", {{0, 0}, {0, 500}}}},
      {{0, 0}, {0, 500}}, "Straight Main", "north"},
+    {"south, on a road that leads north",
+     {{"Main", {{0, 0}, {0, -50}, {50, -50}, {50, 900}}}}, {{0, -1}, {50, 800}}, "Straight Main",
+     "south"},
     {"a name changes", in_a_row({{"One", {}}, {"Two", {}}}), {{0, 9}, {0, 990}},
      "Straight One, Straight Two"},
     {"a road bends away from the way straight on",
@@ -528,17 +531,19 @@ TEST(Directions, CoverAnyRouteThroughTheTown) {
     int solved = 0;
     for (const char* style : {"desktop", "navigation", "campus"}) {
         for (int i = 0; i < 30; ++i) {
-            // Every other stop lies exactly on a junction.
+            // Every other stop lies on a junction, but for the rounding of a projection.
             std::vector<Geometry::Point> stops;
             for (const auto& all = town.description.junctions; stops.size() < 3;)
                 stops.emplace_back(all[random() % all.size()].place +
-                                   Point_2D{random() % 2 * 2e-4, 0});
+                                   Point_2D{random() % 2 ? 2e-4 : 3e-14, 0});
             Route_settings settings = make_directions_settings(task, stops);
             settings.start_time = c_morning;
             try {
                 const Route_result route = solve_with_directions(task, settings, style);
                 SCOPED_TRACE(list_instructions(route));
                 expect_whole_route(route);
+                for (const auto& maneuver : route.maneuvers)
+                    EXPECT_FALSE(maneuver.length > 0 && maneuver.length < 0.01);
                 ++solved;
             } catch (const Dromik_exception& error) {
                 EXPECT_EQ(error.get_kind(), Exception_value::no_solution) << error.what();

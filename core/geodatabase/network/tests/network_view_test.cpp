@@ -133,5 +133,35 @@ TEST(Network_view, AnAttributeThatNeedsItselfFailsAlone) {
     EXPECT_EQ(view.get_attribute_value(Element_type::edge, 6, height), Attribute_value(false));
 }
 
+TEST(Network_view, AnEvaluatorServesOnlyTheSourceThatHasIt) {
+    Small_network town;
+    const View before(town.open());
+    town.definition.add_source({"Paths", Element_type::edge});
+    const std::vector<Transportation_network_definition::Assignment::Property> twice_the_length{
+        {"Arg1AttributeNameOrConstantValue", "string", "Meters"},
+        {"Operator", "string", "*"},
+        {"Arg2ParameterNameOrConstantValue", "double", "2"}};
+    const auto assign = [&](const char* source, const char* evaluator) {
+        for (const auto direction :
+             {Edge_direction::along_digitized, Edge_direction::against_digitized}) {
+            town.definition.add_assignment(
+                {"MaxHeight", Element_type::edge, source, direction, evaluator, twice_the_length});
+        }
+    };
+    const auto expect_stored_heights = [&] {
+        town.store_definition();
+        const View view(town.open());
+        for (std::int64_t edge = 1; edge <= 12; ++edge) {
+            EXPECT_EQ(view.get_attribute_value(Element_type::edge, edge, max_height),
+                      before.get_attribute_value(Element_type::edge, edge, max_height));
+        }
+    };
+    assign("Paths", function_evaluator_clsid);
+    expect_stored_heights();
+    assign("", function_evaluator_clsid);
+    assign("Streets", "{00000000-0000-0000-0000-000000000001}"); // one that reads a field
+    expect_stored_heights();
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geodatabase
