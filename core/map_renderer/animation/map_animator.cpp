@@ -1,6 +1,7 @@
 #include "core/map_renderer/animation/map_animator.h"
 
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -124,6 +125,21 @@ void apply_value(Map& map, const Basic_animation& animation, Coordinate... about
     }
 }
 
+// Long animations, such as those that follow somebody walking, move the map by less than a pixel
+// with most pulses. Such a step waits, as each frame costs as much as any other.
+bool is_worth_a_frame(const Map& map, const Point_animation& animation) {
+    const double way = (animation.current - map.map_anchor()).length();
+    return animation.type() == pan_by_offset || way >= map.units_per_pixel() / 2 ||
+           (way > 0 && animation.current == animation.to);
+}
+
+bool is_worth_a_frame(const Map& map, const Basic_animation& animation) {
+    const double turn = std::abs(std::remainder(animation.current - map.orientation(), 360));
+    const double corner = std::hypot(map.width(), map.height()); // at most so far from the anchor
+    return animation.type() != rotate_to_angle || turn * radians_per_degree * corner >= 0.5 ||
+           (turn > 0 && animation.current == animation.to);
+}
+
 void apply_point(Map& map, const Point_animation& animation) {
     const Point_2D step = animation.current - animation.previous;
     if (animation.type() == pan_by_offset)
@@ -177,9 +193,15 @@ void Map_animator::animation_step(Animation* animation) {
     if (!map)
         return;
     const std::vector<double>& anchor = animation->parameters;
-    if (const auto* point = dynamic_cast<Point_animation*>(animation))
-        apply_point(*map, *point);
-    else if (const auto& value = dynamic_cast<Basic_animation&>(*animation); anchor.size() == 2)
+    if (const auto* point = dynamic_cast<Point_animation*>(animation)) {
+        if (is_worth_a_frame(*map, *point))
+            apply_point(*map, *point);
+        return;
+    }
+    const auto& value = dynamic_cast<Basic_animation&>(*animation);
+    if (!is_worth_a_frame(*map, value))
+        return;
+    if (anchor.size() == 2)
         apply_value(*map, value, static_cast<float>(anchor[0]), static_cast<float>(anchor[1]));
     else
         apply_value(*map, value);

@@ -55,13 +55,18 @@ void Graphic_animator::start_(Kind kind, const std::shared_ptr<Animation>& anima
     manager_.add_animation(animation);
 }
 
-void Graphic_animator::stop_(Kind first, Kind second) {
-    manager_.stop_animations_of_type(int(first));
-    manager_.stop_animations_of_type(int(second));
+void Graphic_animator::stop_(std::initializer_list<Kind> kinds, Transform_info::Flag flag) {
+    for (const Kind kind : kinds)
+        manager_.stop_animations_of_type(int(kind));
+    step_.flags &= ~flag;
 }
 
-// An animation that has ended in this very pulse has not reached the graphic yet, so `step_`
-// counts.
+void Graphic_animator::stop_all_animations() {
+    manager_.stop_all_animations();
+    step_ = {};
+}
+
+// The last step may not have reached the graphic yet, so `step_` counts.
 void Graphic_animator::animation_will_start(Animation* animation) {
     const auto kind = Kind(animation->type());
     const auto has = [this](Transform_info::Flag flag) { return (step_.flags & flag) != 0; };
@@ -96,10 +101,13 @@ void Graphic_animator::animation_step(Animation* animation) {
     if (const auto* path = dynamic_cast<const Point_animation*>(animation)) {
         step_.target = path->current;
         step_.flags |= Transform_info::move;
+        arrives_ |= path->current == path->to;
         return;
     }
 
-    const double current = dynamic_cast<const Basic_animation&>(*animation).current;
+    const auto& value = dynamic_cast<const Basic_animation&>(*animation);
+    const double current = value.current;
+    arrives_ |= current == value.to;
     if (kind == Kind::alpha_to) {
         step_.alpha = std::uint8_t(std::clamp(current, 0.0, 255.0));
         step_.flags |= Transform_info::fade;
@@ -112,16 +120,31 @@ void Graphic_animator::animation_step(Animation* animation) {
     }
 }
 
-void Graphic_animator::pulse() {
+bool Graphic_animator::is_step_over_(double move, double degrees) const {
+    const auto has = [this](Transform_info::Flag flag) { return (step_.flags & flag) != 0; };
+    return (has(Transform_info::resize) && step_.scale != graphic_->scale_factor()) ||
+           (has(Transform_info::fade) && step_.alpha != graphic_->alpha()) ||
+           (has(Transform_info::rotate) &&
+            std::abs(normalize_angle(step_.angle - graphic_->orientation_angle())) > degrees) ||
+           (has(Transform_info::move) && !is_null_or_empty(graphic_->geometry()) &&
+            (step_.target - graphic_->geometry()->get_envelope_2D().get_center()).length() > move);
+}
+
+bool Graphic_animator::pulse(double least_move) {
     const auto self = shared_from_this(); // the last animation may be all that holds it
     manager_.pulse();
+    const bool arrives = std::exchange(arrives_, false);
+    if (least_move > 0 && !arrives && !is_step_over_(least_move, 1))
+        return false;
+    const bool is_seen = is_step_over_(0, 0.01);
     const Transform_info step = std::exchange(step_, {});
-    if (step.flags == 0)
-        return;
+    if (!is_seen)
+        return false;
     if (layer_->has_graphic(graphic_->id()))
         layer_->transform_graphic(graphic_->id(), step);
     else
         stop_all_animations();
+    return true;
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -69,14 +69,20 @@ public:
         alpha_to(alpha, {0, duration, curve, queueing.add_mode});
     }
 
-    // Hands one step of all that run to the layer. A graphic that has left it ends them.
-    void pulse();
+    // Hands one step of all that run to the layer, and tells whether there was one. A graphic that
+    // has left it ends them. On the way, a step of less than `least_move` map units and a degree
+    // waits until it has grown.
+    bool pulse(double least_move = 0);
 
-    void stop_move_animations() { stop_(Kind::move_by, Kind::move_to); }
-    void stop_rotation_animations() { stop_(Kind::rotate_by, Kind::rotate_to); }
-    void stop_scale_animations() { stop_(Kind::scale_by, Kind::scale_to); }
-    void stop_alpha_animations() { manager_.stop_animations_of_type(int(Kind::alpha_to)); }
-    void stop_all_animations() { manager_.stop_all_animations(); }
+    void stop_move_animations() { stop_({Kind::move_by, Kind::move_to}, Transform_info::move); }
+    void stop_rotation_animations() {
+        stop_({Kind::rotate_by, Kind::rotate_to}, Transform_info::rotate);
+    }
+    void stop_scale_animations() {
+        stop_({Kind::scale_by, Kind::scale_to}, Transform_info::resize);
+    }
+    void stop_alpha_animations() { stop_({Kind::alpha_to}, Transform_info::fade); }
+    void stop_all_animations();
 
     // Running or waiting.
     bool is_moving() const { return has_(Kind::move_by) || has_(Kind::move_to); }
@@ -103,13 +109,15 @@ private:
     void add_(Kind kind, Point_2D value, const Properties& properties);
     void start_(Kind kind, const std::shared_ptr<Animation>& animation,
                 const Properties& properties);
-    void stop_(Kind first, Kind second);
+    void stop_(std::initializer_list<Kind> kinds, Transform_info::Flag flag);
+    bool is_step_over_(double move, double degrees) const;
     bool has_(Kind kind) const { return manager_.has_animations_of_type(int(kind)); }
 
     Animation_manager manager_;
     const std::shared_ptr<Graphic> graphic_;
     const std::shared_ptr<Graphics_layer> layer_;
-    Transform_info step_;
+    Transform_info step_;  // not yet the layer's
+    bool arrives_ = false; // one of the animations, with that step
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

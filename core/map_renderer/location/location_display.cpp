@@ -94,9 +94,29 @@ std::vector<const Location_display::Animated_graphic*> Location_display::placed_
     return {&accuracy_, &ping_, &marker_};
 }
 
+// Each step costs a frame. One of less than half a pixel waits until it has grown; where the map
+// follows, it waits for the map, or the marker would tremble. For a ping, 15 steps a second do.
 void Location_display::pulse() {
-    for (const Animated_graphic* part : {&accuracy_, &ping_, &marker_})
-        part->animator->pulse();
+    const auto map = map_.lock();
+    if (!map)
+        return;
+    constexpr double ping_seconds = 1 / 15.0;
+    const Geometry::Point_2D anchor = map->map_anchor();
+    const bool map_moves = std::exchange(pulsed_anchor_, anchor) != anchor;
+    double least_move = 0;
+    if (!map_moves)
+        least_move = map->units_per_pixel() * (map->map_animator()->is_panning() ? 1 : 0.5);
+    if (marker_.animator->pulse(least_move))
+        least_move = 0;
+    accuracy_.animator->pulse(least_move * 2);
+
+    const bool pings = ping_.animator->is_scaling() || ping_.animator->is_changing_alpha();
+    if (!pings) {
+        ping_.animator->pulse(least_move * 2);
+    } else if (least_move == 0 || ping_step_.elapsed() >= ping_seconds) {
+        ping_step_.restart();
+        ping_.animator->pulse();
+    }
 }
 
 void Location_display::stop() {

@@ -137,6 +137,8 @@ private:
 
     const std::weak_ptr<Map> map_;
     const std::shared_ptr<Graphics_layer> layer_;
+    Geometry::Point_2D pulsed_anchor_{}; // the map's, with the last pulse
+    Timer ping_step_;
     Animated_graphic accuracy_;
     Animated_graphic ping_;
     Animated_graphic marker_;

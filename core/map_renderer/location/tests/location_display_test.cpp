@@ -148,6 +148,38 @@ TEST_F(Location_display_test, counts_its_directions_from_true_north) {
     }
 }
 
+// Each step costs a frame, all day long.
+TEST_F(Location_display_test, takes_only_the_steps_that_can_be_seen) {
+    const auto count_steps = [&](auto get_value) {
+        int steps = 0;
+        auto last = get_value();
+        for (const Timer timer; timer.elapsed() < 1.2; map.step()) {
+            const auto value = get_value();
+            steps += value != last;
+            last = value;
+        }
+        return steps;
+    };
+    display->set_shows_ping(true);
+    display->update_location({.x = 0, .y = 0});
+    const auto ping = map->GPS_layer()->graphic(map->GPS_layer()->get_graphics_ids().at(1));
+    EXPECT_LE(count_steps([&] { return ping->scale_factor(); }), 19);
+
+    const auto get_place = [&] { return display->current_map_location().x; };
+    display->update_location({.x = 3, .y = 0});
+    EXPECT_LE(count_steps(get_place), 7);
+    EXPECT_EQ(get_place(), 3);
+
+    display->set_auto_pan_mode(Mode::navigation);
+    wait_for_marker_at(3, 0);
+    display->update_location({.x = 6, .y = 0});
+    EXPECT_LE(count_steps([&] {
+                  EXPECT_NEAR(map->map_anchor().x, get_place(), 0.2); // the marker doesn't tremble
+                  return map->map_anchor().x;
+              }),
+              7);
+}
+
 TEST_F(Location_display_test, a_ping_grows_and_fades_away) {
     display->set_shows_ping(true);
     display->update_location({.x = 0, .y = 0});
