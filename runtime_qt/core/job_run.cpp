@@ -1,6 +1,6 @@
 #include "runtime_qt/core/job_run.h"
 
-#include "core/common/exception.h"
+#include "core/common/sqlite_exceptions.h"
 #include "runtime_qt/core/job.h"
 
 #include <QCoreApplication>
@@ -35,6 +35,9 @@ ServiceError error_of_current_exception() {
         error = failure.error();
     } catch (const Job_cancelled&) {
         error = {QNetworkReply::OperationCanceledError, "Operation canceled", {}};
+    } catch (const Vorl_runtimecore::Common::Sqlite_busy_exception& exception) {
+        error = {exception.code(), "The file is in use. Try again in a moment.",
+                 QString::fromUtf8(exception.what())};
     } catch (const Vorl_runtimecore::Common::Exception& exception) {
         const QString label = QString::fromUtf8(exception.what());
         const QString message = QString::fromStdString(exception.message());

@@ -12,7 +12,12 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr std::size_t most_idle_readers = 4;
+
+// For other programs, while the file has no log.
+constexpr std::chrono::milliseconds patience_without_log = 2s;
 
 // In bytes. SQLite itself merges the log when an edit has made it as long as this.
 constexpr std::uintmax_t most_merged_at_once = 4 << 20;
@@ -57,13 +62,18 @@ void Shared_database::Access::release() noexcept {
         return;
     if (reader_)
         return owner->give_back_(std::move(reader_));
-    if (total_changes_of(*owner->writer_->database) != owner->changes_when_locked_) {
+    const bool is_edited =
+        total_changes_of(*owner->writer_->database) != owner->changes_when_locked_;
+    if (is_edited) {
         ++edit_count_;
         owner->log_has_edits_ = true;
     }
-    if (--owner->lock_depth_ == 0)
+    const bool is_last = --owner->lock_depth_ == 0;
+    if (is_last)
         owner->writing_thread_ = std::thread::id();
     owner->writer_mutex_.unlock();
+    if (is_edited && is_last)
+        owner->tell_of_edit_();
 }
 
 Shared_database::Connection& Shared_database::Access::connection_() const {
@@ -82,16 +92,23 @@ Geodatabase::Table& Shared_database::Access::table(const std::string& name) cons
 }
 
 Shared_database::Shared_database(std::shared_ptr<Geodatabase::Database> database)
-    : writer_(new Connection{std::move(database)}), file_(writer_->database->get_file()) {}
+    : writer_(new Connection{std::move(database)}), file_(writer_->database->get_file()) {
+    Sqlite_rs::Statement patience =
+        writer_->database->get_connection_().connection().prepare("PRAGMA busy_timeout");
+    if (patience.step())
+        usual_patience_ = std::chrono::milliseconds(patience[0].integer());
+}
 
-Shared_database::~Shared_database() = default;
+Shared_database::~Shared_database() {
+    tell_of_edit_();
+}
 
 std::shared_ptr<Shared_database>
 Shared_database::adopt(std::shared_ptr<Geodatabase::Database> database) {
     Geodatabase::Database_cache::remove_database(database);
     std::shared_ptr<Shared_database> shared(new Shared_database(std::move(database)));
     if (!shared->file_.empty()) {
-        shared->set_journal_mode_();
+        shared->set_journal_mode_(patience_without_log);
         shared->close_at_exit_();
     }
     return shared;
@@ -101,7 +118,9 @@ std::shared_ptr<Shared_database> Shared_database::open(const std::string& path) 
     return adopt(Geodatabase::Database_cache::open_unlisted_database(path));
 }
 
-void Shared_database::set_journal_mode_() {
+// `patience` is for a program that is just writing. One that reads keeps the file from getting a
+// log, but not from being read.
+void Shared_database::set_journal_mode_(std::chrono::milliseconds patience) {
     Geodatabase::Sqlite_database& sqlite = writer_->database->get_connection_();
     const auto has_log = [&] {
         // A connection joins the log by reading; until then a reader that closes would remove it.
@@ -109,15 +128,56 @@ void Shared_database::set_journal_mode_() {
         Sqlite_rs::Statement mode = sqlite.connection().prepare("PRAGMA journal_mode;");
         return mode.step() && Common::Ascii::equals_ignoring_case(mode[0].text(), "wal");
     };
+    bool is_ready = false;
+    waits_for_log_ = false;
     try {
-        if (!sqlite.is_read_only() && !has_log())
+        sqlite.connection().set_busy_timeout(patience);
+        is_ready = sqlite.is_read_only() || has_log();
+        if (!is_ready) {
+            sqlite.connection().set_busy_timeout(0ms);
             sqlite.execute_sql("PRAGMA journal_mode = WAL;");
+            is_ready = has_log();
+        }
     } catch (const Common::Sqlite_readonly_exception&) {
         // The folder cannot be written. The file is still good for reading.
+    } catch (const Common::Sqlite_busy_exception&) {
+        waits_for_log_ = true;
     }
+    sqlite.connection().set_busy_timeout(is_ready ? usual_patience_ : patience_without_log);
     // Without a log, an open cursor would keep an edit from committing.
-    if (sqlite.is_read_only() || has_log())
+    if (is_ready) {
         file_identity_ = Geodatabase::Database_cache::identity_of(file_);
+        has_readers_ = file_identity_.has_value();
+    }
+}
+
+// Whether the file, which has waited for its log, waits no more.
+bool Shared_database::gets_log_() noexcept {
+    try {
+        set_journal_mode_(0ms);
+    } catch (const std::exception&) {
+        waits_for_log_ = true;
+        writer_->database->get_connection_().connection().set_busy_timeout(patience_without_log);
+    }
+    return !waits_for_log_;
+}
+
+void Shared_database::add_edit_listener(const std::shared_ptr<Listener>& listener) {
+    const std::lock_guard guard(listeners_mutex_);
+    std::erase_if(listeners_, [](const auto& entry) { return entry.expired(); });
+    listeners_.push_back(listener);
+}
+
+void Shared_database::tell_of_edit_() noexcept {
+    for (std::size_t i = 0;; ++i) {
+        std::unique_lock guard(listeners_mutex_);
+        if (i >= listeners_.size())
+            return;
+        const std::shared_ptr<Listener> listener = listeners_[i].lock();
+        guard.unlock();
+        if (listener)
+            (*listener)();
+    }
 }
 
 Shared_database::Access Shared_database::lock() {
@@ -130,7 +190,7 @@ Shared_database::Access Shared_database::lock() {
 }
 
 Shared_database::Access Shared_database::read() {
-    if (file_identity_ && writing_thread_ != std::this_thread::get_id()) {
+    if (has_readers_ && writing_thread_ != std::this_thread::get_id()) {
         if (std::unique_ptr<Connection> reader = borrow_reader_())
             return Access(shared_from_this(), std::move(reader));
     }
@@ -160,9 +220,10 @@ void Shared_database::give_back_(std::unique_ptr<Connection> reader) noexcept {
 }
 
 bool Shared_database::merge_log() {
-    using namespace std::chrono_literals;
     const std::unique_lock lock(writer_mutex_, std::try_to_lock);
     if (!lock || lock_depth_ > 0)
+        return false;
+    if (waits_for_log_ && !gets_log_())
         return false;
     if (!log_has_edits_)
         return true;

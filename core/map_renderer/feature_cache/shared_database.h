@@ -1,6 +1,8 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
+#include <functional>
 #include <future>
 #include <memory>
 #include <mutex>
@@ -21,6 +23,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // All edits go through one connection, which a thread locks. Readers of a file borrow connections
 // of their own and see what was committed, so drawing and editing never wait for each other.
 // Readers of a database in memory have to take the lock too.
+//
+// A file that another program is using gets its log, and readers, only when that has ended. Until
+// then an edit waits for two seconds at most, and fails.
 //
 // At the end of the process, files that somebody still holds are closed.
 class Shared_database : public std::enable_shared_from_this<Shared_database> {
@@ -71,6 +76,11 @@ public:
     // log, as a sync leaves it, is moved on another thread, and the answer is false until then.
     bool merge_log();
 
+    // Calls the listener after each edit, and at the end of the database, for as long as somebody
+    // else holds it. It runs on any thread, without a lock, and must not use the database.
+    using Listener = std::function<void()>;
+    void add_edit_listener(const std::shared_ptr<Listener>& listener);
+
     // To be called after a table's definition was changed, which open readers would not notice.
     void schema_changed();
 
@@ -81,7 +91,9 @@ public:
 private:
     explicit Shared_database(std::shared_ptr<Geodatabase::Database> database);
 
-    void set_journal_mode_();
+    void set_journal_mode_(std::chrono::milliseconds patience);
+    bool gets_log_() noexcept;
+    void tell_of_edit_() noexcept;
     std::unique_ptr<Connection> borrow_reader_();
     void give_back_(std::unique_ptr<Connection> reader) noexcept;
     bool merge_log_() noexcept;
@@ -97,9 +109,14 @@ private:
     bool log_has_edits_ = true; // perhaps those of a process that was killed
     static inline std::atomic<std::uint64_t> edit_count_ = 0;
 
-    // Both stay as they are once it is set up. The identity is missing if there can be no readers.
-    std::string file_;
-    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_;
+    const std::string file_;
+    std::chrono::milliseconds usual_patience_{}; // for other connections
+    bool waits_for_log_ = false;                 // until another program lets the file have one
+    std::atomic<bool> has_readers_ = false;
+    std::optional<std::pair<std::uint64_t, std::uint64_t>> file_identity_; // fixed with readers
+
+    std::mutex listeners_mutex_;
+    std::vector<std::weak_ptr<Listener>> listeners_;
 
     std::mutex readers_mutex_; // guards the next two
     std::vector<std::unique_ptr<Connection>> idle_readers_;

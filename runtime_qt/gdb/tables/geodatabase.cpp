@@ -5,10 +5,10 @@
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/gdb/tables/log_merger.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QTimer>
 
 namespace VorlRuntimeQt {
 
@@ -53,20 +53,9 @@ Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path,
     keepWhole();
 }
 
-// Edits come from several threads, and from syncs. Merging each by itself would make it three times
-// as slow; merging on another thread could spoil a copy that a script is just taking.
 void Geodatabase::keepWhole() {
-    if (!cache_)
-        return;
-    merging_ = new QTimer(this);
-    connect(merging_, &QTimer::timeout, merging_,
-            [timer = merging_, file = cache_->get_shared_database()] {
-                if (const auto database = file.lock())
-                    database->merge_log();
-                else
-                    timer->deleteLater();
-            });
-    merging_->start(500);
+    if (cache_)
+        merging_ = new LogMerger(cache_->get_shared_database(), this);
 }
 
 // A script's tables and results go on holding the file until they are collected.

@@ -1,5 +1,6 @@
 #include "core/common/json_object.h"
 #include "core/common/json_parser.h"
+#include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/domain.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
@@ -343,6 +344,29 @@ TEST_F(Feature_cache_test, a_long_log_is_merged_while_the_caller_goes_on) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(std::filesystem::file_size(path + "-wal"), 0u);
     EXPECT_GT(std::filesystem::file_size(path), 9'000'000u);
+}
+
+TEST_F(Feature_cache_test, a_file_that_another_program_reads_is_read_at_once_and_edited_later) {
+    source->insert_row_(at(1), false);
+    source.reset();
+    cache.reset();
+    Sqlite_rs::Connection other(path, Sqlite_rs::Connection::Access::read_only);
+    Sqlite_rs::Statement read = other.prepare("select * from sqlite_master");
+    ASSERT_TRUE(read.step());
+
+    cache = Feature_cache::open(path, false);
+    source = cache->get_feature_sources()[0];
+    EXPECT_EQ(source->get_row_count(), 1);
+    EXPECT_THROW(source->insert_row_(at(2), false), Common::Sqlite_busy_exception);
+    EXPECT_FALSE(cache->merge_log());
+    read.reset();
+    EXPECT_TRUE(cache->merge_log());
+    auto rows = source->query(Geodatabase::Query_filter());
+    EXPECT_TRUE(rows.next());
+    std::async([&] {
+        source->insert_row_(at(3), false);
+    }).get(); // the open query is in nobody's way
+    EXPECT_EQ(source->get_row_count(), 2);
 }
 
 // As other programs leave them, or a service describes them.

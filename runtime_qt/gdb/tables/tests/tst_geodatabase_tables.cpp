@@ -10,8 +10,10 @@
 #include "core/map_renderer/feature_cache/data_source.h"
 #endif
 
+#include <QElapsedTimer>
 #include <QJSEngine>
 #include <QTest>
+#include <QTimer>
 
 #include <gdal.h>
 #include <ogr_api.h>
@@ -522,6 +524,27 @@ private slots:
         open(copy.toStdString());
         QVERIFY(m_trees->checkFeatureExists(id));
         QVERIFY(!m_trees->checkFeatureExists(2));
+    }
+
+    // Each merge waits for the disk, and a timer that goes on takes power.
+    void aTrackIsMergedNowAndThen() {
+        const auto isWhole = [path = m_survey->path()] {
+            return QFileInfo(path + "-wal").size() == 0;
+        };
+        QElapsedTimer sinceEdit;
+        do {
+            QTRY_VERIFY_WITH_TIMEOUT(isWhole(), 20000);
+            sinceEdit.start();
+            m_trees->addFeature(m_trees->feature(1));
+            QTRY_VERIFY_WITH_TIMEOUT(isWhole(), 20000);
+        } while (sinceEdit.elapsed() > 2000);
+        m_trees->addFeature(m_trees->feature(1));
+        QTest::qWait(1200);
+        QVERIFY(!isWhole());
+        QTRY_VERIFY_WITH_TIMEOUT(isWhole(), 20000);
+        const QList<QTimer*> timers = m_survey->findChildren<QTimer*>();
+        QCOMPARE(timers.size(), 1);
+        QVERIFY(!timers[0]->isActive());
     }
 
     void aCopiedFeatureKeepsItsBlobs() {
