@@ -254,6 +254,22 @@ public:
         painter_.drawImage(to_qt(corner), source);
     }
 
+    // Stretched over `place`. A picture that shrinks much is averaged, so that no detail gets lost.
+    void draw_stretched(const Bitmap& picture, const Rect& place, const Paint& paint) {
+        if (!can_draw_() || !shows_(place))
+            return;
+        const Matrix& m = matrix();
+        const double density = std::sqrt(std::abs(m.xx * m.yy - m.xy * m.yx));
+        const QSizeF size = QSizeF(place.width(), place.height()) * density;
+        QImage image = view_of(picture);
+        if (size.width() < image.width())
+            image = image.scaled(QSize(int(std::ceil(size.width())), int(std::ceil(size.height()))),
+                                 Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        prepare_(paint, true);
+        painter_.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter_.drawImage(to_qt(place), image);
+    }
+
 private:
     bool can_draw_() const { return painter_.isActive() && is_finite(matrix()); }
 
@@ -353,7 +369,14 @@ void Canvas::draw_glyphs(std::span<const Glyph_id> glyphs, Point origin, const P
     Point pen = origin;
     for (const Glyph_id glyph : glyphs) {
         const Glyph_outline& outline = font.typeface->outline(glyph);
-        add_outline(letters, outline, pen, font.size);
+        if (!outline.picture) {
+            add_outline(letters, outline, pen, font.size);
+        } else if (paint.style == Paint::Style::fill) {
+            const auto& [left, top, right, bottom] = outline.bounds;
+            const Rect place{left * font.size, top * font.size, right * font.size,
+                             bottom * font.size};
+            painter_->draw_stretched(*outline.picture, place.moved(pen.x, pen.y), paint);
+        }
         pen.x += outline.advance * font.size;
     }
     painter_->draw(letters, paint.style, paint);

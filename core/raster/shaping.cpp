@@ -8,8 +8,10 @@
 #include <unicode/uscript.h>
 #include <unicode/utf16.h>
 
+#include <algorithm>
 #include <limits>
 #include <new>
+#include <string>
 
 namespace Vorl_runtimecore::Raster {
 
@@ -62,6 +64,76 @@ Script tag_of(UScriptCode code) {
     return hb_tag_from_string(uscript_getShortName(code), -1);
 }
 
+// Characters that one face shows; `lender` is its number in the typeface.
+struct Face_run {
+    std::size_t start;
+    std::size_t length;
+    unsigned lender;
+};
+
+// What is seen as one character stays together.
+std::vector<Face_run> face_runs(const Typeface& typeface, std::u16string_view text) {
+    std::vector<Face_run> runs;
+    const int length = length_of(text);
+    std::u32string together;
+    for (int next = 0, end = 0; next < length; next = end) {
+        together.clear();
+        for (bool joins = true; joins && end < length;) {
+            const int start = end;
+            UChar32 character = 0;
+            U16_NEXT(text, end, length, character);
+            const int kind = u_getIntPropertyValue(character, UCHAR_GRAPHEME_CLUSTER_BREAK);
+            joins = together.empty() || together.back() == 0x200D || kind == U_GCB_EXTEND ||
+                    kind == U_GCB_SPACING_MARK || kind == U_GCB_ZWJ;
+            if (joins)
+                together.push_back(char32_t(character));
+            else
+                end = start;
+        }
+        const unsigned lender =
+            typeface.find_lender(together, runs.empty() ? 0 : runs.back().lender);
+        if (runs.empty() || runs.back().lender != lender)
+            runs.push_back({std::size_t(next), 0, lender});
+        runs.back().length = std::size_t(end) - runs.back().start;
+    }
+    return runs;
+}
+
+// Appends the run at the pen behind the last glyph.
+void shape_run(Shaped_text& shaped, const Font& font, std::u16string_view text, const Face_run& run,
+               Script script, bool right_to_left) {
+    const Handle<hb_buffer_t, hb_buffer_destroy> buffer(hb_buffer_create());
+    hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const std::uint16_t*>(text.data()),
+                        length_of(text), unsigned(run.start), int(run.length));
+    hb_buffer_set_script(buffer.get(), hb_script_from_iso15924_tag(script));
+    hb_buffer_set_direction(buffer.get(), right_to_left ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    const Typeface& typeface = *font.typeface->lender(run.lender);
+    hb_shape(typeface.face().shaper.get(), buffer.get(), nullptr, 0);
+    if (!hb_buffer_allocation_successful(buffer.get()))
+        throw std::bad_alloc();
+
+    unsigned count = 0;
+    const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer.get(), &count);
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), nullptr);
+    const double scale = font.size / typeface.units_per_em();
+    const float left = shaped.positions.empty() ? 0 : shaped.positions.end()[-2];
+    shaped.positions.resize(2 * shaped.glyphs.size());
+    shaped.glyphs.reserve(shaped.glyphs.size() + count);
+    shaped.char_indices.reserve(shaped.char_indices.size() + count);
+    shaped.positions.reserve(shaped.positions.size() + 2 * std::size_t{count} + 2);
+    double pen = 0;
+    for (unsigned i = 0; i < count; ++i) {
+        const Glyph_id glyph = glyphs[i].codepoint;
+        shaped.glyphs.push_back(glyph == 0 ? 0 : glyph | run.lender << 16);
+        shaped.char_indices.push_back(glyphs[i].cluster);
+        shaped.positions.push_back(left + float((pen + places[i].x_offset) * scale));
+        shaped.positions.push_back(float(-places[i].y_offset * scale));
+        pen += places[i].x_advance;
+    }
+    shaped.positions.push_back(left + float(pen * scale));
+    shaped.positions.push_back(0);
+}
+
 } // namespace
 
 std::vector<Script_run> script_runs(std::u16string_view text) {
@@ -108,33 +180,17 @@ std::vector<Direction_run> direction_runs(std::u16string_view text) {
 Shaped_text shape(const Font& font, std::u16string_view text, Script script, bool right_to_left) {
     if (!font.typeface)
         throw Common::Null_ptr_exception("The font has no typeface.", Common::Library::hal);
-    const Handle<hb_buffer_t, hb_buffer_destroy> buffer(hb_buffer_create());
-    hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const std::uint16_t*>(text.data()),
-                        length_of(text), 0, -1);
-    hb_buffer_set_script(buffer.get(), hb_script_from_iso15924_tag(script));
-    hb_buffer_set_direction(buffer.get(), right_to_left ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
-    hb_shape(font.typeface->face().shaper.get(), buffer.get(), nullptr, 0);
-    if (!hb_buffer_allocation_successful(buffer.get()))
-        throw std::bad_alloc();
-
-    unsigned count = 0;
-    const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer.get(), &count);
-    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), nullptr);
-    const double scale = font.size / font.typeface->units_per_em();
     Shaped_text shaped;
-    shaped.glyphs.reserve(count);
-    shaped.char_indices.reserve(count);
-    shaped.positions.reserve(2 * std::size_t{count} + 2);
-    double pen = 0;
-    for (unsigned i = 0; i < count; ++i) {
-        shaped.glyphs.push_back(glyphs[i].codepoint);
-        shaped.char_indices.push_back(glyphs[i].cluster);
-        shaped.positions.push_back(float((pen + places[i].x_offset) * scale));
-        shaped.positions.push_back(float(-places[i].y_offset * scale));
-        pen += places[i].x_advance;
-    }
-    shaped.positions.push_back(float(pen * scale));
-    shaped.positions.push_back(0);
+    shape_run(shaped, font, text, {0, text.size(), 0}, script, right_to_left);
+    if (std::ranges::find(shaped.glyphs, Glyph_id{0}) == shaped.glyphs.end())
+        return shaped;
+
+    std::vector<Face_run> runs = face_runs(*font.typeface, text);
+    if (right_to_left)
+        std::ranges::reverse(runs);
+    shaped = {};
+    for (const Face_run& run : runs)
+        shape_run(shaped, font, text, run, script, right_to_left);
     return shaped;
 }
 

@@ -50,8 +50,9 @@ struct Shaped_text {
     std::vector<std::size_t> char_indices;
 };
 
-// Applies the font's ligatures, contextual forms, kerning and mark placement. A character that it
-// lacks becomes glyph 0. Throws Null_ptr_exception for a font without a typeface.
+// Applies the font's ligatures, contextual forms, kerning and mark placement. What it lacks comes
+// from other installed fonts; what they lack, too, becomes glyph 0. Throws Null_ptr_exception for a
+// font without a typeface.
 Shaped_text shape(const Font& font, std::u16string_view text, Script script, bool right_to_left);
 
 } // namespace Vorl_runtimecore::Raster

@@ -1,11 +1,14 @@
 #include "core/raster/typeface.h"
 
 #include "core/common/exception.h"
+#include "core/raster/bitmap.h"
 #include "core/raster/typeface_face.h"
 
-#include <fontconfig/fontconfig.h>
 #include <freetype/ftbbox.h>
 #include <freetype/ftoutln.h>
+#include <unicode/uchar.h>
+
+#include <cstring>
 
 #include <map>
 #include <mutex>
@@ -15,7 +18,7 @@ namespace Vorl_runtimecore::Raster {
 
 namespace {
 
-// Null unless the file holds an OpenType or TrueType face with outlines.
+// Null unless the file holds an OpenType or TrueType face with outlines or coloured pictures.
 std::unique_ptr<Typeface::Face> open_face(const char* file, int index, Typeface::Style imitated) {
     auto face = std::make_unique<Typeface::Face>();
     FT_Library library = nullptr;
@@ -26,7 +29,8 @@ std::unique_ptr<Typeface::Face> open_face(const char* file, int index, Typeface:
     if (FT_New_Face(library, file, index, &source) != 0)
         return nullptr;
     face->glyph_source.reset(source);
-    if (!FT_IS_SFNT(source) || !FT_IS_SCALABLE(source) || source->units_per_EM == 0)
+    const bool has_outlines = FT_IS_SCALABLE(source) && source->units_per_EM != 0;
+    if (!FT_IS_SFNT(source) || !(has_outlines || (FT_HAS_COLOR(source) && source->num_fixed_sizes)))
         return nullptr;
 
     const Handle<hb_blob_t, hb_blob_destroy> blob(hb_blob_create_from_file(file));
@@ -36,10 +40,12 @@ std::unique_ptr<Typeface::Face> open_face(const char* file, int index, Typeface:
     face->shaper.reset(hb_font_create(tables.get()));
     hb_font_make_immutable(face->shaper.get());
 
-    const double em = source->units_per_EM;
+    face->units_per_em = has_outlines ? source->units_per_EM : int(hb_face_get_upem(tables.get()));
+    const double em = face->units_per_em;
     face->family = source->family_name ? source->family_name : "";
-    face->units_per_em = source->units_per_EM;
     face->metrics = {source->ascender / em, -source->descender / em, source->height / em};
+    face->style = {imitated.bold || (source->style_flags & FT_STYLE_FLAG_BOLD),
+                   imitated.italic || (source->style_flags & FT_STYLE_FLAG_ITALIC)};
     face->imitated = imitated;
     return face;
 }
@@ -50,8 +56,50 @@ int integer_of(const FcPattern* pattern, const char* name) {
     return value;
 }
 
+Handle<FcFontSet, FcFontSetDestroy> faces_like(const std::string& family, Typeface::Style style) {
+    const Handle<FcPattern, FcPatternDestroy> wanted(FcPatternCreate());
+    if (!family.empty())
+        FcPatternAddString(wanted.get(), FC_FAMILY,
+                           reinterpret_cast<const FcChar8*>(family.c_str()));
+    FcPatternAddInteger(wanted.get(), FC_WEIGHT, style.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_NORMAL);
+    FcPatternAddInteger(wanted.get(), FC_SLANT, style.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
+    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+    FcResult result = FcResultNoMatch;
+    return Handle<FcFontSet, FcFontSetDestroy>(
+        FcFontSort(nullptr, wanted.get(), FcFalse, nullptr, &result));
+}
+
+bool covers(const FcPattern* candidate, char32_t character) {
+    FcCharSet* characters = nullptr;
+    return FcPatternGetCharSet(candidate, FC_CHARSET, 0, &characters) == FcResultMatch &&
+           FcCharSetHasChar(characters, character);
+}
+
+Glyph_id own_glyph(const Typeface& typeface, char32_t character) {
+    hb_codepoint_t glyph = 0;
+    hb_font_t* shaper = typeface.face().shaper.get();
+    return hb_font_get_nominal_glyph(shaper, character, &glyph) ? glyph : 0;
+}
+
+bool shows(const Typeface& typeface, char32_t character) {
+    return own_glyph(typeface, character) != 0 ||
+           u_hasBinaryProperty(UChar32(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
+bool shows_all(const Typeface& typeface, std::u32string_view characters) {
+    return std::ranges::all_of(characters, [&](char32_t each) { return shows(typeface, each); });
+}
+
 class Typeface_cache {
 public:
+    static Typeface_cache& instance() {
+        // Never destroyed: task threads may still be drawing text while the process ends.
+        static Typeface_cache& cache = *new Typeface_cache;
+        return cache;
+    }
+
     std::shared_ptr<const Typeface> find(std::string_view family, Typeface::Style style) {
         const std::lock_guard lock(mutex_);
         const Request request{family, style.bold, style.italic};
@@ -61,28 +109,21 @@ public:
         return known->second;
     }
 
+    // Null if the file is no usable font.
+    std::shared_ptr<const Typeface> open(const FcPattern* candidate, Typeface::Style style) {
+        const std::lock_guard lock(mutex_);
+        return open_(candidate, style);
+    }
+
 private:
     using Request = std::tuple<std::string, bool, bool>;
     using Source = std::tuple<std::string, int, bool, bool>;
 
     std::shared_ptr<const Typeface> match_(const std::string& family, Typeface::Style style) {
-        const Handle<FcPattern, FcPatternDestroy> wanted(FcPatternCreate());
-        if (!family.empty())
-            FcPatternAddString(wanted.get(), FC_FAMILY,
-                               reinterpret_cast<const FcChar8*>(family.c_str()));
-        FcPatternAddInteger(wanted.get(), FC_WEIGHT,
-                            style.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_NORMAL);
-        FcPatternAddInteger(wanted.get(), FC_SLANT,
-                            style.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-        FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
-        FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
-        FcDefaultSubstitute(wanted.get());
-
-        FcResult result = FcResultNoMatch;
-        const Handle<FcFontSet, FcFontSetDestroy> candidates(
-            FcFontSort(nullptr, wanted.get(), FcFalse, nullptr, &result));
+        const auto candidates = faces_like(family, style);
         for (int i = 0; candidates && i < candidates->nfont; ++i)
-            if (auto typeface = open_(candidates->fonts[i], style))
+            if (auto typeface = open_(candidates->fonts[i], style);
+                typeface && FT_IS_SCALABLE(typeface->face().glyph_source.get()))
                 return typeface;
         throw Common::Not_found_exception("No usable font is installed.", Common::Library::hal);
     }
@@ -121,8 +162,36 @@ struct Outline_reader {
     Glyph_outline outline;
 };
 
+// From the largest of the face's pictures of the glyph.
+Glyph_outline read_picture(const Typeface::Face& face, Glyph_id glyph) {
+    const FT_Face source = face.glyph_source.get();
+    const std::span sizes(source->available_sizes, std::size_t(source->num_fixed_sizes));
+    const auto largest = std::ranges::max_element(sizes, {}, &FT_Bitmap_Size::y_ppem);
+    if (FT_Select_Size(source, int(largest - sizes.begin())) != 0 ||
+        FT_Load_Glyph(source, glyph, FT_LOAD_COLOR) != 0)
+        return {};
+    const FT_Bitmap& pixels = source->glyph->bitmap;
+    const double em = source->size->metrics.y_ppem;
+    const auto picture = Bitmap::create(int(pixels.width), int(pixels.rows));
+    if (!picture || pixels.pixel_mode != FT_PIXEL_MODE_BGRA || em == 0)
+        return {};
+    for (int y = 0; y < picture->height(); ++y)
+        std::memcpy(picture->row(y).data(), pixels.buffer + std::ptrdiff_t(y) * pixels.pitch,
+                    picture->row_bytes());
+
+    Glyph_outline result;
+    result.bounds = Rect{0, 0, pixels.width / em, pixels.rows / em}.moved(
+        source->glyph->bitmap_left / em, -source->glyph->bitmap_top / em);
+    result.advance =
+        hb_font_get_glyph_h_advance(face.shaper.get(), glyph) / double(face.units_per_em);
+    result.picture = picture;
+    return result;
+}
+
 Glyph_outline read_outline(const Typeface::Face& face, Glyph_id glyph) {
     const FT_Face source = face.glyph_source.get();
+    if (!FT_IS_SCALABLE(source))
+        return read_picture(face, glyph);
     if (FT_Load_Glyph(source, glyph, FT_LOAD_NO_SCALE) != 0 ||
         source->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
         return {};
@@ -158,9 +227,7 @@ Glyph_outline read_outline(const Typeface::Face& face, Glyph_id glyph) {
 } // namespace
 
 std::shared_ptr<const Typeface> Typeface::find(std::string_view family, Style style) {
-    // Never destroyed: task threads may still be drawing text while the process ends.
-    static Typeface_cache& cache = *new Typeface_cache;
-    return cache.find(family, style);
+    return Typeface_cache::instance().find(family, style);
 }
 
 std::shared_ptr<const Typeface> Typeface::find(std::string_view family) {
@@ -184,11 +251,66 @@ const Font_metrics& Typeface::metrics() const {
 }
 
 Glyph_id Typeface::glyph(char32_t code_point) const {
-    hb_codepoint_t glyph = 0;
-    return hb_font_get_nominal_glyph(face_->shaper.get(), code_point, &glyph) ? glyph : 0;
+    if (const Glyph_id own = own_glyph(*this, code_point))
+        return own;
+    const unsigned number = find_lender({&code_point, 1});
+    return number == 0 ? 0 : own_glyph(*lender(number), code_point) | number << 16;
+}
+
+unsigned Typeface::find_lender(std::u32string_view characters, unsigned preferred) const {
+    if (shows_all(*this, characters))
+        return 0;
+    const char32_t first = characters.front();
+    const auto kind = u_charType(UChar32(first));
+    if (kind == U_CONTROL_CHAR || kind == U_PRIVATE_USE_CHAR)
+        return 0;
+    if (const Typeface* known = lender(preferred); known && shows_all(*known, characters))
+        return preferred;
+
+    std::call_once(face_->sorting,
+                   [this] { face_->others = faces_like(face_->family, face_->style); });
+    unsigned shows_first = 0;
+    for (int i = 0; face_->others && i < std::min(face_->others->nfont, 0xFFFF); ++i) {
+        const FcPattern* candidate = face_->others->fonts[i];
+        if (!covers(candidate, first))
+            continue;
+        const unsigned number = unsigned(i) + 1;
+        const Typeface* other = open_lender_(number);
+        if (!other || !shows(*other, first))
+            continue;
+        if (shows_all(*other, characters))
+            return number;
+        if (shows_first == 0)
+            shows_first = number;
+    }
+    return shows(*this, first) ? 0 : shows_first;
+}
+
+const Typeface* Typeface::lender(unsigned number) const {
+    if (number == 0)
+        return this;
+    const std::shared_lock reading(face_->mutex);
+    const auto known = face_->lenders.find(number);
+    return known == face_->lenders.end() ? nullptr : known->second.get();
+}
+
+const Typeface* Typeface::open_lender_(unsigned number) const {
+    {
+        const std::shared_lock reading(face_->mutex);
+        if (const auto known = face_->lenders.find(number); known != face_->lenders.end())
+            return known->second.get();
+    }
+    auto other = Typeface_cache::instance().open(face_->others->fonts[number - 1], face_->style);
+    const std::lock_guard writing(face_->mutex);
+    return face_->lenders.try_emplace(number, std::move(other)).first->second.get();
 }
 
 const Glyph_outline& Typeface::outline(Glyph_id glyph) const {
+    if (const unsigned number = glyph >> 16) {
+        static const Glyph_outline nothing;
+        const Typeface* other = lender(number);
+        return other ? other->outline(glyph & 0xFFFF) : nothing;
+    }
     {
         const std::shared_lock reading(face_->mutex);
         if (const auto known = face_->outlines.find(glyph); known != face_->outlines.end())

@@ -10,7 +10,10 @@
 
 namespace Vorl_runtimecore::Raster {
 
-// The number of a glyph in its typeface; 0 is the sign for a missing character.
+class Bitmap;
+
+// The number of a glyph in its typeface; 0 is the sign for a missing character. The lower half
+// counts the glyphs of a face, the upper half the faces that lend what the typeface lacks.
 using Glyph_id = std::uint32_t;
 
 // The unhinted shape of a glyph, in ems from the pen's place on the baseline, y downwards.
@@ -22,6 +25,9 @@ struct Glyph_outline {
     std::vector<Point> points;
     Rect bounds;
     double advance = 0;
+
+    // What a glyph with colours of its own has instead of contours; it fills the bounds.
+    std::shared_ptr<const Bitmap> picture;
 };
 
 // Vertical measures of a typeface in ems, or of a font in pixels.
@@ -31,7 +37,8 @@ struct Font_metrics {
     double line_spacing = 0; // from baseline to baseline
 };
 
-// One face of an installed font family, at no particular size. Any threads may use it at once.
+// One face of an installed font family, at no particular size. What it lacks it borrows from the
+// other installed faces, the most similar first. Any threads may use it at once.
 class Typeface {
 public:
     struct Style {
@@ -57,8 +64,16 @@ public:
     int units_per_em() const;
     const Font_metrics& metrics() const;
 
-    // 0 if the face lacks the character.
+    // 0 if no installed face has the character. Control and private characters, which mean
+    // something else in every font, are not borrowed.
     Glyph_id glyph(char32_t code_point) const;
+
+    // The number, as in the upper half of a glyph's, of the face that shows these characters
+    // together: 0 for the typeface itself, also if none can. `preferred` is asked right after it.
+    unsigned find_lender(std::u32string_view characters, unsigned preferred = 0) const;
+
+    // The face of a number that `find_lender` gave; null for any other.
+    const Typeface* lender(unsigned number) const;
 
     // Lives as long as the typeface. Empty for a glyph that does not exist or is damaged.
     const Glyph_outline& outline(Glyph_id glyph) const;
@@ -67,6 +82,8 @@ public:
     std::vector<std::uint8_t> table(std::uint32_t tag) const;
 
 private:
+    const Typeface* open_lender_(unsigned number) const;
+
     std::unique_ptr<Face> face_;
 };
 

@@ -4,9 +4,11 @@
 
 #include "core/raster/typeface.h"
 
+#include <fontconfig/fontconfig.h>
 #include <freetype/freetype.h>
 #include <hb.h>
 
+#include <mutex>
 #include <shared_mutex>
 #include <unordered_map>
 
@@ -28,6 +30,7 @@ struct Typeface::Face {
     std::string family;
     int units_per_em = 0;
     Font_metrics metrics;
+    Style style;
     Style imitated;
 
     // A library of its own, so that no lock is needed between faces.
@@ -35,6 +38,13 @@ struct Typeface::Face {
     Handle<FT_LibraryRec_, FT_Done_FreeType> library;
     Handle<FT_FaceRec, FT_Done_Face> glyph_source;
     mutable std::unordered_map<Glyph_id, Glyph_outline> outlines;
+
+    // The installed faces, the most similar first, found when the first character is missing. Only
+    // those are open that have lent a glyph; one that cannot be opened is null. Their numbers count
+    // from 1.
+    mutable std::once_flag sorting;
+    mutable Handle<FcFontSet, FcFontSetDestroy> others;
+    mutable std::unordered_map<unsigned, std::shared_ptr<const Typeface>> lenders;
 };
 
 } // namespace Vorl_runtimecore::Raster

@@ -11,6 +11,8 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+constexpr float fine_screen = 144; // pixels per inch
+
 constexpr std::uint32_t bar_styles =
     Layout_engine_font::underline | Layout_engine_font::strike_through;
 
@@ -36,6 +38,7 @@ public:
 
     // `centre` is in pixels.
     Multi_sequence_ptr build(double angle, Point_2D centre) {
+        is_turned_ = std::fmod(angle, 90) != 0;
         if (!(font_->descriptor().size > 0))
             return nullptr;
         constexpr double largest_glyph =
@@ -107,9 +110,19 @@ private:
             };
             std::optional<Texture_glyph> bars = bars_of_(*run.font, pass);
             const Layout_font_ptr letters = bars ? without_bars(*run.font) : run.font;
-            for (std::size_t i = 0; i < run.glyphs.size(); ++i)
-                if (const auto glyph = glyph_of_(*letters, run.glyphs[i], pass))
-                    add_everywhere_(*glyph, color, place_of(i), run.angles[i]);
+            for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+                const bool coloured = letters->is_coloured(run.glyphs[i]);
+                if (coloured && pass == Layout_engine_font::draw_halo)
+                    continue;
+                const Color_RGBA tint =
+                    coloured ? Color_RGBA::white().with_alpha(color.alpha) : color;
+                const bool is_slanted = is_turned_ || std::fmod(run.angles[i], 90) != 0;
+                if (const auto glyph =
+                        is_slanted && pixels_per_inch() < fine_screen
+                            ? finer_glyph_of_(*letters, run.glyphs[i], pass)
+                            : glyph_of_(*letters, run.glyphs[i], pass, halo_size_of(info_)))
+                    add_everywhere_(*glyph, tint, place_of(i), run.angles[i]);
+            }
 
             const double halo = pass == Layout_engine_font::draw_halo
                                     ? halo_size_of(info_) * pixels_per_point()
@@ -129,7 +142,7 @@ private:
                                           std::uint32_t pass) const {
         const Raster::Glyph_id blank = font.mapCharToGlyph(' ');
         auto bars = blank != 0 && (font.descriptor().style & bar_styles)
-                        ? glyph_of_(font, blank, pass)
+                        ? glyph_of_(font, blank, pass, halo_size_of(info_))
                         : std::nullopt;
         if (bars) {
             Geometry::Envelope_2D& texture = bars->texture_coordinates;
@@ -140,12 +153,12 @@ private:
 
     // It is white, so that texts of all colours share it. A blank has none.
     std::optional<Texture_glyph> glyph_of_(const Layout_engine_font& font, Raster::Glyph_id glyph,
-                                           std::uint32_t pass) const {
+                                           std::uint32_t pass, float halo_points) const {
         if (font.raster_font().measure(std::span(&glyph, 1)).bounds.is_empty())
             return std::nullopt;
         Cim_rasterizer::Text_info white;
         white.color = white.border_line_color = Color_RGBA::white();
-        white.border_line_size = pass == Layout_engine_font::draw_halo ? halo_size_of(info_) : 0;
+        white.border_line_size = pass == Layout_engine_font::draw_halo ? halo_points : 0;
         const auto make_image = [&](int halo_size) {
             const auto [bitmap, pen] = font.draw_glyph(white, pass, halo_size + 1, glyph);
             return Glyph_image{bitmap, pen};
@@ -157,6 +170,19 @@ private:
                                     glyph | std::uint64_t{halo_bits} << 32};
         return textures_.get_symbol_glyph(key, true, make_image,
                                           Textures_manager::Storage_hint::shared);
+    }
+
+    // From a picture of twice the size. A slanted letter never meets the pixels of its picture,
+    // which makes some letters pale and others dark where pixels are large.
+    std::optional<Texture_glyph> finer_glyph_of_(const Layout_engine_font& font,
+                                                 Raster::Glyph_id glyph, std::uint32_t pass) const {
+        Layout_engine_font::Descriptor descriptor = font.descriptor();
+        descriptor.size *= 2;
+        auto finer = glyph_of_(*Layout_font_factory::create(descriptor), glyph, pass,
+                               2 * halo_size_of(info_));
+        if (finer)
+            finer->rectangle.scale(0.5);
+        return finer;
     }
 
     void add_everywhere_(const Texture_glyph& glyph, Color_RGBA color, Point_2D offset,
@@ -186,6 +212,7 @@ private:
     const Layout_font_ptr font_;
     const std::shared_ptr<const Text_layout> layout_;
     const Point_2D offset_; // pixels
+    bool is_turned_ = false;
 
     const Multi_sequence_ptr result_ = Multi_sequence::create();
     std::shared_ptr<Text_sequence> current_;

@@ -138,6 +138,10 @@ Layout_engine_font::draw_glyphs(const Cim_rasterizer::Text_info& info, std::uint
     return bitmap;
 }
 
+bool Layout_engine_font::is_coloured(Raster::Glyph_id glyph) const {
+    return font_.typeface->outline(glyph).picture != nullptr;
+}
+
 // Measured by the ink: marks have no advance, and slanted letters reach beyond theirs.
 auto Layout_engine_font::draw_glyph(const Cim_rasterizer::Text_info& info, std::uint32_t flags,
                                     int margin, Raster::Glyph_id glyph) const -> Glyph_image {

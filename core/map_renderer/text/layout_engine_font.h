@@ -86,10 +86,13 @@ public:
     float descent() const { return float(metrics_.descent); }
     float line_spacing() const { return float(metrics_.line_spacing); }
 
-    // 0 if the typeface lacks the character.
+    // 0 if no installed typeface has the character.
     Raster::Glyph_id mapCharToGlyph(char32_t character) const;
     float getGlyphAdvance(Raster::Glyph_id glyph) const;
     Glyph_metrics glyph_metrics(Raster::Glyph_id glyph) const;
+
+    // Such a glyph is drawn in its own colours, whatever the text's, and has no halo.
+    bool is_coloured(Raster::Glyph_id glyph) const;
 
     // The glyph and its advance without a lookup; `character` is below 128.
     struct ASCII_glyph {

@@ -10,7 +10,8 @@ namespace {
 
 using ::testing::ElementsAre;
 
-constexpr Script latin = 0x4C61746E, hebrew = 0x48656272, arabic = 0x41726162;
+constexpr Script latin = 0x4C61746E, hebrew = 0x48656272, arabic = 0x41726162,
+                 devanagari = 0x44657661;
 
 Font sans(double size) {
     return {.typeface = Typeface::find("DejaVu Sans"), .size = size};
@@ -33,7 +34,6 @@ TEST(Typeface, reads_the_measures_of_the_face) {
     EXPECT_EQ(font.metrics().descent, 483);
     EXPECT_EQ(font.metrics().line_spacing, 2384);
     EXPECT_EQ(font.measure(font.typeface->glyph('A')).advance, 1401);
-    EXPECT_EQ(font.typeface->glyph(0x4E2D), 0u);
     EXPECT_EQ(font.typeface->table(0x68656164).size(), 54u);
     EXPECT_TRUE(font.typeface->table(0x6E6F6E65).empty());
     EXPECT_TRUE(font.typeface->outline(1000000).verbs.empty());
@@ -90,6 +90,26 @@ TEST(Text, is_kerned_joined_and_ordered_for_the_eye) {
     EXPECT_EQ(word.glyphs[1], font.typeface->glyph(0xFEFC));
     EXPECT_EQ(word.glyphs[2], font.typeface->glyph(0xFEB3));
     EXPECT_THAT(shape(font, u"", latin, false).positions, ElementsAre(0, 0));
+}
+
+// DejaVu Sans has neither Devanagari nor Thai, and its sister with fixed widths no Hebrew.
+TEST(Text, borrows_what_a_font_lacks) {
+    const Font font = sans(20);
+    const Shaped_text mixed = shape(font, u"a \u0928\u093F b", devanagari, false);
+    EXPECT_THAT(mixed.char_indices, ElementsAre(0, 1, 2, 2, 4, 5)) << "the vowel comes first";
+    EXPECT_EQ(mixed.glyphs[0], font.typeface->glyph('a'));
+    for (const std::size_t lent : {2, 3}) {
+        EXPECT_NE(mixed.glyphs[lent], 0u);
+        EXPECT_FALSE(font.typeface->outline(mixed.glyphs[lent]).verbs.empty());
+        EXPECT_NEAR(mixed.positions[2 * lent + 2] - mixed.positions[2 * lent],
+                    font.measure(mixed.glyphs[lent]).advance, 0.01);
+    }
+
+    const Font narrow{.typeface = Typeface::find("DejaVu Sans Mono"), .size = 20};
+    const Shaped_text right_to_left = shape(narrow, u"\u05D0\u05D1 \u0E01", hebrew, true);
+    EXPECT_THAT(right_to_left.char_indices, ElementsAre(3, 2, 1, 0));
+    EXPECT_THAT(right_to_left.glyphs, ::testing::Each(::testing::Ne(0u)));
+    EXPECT_EQ(font.typeface->glyph(0xE000), 0u) << "means something else in every font";
 }
 
 TEST(Text, falls_into_runs) {
