@@ -45,6 +45,9 @@ public:
     void componentComplete() override;
 
     // Until the layer is initialized. Another mode drops the graphics, and keeps the settings.
+    // Dynamic graphics follow every move of the map at once. Static ones share one picture, which
+    // suits many thousands; after a zoom, a turn or a change it takes a moment to be drawn anew,
+    // and hatching turns with the map.
     QmlEnums::RenderingMode renderingMode() const;
     void setRenderingMode(QmlEnums::RenderingMode mode);
     QmlEnums::MarkerRotationMode markerRotationMode() const;

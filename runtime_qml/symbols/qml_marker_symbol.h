@@ -14,6 +14,9 @@ class QmlMarkerSymbol : public QmlSymbol {
     QML_PROPERTY(float, yOffset, setYOffset, rtMarkerSymbol())
     QML_PROPERTY(float, xAnchor, setXAnchor, rtMarkerSymbol())
     QML_PROPERTY(float, yAnchor, setYAnchor, rtMarkerSymbol())
+    // A marker that is aligned to the screen stays upright while the map turns; in feature layers
+    // and static graphics layers it leans until they are drawn anew. Where an attribute of the
+    // features turns their markers, it counts from north, and they turn with the map.
     QML_PROPERTY(QmlEnums::MarkerAngleAlignment, alignment, setAlignment, rtMarkerSymbol())
 
 public:

@@ -49,9 +49,14 @@ void QmlSymbolImage::setDefaultSize(const QSize& size) {
 QImage QmlSymbolImage::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
     if (id != "image")
         return defaultImage(id, size, requestedSize);
-    const int width = requestedSize.width() > 0 ? requestedSize.width() : m_defaultSize.width();
-    const int height = requestedSize.height() > 0 ? requestedSize.height() : m_defaultSize.height();
-    const QImage image = m_symbol.createSymbolImage(m_geometry, width, height, m_backgroundColor);
+    // Symbols are drawn at the screen's density, in which an Image with a `sourceSize` asks. One
+    // without it takes the picture's pixels for logical ones.
+    const QSize ownSize = m_defaultSize * m_screen.ratio;
+    const int width = requestedSize.width() > 0 ? requestedSize.width() : ownSize.width();
+    const int height = requestedSize.height() > 0 ? requestedSize.height() : ownSize.height();
+    QImage image = m_symbol.createSymbolImage(m_geometry, width, height, m_backgroundColor);
+    if (requestedSize.width() <= 0 && requestedSize.height() <= 0 && ownSize != m_defaultSize)
+        image = image.scaled(m_defaultSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     *size = image.size();
     return image;
 }

@@ -2,9 +2,15 @@
 
 #include "runtime_qml/images/qml_image_source.h"
 #include "runtime_qml/symbols/qml_symbol.h"
+#include "runtime_qt/map/images.h"
 
 // The QML type SymbolImage serves a picture of a symbol under its `url`. It has its own copies of
-// the symbol and of the geometry, of which only the kind counts.
+// the symbol and of the geometry, of which only the kind counts. Give the Image that shows it a
+// `sourceSize`: then it is as sharp as the screen allows.
+//
+// A legend of a feature layer is a column of such pictures, each with its label: one for every
+// entry of a UniqueValueRenderer's `uniqueValues` or a ClassBreaksRenderer's `classBreaks`, or one
+// for the `symbol` of a SimpleRenderer.
 class QmlSymbolImage : public QmlObject, public QmlImageSource {
     Q_OBJECT
     Q_PROPERTY(QUrl url READ url NOTIFY imageChanged)
@@ -30,7 +36,7 @@ public:
     QColor backgroundColor() const { return m_backgroundColor; }
     void setBackgroundColor(const QColor& color);
 
-    // In pixels; each side counts where a request leaves it open.
+    // In logical pixels; each side counts where a request leaves it open.
     QSize defaultSize() const { return m_defaultSize; }
     void setDefaultSize(const QSize& size);
 
@@ -51,4 +57,6 @@ private:
     VorlRuntimeQt::Geometry m_geometry;
     QColor m_backgroundColor;
     QSize m_defaultSize{72, 72};
+    const VorlRuntimeQt::Screen_density m_screen =
+        VorlRuntimeQt::Screen_density::of_primary_screen();
 };

@@ -3,6 +3,7 @@
 #include "core/common/support.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
@@ -43,6 +44,8 @@ void Map_impl::create_core_map_() {
     connect(download.get(), &Resource_download_callback::get_resource, this,
             &Map_impl::on_get_resource);
 
+    // The map's glyphs leave room for the glow, which is three points wide on every screen.
+    Core_map::Vector_pipeline::s_selection_size_in_pixels = 2 * qRound(screen_.dpi / 48.0);
     core_ = Core_map::Map::create(
         ready, draw, static_cast<float>(screen_.dpi), points_per_inch, true, false,
         Vorl_runtimecore::HAL::Frame_buffer::Color_byte_order::rgba, nullptr, {0, 0, 0, 0});

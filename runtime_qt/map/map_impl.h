@@ -6,6 +6,8 @@
 
 #include <QPointer>
 
+#include <optional>
+
 namespace Vorl_runtimecore::Map_renderer {
 class Map;
 }

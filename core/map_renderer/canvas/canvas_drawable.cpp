@@ -140,20 +140,28 @@ bool Canvas_drawable::prepare(Render_properties_ptr&, const Display_properties_p
 }
 
 bool Canvas_drawable::processing_() {
+    return is_drawing_() || dirty_ || std::ranges::any_of(states_, &Layer_state::redraw_pending);
+}
+
+bool Canvas_drawable::is_drawing_() {
     const std::lock_guard lock(pass_mutex_);
-    return (running_ && !running_->is_over()) || waiting_.pass || dirty_ ||
-           std::ranges::any_of(states_, &Layer_state::redraw_pending);
+    return (running_ && !running_->is_over()) || waiting_.pass;
 }
 
 // Also takes over the layer's changes.
 bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties_ptr& display,
-                                     bool rescaled) {
+                                     bool is_put_off) {
     Canvas_layer& layer = *layers_[index];
     Layer_state& state = states_[index];
     if (layer.is_initialized())
         layer.request_data_(display);
 
-    const Envelope_2D update = layer.take_update_envelope_();
+    Envelope_2D update = layer.take_update_envelope_();
+    if (!update.is_empty() && display->rotation() != 0) { // what stays upright may reach farther
+        const double reach =
+            reach_when_turned(layer.get_fringe()).xmax * layer.fringe_scale_of_(*display);
+        update.inflate(reach, reach);
+    }
     const bool is_dirty = layer.take_dirty_();
     const bool is_drawn = layer.is_initialized() && layer.effective_visible() &&
                           layer.spatial_reference_status() >= Spatial_reference_status::any &&
@@ -170,7 +178,7 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
     using enum Render_action_tester::Status;
     const bool changed = is_dirty || toggled || !update.is_empty();
     const auto status = layer.tester_.get_status(*display, changed, layer.is_time_aware());
-    if (status == defer || rescaled) {
+    if (status == defer || is_put_off) {
         state.redraw_pending = true;
         return false;
     }
@@ -178,17 +186,31 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
     return status == request || (is_owed && !display->is_interacting());
 }
 
+// So far since all was drawn that one sees upright symbols lean.
+bool Canvas_drawable::has_turned_(double rotation) const {
+    constexpr double least_degrees = 1; // a compass is never quiet
+
+    return std::abs(std::remainder(rotation - drawn_rotation_, 360)) >= least_degrees &&
+           std::ranges::any_of(
+               layers_, [](const Canvas_layer_ptr& layer) { return layer->has_upright_symbols(); });
+}
+
 void Canvas_drawable::prepare_(const Display_properties_ptr& display) {
     const double resolution =
         display->units_per_pixel() / (layers_.empty() ? 1 : layers_.front()->render_scale_factor());
     const double last = std::exchange(last_units_per_pixel_, resolution);
     const bool rescaled = !std::isnan(last) && !are_nearly_equal(last, resolution);
-    if (rescaled) // layers do not report what changes while they are out of their scale range
+    const bool turned = has_turned_(display->rotation());
+    // Layers do not report what changes while they are out of their scale range.
+    if (rescaled || turned)
         redraw_all_ = true;
 
+    // While the map zooms or turns, each pass is out of date before it ends. So it is let finish:
+    // its picture is still better than the one before.
+    const bool is_put_off = (rescaled || turned) && is_drawing_();
     bool is_due = false;
     for (std::size_t i = 0; i < layers_.size(); ++i)
-        is_due |= is_redraw_due_(i, display, rescaled);
+        is_due |= is_redraw_due_(i, display, is_put_off);
     const bool shows_nothing = std::ranges::none_of(states_, &Layer_state::is_drawn);
     if (!is_due && !shows_nothing)
         return;
@@ -201,6 +223,8 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& display) {
     }
 
     const Envelope_2D grid = snapped_to_cells(display->visible_bounds(), resolution);
+    if (redraw_all_)
+        drawn_rotation_ = display->rotation();
     const double world_width = world_width_of_(*display);
     std::vector<Envelope_2D> areas = areas_to_draw_(grid, resolution, world_width);
     if (areas.empty())

@@ -64,7 +64,9 @@ private:
 
     // On the pulse.
     void prepare_(const Display_properties_ptr& display);
-    bool is_redraw_due_(std::size_t index, const Display_properties_ptr& display, bool rescaled);
+    bool is_redraw_due_(std::size_t index, const Display_properties_ptr& display, bool is_put_off);
+    bool is_drawing_();
+    bool has_turned_(double rotation) const;
     std::vector<Geometry::Envelope_2D> areas_to_draw_(const Geometry::Envelope_2D& grid,
                                                       double resolution, double world_width);
     double world_width_of_(const Display_properties& display) const;
@@ -94,6 +96,7 @@ private:
 
     std::vector<Layer_state> states_;
     double last_units_per_pixel_ = Geometry::quiet_nan;
+    double drawn_rotation_ = 0;
     double last_world_width_ = 0;
 
     std::mutex pass_mutex_;

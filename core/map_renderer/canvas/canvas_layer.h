@@ -26,7 +26,8 @@ public:
         std::shared_ptr<Geometry::Geometry> geometry; // not changed by the drawing
         bool selected = false;
         Symbol_ptr symbol;
-        float rotation = 0; // degrees clockwise
+        float rotation = 0;         // degrees clockwise
+        bool follows_north = false; // a marker that turns with the map, whatever its alignment
 
         Cim_symbol_list cim_symbols;
         bool highlight_mode = false; // the glow of the selection follows fills too
@@ -87,6 +88,11 @@ public:
     virtual Geometry::Envelope_2D get_fringe() const { return {0, 0, 0, 0}; }
     virtual bool has_selection() const { return false; }
 
+    // Whether it has drawn something that stays upright while the map turns, and so has to be drawn
+    // again then.
+    bool has_upright_symbols() const { return has_upright_symbols_; }
+    void note_upright_symbol() { has_upright_symbols_ = true; }
+
     // Only one that has an area.
     std::optional<Geometry::Envelope_2D> full_extent() const override;
 
@@ -141,6 +147,7 @@ private:
     std::atomic<bool> progressive_update_ = false;
     std::atomic<bool> simplified_load_ = false;
     std::atomic<bool> use_display_list_ = false;
+    std::atomic<bool> has_upright_symbols_ = false;
 };
 
 // A layer takes a blank item from this queue, fills it in and posts it, all on one thread.

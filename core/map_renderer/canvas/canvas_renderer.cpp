@@ -7,6 +7,7 @@
 #include "core/map_renderer/symbols/composite_symbol.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/symbols/symbol_image.h"
+#include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <chrono>
@@ -122,7 +123,8 @@ private:
     }
 
     void load_by_worlds_() {
-        const Envelope_2D fringe = to_map_units_(layer_.get_fringe());
+        const Envelope_2D fringe = to_map_units_(
+            pass_->rotation == 0 ? layer_.get_fringe() : reach_when_turned(layer_.get_fringe()));
         std::set<double> anchors;
         for (const auto& piece : pass_->pieces)
             anchors.insert(piece.world_anchor.x);
@@ -155,12 +157,21 @@ private:
             return;
         if (item.symbol != symbol_ && pipeline_)
             pipeline_->bind_symbol_resources(item.symbol, binder_);
-        if (item.symbol != symbol_ || item.rotation != rotation_) {
+        const Geometry::Geometry_type type = item.geometry->get_geometry_type();
+        const double map_rotation = item.follows_north ? 0 : pass_->rotation;
+        if (item.symbol != symbol_ || item.rotation != rotation_ || type != type_ ||
+            map_rotation != map_rotation_) {
             symbol_ = item.symbol;
             rotation_ = item.rotation;
-            reach_ = to_map_units_(reach_of_symbol(*symbol_, rotation_));
+            type_ = type;
+            map_rotation_ = map_rotation;
+            if (!item.follows_north && stays_upright(*symbol_, type))
+                layer_.note_upright_symbol();
+            reach_ = to_map_units_(
+                reach_of_symbol(*symbol_, std::abs(map_rotation) + std::abs(rotation_)));
             expansion_.clear();
-            symbol_->push_symbols(expansion_, rotation_, Symbol::Internal_symbol_use_case::drawing);
+            push_upright_symbols(expansion_, symbol_, type, rotation_, map_rotation,
+                                 Symbol::Internal_symbol_use_case::drawing);
         }
 
         copies_.clear();
@@ -190,6 +201,8 @@ private:
     // Of the item before.
     Symbol_ptr symbol_;
     float rotation_ = 0;
+    Geometry::Geometry_type type_{};
+    double map_rotation_ = 0;
     Envelope_2D reach_;
     Cim_symbol_list expansion_;
     std::vector<std::shared_ptr<Geometry::Geometry>> copies_;
@@ -200,12 +213,49 @@ private:
 Envelope_2D reach_of_symbol(const Symbol& symbol, double angle) {
     Envelope_2D reach = symbol.get_inflate_envelope();
     reach.merge(0, 0);
-    if (angle == 0)
-        return reach;
+    return angle == 0 ? reach : reach_when_turned(reach);
+}
+
+Envelope_2D reach_when_turned(Envelope_2D reach) {
+    reach.merge(0, 0);
     const double radius =
         std::hypot(std::max(-reach.xmin, reach.xmax), std::max(-reach.ymin, reach.ymax));
     // Twice: a text turns about its offset, anything else about the point.
     return {-2 * radius, -2 * radius, 2 * radius, 2 * radius};
+}
+
+bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type) {
+    if (const auto* composite = dynamic_cast<const Composite_symbol*>(&symbol))
+        return std::ranges::any_of(composite->get_symbols(), [type](const Symbol_ptr& member) {
+            return stays_upright(*member, type);
+        });
+    if (const auto* marker = dynamic_cast<const Marker_symbol*>(&symbol))
+        return marker->alignment() == Marker_angle_alignment::screen;
+    return dynamic_cast<const CIM_symbol*>(&symbol) && type == Geometry::Geometry::GEOMETRY_POINT;
+}
+
+void push_upright_symbols(Cim_symbol_list& out, const Symbol_ptr& symbol,
+                          Geometry::Geometry_type type, double angle, double map_rotation,
+                          Symbol::Internal_symbol_use_case use_case) {
+    if (const auto* composite = dynamic_cast<const Composite_symbol*>(symbol.get())) {
+        for (const Symbol_ptr& member : composite->get_symbols())
+            push_upright_symbols(out, member, type, angle, map_rotation, use_case);
+        return;
+    }
+    if (map_rotation == 0 || !stays_upright(*symbol, type))
+        return symbol->push_symbols(out, float(angle), use_case);
+
+    const auto text = std::dynamic_pointer_cast<Text_symbol>(symbol);
+    const auto drawn = text && (text->xoffset() != 0 || text->yoffset() != 0)
+                           ? std::static_pointer_cast<Text_symbol>(text->clone())
+                           : nullptr;
+    if (drawn) { // it turns about its offset
+        Geometry::Transformation_2D turn;
+        turn.rotate(-map_rotation * radians_per_degree);
+        const Geometry::Point_2D offset = turn.transform({text->xoffset(), text->yoffset()});
+        drawn->set_offset(float(offset.x), float(offset.y));
+    }
+    (drawn ? drawn : symbol)->push_symbols(out, float(angle + map_rotation), use_case);
 }
 
 bool Canvas_renderer::draw_pass(Raster::Bitmap& bitmap, Canvas_layer& layer,
@@ -225,7 +275,6 @@ bool Canvas_renderer::draw_image(Raster::Bitmap& bitmap, const Canvas_layer_ptr&
                                     wraps ? display.world_width() : 0);
     pass->spatial_reference = layer->spatial_reference();
     pass->time_extent = display.time_extent();
-    pass->rotation = display.rotation();
     pass->width = display.width();
     pass->height = display.height();
     pass->units_per_pixel = display.units_per_pixel() / layer->render_scale_factor();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/geometry/model/geometry.h"
 #include "core/map_renderer/canvas/render_properties.h"
 
 #include <functional>
@@ -27,5 +28,18 @@ public:
 
 // How far a symbol reaches, in points, when it is turned by a further `angle`. Never empty.
 Geometry::Envelope_2D reach_of_symbol(const Symbol& symbol, double angle);
+
+// The same for symbols that may be turned in any way.
+Geometry::Envelope_2D reach_when_turned(Geometry::Envelope_2D reach);
+
+// Whether the symbol keeps its direction on the screen while the map turns: a marker that is
+// aligned to the screen, and a CIM symbol at a point.
+bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type);
+
+// The symbol's drawing in a picture that is north up, and shown turned by `map_rotation`: whatever
+// stays upright is turned back about its point, with its offset. `angle` turns it further.
+void push_upright_symbols(Cim_symbol_list& out, const Symbol_ptr& symbol,
+                          Geometry::Geometry_type type, double angle, double map_rotation,
+                          Symbol::Internal_symbol_use_case use_case);
 
 } // namespace Vorl_runtimecore::Map_renderer

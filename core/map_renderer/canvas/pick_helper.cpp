@@ -43,7 +43,7 @@ Pick_helper::Pick_helper(const Raster::Path& pick_path, Display_properties_ptr d
 // The bitmap is north up, so a marker that is upright on the screen is turned in it.
 void Pick_helper::allow_for_rotation_(Symbol_ptr& symbol, float& angle) const {
     const auto marker = std::dynamic_pointer_cast<Marker_symbol>(symbol);
-    if (!marker || mode_ == Dynamic_graphics_mode::none)
+    if (!marker || !is_dynamic_())
         return;
     const double of_map =
         marker->alignment() == Marker_angle_alignment::screen ? display_->rotation() : 0;
@@ -69,7 +69,7 @@ void Pick_helper::allow_for_rotation_(Symbol_ptr& symbol, float& angle) const {
 double Pick_helper::allow_for_parts_(const Symbol& symbol, const Geometry::Geometry& geometry,
                                      float& angle) const {
     const auto* cim = dynamic_cast<const CIM_symbol*>(&symbol);
-    if (!cim || cim->parts().empty() || mode_ == Dynamic_graphics_mode::none ||
+    if (!cim || cim->parts().empty() || !is_dynamic_() ||
         geometry.get_geometry_type() != Geometry::Geometry::GEOMETRY_POINT)
         return 1;
     angle += float(display_->rotation());
@@ -97,10 +97,11 @@ bool Pick_helper::test(const std::shared_ptr<Geometry::Geometry>& geometry, Symb
         return std::ranges::any_of(composite->get_symbols(), [&](const Symbol_ptr& member) {
             return test(geometry, member, angle);
         });
+    const double turn = mode_ == Dynamic_graphics_mode::canvas ? display_->rotation() : 0;
     allow_for_rotation_(symbol, angle);
     const double scale = scale_factor_ * allow_for_parts_(*symbol, *geometry, angle);
     painter_.set_ref_scale_ratio(scale);
-    Geometry::Envelope_2D reach = reach_of_symbol(*symbol, angle);
+    Geometry::Envelope_2D reach = reach_of_symbol(*symbol, std::abs(angle) + std::abs(turn));
     reach.scale(pixels_per_point() * display_->units_per_pixel() * scale);
     reach.inflate(display_->units_per_pixel(), display_->units_per_pixel());
 
@@ -114,7 +115,8 @@ bool Pick_helper::test(const std::shared_ptr<Geometry::Geometry>& geometry, Symb
         if (!normalize_geometry(copies, geometry, world_width, area, reach))
             continue;
         Cim_symbol_list symbols;
-        symbol->push_symbols(symbols, angle, Symbol::Internal_symbol_use_case::hit_testing);
+        push_upright_symbols(symbols, symbol, geometry->get_geometry_type(), angle, turn,
+                             Symbol::Internal_symbol_use_case::hit_testing);
         painter_.set_world_anchor(area.get_center());
         for (const auto& copy : copies)
             painter_.draw_symbols(symbols, copy);

@@ -11,9 +11,10 @@ class Pick_helper {
 public:
     // How the layer draws markers on a turned map.
     enum class Dynamic_graphics_mode {
-        none = 0,           // they turn with the map, as on a canvas
+        none = 0,           // they turn with the map
         screen_offsets = 1, // they keep their direction on the screen, and so do their offsets
         turned_offsets = 2, // the same, but their offsets turn with their angles
+        canvas = 3,         // as `push_upright_symbols` does
     };
 
     // `pick_path` is in screen pixels; `scale_factor` enlarges the symbols. Throws
@@ -28,6 +29,10 @@ public:
     bool test(const std::shared_ptr<Geometry::Geometry>& geometry, Symbol_ptr symbol, float angle);
 
 private:
+    bool is_dynamic_() const {
+        return mode_ == Dynamic_graphics_mode::screen_offsets ||
+               mode_ == Dynamic_graphics_mode::turned_offsets;
+    }
     void allow_for_rotation_(Symbol_ptr& symbol, float& angle) const;
     double allow_for_parts_(const Symbol& symbol, const Geometry::Geometry& geometry,
                             float& angle) const;

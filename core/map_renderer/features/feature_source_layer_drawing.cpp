@@ -1,6 +1,7 @@
 // How a Feature_source_layer asks for rows, draws them and finds them on the screen.
 
 #include "core/common/background_task.h"
+#include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/canvas/pick_helper.h"
 #include "core/map_renderer/canvas/render_properties.h"
 #include "core/map_renderer/features/feature_source_layer.h"
@@ -16,6 +17,11 @@ void search_rows_within(Geodatabase::Query_filter& filter,
     for (const Geometry::Envelope_2D& box : boxes)
         envelopes.emplace_back(box);
     filter.set_search_envelopes(std::move(envelopes));
+}
+
+// What an attribute turns shows a direction on the ground.
+bool turns_with_map(const Renderer* renderer) {
+    return renderer && !renderer->rotation_expression().empty();
 }
 
 } // namespace
@@ -79,6 +85,7 @@ void Feature_source_layer::post_rows_(const Content& content, Item::Queue& queue
         item->symbol = chosen ? chosen : plain_symbol_for(*geometry);
         item->geometry = std::move(geometry);
         item->rotation = renderer ? renderer->evaluate_rotation_expression(rows) : 0;
+        item->follows_north = turns_with_map(renderer);
         item->selected = selected.contains(id);
         queue.post_item(item);
     }
@@ -91,11 +98,14 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
         return {};
     const double ratio = reference_scale_factor(display->scale());
     Pick_helper pick(ht_geometry_to_sk_path_(*request.pick_geometry()), display, ratio, antialias(),
-                     Pick_helper::Dynamic_graphics_mode::none);
+                     turns_with_map(content.renderer.get())
+                         ? Pick_helper::Dynamic_graphics_mode::none
+                         : Pick_helper::Dynamic_graphics_mode::canvas);
     if (pick.pick_envelope().is_empty())
         return {};
 
-    Geometry::Envelope_2D reach = content.reach;
+    Geometry::Envelope_2D reach =
+        display->rotation() == 0 ? content.reach : reach_when_turned(content.reach);
     reach.scale(pixels_per_point() * display->units_per_pixel() * ratio);
     const double world_width = display->is_wrap_around() ? display->world_width() : 0;
     Geodatabase::Query_filter filter(content.get_subfields_(),

@@ -207,9 +207,11 @@ std::vector<std::int64_t> Graphics_canvas_layer::hit_test_(const Hit_test_reques
     const double ratio = reference_scale_factor(display->scale());
     const auto make_helper = [&](double) {
         return Pick_helper(shape, display, ratio, antialias(),
-                           Pick_helper::Dynamic_graphics_mode::none);
+                           Pick_helper::Dynamic_graphics_mode::canvas);
     };
     Geometry::Envelope_2D reach = get_fringe().get_inflated(1, 1);
+    if (display->rotation() != 0)
+        reach = reach_when_turned(reach);
     reach.scale(pixels_per_point() * display->units_per_pixel() * ratio);
     const Geometry::Envelope_2D area[] = {places_reaching(make_helper(1).pick_envelope(), reach)};
 

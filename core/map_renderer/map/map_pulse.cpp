@@ -8,6 +8,7 @@
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
 #include "core/map_renderer/map/simple_grid.h"
+#include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <utility>
@@ -49,6 +50,12 @@ void prepare_steady_view(Map::Layer_manager& snapshot,
         const Drawable_locker lock(*drawable);
         drawable->prepare(render_properties, snapshot.display_properties);
     }
+}
+
+// How much coarser than the screen's pixels those are that the layer is drawn with.
+double enlargement_of(const Layer& layer) {
+    const float own = layer.render_pixels_per_inch();
+    return own > 0 ? std::max(double(pixels_per_inch() / own), 1.0) : 1;
 }
 
 // What to show first of a layer that has no data yet, or all of it in one place or line.
@@ -171,7 +178,7 @@ void Map::adopt_view_of_(const Layer& layer) {
         requested_.minimum_scale = layer.minimum_scale();
     if (const auto finest = layer.finest_resolution();
         finest && std::isnan(requested_.minimum_units_per_pixel) && requested_.maximum_scale != 0)
-        requested_.minimum_units_per_pixel = *finest / 2;
+        requested_.minimum_units_per_pixel = *finest / 2 / enlargement_of(layer);
 }
 
 void Map::settle_wrap_around_() {

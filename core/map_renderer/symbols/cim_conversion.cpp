@@ -5,6 +5,7 @@
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/view/support.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -54,12 +55,14 @@ std::vector<Geometry::Point_2D> hatch_lines_of(Simple_fill_symbol_style style) {
     }
 }
 
-// Clockwise, with chords that lie a quarter of a point inside the circle.
+// Clockwise, with chords that lie a third of a pixel inside the circle: a quarter of a point on a
+// coarse screen.
 std::vector<Geometry::Point_2D> circle_ring(double size) {
     constexpr double full_turn = 2 * std::numbers::pi;
     constexpr double finest_step = full_turn / 1024;
+    const double fine_size = size * std::max(pixels_per_inch() / 96.0, 1.0);
     const double step =
-        size <= 1 ? full_turn / 4 : std::max(2 * std::acos(1 - 0.5 / size), finest_step);
+        fine_size <= 1 ? full_turn / 4 : std::max(2 * std::acos(1 - 0.5 / fine_size), finest_step);
     std::vector<Geometry::Point_2D> ring;
     for (int i = 0, count = int(full_turn / step + 0.5); i < count; ++i)
         ring.push_back({size / 2 * std::cos(i * step), -size / 2 * std::sin(i * step)});

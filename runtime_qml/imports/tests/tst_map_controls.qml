@@ -127,11 +127,12 @@ MapTestCase {
     function test_scaleBarIsRightOnTheGround() {
         const map = readyMap(maps)
         const sixty = KartixRuntime.geometryEngine.project(179.99, 60, map.spatialReference)
-        const texts = () => ["distance0", "distance1", "distance2", "units"].map(name => findChild(map.bar, name).text)
+        const marks = ["distance0", "distance1", "distance2"].map(name => findChild(map.bar, name))
+        const shown = () => marks.map(mark => mark.text + " at " + Math.round(mark.x))
         map.zoomToResolution(1113.19, sixty)
-        eventually(texts, ["0", "27.9", "55.8", "km"])
+        eventually(shown, ["0 at 0", "25 at 45", "50 km at 90"])
         map.zoomToResolution(11.1319, sixty)
-        eventually(texts, ["0", "279", "558", "m"])
+        eventually(shown, ["0 at 0", "250 at 45", "500 m at 90"])
         compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale).toLocaleString(Qt.locale(), "f", 0))
     }
 

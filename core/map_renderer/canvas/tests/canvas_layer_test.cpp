@@ -1,6 +1,7 @@
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/canvas/tests/test_canvas.h"
 #include "core/map_renderer/layers/tests/test_layers.h"
+#include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/view/view_math.h"
 #include "testing/map/offscreen_map.h"
 
@@ -68,6 +69,60 @@ TEST_F(Canvas_map, draws_only_new_strips_and_updated_cells) {
     map->zoom(2);
     map.settle();
     EXPECT_EQ(at(100, 30), bare);
+}
+
+TEST_F(Canvas_map, fills_the_window_while_the_map_still_zooms_out) {
+    map->add_layer(List_layer::create({box_in(in_red, {600, -100, 800, 100})}));
+    map.settle();
+    double width = 1;
+    const auto shows_box = [&] {
+        map->zoom(1 / 1.01);
+        width *= 1.01;
+        return width > 2 && at(int(700 / width), 0) == in_red;
+    };
+    map.step_until([&] { return width > 1000 || shows_box(); });
+    EXPECT_LT(width, 1000);
+}
+
+// Each is 40 pixels to the right of its point if it is upright, else to the left.
+TEST_F(Canvas_map, keeps_markers_upright_while_the_map_turns) {
+    constexpr Color_RGBA red{255, 0, 0, 255};
+    const auto placed = [](const std::shared_ptr<Marker_symbol>& symbol,
+                           Marker_angle_alignment alignment) {
+        symbol->set_offset(30, 0);
+        symbol->set_alignment(alignment);
+        return symbol;
+    };
+    const auto marker = [&](Marker_angle_alignment alignment) {
+        return placed(Simple_marker_symbol::create(Simple_marker_symbol_style::square, 12, red),
+                      alignment);
+    };
+    const auto text = Text_symbol::create("MMM", {}, {.background_color = red});
+    const auto upright =
+        List_layer::create({{point_at(0, 0), marker(Marker_angle_alignment::screen)},
+                            {point_at(0, 100), placed(text, Marker_angle_alignment::screen)}});
+    const auto fixed =
+        List_layer::create({{point_at(-150, 0), marker(Marker_angle_alignment::map)}});
+    fixed->set_drawable_break(Canvas_layer::break_before);
+    map->add_layer(upright);
+    map->add_layer(fixed);
+    map.settle();
+    EXPECT_EQ(at(40, 0), in_red);
+    fixed->take_drawn_areas();
+
+    map->set_orientation(180);
+    map.settle();
+    const auto shown = [&](Geometry::Point_2D point) {
+        float x = 0;
+        float y = 0;
+        map->map_to_display(x, y, point.x, point.y);
+        const auto is_red = [&](int dx) { return map.pixel(int(x) + dx, int(y)) == in_red; };
+        return std::pair(is_red(40), is_red(-40));
+    };
+    EXPECT_EQ(shown({0, 0}), std::pair(true, false));
+    EXPECT_EQ(shown({0, 100}), std::pair(true, false)) << "a text";
+    EXPECT_EQ(shown({-150, 0}), std::pair(false, true)) << "aligned to the map";
+    EXPECT_TRUE(fixed->take_drawn_areas().empty());
 }
 
 TEST_F(Canvas_map, never_lets_a_slow_pass_cover_a_later_change) {

@@ -152,8 +152,11 @@ TEST(Canvas_drawing, agrees_with_the_same_drawing_as_SVG) {
          svg_marker(R"(path d="M-17.32-10L0 20 17.32-10z")")},
         {outlined_marker(Marker_style::cross), origin,
          svg_marker(R"(path d="M3 15V3H15V-3H3V-15H-3V-3H-15V3H-3V15z")")},
-        {outlined_marker(Marker_style::circle), origin, svg_marker(R"(circle r="14.87")")}};
+        {outlined_marker(Marker_style::circle), origin, svg_marker(R"(circle r="14.97")")}};
 
+    // The circle is a polygon that keeps within a third of a pixel.
+    const float usual_density = pixels_per_inch();
+    set_pixels_per_inch(4 * points_conversion_factor());
     const Testing::Temporary_folder folder;
     const std::string svg = folder.path() / "a.svg";
     const std::string png = folder.path() / "a.png";
@@ -164,14 +167,11 @@ TEST(Canvas_drawing, agrees_with_the_same_drawing_as_SVG) {
                            << test.svg << "</g></svg>";
         ASSERT_EQ(std::system(("rsvg-convert -o " + png + " " + svg).c_str()), 0);
         const auto expected = Raster::decode_image_file(png).bitmap;
-        // The circle is a polygon that keeps within a quarter of a point.
-        const bool is_circle = &test == std::end(cases) - 1;
         Sheet sheet(256, 4);
-        EXPECT_EQ(count_differences(sheet.draw(test.symbol, test.shape).finish(), *expected,
-                                    is_circle ? 220 : 64),
-                  0)
+        EXPECT_EQ(count_differences(sheet.draw(test.symbol, test.shape).finish(), *expected, 64), 0)
             << test.svg.substr(0, 150);
     }
+    set_pixels_per_inch(usual_density);
 }
 
 TEST(Canvas_drawing, is_the_same_whichever_window_it_is_seen_through) {
@@ -352,6 +352,7 @@ TEST(Pick_helper, hits_what_would_be_drawn_in_the_area_and_nothing_else) {
     EXPECT_TRUE(hits(100, 140, Mode::turned_offsets, 90));
     EXPECT_TRUE(hits(100, 60, Mode::none, 0));
     EXPECT_FALSE(hits(140, 100, Mode::none, 0));
+    EXPECT_TRUE(hits(140, 100, Mode::canvas, 0));
 
     // So does a symbol of parts, which may also be drawn at another size.
     const auto parts = CIM_symbol::create(CIM_symbol::CIM_symbol_type::multi_part);

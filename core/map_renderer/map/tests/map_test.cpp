@@ -63,6 +63,18 @@ TEST(Map, takes_what_is_missing_from_its_first_layer) {
     EXPECT_EQ(map->wrap_around_boundary(), 360);
 }
 
+// On a fine screen a tile's pixel covers several of the screen's.
+TEST(Map, zooms_in_as_close_with_a_layer_that_is_enlarged) {
+    const auto layer = Probe_layer::create();
+    layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+    layer->finest = 0.002;
+    layer->set_render_pixels_per_inch(32);
+    const auto map = bare_map();
+    map->add_layer(layer);
+    ASSERT_TRUE(map->pulse());
+    EXPECT_DOUBLE_EQ(map->minimum_units_per_pixel(), 0.001 / 3);
+}
+
 TEST(Map, zooms_in_beyond_its_first_layer_if_asked_to) {
     const auto layer = Probe_layer::create();
     layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);

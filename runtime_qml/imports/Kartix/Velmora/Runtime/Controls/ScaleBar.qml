@@ -2,7 +2,8 @@ import QtQuick 2.15
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
-// A map's scale as a ratio, and as a bar with the length that it has on the ground at the map's centre.
+// A map's scale as a ratio, and as a bar that stands for a round length on the ground at the map's
+// centre. The bar takes up as much of the width as that leaves.
 Item {
     id: bar
 
@@ -23,8 +24,15 @@ Item {
         readonly property LinearUnit meter: LinearUnit {}
         readonly property bool isKnown: !!bar.map && bar.map.status === Enums.MapStatusReady
         // The resolution is read for its signal, which tells of every change of the view.
-        readonly property real meters: isKnown && bar.map.resolution > 0 ? bar.width * metersPerPixel() : NaN
+        readonly property real available: isKnown && bar.map.resolution > 0 ? bar.width * metersPerPixel() : NaN
+        readonly property real meters: roundLength(available)
+        readonly property real barWidth: meters > 0 ? bar.width * meters / available : bar.width
         readonly property bool inKilometers: meters >= 1000
+
+        function roundLength(most) {
+            const power = Math.pow(10, Math.floor(Math.log10(most)))
+            return power * [1, 2, 3, 5].filter(step => step * power <= most).pop()
+        }
 
         // Map units would be wrong: Web Mercator doubles lengths at 60 degrees north.
         function metersPerPixel() {
@@ -39,7 +47,8 @@ Item {
         function label(share) {
             const value = Number((share * meters / (inKilometers ? 1000 : 1)).toPrecision(3))
             const decimals = (String(value).split(".")[1] || "").length
-            return meters > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
+            const number = meters > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
+            return number && share === 1 ? number + " " + (inKilometers ? qsTr("km") : qsTr("m")) : number
         }
     }
 
@@ -63,7 +72,7 @@ Item {
         }
 
         Item {
-            width: bar.width
+            width: ground.barWidth
             height: segments.height
 
             Grid {
@@ -74,7 +83,7 @@ Item {
                     model: 8
 
                     Rectangle {
-                        width: bar.width / 4
+                        width: ground.barWidth / 4
                         height: bar.width * 0.05
                         color: (index + Math.floor(index / 4)) % 2 ? "white" : "black"
                     }
@@ -89,17 +98,11 @@ Item {
 
                 Caption {
                     objectName: "distance" + index
-                    width: bar.width / 2
+                    width: index < 2 ? ground.barWidth / 2 : bar.width
                     rightPadding: 5 // or large fonts would make one number of two
                     text: ground.label(index / 2)
                 }
             }
-        }
-
-        Caption {
-            objectName: "units"
-            text: !(ground.meters > 0) ? "" : ground.inKilometers ? qsTr("km") : qsTr("m")
-            horizontalAlignment: Text.AlignHCenter
         }
     }
 
