@@ -72,6 +72,9 @@ private:
     void request_token_();
     void on_token_reply_(Reply_code code);
     void token_server();
+    void ask_whose_token_();
+    void on_whose_token_reply_(Reply_code code);
+    void refuse_token_of_user_();
     void use_new_token_(const QUrl& issuer);
     void store_token_();
     void on_new_token_reply_(Reply_code code);

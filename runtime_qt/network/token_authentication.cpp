@@ -5,6 +5,7 @@
 #include "service_addresses.h"
 #include "utility_qt/file_utility.h"
 
+#include <QRegularExpression>
 #include <QTimer>
 
 #include <limits>
@@ -51,6 +52,15 @@ QUrl info_page_of(const QUrl& service) {
     return on_server_of(service, u'/' + pieces.join(u'/'));
 }
 
+// Whoever made a map chose the addresses of its pictures, and a server may take an edit or a
+// deletion from such an address too. So only what can be nothing but a picture is fetched as the
+// user.
+bool is_plain_picture(const QUrl& url) {
+    static const QRegularExpression picture(R"(/images/[^/]+$|\.(png|jpe?g|gif|bmp|svg)$)",
+                                            QRegularExpression::CaseInsensitiveOption);
+    return !url.hasQuery() && picture.match(url.path()).hasMatch();
+}
+
 bool is_borrowed(const Credential_values& values) {
     return !values.token.isEmpty() && values.token == values.borrowed_token;
 }
@@ -85,6 +95,8 @@ void take_over_sign_in(Credential_values& values, const Credential_values& cache
 } // namespace
 
 bool Connect_message_sm::check_for_cached_credential_() {
+    if (!message_.may_sign_in && !is_plain_picture(message_.url))
+        return false;
     const Identity_manager_impl::Entry entry = identities().entry(resource_());
     if (!entry.credentials || refused_tokens_.size() >= max_refused_tokens)
         return false;
@@ -315,10 +327,41 @@ void Connect_message_sm::token_server() {
     token_.https_only = reply.value("ssl").toBool();
     if (token_.value.isEmpty())
         return fail_({499, "Token required", "The token service's reply holds no token."});
-    // A portal that ignores which server asks hands out the user's own token.
-    if (portal_token_ && token_.value == portal_token_->value && !is_at_portal_(message_.url))
-        return fail_({499, "Token required", "The portal has no token for this server."});
+    if (portal_token_ && !is_at_portal_(message_.url))
+        return ask_whose_token_();
     use_new_token_(token_service_);
+}
+
+// A portal that ignores which server asks hands out a token of the user's own, with which that
+// server could act as the user. The portal itself takes such a token, and no server's.
+void Connect_message_sm::ask_whose_token_() {
+    if (token_.value == portal_token_->value)
+        return refuse_token_of_user_();
+    // The server chose both addresses, but only the token service's has been seen to work.
+    const QString path = token_service_.path(QUrl::FullyEncoded);
+    const int sharing = path.indexOf("/sharing/", 0, Qt::CaseInsensitive);
+    const QUrl portal =
+        sharing < 0 ? QUrl(owning_system_) : on_server_of(token_service_, path.left(sharing));
+    Http_request request(with_path_appended(portal, "/sharing/rest/community/self"), nullptr);
+    AddUrlQueryItem(request.url, "f", "json");
+    request.add_token(token_.value, token_.https_only);
+    request.referer = token_.referer;
+    request.redirects = Http_request::Redirects::home_only;
+    request.is_light = true;
+    send_request_(request, &Connect_message_sm::on_whose_token_reply_);
+}
+
+void Connect_message_sm::on_whose_token_reply_(Reply_code code) {
+    if (code == Reply_code::network_error || code == Reply_code::ssl_error)
+        return fail_();
+    QVariantMap reply;
+    if (!JSON_helper::load_JSON_utf8(reply, reply_bytes_) || reply.contains("username"))
+        return refuse_token_of_user_();
+    use_new_token_(token_service_);
+}
+
+void Connect_message_sm::refuse_token_of_user_() {
+    fail_({499, "Token required", "The portal has no token for this server."});
 }
 
 void Connect_message_sm::use_new_token_(const QUrl& issuer) {

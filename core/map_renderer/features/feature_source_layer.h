@@ -75,6 +75,9 @@ public:
     // one, if it reads a field that the table lacks.
     Renderer_ptr renderer() const { return content_().renderer; }
     void set_renderer(Renderer_ptr renderer);
+    // Takes a renderer that came with the data. Whoever made that may name pictures on the web, but
+    // not files on this device: its symbols lose such addresses.
+    void set_described_renderer(const Renderer_ptr& renderer);
 
     // The SQL condition for the rows that are drawn and hit; empty for all. While the database
     // refuses it there are none, and the reason goes to standard error.

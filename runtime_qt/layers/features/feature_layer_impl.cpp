@@ -158,7 +158,7 @@ void Feature_layer_impl::init_core_feature_layer_() {
     const auto* const table = qobject_cast<GeodatabaseFeatureTable*>(feature_table_);
     if (const Renderer* const described = table ? table->layerInfo()->renderer() : nullptr;
         described && !layer->renderer())
-        layer->set_renderer(described->core());
+        layer->set_described_renderer(described->core());
     if (!own_name.empty())
         layer->set_name(own_name);
     layer->set_visible(is_visible);

@@ -188,6 +188,7 @@ private slots:
                                    server->http.url("/site").toString(),
                                jsonReply("{\"token\":\"" + server->token().toUtf8() + "\"}"));
         }
+        portal.http.answer("/sharing/rest/community/self", errorReply(498));
         QVERIFY(isRoads(ask(first.service(), ann.get())));
         QVERIFY(isRoads(ask(second.service())));
         QCOMPARE(portal.http.requestCount("*?password=*"), 1);
@@ -202,15 +203,27 @@ private slots:
         QVERIFY(!sawSecret(impostor.http));
     }
 
-    void thePortalsOwnTokenStaysAtThePortal() {
-        SecuredServer portal, stranger;
-        portal.http.answer("POST /sharing/generateToken", jsonReply("{\"token\":\"hush-portal\"}"));
-        QUrl trap = stranger.service();
-        trap.setHost("localhost");
-        stranger.announce(portal.http.url("/sharing/generateToken"), portal.http.url());
-        QVERIFY(!isRoads(ask(trap, ann.get())));
-        QCOMPARE(portal.http.requestCount("*?serverUrl=*"), 1);
-        QVERIFY(!sawSecret(stranger.http));
+    void theUsersOwnTokensStayAtThePortal() {
+        SecuredServer portal;
+        const char* const user = R"({"username":"ann"})";
+        const char* const refusal = R"({"error":{"code":498}})";
+        // What a portal that ignores which server asks answers, and what it says of that token.
+        const std::pair<QByteArray, QByteArray> cases[] = {
+            {"hush-portal", refusal}, {"hush-fresh", user}, {"hush-fresh", "<html>Gone</html>"}};
+        for (const auto& [token, owner] : cases) {
+            SecuredServer stranger;
+            portal.http.answer("POST /sharing/generateToken",
+                               jsonReply("{\"token\":\"hush-portal\"}"));
+            portal.http.answer("POST /sharing/generateToken?token=hush-portal",
+                               jsonReply("{\"token\":\"" + token + "\"}"));
+            portal.http.answer("/sharing/rest/community/self", jsonReply(owner));
+            QUrl trap = stranger.service();
+            trap.setHost("localhost");
+            stranger.announce(portal.http.url("/sharing/generateToken"), portal.http.url("/x"));
+            QCOMPARE(errorOf(ask(trap, ann.get())).code(), 499);
+            QVERIFY(!sawSecret(stranger.http));
+        }
+        QCOMPARE(portal.http.requestCount("*?serverUrl=*"), 3);
     }
 
     void aPictureNeitherSignsInNorAsks() {
@@ -218,8 +231,8 @@ private slots:
         int questions = 0;
         connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
                 [&] { ++questions; });
-        const auto fetchPicture = [&] {
-            Connect_message picture(7, server.service(), nullptr);
+        const auto fetchPicture = [&](const QString& address = "/0/images/6f0c") {
+            Connect_message picture(7, server.service(address), nullptr);
             picture.may_sign_in = false;
             return Network_manager().get_reply(picture);
         };
@@ -227,6 +240,10 @@ private slots:
         QCOMPARE(server.http.requestCount(), 1);
         QVERIFY(isRoads(ask(server.service(), ann.get())));
         QVERIFY(isRoads(fetchPicture())); // with the token that is there
+        // An address that does something isn't called as the user.
+        for (const char* const edit : {"/0/deleteFeatures?where=1%3D1", "/0/delete",
+                                       "/0/deleteFeatures?where=1%3D1&x=/images/a.png"})
+            QCOMPARE(errorOf(fetchPicture(edit)).code(), 499);
         server.expireToken();
         QVERIFY(!isRoads(fetchPicture()));
         QCOMPARE(server.signIns(), 1);

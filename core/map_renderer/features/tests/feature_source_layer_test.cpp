@@ -121,6 +121,25 @@ TEST_F(Feature_source_layer_test, takes_its_settings_from_the_descriptions) {
     EXPECT_FALSE(timeless->is_time_aware());
 }
 
+TEST_F(Feature_source_layer_test, takes_no_pictures_on_the_device_from_the_data) {
+    for (const auto& [url, is_kept] : std::map<std::string, bool>{{"https://a.test/b.png", true},
+                                                                  {"data:image/png,AA", true},
+                                                                  {"6f0c", true},
+                                                                  {"FILE:///etc/hostname", false},
+                                                                  {" file:///etc/hostname", false},
+                                                                  {"qrc:/a.png", false}}) {
+        const auto described = Feature_source_layer::create(nullptr);
+        described->initialize(
+            source, nullptr,
+            std::make_shared<Common::JSON_object>(
+                R"({"drawingInfo":{"renderer":{"type":"simple","symbol":{"type":"vorlPMS","url":")" +
+                url + R"("}}}})"));
+        std::vector<Symbol_ptr> symbols;
+        described->renderer()->get_symbols_(symbols);
+        EXPECT_EQ(dynamic_cast<Symbol_image&>(*symbols.at(0)).url(), is_kept ? url : "") << url;
+    }
+}
+
 TEST_F(Feature_source_layer_test, shows_with_plain_symbols_what_has_no_usable_renderer) {
     add_post(50, "red");
     for (const char* drawing :
