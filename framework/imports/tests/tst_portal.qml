@@ -99,8 +99,21 @@ DialogTest {
         portal.signIn("a/b?", "@abc")
         tryVerify(() => portal.user && portal.info)
         compare(server.requests("/sharing/rest/community/*")[0].target, "/sharing/rest/community/users/a%2Fb%3F")
-        tryVerify(() => String(portal.userThumbnailUrl).startsWith("data:image/"))
+        tryVerify(() => String(portal.userThumbnailUrl).startsWith("image://picture/"))
         compare(server.requestCount("*/info/me.png?token=t1"), 1)
+    }
+
+    function test_aRefusedSignInLeavesTheLastOne() {
+        const account = () => [portal.username, portal.password, portal.token]
+        portal.signIn("ann", "@abc")
+        tryVerify(() => portal.info)
+        portal.signIn("bob", "guess")
+        tryCompare(errors, "count", 1)
+        compare(account(), ["ann", "@abc", "t1"])
+        portal.signOut()
+        portal.signIn("bob", "guess")
+        tryCompare(errors, "count", 2)
+        compare([...account(), portal.info], ["ann", "", "", undefined])
     }
 
     function test_aTokenForHttpsIsNotSentInTheClear() {

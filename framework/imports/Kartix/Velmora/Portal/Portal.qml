@@ -17,8 +17,9 @@ Item {
     property url tokenServicesUrl
     property url owningSystemUrl: portalUrl
     readonly property url restUrl: owningSystemUrl + "/sharing/rest"
+    // The account that the token is for. The password is kept in memory, for expiryModeSignIn.
     property string username
-    property string password // kept in memory, for expiryModeSignIn
+    property string password
     property string token
     property bool ssl: false
     property bool ignoreSslErrors: false
@@ -40,8 +41,7 @@ Item {
 
     function signIn(user, pass) {
         internal.dropRequests()
-        username = user
-        password = pass
+        internal.account = { username: String(user || ""), password: String(pass || "") }
         if (String(tokenServicesUrl))
             internal.generateToken()
         else if (String(portalUrl))
@@ -56,6 +56,7 @@ Item {
         password = ""
         token = ""
         user = null
+        info = undefined
     }
 
     function authorizedUrl(url) {}
@@ -118,6 +119,7 @@ Item {
         readonly property int minutesAsked: 120
         property string thumbnail
         property var requests: [] // under way
+        property var account // to sign in with
 
         // A POST when there are parameters. `done` gets the reply and the error text, if any.
         function send(name, url, parameters, done, responseType) {
@@ -149,10 +151,12 @@ Item {
         }
 
         function dropRequests() {
+            account = null
             requests.splice(0).forEach(request => request.destroy())
         }
 
         function fail(message) {
+            account = null
             _portal.error({ message: message, details: "" })
         }
 
@@ -180,8 +184,7 @@ Item {
                 return fail(qsTr("The portal's token service is not secure"))
             }
             send("generateToken", tokenServicesUrl,
-                 { username: username, password: password, expiration: minutesAsked, referer: String(portalUrl), f: "json" },
-                 takeToken)
+                 Object.assign({ expiration: minutesAsked, referer: String(portalUrl), f: "json" }, account), takeToken)
         }
 
         function takeUser(description) {
@@ -192,15 +195,20 @@ Item {
             const address = userUrl() + "/info/" + description.thumbnail + "?token=" + encodeURIComponent(token)
             send("thumbnailRequest", address, undefined, (picture, errorText) => {
                 if (!errorText && typeof picture === "string")
-                    thumbnail = "data:image/png;base64," + picture
+                    thumbnail = "image://picture/" + picture
             }, "base64")
         }
 
         function takeToken(reply, errorText) {
-            if (reply.error)
+            if (reply.error) {
+                account = null
                 return _portal.error(reply.error)
+            }
             if (errorText || !reply.token)
                 return fail(errorText || qsTr("The portal sent no token"))
+            username = account.username
+            password = account.password
+            account = null
             expires = new Date(reply.expires)
             ssl = Boolean(reply.ssl)
             if (ssl && !isSecure(owningSystemUrl))
