@@ -1,12 +1,16 @@
 #include "framework/settings/ini_format.h"
 
+#include "framework/settings/ini_values.h"
 #include "utility_qt/file_utility.h"
 
-#include <QFileDevice>
+#include <QDateTime>
+#include <QFile>
 #include <QTemporaryDir>
 #include <QTextCodec>
 
+#include <atomic>
 #include <optional>
+#include <sys/mman.h>
 
 namespace {
 
@@ -48,16 +52,45 @@ void readAsUtf8(QSettings& store) {
     store.setIniCodec(static_cast<QTextCodec*>(nullptr));
 }
 
+// A text that QSettings reads as a file, without room on a disk.
+class MemoryFile {
+public:
+    explicit MemoryFile(const QByteArray& text)
+        : descriptor_(memfd_create("settings", MFD_CLOEXEC)) {
+        if (!file_.open(descriptor_, QIODevice::WriteOnly, QFileDevice::AutoCloseHandle))
+            return;
+        // Qt takes a name that it has read before, of the same size and time, for the same file.
+        static std::atomic<qint64> nextTime = 1;
+        isWhole_ = file_.write(text) == text.size() && file_.flush() &&
+                   file_.setFileTime(QDateTime::fromSecsSinceEpoch(nextTime++),
+                                     QFileDevice::FileModificationTime);
+    }
+
+    bool isWhole() const { return isWhole_; }
+    QString path() const { return "/proc/self/fd/" + QString::number(descriptor_); }
+
+private:
+    const int descriptor_;
+    QFile file_;
+    bool isWhole_ = false;
+};
+
 bool readCheckedIni(QIODevice& device, QVariantMap& map) {
     const QString path = pathOfIniDevice(device);
-    QSettings file(otherWayToRoot + path, QSettings::IniFormat);
+    const MemoryFile text(IniValues::marked(device.readAll()));
+    if (!text.isWhole())
+        return false;
+    QSettings file(text.path(), QSettings::IniFormat);
     const bool isUtf8 = isHandWrittenUtf8(path);
     if (isUtf8)
         readAsUtf8(file);
     for (const QString& key : file.allKeys()) {
         if (!file.contains(key)) // a hand-written key with "//" in it
             continue;
-        const QVariant value = file.value(key);
+        const QVariant value = IniValues::decoded(file.value(key));
+        if (IniValues::isUndecoded(value))
+            qWarning("The value of \"%s\" in %s cannot be read.", qUtf8Printable(key),
+                     qUtf8Printable(path));
         // Qt's codec is for values only.
         const QByteArray bytes = key.toLatin1();
         const bool isMisread = isUtf8 && QString::fromLatin1(bytes) == key;
@@ -74,7 +107,7 @@ std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& m
         return {};
     // Starting from the old text keeps the keys that the map cannot hold.
     QFile copy(scratch.filePath("settings.ini"));
-    const QByteArray old = FileUtility::readFile(path);
+    const QByteArray old = IniValues::marked(FileUtility::readFile(path));
     if (!copy.open(QIODevice::WriteOnly) || copy.write(old) != old.size() || !copy.flush())
         return {};
     copy.close();
@@ -88,7 +121,7 @@ std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& m
     for (auto entry = map.begin(); entry != map.end(); ++entry)
         store.setValue(isInSpelledGeneralGroup(entry.key()) ? spelledGroupMark + entry.key()
                                                             : entry.key(),
-                       entry.value());
+                       IniValues::encoded(entry.value()));
     // Sections are sorted: the text is whole when it ends with this one.
     store.setValue(QChar(0xFFFF) + QString("/end"), 1);
     const QByteArray lastSection = "[%UFFFF]\nend=1\n";
@@ -98,7 +131,7 @@ std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& m
     if (!text.endsWith(lastSection))
         return {};
     text.chop(lastSection.size() + 1); // and the blank line
-    return text.prepend('\n').replace("\n[%UFFFE", "\n[%").mid(1);
+    return IniValues::unmarked(text.prepend('\n').replace("\n[%UFFFE", "\n[%").mid(1));
 }
 
 bool writeCheckedIni(QIODevice& device, const QVariantMap& map) {

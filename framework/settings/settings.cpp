@@ -2,6 +2,7 @@
 
 #include "framework/base/debug.h"
 #include "framework/settings/ini_format.h"
+#include "framework/settings/ini_values.h"
 #include "framework/settings/settings_base.h"
 #include "framework/utility/damaged_json.h"
 #include "utility_qt/json_utility.h"
@@ -12,7 +13,7 @@
 namespace {
 
 bool isBlankSetting(const QVariant& value) {
-    return value.isNull() ||
+    return value.isNull() || IniValues::isUndecoded(value) ||
            (value.userType() == QMetaType::QString && value.toString().trimmed().isEmpty());
 }
 

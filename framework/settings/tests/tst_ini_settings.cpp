@@ -1,10 +1,14 @@
 #include "framework/files/file_folder.h"
 #include "framework/files/tests/full_disk.h"
+#include "framework/settings/ini_format.h"
+#include "framework/settings/ini_values.h"
 #include "framework/settings/settings.h"
 #include "framework/settings/settings_base.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>
+
+#include <random>
 
 class IniSettingsTest : public QObject {
     Q_OBJECT
@@ -97,6 +101,92 @@ private slots:
             QVERIFY(QFile::remove(path));
         }
         qunsetenv("TZ");
+    }
+
+    void countsInAFileAreNotBelieved() {
+        const QTemporaryDir home;
+        FileFolder folder;
+        folder.setPath(home.path());
+        QByteArray deep;
+        for (int i = 0; i < 200000; ++i)
+            deep += "\\0\\0\\0\\t\\0\\0\\0\\x1";
+        const QByteArray hostile = "deep=@Variant(" + deep + ")\n" +
+                                   "escaped=\\x40Variant(\\0\\0\\0\\v\\x7f\\xff\\xff\\xff)\n"
+                                   "list=a, @Variant(\\0\\0\\0\\t\\x7f\\xff\\xff\\xff)\n"
+                                   "map=@Variant(\\0\\0\\0\\b\\x7f\\xff\\xff\\xff)\n";
+        QVERIFY(FileUtility::writeFile(home.filePath("settings.ini"), hostile + "town=Ulm\n"));
+        for (const QString town : {"Ulm", "Bonn"}) {
+            const std::unique_ptr<Settings> store(folder.settingsFile(""));
+            QCOMPARE(store->value("town"), town);
+            QCOMPARE(store->value("map", "none"), "none");
+            QCOMPARE(store->value("list", "none"), "none");
+            store->setValue("town", "Bonn");
+        }
+        const QByteArray kept = FileUtility::readFile(home.filePath("settings.ini"));
+        QCOMPARE(kept, "[General]\n" + QByteArray(hostile).replace("\\x40", "@") + "town=Bonn\n");
+    }
+
+    void readsAnyTextAsQtDoes() {
+        const QTemporaryDir home;
+        const QString path = home.filePath("settings.ini");
+        QByteArrayList pieces;
+        for (const char* piece : {"@",
+                                  "\\x40",
+                                  "\\100",
+                                  "\"",
+                                  ",",
+                                  ";",
+                                  "=",
+                                  "\\",
+                                  " ",
+                                  "\t",
+                                  "\n",
+                                  "\r\n",
+                                  "\\\n",
+                                  "\\q",
+                                  "a",
+                                  "[b]",
+                                  "@@",
+                                  "@Size(1 2)",
+                                  "@Rect(1 2 3 4)",
+                                  "@Rect(1 2)",
+                                  "@Invalid()",
+                                  "@String(x)",
+                                  "@ByteArray(\\xe4)",
+                                  "@Variant(\\0\\0\\0\\x11\\0\\0\\0\\x3x:y)"})
+            pieces << piece;
+        std::mt19937 random(7);
+        for (int i = 0; i < 400; ++i) {
+            QByteArray text;
+            for (int key = 0; key < 3; ++key) {
+                text += "k" + QByteArray::number(key) + "=";
+                for (int count = int(random() % 8); count > 0; --count)
+                    text += pieces[int(random() % unsigned(pieces.size()))];
+                text += '\n';
+            }
+            const auto valuesIn = [&](const QByteArray& written, QSettings::Format format) {
+                const QString name = path + QString::number(i) + (written == text ? "" : "m");
+                QFile file(name);
+                file.open(QIODevice::WriteOnly);
+                file.write(written);
+                file.close();
+                const QSettings store(name, format);
+                QVariantMap values;
+                for (const QString& key : store.allKeys()) {
+                    const QVariant value = key.isEmpty() ? QVariant() : store.value(key);
+                    if (store.contains(key)) // "@Invalid()" is read as an empty list
+                        values[key] = value.isValid() ? value : QStringList();
+                }
+                return values;
+            };
+            for (const QVariant& value : valuesIn(IniValues::marked(text), QSettings::IniFormat))
+                QVERIFY2(value.userType() == QMetaType::QString ||
+                             value.userType() == QMetaType::QStringList,
+                         text);
+            const QVariantMap expected = valuesIn(text, QSettings::IniFormat);
+            const QVariantMap found = valuesIn(text, CheckedIni::formatFor(path));
+            QVERIFY2(found == expected, text);
+        }
     }
 
     void keepsWhatQtsTextCannotTellApart() {
