@@ -1,5 +1,6 @@
 #include "utility_qt/gzip_reader.h"
 
+#include <utility>
 #include <zlib.h>
 
 GzipReader::GzipReader()
@@ -8,6 +9,23 @@ GzipReader::GzipReader()
 
 GzipReader::~GzipReader() {
     inflateEnd(m_stream.get());
+}
+
+GzipReader::Outcome GzipReader::unpack(QByteArray& bytes, qint64 most) {
+    const QByteArray packed = std::exchange(bytes, {});
+    qint64 size = 0;
+    GzipReader measuring;
+    measuring.read(packed, [&](const QByteArray& piece) { return (size += piece.size()) <= most; });
+    if (size > most)
+        return Outcome::TooLarge;
+    if (!measuring.isComplete())
+        return Outcome::Damaged;
+    bytes.reserve(static_cast<int>(size));
+    GzipReader().read(packed, [&](const QByteArray& piece) {
+        bytes.append(piece.constData(), piece.size());
+        return true;
+    });
+    return Outcome::Whole;
 }
 
 void GzipReader::read(const QByteArray& packed,

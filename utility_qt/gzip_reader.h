@@ -11,6 +11,12 @@ struct z_stream_s;
 // itself, Qt asks servers for gzip and inflates any amount of it before it tells anybody.
 class GzipReader {
 public:
+    enum class Outcome { Whole, TooLarge, Damaged };
+
+    // Puts what a whole stream stands for in its place, up to `most` bytes. It is measured first,
+    // so that a few bytes which stand for gigabytes take no memory.
+    static Outcome unpack(QByteArray& bytes, qint64 most);
+
     GzipReader();
     ~GzipReader();
 

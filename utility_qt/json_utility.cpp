@@ -9,6 +9,8 @@
 #include <QJsonObject>
 
 #include <algorithm>
+#include <array>
+#include <numeric>
 
 namespace {
 
@@ -103,8 +105,30 @@ QVariantMap JsonUtility::readFile(const QString& path) {
     return toVariantMap(FileUtility::readFile(path), false);
 }
 
+bool JsonUtility::isTooLarge(const QByteArray& json) {
+    constexpr int alwaysHarmless = 4 << 20;
+    constexpr qint64 most = 512 << 20;
+    if (json.size() <= alwaysHarmless)
+        return false;
+    // What a value, a text, a member, an object and an array take, by the characters that they
+    // have.
+    static const auto costs = [] {
+        std::array<quint8, 256> bytes{};
+        bytes[','] = 40;
+        bytes['"'] = 12;
+        bytes[':'] = bytes['{'] = 60;
+        bytes['['] = 100;
+        return bytes;
+    }();
+    const qint64 total = std::accumulate(json.begin(), json.end(), qint64{0},
+                                         [](qint64 sum, char c) { return sum + costs[uchar(c)]; });
+    if (total > most)
+        qWarning("A JSON text of %d bytes is not read: it would fill the memory.", json.size());
+    return total > most;
+}
+
 QVariantMap JsonUtility::toVariantMap(const QByteArray& json, bool convertNulls) {
-    if (json.isEmpty())
+    if (json.isEmpty() || isTooLarge(json))
         return {};
     QJsonParseError error{};
     const QJsonDocument document = QJsonDocument::fromJson(json, &error);
@@ -121,7 +145,7 @@ QVariantMap JsonUtility::toVariantMap(const QString& json) {
 }
 
 QVariant JsonUtility::toVariant(const QByteArray& json, bool convertNulls) {
-    if (json.isEmpty())
+    if (json.isEmpty() || isTooLarge(json))
         return QVariantMap();
     QJsonParseError error{};
     const QJsonDocument document = QJsonDocument::fromJson(json, &error);

@@ -21,6 +21,10 @@ public:
     // Empty unless the file holds an object. Does not convert nulls.
     static QVariantMap readFile(const QString& path);
 
+    // Whether variants of it would take more than a few hundred megabytes; a warning says so. Three
+    // bytes of text can stand for a hundred.
+    static bool isTooLarge(const QByteArray& json);
+
     static QVariantMap toVariantMap(const QByteArray& json, bool convertNulls);
     static QVariantMap toVariantMap(const QString& json);
     // A map or a list.

@@ -1,4 +1,5 @@
 #include "framework/exif/exif_image_header.h"
+#include "utility_qt/picture_utility.h"
 
 #include <QDebug>
 #include <QFile>
@@ -120,7 +121,7 @@ bool QExifImageHeader::fromTiff(const QByteArray& block) {
 }
 
 QImage QExifImageHeader::thumbnail() const {
-    const QImage image = QImage::fromData(m_thumbnail, "JPG");
+    const QImage image = PictureUtility::read(m_thumbnail, "JPG");
     const int orientation = m_thumbnailTags[Orientation].toShort();
     if (orientation < 2 || orientation > 8)
         return image;

@@ -4,6 +4,7 @@
 #include "framework/base/velmora_object.h"
 #include "framework/image/image_provider.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/picture_utility.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -140,7 +141,9 @@ ImageObject* ImageObject::create(int width, int height, ImageFormat format) cons
 }
 
 bool ImageObject::load(const QString& path, const QString& format) {
-    const QImage image = QImageReader(FileUtility::resolvedPath(path), format.toLatin1()).read();
+    QFile file(FileUtility::resolvedPath(path));
+    const QImage image =
+        file.open(QIODevice::ReadOnly) ? PictureUtility::read(file, format.toLatin1()) : QImage();
     replaceImage(image);
     return !image.isNull();
 }

@@ -2,6 +2,7 @@
 
 #include "framework/base/debug.h"
 #include "framework/image/image_object.h"
+#include "utility_qt/picture_utility.h"
 
 ImageProvider::ImageProvider() : QQuickImageProvider(Image) {
     qCDebug(FRAMEWORK_IMAGE) << Q_FUNC_INFO << int(flags());
@@ -10,6 +11,7 @@ ImageProvider::ImageProvider() : QQuickImageProvider(Image) {
 void ImageProvider::initialize(QQmlEngine* engine) {
     qCDebug(FRAMEWORK_IMAGE) << Q_FUNC_INFO << engine;
     engine->addImageProvider("imageobject", new ImageProvider);
+    engine->addImageProvider("picture", new PictureProvider);
 }
 
 QUrl ImageProvider::url(const ImageObject& object) {
@@ -25,4 +27,23 @@ QImage ImageProvider::requestImage(const QString& id, QSize* size, const QSize&)
     if (size)
         *size = image.size();
     return image;
+}
+
+PictureProvider::PictureProvider() : QQuickImageProvider(Image, ForceAsynchronousImageLoading) {}
+
+QImage PictureProvider::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
+    constexpr int longestSide = 2048;
+    QImage image = PictureUtility::read(QByteArray::fromBase64(id.toLatin1()));
+    if (image.isNull()) { // the engine would log all of its address
+        qWarning("A picture is not shown: it is damaged or far too large.");
+        image = QImage(1, 1, QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::transparent);
+    }
+    if (size)
+        *size = image.size();
+    QSize most(requestedSize.width() > 0 ? requestedSize.width() : longestSide,
+               requestedSize.height() > 0 ? requestedSize.height() : longestSide);
+    most = most.boundedTo({longestSide, longestSide});
+    const bool fits = image.width() <= most.width() && image.height() <= most.height();
+    return fits ? image : image.scaled(most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
 }

@@ -1,5 +1,6 @@
 #include "geoservices/mapping/map_source.h"
 
+#include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QDebug>
@@ -77,6 +78,9 @@ QString MapSource::toLocalFile(const QUrl& url) {
 }
 
 QString MapSource::imageFormat(const QByteArray& bytes) {
+    constexpr qint64 mostPixels = 2048 * 2048;
+    if (PictureUtility::claimedPixels(bytes) > mostPixels)
+        return "";
     if (bytes.startsWith("\x89PNG\r\n\x1a\n"))
         return "png";
     if (bytes.startsWith("\xff\xd8\xff"))

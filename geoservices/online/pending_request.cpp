@@ -1,5 +1,6 @@
 #include "geoservices/online/pending_request.h"
 
+#include "utility_qt/gzip_reader.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
 #include "utility_qt/secret_utility.h"
@@ -9,6 +10,9 @@
 namespace GeoServices {
 
 namespace {
+
+// Tiles, routes and places are much smaller.
+constexpr qint64 largestAnswer = 1 << 24;
 
 void deleteOnceIdle(QNetworkAccessManager* manager) {
     const auto look = [manager] {
@@ -33,6 +37,7 @@ QNetworkReply* Connections::get(const QUrl& url, const QByteArray& userAgent,
     }
     QNetworkRequest request(url);
     request.setRawHeader("User-Agent", userAgent);
+    request.setRawHeader("Accept-Encoding", "gzip"); // or Qt inflates it, to any size
     request.setTransferTimeout(static_cast<int>(longestSilence.count()));
     return m_manager->get(request);
 }
@@ -42,6 +47,10 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                                std::function<void(const QString&)> failed)
     : m_reply(reply) {
     NetworkUtility::watchLength(reply);
+    QObject::connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
+        if (received > largestAnswer)
+            reply->abort();
+    });
     m_finished = QObject::connect(reply, &QNetworkReply::finished, [=, this] {
         QObject::disconnect(m_finished);
         m_reply = nullptr;
@@ -54,7 +63,12 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
             return;
         }
         if (reply->error() == QNetworkReply::NoError) {
-            succeeded(reply->readAll());
+            QByteArray answer = reply->readAll();
+            if (reply->rawHeader("Content-Encoding").toLower() == "gzip" &&
+                GzipReader::unpack(answer, largestAnswer) != GzipReader::Outcome::Whole)
+                failed("The server's answer is damaged or too large.");
+            else
+                succeeded(answer);
             return;
         }
         // A template may put the token anywhere behind the host, under any name.

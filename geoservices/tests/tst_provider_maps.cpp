@@ -10,6 +10,8 @@
 #include <QQuickWindow>
 #include <QtTest>
 
+#include <zlib.h>
+
 namespace {
 
 QByteArray plainTile(QColor colour) {
@@ -131,6 +133,34 @@ private slots:
         m_folder->write("cache/cacheinfo.json", R"({"mapIds": {)");
         MapWindow window(showing(server.url("/other").toString()));
         QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::yellow));
+    }
+
+    void aSmallAnswerDoesNotFillTheMemory() {
+        const auto gzip = [](const QByteArray& bytes) {
+            const auto* first = reinterpret_cast<const Bytef*>(bytes.constData());
+            const quint32 end[] = {qToLittleEndian(quint32(crc32(0, first, bytes.size()))),
+                                   qToLittleEndian(quint32(bytes.size()))};
+            return QByteArray::fromHex("1f8b0800000000000003") +
+                   qCompress(bytes).mid(6).chopped(4) +
+                   QByteArray(reinterpret_cast<const char*>(end), sizeof end);
+        };
+        const auto packed = [&](const QByteArray& tile) {
+            return Testing::HttpReply{200, {{"Content-Encoding", "gzip"}}, gzip(tile)};
+        };
+        QImage large(5000, 5000, QImage::Format_Mono);
+        large.fill(1);
+        QBuffer largeTile;
+        large.save(&largeTile, "PNG");
+        Testing::ScriptedServer server;
+        server.answer("/1/0/0", packed(plainTile(Qt::green)));
+        server.answer("/1/1/0", packed(plainTile(Qt::red) + QByteArray(20 << 20, 0)));
+        server.answer("/1/0/1", packed(largeTile.data()));
+        MapWindow window(showing(server.url().toString() + "/${z}/${x}/${y}"));
+        QTRY_COMPARE(window.colourAt(128, 128), QColor(Qt::green));
+        QTRY_VERIFY(server.requestCount() >= 4);
+        QTest::qWait(300);
+        QVERIFY(window.colourAt(384, 128) != QColor(Qt::red));
+        QVERIFY(window.colourAt(128, 384) != QColor(Qt::white));
     }
 
     void admitsWhatPassesItsFilters() {

@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/common/json_parser.h"
 #include "runtime_qt/core/exception.h"
+#include "utility_qt/json_utility.h"
 
 #include <QStringList>
 
@@ -94,6 +95,8 @@ private:
 // Runs `read` on a parser that stands on the root object's start; false when the text is at fault.
 template <class Read>
 bool read_root_object(const QByteArray& text, Read read) {
+    if (JsonUtility::isTooLarge(text))
+        return false;
     auto json = JSON_parser::borrowing({text.constData(), static_cast<std::size_t>(text.size())});
     try {
         if (json.next_token() != JSON_token::start_object)

@@ -81,6 +81,15 @@ private slots:
         QCOMPARE(JsonUtility::toVariant(QString("{")), QVariant(QVariantMap()));
     }
 
+    void aFewBytesOfJsonDoNotFillTheMemory() {
+        const auto itemsRead = [](const char* item, int count) {
+            const QByteArray json = "{\"a\":[" + QByteArray(item).repeated(count) + "0]}";
+            return JsonUtility::toVariantMap(json, false)["a"].toList().size();
+        };
+        QCOMPARE(itemsRead("[0],", 4000000), 0);
+        QCOMPARE(itemsRead("[13.257312345,53.551487654],", 300000), 300001);
+    }
+
     void convertsEncodings() {
         const QString text = QString::fromUtf8("é€");
         QCOMPARE(StringUtility::toStringData(text, StringUtility::Latin1), "\xE9?");

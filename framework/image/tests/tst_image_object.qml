@@ -8,6 +8,13 @@ TestCase {
 
     ImageObject { id: picture }
     ImageObject { id: other }
+    ScriptedServer { id: server }
+    Image { id: sent }
+    NetworkRequest {
+        id: download
+        responseType: "base64"
+        onReadyStateChanged: if (readyState === NetworkRequest.DONE) sent.source = "image://picture/" + response
+    }
     Image { id: view; source: picture.url; asynchronous: true }
 
     function init() {
@@ -43,6 +50,21 @@ TestCase {
         verify(other.load(TestFiles.url(path)))
         compare([other.textValues, other.pixel(0, 0)], [{ Author: "Ann" }, Qt.rgba(1, 0, 0, 1)])
         verify(!other.load(path + ".missing"))
+    }
+
+    function test_aFewBytesDoNotFillTheMemory() {
+        const path = TestFiles.temporaryFolder() + "/a.png"
+        for (const [side, isShown] of [[10000, false], [3000, true]]) {
+            picture.clear(side, side, ImageObject.ImageFormatMono)
+            verify(picture.save(path))
+            compare(other.load(path), isShown)
+            server.answer("/a.png", { body: TestFiles.readBytes(path) })
+            sent.source = ""
+            download.open("GET", server.url("/a.png"))
+            download.send()
+            tryCompare(sent, "status", Image.Ready)
+            compare(sent.implicitWidth, isShown ? 2048 : 1)
+        }
     }
 
     function test_oddPicturesAndAreas() {

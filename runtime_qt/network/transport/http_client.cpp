@@ -26,22 +26,14 @@ bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
-// It is measured first, so that a small reply which stands for gigabytes takes no memory.
 void unpack_body(Http_result& result, qint64 most) {
-    const QByteArray packed = std::exchange(result.body, {});
-    qint64 size = 0;
-    GzipReader measuring;
-    measuring.read(packed, [&](const QByteArray& piece) { return (size += piece.size()) <= most; });
-    if (measuring.isComplete() && size <= most) {
-        result.body.reserve(static_cast<int>(size));
-        GzipReader().read(packed, [&](const QByteArray& piece) {
-            return !result.body.append(piece.constData(), piece.size()).isNull();
-        });
+    const GzipReader::Outcome outcome = GzipReader::unpack(result.body, most);
+    if (outcome == GzipReader::Outcome::Whole)
         return;
-    }
     result.complete = false;
     result.error = QNetworkReply::UnknownContentError;
-    result.error_text = size > most ? "The reply is too large." : "The reply is damaged.";
+    result.error_text = outcome == GzipReader::Outcome::TooLarge ? "The reply is too large."
+                                                                 : "The reply is damaged.";
 }
 
 Http_result result_of_reply(QNetworkReply& reply) {

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QImage>
+
+class QIODevice;
+
+// Pictures from outside. A few bytes can claim any size, and Qt makes room for all of it.
+namespace PictureUtility {
+
+// Null for a picture that is damaged, or that is far larger than its bytes make likely. An empty
+// format stands for what the bytes look like.
+QImage read(QIODevice& device, const QByteArray& format = {});
+QImage read(const QByteArray& bytes, const QByteArray& format = {});
+
+// Whether `read` would refuse it for its size.
+bool isTooLarge(const QByteArray& bytes);
+
+// From the picture's head alone; 0 when that doesn't tell.
+qint64 claimedPixels(const QByteArray& bytes);
+
+} // namespace PictureUtility
