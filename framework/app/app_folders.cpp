@@ -6,10 +6,13 @@
 
 namespace {
 
+// It may name several folders.
 QString folderSetting(const char* key, const QString& defaultName) {
-    return SettingsBase()
-        .value(key, FileUtility::resolvedPath("~/Kartix/Ozmira/" + defaultName))
-        .toString();
+    QStringList folders =
+        SettingsBase().value(key, "~/Kartix/Ozmira/" + defaultName).toString().split(';');
+    for (QString& folder : folders)
+        folder = FileUtility::resolvedPath(folder);
+    return folders.join(';');
 }
 
 QDir madeFolder(const QString& path) {

@@ -2,7 +2,7 @@
 
 #include "framework/app/read_only_list.h"
 #include "framework/base/debug.h"
-#include "framework/portal/portal_package_request.h"
+#include "framework/portal/gathering_folder.h"
 
 #include <QScopedValueRollback>
 
@@ -158,8 +158,7 @@ void AppInfoList::addApplets(const QString& folder) {
     for (const QString& name :
          parent.entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name)) {
         const bool isHidden = name.startsWith('.') || name.startsWith('_');
-        if ((isHidden && m_filter->hidden()) ||
-            name.startsWith(PortalPackageRequest::partialPrefix))
+        if ((isHidden && m_filter->hidden()) || name.startsWith(GatheringFolder::prefix))
             continue;
         const QString path = parent.filePath(name);
         auto app = std::make_unique<AppInfo>(path);

@@ -22,7 +22,12 @@ AppPackage::AppPackage(QObject* parent)
             &AppPackage::onItemDownloadStarted);
     connect(&m_itemPackage, &ItemPackage::downloadProgress, this, &AppPackage::progress);
     connect(&m_itemPackage, &ItemPackage::downloadComplete, this, &AppPackage::checkDependencies);
-    connect(&m_itemPackage, &ItemPackage::downloadError, this, &AppPackage::onError);
+    connect(&m_itemPackage, &ItemPackage::downloadError, this, [this](const VelmoraError* error) {
+        if (!m_itemPackage.isCompleting())
+            return onError(error);
+        qCWarning(FRAMEWORK_PACKAGE) << "Used as it is:" << m_itemId << error->message();
+        checkDependencies();
+    });
 }
 
 void AppPackage::componentComplete() {
@@ -91,6 +96,8 @@ void AppPackage::checkDependencies() {
                 << Q_FUNC_INFO << "No itemId property" << m_dependencyIndex << entry;
         else if (!m_itemPackage.exists(itemId))
             return m_itemPackage.download(itemId);
+        else if (!m_itemPackage.isWhole(itemId))
+            return m_itemPackage.complete(itemId);
     }
     setStatus(ItemPackage::Ready);
 }

@@ -38,8 +38,21 @@ bool ItemPackage::exists(const QString& itemId) const {
     return PortalObject::isValidItemId(itemId) && QFileInfo(m_folders.itemFolder(itemId)).isDir();
 }
 
+bool ItemPackage::isWhole(const QString& itemId) const {
+    return PortalPackageRequest::isWhole(m_folders.itemFolder(itemId));
+}
+
 void ItemPackage::download(const QString& itemId) {
+    start(itemId, OldFiles::Replaced);
+}
+
+void ItemPackage::complete(const QString& itemId) {
+    start(itemId, OldFiles::Kept);
+}
+
+void ItemPackage::start(const QString& itemId, OldFiles oldFiles) {
     qCDebug(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << itemId;
+    m_oldFiles = oldFiles;
     if (std::exchange(m_itemId, itemId) != itemId)
         emit itemIdChanged();
     setStatus(Downloading);
@@ -57,7 +70,7 @@ void ItemPackage::onPackageItemInfoReady() {
                                << "Module:" << isModule;
     m_request.itemsFolder = isModule ? m_folders.modules() : m_folders.data();
     m_request.packageName = isTilePackage ? item.value("name").toString() : QString();
-    m_request.requestData(!isTilePackage);
+    m_request.requestData(!isTilePackage, m_oldFiles);
     if (m_status == Downloading)
         emit downloadStarted();
 }

@@ -30,6 +30,12 @@ public:
     // Drops a download under way.
     Q_INVOKABLE void download(const QString& itemId);
 
+    // An item that earlier versions have downloaded may lack files. `complete` adds them, and
+    // replaces none.
+    bool isWhole(const QString& itemId) const;
+    void complete(const QString& itemId);
+    bool isCompleting() const { return m_oldFiles == OldFiles::Kept; }
+
     // Without any signal.
     void discard() { m_request.discard(); }
 
@@ -48,6 +54,7 @@ signals:
     void downloadError(VelmoraError* error);
 
 private:
+    void start(const QString& itemId, OldFiles oldFiles);
     void onPackageItemInfoReady();
     void setStatus(Status status);
 
@@ -55,5 +62,6 @@ private:
     PortalObject m_portal;
     PortalPackageRequest m_request{m_portal};
     QString m_itemId;
+    OldFiles m_oldFiles = OldFiles::Replaced;
     Status m_status = Null;
 };

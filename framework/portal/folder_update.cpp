@@ -1,6 +1,7 @@
 #include "framework/portal/folder_update.h"
 
 #include "framework/base/debug.h"
+#include "framework/portal/gathering_folder.h"
 
 #include <QDir>
 
@@ -15,16 +16,20 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr char descriptionName[] = "iteminfo.json";
+
 // Moves `source` to `target`; where that is a folder already, entry by entry.
-bool moveOver(const QString& source, const QString& target) {
+bool moveOver(const QString& source, const QString& target, OldFiles oldFiles) {
     if (!QFileInfo(source).isDir() || !QFileInfo(target).isDir())
-        return std::rename(QFile::encodeName(source), QFile::encodeName(target)) == 0;
+        return (oldFiles == OldFiles::Kept && QFileInfo::exists(target) &&
+                !target.endsWith(descriptionName)) ||
+               std::rename(QFile::encodeName(source), QFile::encodeName(target)) == 0;
     QStringList names =
         QDir(source).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
-    if (names.removeOne("iteminfo.json")) // last, as it says which version is there
-        names += "iteminfo.json";
+    if (names.removeOne(descriptionName)) // last, as it says which version is there
+        names += descriptionName;
     return std::ranges::all_of(names, [&](const QString& name) {
-        return moveOver(source + '/' + name, target + '/' + name);
+        return moveOver(source + '/' + name, target + '/' + name, oldFiles);
     });
 }
 
@@ -42,9 +47,9 @@ bool writeThrough(const QString& folder) {
     throw fs::filesystem_error("Cannot keep", path, std::make_error_code(reason));
 }
 
-// Gives `fresh` all that only `old` has. As hard links, which take neither time nor space, and
-// through which a file that is open stays the same file.
-void linkKeptFiles(const fs::path& old, const fs::path& fresh) {
+// Gives `fresh` all that only `old` has, or all that it has. As hard links, which take neither time
+// nor space, and through which a file that is open stays the same file.
+void linkKeptFiles(const fs::path& old, const fs::path& fresh, OldFiles oldFiles) {
     if (::access(old.c_str(), R_OK | W_OK | X_OK) != 0) // it could not be cleared away
         refuseUpdate(old, std::errc::not_supported);
     fs::permissions(fresh, fs::status(old).permissions());
@@ -58,8 +63,11 @@ void linkKeptFiles(const fs::path& old, const fs::path& fresh) {
                                     : std::errc::file_exists);
         if (isFolder) {
             fs::create_directory(twin);
-            linkKeptFiles(entry, twin);
+            linkKeptFiles(entry, twin, oldFiles);
         } else if (!fs::exists(update)) {
+            fs::create_hard_link(entry, twin);
+        } else if (oldFiles == OldFiles::Kept && twin.filename() != descriptionName) {
+            fs::remove(twin);
             fs::create_hard_link(entry, twin);
         }
     }
@@ -74,17 +82,18 @@ bool rulesOutExchange(const std::error_code& error) {
 
 } // namespace
 
-bool updateFolder(const QString& source, const QString& target) {
+bool updateFolder(const QString& source, const QString& target, OldFiles oldFiles) {
     if (!writeThrough(source))
         return false;
+    const FolderLock lock(QFileInfo(target).path());
     if (!QFileInfo(target).isDir())
-        return moveOver(source, target);
+        return moveOver(source, target, oldFiles);
     bool isExchanged = false;
     try {
         const fs::path gathered = QFile::encodeName(source).toStdString();
         const fs::path installed = fs::canonical(QFile::encodeName(target).toStdString());
         const QString workingFolder = QDir::currentPath();
-        linkKeptFiles(installed, gathered);
+        linkKeptFiles(installed, gathered, oldFiles);
         if (!writeThrough(source))
             return false;
         if (::renameat2(AT_FDCWD, gathered.c_str(), AT_FDCWD, installed.c_str(), RENAME_EXCHANGE))
@@ -92,10 +101,10 @@ bool updateFolder(const QString& source, const QString& target) {
         isExchanged = true;
         if (QDir::currentPath() != workingFolder) // it has moved with the old folder
             fs::current_path(QFile::encodeName(workingFolder).toStdString());
-        linkKeptFiles(gathered, installed); // what a running app has made meanwhile
+        linkKeptFiles(gathered, installed, OldFiles::Replaced); // what an app has made meanwhile
         return true;
     } catch (const fs::filesystem_error& error) {
         qCWarning(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << error.what();
-        return !isExchanged && rulesOutExchange(error.code()) && moveOver(source, target);
+        return !isExchanged && rulesOutExchange(error.code()) && moveOver(source, target, oldFiles);
     }
 }

@@ -1,30 +1,26 @@
 #include "framework/portal/portal_package_request.h"
 
 #include "framework/base/debug.h"
-#include "framework/portal/folder_update.h"
 #include "framework/zip/unzip_file.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/picture_utility.h"
 
 #include <QBuffer>
-#include <QImageReader>
-#include <QSet>
-
-#include <filesystem>
+#include <QDirIterator>
 
 namespace {
 
-// Two apps that are installed at once may both fetch the same dependency.
-QSet<QString>& gatheringFoldersInUse() {
-    static auto* folders = new QSet<QString>; // requests may outlive the statics
-    return *folders;
-}
+// A member of an item's description on this machine.
+constexpr char wholeMark[] = "isWhole";
 
-// It may hold links to the user's files, some of which QDir passes over: pipes, undecodable names.
-bool removeGathered(const QString& folder) {
-    std::error_code error;
-    std::filesystem::remove_all(QFile::encodeName(folder).toStdString(), error);
-    return !error;
+QStringList filesIn(const QString& folder) {
+    QStringList paths;
+    QDirIterator files(folder, QDir::Files | QDir::Hidden | QDir::NoSymLinks,
+                       QDirIterator::Subdirectories);
+    while (files.hasNext())
+        paths += files.next();
+    return paths;
 }
 
 // What people compress is often the app's folder, and not what is in it.
@@ -39,16 +35,13 @@ QString appFolderIn(const QString& folder) {
 
 // Empty when the bytes are no picture, or one far too large for a thumbnail.
 QByteArray asPng(const QByteArray& picture) {
-    QBuffer source;
-    source.setData(picture);
-    QImageReader reader(&source);
-    const bool isPng = reader.format() == "png";
-    const QSize size = reader.size();
-    const QImage image = std::max(size.width(), size.height()) <= 8192 ? reader.read() : QImage();
+    const QImage image = PictureUtility::read(picture);
     if (image.isNull())
         return {};
     QBuffer png;
-    return isPng ? picture : image.save(&png, "PNG") ? png.data() : QByteArray();
+    return picture.startsWith("\x89PNG") ? picture
+           : image.save(&png, "PNG")     ? png.data()
+                                         : QByteArray();
 }
 
 } // namespace
@@ -83,7 +76,7 @@ void PortalPackageRequest::setNetworkAccessManager(QNetworkAccessManager* manage
 void PortalPackageRequest::discard() {
     for (PortalRequest* request : {&m_itemInfoRequest, &m_dataRequest, &m_thumbnailRequest})
         request->discard();
-    removeGatheringFolder();
+    m_gathering.reset();
 }
 
 void PortalPackageRequest::request(const QString& itemId, bool stopAfterItemInfo) {
@@ -106,21 +99,22 @@ void PortalPackageRequest::onItemInfoCompleted(const QVariantMap& response) {
         requestData(true);
 }
 
-void PortalPackageRequest::requestData(bool unpack) {
+void PortalPackageRequest::requestData(bool unpack, OldFiles oldFiles) {
     m_unpackData = unpack;
-    removeGatheringFolder();
-    m_gatheringFolder = itemsFolder.filePath(partialPrefix + m_itemId);
-    while (gatheringFoldersInUse().contains(m_gatheringFolder))
-        m_gatheringFolder += '+';
-    gatheringFoldersInUse() += m_gatheringFolder;
-    if (!removeGathered(m_gatheringFolder) || !FileUtility::mkpath(m_gatheringFolder)) {
+    m_oldFiles = oldFiles;
+    m_gathering.reset();
+    m_gathering = std::make_unique<GatheringFolder>(itemsFolder.path(), m_itemId);
+    if (m_gathering->path().isEmpty()) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
     }
     QString name = QFileInfo(packageName).fileName();
     if (!FileUtility::isPlainFileName(name))
         name = m_itemId + ".zip";
-    const QString path = (unpack ? downloadFolder : QDir(m_gatheringFolder)).absoluteFilePath(name);
+    // Others may download the same item at the same time.
+    const QString path =
+        unpack ? downloadFolder.absoluteFilePath(QFileInfo(m_gathering->path()).fileName() + ".zip")
+               : m_gathering->path() + '/' + name;
     QFile::remove(path); // an empty reply writes no file, and must not pass for an earlier one
     m_dataRequest.setResponsePath(path);
     m_dataRequest.post(m_itemUrl + "/data", m_parameters);
@@ -141,12 +135,19 @@ void PortalPackageRequest::onDataCompleted() {
     // An archive ends with its list of entries, which neither a web page nor a part of one has.
     if (!m_unpackData && !UnZipFile().open(path))
         return fail(VelmoraError("Error opening package:", path));
-    const QString newFolder = appFolderIn(m_gatheringFolder);
-    if (!saveItemInfo(newFolder) || !updateFolder(newFolder, itemFolder())) {
+    const QString newFolder = appFolderIn(m_gathering->path());
+    if (m_oldFiles == OldFiles::Kept)
+        if (const QVariantMap old = JsonUtility::readFile(itemFolder() + "/iteminfo.json");
+            !old.isEmpty())
+            m_itemInfo = old;
+    m_itemInfo[wholeMark] = true;
+    const bool isSaved = saveItemInfo(newFolder);
+    stamp(filesIn(newFolder));
+    if (!isSaved || !updateFolder(newFolder, itemFolder(), m_oldFiles)) {
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Unable to create:" << itemFolder();
         return fail(VelmoraError("Error creating:", itemFolder()));
     }
-    removeGatheringFolder();
+    m_gathering.reset();
     emit dataReady();
 
     const QString thumbnail = m_itemInfo.value("thumbnail").toString();
@@ -161,7 +162,7 @@ bool PortalPackageRequest::unpack(const QString& archivePath) {
     UnZipFile archive;
     const bool opened = archive.open(archivePath);
     qCDebug(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << "Package files:" << archive.entryList();
-    if (!opened || !archive.extractAll(m_gatheringFolder)) {
+    if (!opened || !archive.extractAll(m_gathering->path())) {
         const char* message = opened ? "Error extracting from package:" : "Error opening package:";
         qCCritical(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << message << archivePath;
         fail(VelmoraError(message, archivePath));
@@ -175,18 +176,18 @@ bool PortalPackageRequest::unpack(const QString& archivePath) {
 bool PortalPackageRequest::saveItemInfo(const QString& folder) const {
     const QString path = folder + "/iteminfo.json";
     qCDebug(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Writing" << path;
-    if (!JsonUtility::writeFile(path, m_itemInfo))
-        return false;
-    stamp(path);
-    return true;
+    return JsonUtility::writeFile(path, m_itemInfo);
 }
 
-// An app counts as changed on this machine when one of its files is newer than its item.
-void PortalPackageRequest::stamp(const QString& path) const {
-    const QDateTime time =
-        QDateTime::fromMSecsSinceEpoch(m_itemInfo.value("modified").toLongLong());
-    if (!FileUtility::setDateTime(path, time, time))
-        qWarning() << Q_FUNC_INFO << "Error setting date/time" << path << time;
+// An app counts as changed on this machine when one of its files is newer than its item. And Qt
+// goes on running the old code of a QML file whose time an update leaves as it was. An archive's
+// own times are the local ones of whoever made it, or all the same.
+void PortalPackageRequest::stamp(const QStringList& paths) const {
+    const qint64 modified = m_itemInfo.value("modified").toLongLong();
+    const QDateTime time = QDateTime::fromMSecsSinceEpoch(modified);
+    for (const QString& path : paths)
+        if (modified > 0 && !FileUtility::setDateTime(path, time, time))
+            qWarning() << Q_FUNC_INFO << "Error setting date/time" << path << time;
 }
 
 void PortalPackageRequest::onThumbnailCompleted() {
@@ -196,7 +197,7 @@ void PortalPackageRequest::onThumbnailCompleted() {
     if (png.isEmpty())
         qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Thumbnail load failed" << path;
     else if (FileUtility::writeFile(path, png) && saveItemInfo(itemFolder()))
-        stamp(path);
+        stamp({path, itemFolder() + "/iteminfo.json"});
     else
         qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "Thumbnail convert failed" << path;
     finish();
@@ -209,13 +210,13 @@ void PortalPackageRequest::finish() {
 
 void PortalPackageRequest::fail(const VelmoraError& cause) {
     qCDebug(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << cause.message() << cause.details();
-    removeGatheringFolder();
+    m_gathering.reset();
     auto* copy = new VelmoraError(cause.code(), cause.message(), cause.details());
     emit error(copy);
     copy->deleteLater();
 }
 
-void PortalPackageRequest::removeGatheringFolder() {
-    if (gatheringFoldersInUse().remove(m_gatheringFolder))
-        removeGathered(std::exchange(m_gatheringFolder, {}));
+bool PortalPackageRequest::isWhole(const QString& itemFolder) {
+    const QVariantMap item = JsonUtility::readFile(itemFolder + "/iteminfo.json");
+    return item.isEmpty() || item.contains(wholeMark); // nobody has downloaded it, or all of it
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "framework/portal/folder_update.h"
+#include "framework/portal/gathering_folder.h"
 #include "framework/portal/portal_object.h"
 #include "framework/portal/portal_request.h"
 
@@ -14,9 +16,6 @@ class PortalPackageRequest : public QObject {
     Q_OBJECT
 
 public:
-    // What the names of the gathering folders begin with.
-    static constexpr char partialPrefix[] = ".partial-";
-
     // `portal` must outlive this object.
     explicit PortalPackageRequest(const PortalObject& portal, QObject* parent = nullptr);
     ~PortalPackageRequest() override;
@@ -25,8 +24,12 @@ public:
 
     // Drops a download under way. With `stopAfterItemInfo`, the owner goes on with requestData.
     void request(const QString& itemId, bool stopAfterItemInfo);
-    // The data is a zip archive, to unpack or else to keep as it is.
-    void requestData(bool unpack);
+    // The data is a zip archive, to unpack or else to keep as it is. An item that is there already
+    // may keep the files it has, and get those that it lacks.
+    void requestData(bool unpack, OldFiles oldFiles = OldFiles::Replaced);
+
+    // False for an item that earlier versions have downloaded: it may lack files.
+    static bool isWhole(const QString& itemFolder);
 
     // Ends the download without any signal.
     void discard();
@@ -54,10 +57,9 @@ private:
     void onThumbnailCompleted();
     bool unpack(const QString& archivePath);
     bool saveItemInfo(const QString& folder) const;
-    void stamp(const QString& path) const;
+    void stamp(const QStringList& paths) const;
     void finish();
     void fail(const VelmoraError& cause);
-    void removeGatheringFolder();
     QString itemFolder() const { return itemsFolder.filePath(m_itemId); }
 
     const PortalObject& m_portal;
@@ -68,7 +70,8 @@ private:
     QString m_itemUrl;
     QVariantMap m_parameters; // with the token of the portal that m_itemUrl belongs to
     QVariantMap m_itemInfo;
-    QString m_gatheringFolder;
+    std::unique_ptr<GatheringFolder> m_gathering;
     bool m_stopAfterItemInfo = false;
     bool m_unpackData = true;
+    OldFiles m_oldFiles = OldFiles::Replaced;
 };

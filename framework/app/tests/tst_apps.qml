@@ -193,6 +193,36 @@ TestCase {
         compare(TestFiles.list(root + "/Apps/app/qml"), ["a.qml", "b.qml", "mine.qml"])
     }
 
+    // As left by earlier versions, of which two could download it at once.
+    function test_aPartThatLacksFilesGetsThem() {
+        offer({ id: "app" }, { body: archive({ "appinfo.json": '{"dependencies": ["module"]}' }) })
+        for (const data of [{ status: 500 }, { body: archive({ qmldir: "", "a.qml": "new" }) }, { status: 500 }]) {
+            offer({ id: "module", typeKeywords: ["Module"] }, data)
+            if (!TestFiles.exists(root + "/Modules/module/qmldir")) {
+                TestFiles.writeText(root + "/Modules/module/iteminfo.json", '{"id": "module"}')
+                TestFiles.writeText(root + "/Modules/module/a.qml", "mine")
+            }
+            download("app")
+            compare(appPackage.status, ItemPackage.Ready)
+        }
+        compare(TestFiles.list(root + "/Modules/module"), ["a.qml", "iteminfo.json", "qmldir"])
+        compare(TestFiles.readText(root + "/Modules/module/a.qml"), "mine")
+        compare(server.requestCount("*/module/data"), 2)
+    }
+
+    // The archive's own times are all the same, and later than the item.
+    function test_anUpdateIsOfferedAndRuns() {
+        const info = createTemporaryObject(infos, test)
+        for (const modified of [published, published + 60000]) {
+            offer({ id: "app", modified: modified }, { body: archive({ "appinfo.json": "{}", "main.qml": "" }) })
+            download("app")
+            info.path = ""
+            info.path = root + "/Apps/app"
+            compare(Math.floor(info.modified.getTime() / 1000), Math.floor(modified / 1000))
+            compare(Velmora.fileFolder(info.path).fileInfo("main.qml").lastModified.getTime(), info.modified.getTime())
+        }
+    }
+
     function test_installsACompressedFolder() {
         offer({ id: "app" }, { body: archive({ "Town\\appinfo.json": "{}", "Town\\qml\\a.qml": "", "__MACOSX/x": "" }) })
         download("app")

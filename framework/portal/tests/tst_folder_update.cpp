@@ -1,8 +1,12 @@
 #include "framework/portal/folder_update.h"
+#include "framework/portal/gathering_folder.h"
 #include "testing/crash.h"
 #include "utility_qt/file_utility.h"
 
 #include <QtTest>
+
+#include <sys/wait.h>
+#include <unistd.h>
 
 class FolderUpdateTest : public QObject {
     Q_OBJECT
@@ -29,6 +33,47 @@ class FolderUpdateTest : public QObject {
     }
 
 private slots:
+    void downloadsOfSeveralProcessesLeaveAWholeItem() {
+        const Files files{
+            {"iteminfo.json", "1"}, {"qmldir", "1"}, {"a/b.qml", "1"}, {"a/c.qml", "1"}};
+        for (int round = 0; round < 10; ++round) {
+            const QTemporaryDir items;
+            QDir(items.path()).mkdir(".partial-module"); // a crash has left it
+            std::vector<pid_t> processes;
+            for (int i = 0; i < 3; ++i) {
+                processes.push_back(fork());
+                if (processes.back() == 0) {
+                    const auto gathering =
+                        std::make_unique<GatheringFolder>(items.path(), "module");
+                    fill(gathering->path(), files);
+                    const bool isUpdated =
+                        updateFolder(gathering->path(), items.filePath("module"));
+                    _exit(isUpdated ? 0 : 1);
+                }
+            }
+            for (const pid_t process : processes) {
+                int status = -1;
+                waitpid(process, &status, 0);
+                QCOMPARE(status, 0);
+            }
+            QCOMPARE(contentOf(items.filePath("module")), files);
+            GatheringFolder(items.path(), "module");
+            QCOMPARE(QDir(items.path())
+                         .entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+                     QStringList("module"));
+        }
+    }
+
+    void anIncompleteItemGetsWhatItLacks() {
+        const QTemporaryDir items;
+        fill(items.filePath("module"), {{"iteminfo.json", "old"}, {"a/b.qml", "mine"}});
+        fill(items.filePath("fresh"),
+             {{"iteminfo.json", "new"}, {"a/b.qml", "new"}, {"a/c.qml", "new"}});
+        QVERIFY(updateFolder(items.filePath("fresh"), items.filePath("module"), OldFiles::Kept));
+        QCOMPARE(contentOf(items.filePath("module")),
+                 (Files{{"iteminfo.json", "new"}, {"a/b.qml", "mine"}, {"a/c.qml", "new"}}));
+    }
+
     void aCrashLeavesOneVersionAndTheUsersFiles() {
         const Files update{{"iteminfo.json", "2"}, {"main.qml", "2"}, {"qml/a.qml", "2"}};
         const Files before{{"iteminfo.json", "1"},

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QString>
+
+// Keeps other downloads, of any process, out of a folder. A file system without locks has none.
+class FolderLock {
+public:
+    explicit FolderLock(const QString& folder); // waits
+    ~FolderLock();
+    Q_DISABLE_COPY_MOVE(FolderLock)
+
+private:
+    const int m_descriptor;
+};
+
+// A folder beside an item's, in which one download gathers its files. Its lock tells others that
+// the download lives; without one, the next download of the item removes it.
+class GatheringFolder {
+public:
+    // What the names of such folders begin with.
+    static constexpr char prefix[] = ".partial-";
+
+    // Makes the folder, and those above it.
+    GatheringFolder(const QString& itemsFolder, const QString& itemId);
+    ~GatheringFolder();
+    Q_DISABLE_COPY_MOVE(GatheringFolder)
+
+    // Empty if the folder could not be made.
+    const QString& path() const { return m_path; }
+
+private:
+    QString m_path;
+    int m_descriptor = -1;
+};
