@@ -227,8 +227,9 @@ bool FileFolder::removeFolder() {
         return false;
     if (!exists())
         return true;
-    if (realPath(path()) == "/") { // what "$UNKNOWN/" expands to
-        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "This is the root folder";
+    if (liesIn(QDir::tempPath(),
+               path())) { // the default, or the root, to which "$UNKNOWN/" expands
+        qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Others need this folder:" << path();
         return false;
     }
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path();
@@ -313,7 +314,10 @@ bool FileFolder::copyFile(const QString& fileName, const QString& filePath) cons
     const QFileInfo source(m_folder.absoluteFilePath(fileName));
     if (!isCopyable(source))
         return false;
-    const QString target = FileUtility::resolvedPath(filePath);
+    const QString resolved = FileUtility::resolvedPath(filePath);
+    if (QDir::isRelativePath(resolved) && !mayWrite(Q_FUNC_INFO))
+        return false;
+    const QString target = m_folder.absoluteFilePath(resolved);
     return source.isDir() ? copyFolder(source.filePath(), target)
                           : copyOneFile(source.filePath(), target);
 }

@@ -49,6 +49,8 @@ TestCase {
     function test_copies() {
         verify(folder.copyFile("data", folder.filePath("new/data")))
         compare(TestFiles.list(folder.filePath("new/data")), [".d", "c.txt"])
+        verify(folder.copyFile("a.txt", "data/a.txt") && folder.fileExists("data/a.txt"))
+        verify(folder.folder("data").removeFile("a.txt"))
         verify(!folder.copyFile("a.txt", folder.filePath("b.json")))
         verify(!folder.copyFile("data", folder.filePath("data/inner")))
         compare(TestFiles.list(folder.filePath("data")), [".d", "c.txt"])
@@ -68,6 +70,8 @@ TestCase {
         compare(TestFiles.list(data.path), [])
         data.path = "" // as from a setting that is missing
         verify(!data.removeFolder())
+        const unnamed = createTemporaryQmlObject("import Kartix.Velmora 1.0; FileFolder {}", this)
+        verify(unnamed.writeTextFile("others", "") && !unnamed.removeFolder() && unnamed.removeFile("others"))
     }
 
     function test_removesALinkAndNotWhatItLeadsTo() {
