@@ -31,6 +31,9 @@ public:
     explicit operator std::string() const { return command_->get_as_text(column_); }
     explicit operator Blob() const { return command_->get_as_bytes(column_); }
 
+    // This one takes NULL too.
+    Stored_value get_stored() const { return command_->get_stored(column_); }
+
     // Null for NULL.
     Database_command::Geometry_ptr get_geometry() const {
         return command_->get_as_geometry(column_);

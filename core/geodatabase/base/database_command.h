@@ -80,6 +80,7 @@ public:
     virtual void bind(int index, const Blob& value) = 0;
     virtual void bind(int index, Common::Date_time value, bool with_time) = 0;
     void bind(int index, std::int32_t value) { bind(index, std::int64_t(value)); }
+    virtual void bind_stored(int index, const Stored_value& value) = 0;
 
     // These store the geometry simplified, and return its envelope as stored. A null one is NULL.
     virtual Geometry::Envelope bind_geometry(int index, const Geometry_ptr& geometry,
@@ -103,6 +104,7 @@ public:
 
     // The readers convert as SQLite does, and throw Common::Null_value_exception for NULL.
     virtual bool is_null(int column) = 0;
+    virtual Stored_value get_stored(int column) = 0;
     virtual std::int64_t get_as_int64(int column) = 0;
     virtual double get_as_float64(int column) = 0;
     virtual std::string get_as_text(int column) = 0;

@@ -88,5 +88,6 @@ private:
 
 // The values of a row, by field name.
 using Row_values = std::map<std::string, Row_value, iless>;
+using Stored_values = std::map<std::string, Stored_value, iless>;
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -3,7 +3,10 @@
 #include <boost/uuid/uuid.hpp>
 
 #include <cstdint>
+#include <memory>
 #include <vector>
+
+struct sqlite3_value;
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -43,5 +46,9 @@ enum class Database_type : std::int32_t { none = 0, geodatabase = 1, geopackage 
 
 using Guid = boost::uuids::uuid;
 using Blob = std::vector<std::uint8_t>;
+
+// What a column holds, whether or not that suits the column's type. Another column of the same kind
+// takes it as it is, in any database.
+using Stored_value = std::shared_ptr<sqlite3_value>;
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -28,6 +28,8 @@ void Item_record::set_nonreg_item_definition(const std::string& name,
     result.set_fields_and_indexes_(fields, indexes);
     result.set_extent_(extent);
     result.clear_change_tracking_();
+    if (!editable)
+        result.set_not_editable_();
 }
 
 bool Catalog_dataset_base::is_gdb(Database& database) {

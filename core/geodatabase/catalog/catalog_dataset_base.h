@@ -47,6 +47,7 @@ struct Item_record {
     std::vector<Field_definition> fields{};
     std::vector<Index_definition> indexes{};
     Geometry::Envelope extent{};
+    bool editable = true;
 };
 
 // A Catalog_dataset_base is the list of a database's items and of the relationships between them.

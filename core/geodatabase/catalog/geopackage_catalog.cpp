@@ -110,6 +110,16 @@ void describe_package_columns(Sqlite_rs::Connection& sql, const std::string& tab
     }
 }
 
+// A view can be edited as far as its triggers do it.
+bool is_read_only_view(Sqlite_rs::Connection& sql, const std::string& table) {
+    return sql
+        .query("select 1 from sqlite_master v where type = 'view' and name = ? collate nocase and "
+               "not exists (select 1 from sqlite_master where type = 'trigger' and "
+               "tbl_name = v.name collate nocase)",
+               table)
+        .step();
+}
+
 Geometry::Envelope read_package_extent(Sqlite_rs::Connection& sql, const std::string& table) {
     auto row =
         sql.query("select min_x, min_y, max_x, max_y from gpkg_contents where table_name = ? "
@@ -212,6 +222,7 @@ Item_record Geopackage_catalog::get_item_definition(const Reference& item) {
         throw Item_not_found_exception(item.name, this_library);
     describe_package_shape(sql_of(*database), table, record.fields);
     describe_package_columns(sql_of(*database), table, record.fields);
+    record.editable = !is_read_only_view(sql_of(*database), table);
     record.extent = read_package_extent(sql_of(*database), table);
     record.indexes = populate_index_definitions(database, item.name, record.fields);
     return record;

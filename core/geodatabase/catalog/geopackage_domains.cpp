@@ -1,6 +1,7 @@
 #include "core/geodatabase/catalog/geopackage_domains.h"
 
 #include "core/common/string_utils.h"
+#include "core/geodatabase/definitions/schema_checks.h"
 #include "core/geodatabase/sql/schema_introspection.h"
 
 #include <cmath>
@@ -29,30 +30,11 @@ Value_type type_of_constrained_column(Sqlite_rs::Connection& sql, std::string_vi
     return column.step() ? get_type(column[0].text()) : Value_type::null;
 }
 
-template <std::signed_integral Integer>
-Row_value whole_number(double value) {
-    constexpr double end = -double(std::numeric_limits<Integer>::min());
-    if (value != std::trunc(value) || value < -end || value >= end)
-        return {};
-    return Row_value(Integer(value));
-}
-
 // Null for what a domain of that type cannot hold.
-Row_value number_as(Value_type type, double value) {
-    switch (type) {
-    case Value_type::int16:
-        return whole_number<std::int16_t>(value);
-    case Value_type::int32:
-        return whole_number<std::int32_t>(value);
-    case Value_type::int64:
-        return whole_number<std::int64_t>(value);
-    case Value_type::float32:
-        return Row_value(float(value));
-    case Value_type::float64:
-        return Row_value(value);
-    default:
-        return {};
-    }
+Row_value value_in_domain(Value_type type, double value) {
+    Row_value number = number_as(type, value);
+    const bool whole = type >= Value_type::int16 && type <= Value_type::int64;
+    return whole && double(number.get_integer()) != value ? Row_value() : number;
 }
 
 Row_value code_as(Value_type type, std::string_view text) {
@@ -60,7 +42,7 @@ Row_value code_as(Value_type type, std::string_view text) {
     if (type == Value_type::string)
         return Row_value(std::string(text));
     return Common::String_utils::str_to_double(text, number) == text.size() && !text.empty()
-               ? number_as(type, number)
+               ? value_in_domain(type, number)
                : Row_value();
 }
 
@@ -76,7 +58,7 @@ std::unique_ptr<Domain> read_codes(Sqlite_rs::Statement& row, std::string name, 
 }
 
 std::unique_ptr<Domain> read_range(Sqlite_rs::Statement& row, std::string name, Value_type type) {
-    if (number_as(type, 0).is_null())
+    if (value_in_domain(type, 0).is_null())
         return nullptr;
     auto domain = std::make_unique<Range_domain>(std::move(name), type);
     const bool whole = type <= Value_type::int64;
@@ -91,10 +73,10 @@ std::unique_ptr<Domain> read_range(Sqlite_rs::Statement& row, std::string name, 
     };
     const auto min = row[min_column].is_null()
                          ? Row_value()
-                         : number_as(type, bound(min_column, min_inclusive_column, 1));
+                         : value_in_domain(type, bound(min_column, min_inclusive_column, 1));
     const auto max = row[max_column].is_null()
                          ? Row_value()
-                         : number_as(type, bound(max_column, max_inclusive_column, -1));
+                         : value_in_domain(type, bound(max_column, max_inclusive_column, -1));
     if (!min.is_null() && !max.is_null() && max < min)
         return nullptr;
     if (!min.is_null())

@@ -4,6 +4,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/base/names.h"
+#include "core/geodatabase/definitions/schema_checks.h"
 #include "core/geodatabase/xml/xml_vocabulary.h"
 
 #include <algorithm>
@@ -17,29 +18,6 @@ namespace {
 
 bool is_id_type(Value_type type) {
     return type == Value_type::object_id || type == Value_type::global_id;
-}
-
-// Cut towards zero; the lowest integer for what 64 bits cannot hold.
-std::int64_t truncated(double value) {
-    return value >= -0x1p63 && value < 0x1p63 ? std::int64_t(value) : INT64_MIN;
-}
-
-// Null for a type that is no number.
-Row_value number_as(Value_type type, double value) {
-    switch (type) {
-    case Value_type::int16:
-        return Row_value(std::int16_t(truncated(value)));
-    case Value_type::int32:
-        return Row_value(std::int32_t(truncated(value)));
-    case Value_type::int64:
-        return Row_value(truncated(value));
-    case Value_type::float32:
-        return Row_value(float(value));
-    case Value_type::float64:
-        return Row_value(value);
-    default:
-        return {};
-    }
 }
 
 // Dates count as OLE automation dates.

@@ -4,6 +4,15 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
+namespace {
+
+// Cut towards zero; the lowest integer for what 64 bits cannot hold.
+std::int64_t truncated(double value) {
+    return value >= -0x1p63 && value < 0x1p63 ? std::int64_t(value) : INT64_MIN;
+}
+
+} // namespace
+
 void validate_field_update(const Field_definition& existing, const Field_definition& changed) {
     const Value_type type = existing.get_type();
     if (type != changed.get_type())
@@ -35,6 +44,23 @@ bool check_data_type_match(const Row_value& value, const Field_definition& field
         return type == Value_type::string;
     default:
         return type == field.get_type();
+    }
+}
+
+Row_value number_as(Value_type type, double value) {
+    switch (type) {
+    case Value_type::int16:
+        return Row_value(std::int16_t(truncated(value)));
+    case Value_type::int32:
+        return Row_value(std::int32_t(truncated(value)));
+    case Value_type::int64:
+        return Row_value(truncated(value));
+    case Value_type::float32:
+        return Row_value(float(value));
+    case Value_type::float64:
+        return Row_value(value);
+    default:
+        return {};
     }
 }
 

@@ -13,6 +13,9 @@ void validate_field_update(const Field_definition& existing, const Field_definit
 // Whether the value has the field's type, or the one in which such a field's values travel.
 bool check_data_type_match(const Row_value& value, const Field_definition& field);
 
+// Null for a type that is no number. A whole one is cut towards zero, and also to its width.
+Row_value number_as(Value_type type, double value);
+
 // Throws Table_not_editable_exception.
 void if_not_editable_throw(const Table_definition& table);
 

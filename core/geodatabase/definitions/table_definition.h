@@ -10,12 +10,13 @@ namespace Vorl_runtimecore::Geodatabase {
 // A Table_definition is the schema of a table, or of a feature class if it has a geometry field.
 //
 // A table that takes part in something that this system cannot keep consistent, such as a network,
-// is not editable: changing its fields, subtypes, editor tracking or attachments, and writing its
-// XML, throw Table_not_editable_exception.
+// or a view that nothing can be written through, is not editable: changing its fields, subtypes,
+// editor tracking or attachments, and writing its XML, throw Table_not_editable_exception.
 class Table_definition final : public Tabular_definition {
 public:
     Item_type get_item_type() const override { return Item_type::table; }
     bool get_is_editable() const { return editable_; }
+    void set_not_editable_() { editable_ = false; }
 
     // Renames the spatial index too. Throws Reserved_name_exception.
     void set_name(const std::string& name) override;

@@ -52,20 +52,7 @@ Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::s
                                const std::string& column) {
     auto row = connection_of(database).prepare("select " + Sqlite_rs::quote_bare_name(column) +
                                                " from " + quote_name(table) + " limit 1");
-    if (!row.step())
-        return Value_type::null;
-    switch (row[0].storage()) {
-    case Sqlite_rs::Storage::integer:
-        return Value_type::int64;
-    case Sqlite_rs::Storage::real:
-        return Value_type::float64;
-    case Sqlite_rs::Storage::text:
-        return Value_type::string;
-    case Sqlite_rs::Storage::blob:
-        return Value_type::blob;
-    default:
-        return Value_type::null;
-    }
+    return row.step() ? get_type(row[0].storage()) : Value_type::null;
 }
 
 // What the standard does not know, other programs declare all the same.
@@ -177,6 +164,21 @@ Value_type get_type(std::string_view declared_type) {
 
 Value_type get_type(const char* declared_type) {
     return declared_type ? get_type(std::string_view(declared_type)) : Value_type::null;
+}
+
+Value_type get_type(Sqlite_rs::Storage storage) {
+    switch (storage) {
+    case Sqlite_rs::Storage::integer:
+        return Value_type::int64;
+    case Sqlite_rs::Storage::real:
+        return Value_type::float64;
+    case Sqlite_rs::Storage::text:
+        return Value_type::string;
+    case Sqlite_rs::Storage::blob:
+        return Value_type::blob;
+    default:
+        return Value_type::null;
+    }
 }
 
 std::int32_t get_sqlite_master_id(const std::shared_ptr<Database>& database, std::string_view name,

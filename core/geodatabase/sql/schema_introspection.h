@@ -3,6 +3,7 @@
 // What SQLite's own schema says about a database, and small statements that schema changes share.
 
 #include "core/geodatabase/base/binding.h"
+#include "core/sqlite_rs/handles/value.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -11,6 +12,9 @@ class Index_definition;
 // The type of a column by its declaration; `null` for one that fits none, and for a null pointer.
 Value_type get_type(std::string_view declared_type);
 Value_type get_type(const char* declared_type);
+
+// The widest type of what SQLite stores that way.
+Value_type get_type(Sqlite_rs::Storage storage);
 
 // `type` is that of sqlite_master, such as "table". Letter case counts. The first throws
 // Item_not_found_exception.

@@ -3,6 +3,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sql/schema_introspection.h"
 #include "core/geodatabase/sql/stored_dates.h"
 #include "core/geometry/model/byte_buffer.h"
 
@@ -158,6 +159,10 @@ void Sqlite_command::bind(int index, Common::Date_time value, bool with_time) {
     bind(index, with_time ? to_geopackage_time(value) : to_geopackage_day(value));
 }
 
+void Sqlite_command::bind_stored(int index, const Stored_value& value) {
+    rewound_().bind(index, Sqlite_rs::Value(value.get()));
+}
+
 Geometry::Envelope Sqlite_command::bind_geometry(int index, const Geometry_ptr& geometry,
                                                  bool known_simple) {
     Geometry::Envelope envelope;
@@ -265,6 +270,13 @@ bool Sqlite_command::is_null(int column) {
             columns_().type(column) == Value_type::date && !read_date_text(value.text()));
 }
 
+Stored_value Sqlite_command::get_stored(int column) {
+    Stored_value copy(sqlite3_value_dup(column_(column).handle()), sqlite3_value_free);
+    if (!copy)
+        throw std::bad_alloc();
+    return copy;
+}
+
 Sqlite_rs::Value Sqlite_command::column_(int column) const {
     return stored_rows_ ? (*stored_rows_)[column] : statement_[column];
 }
@@ -310,20 +322,8 @@ Sqlite_command::Geometry_ptr Sqlite_command::get_as_geometry(int column) {
 }
 
 Value_type Sqlite_command::get_column_type(int column) {
-    if (const Value_type declared = columns_().type(column); declared != Value_type::null)
-        return declared;
-    switch (column_(column).storage()) {
-    case Sqlite_rs::Storage::integer:
-        return Value_type::int64;
-    case Sqlite_rs::Storage::real:
-        return Value_type::float64;
-    case Sqlite_rs::Storage::text:
-        return Value_type::string;
-    case Sqlite_rs::Storage::blob:
-        return Value_type::blob;
-    default:
-        return Value_type::null;
-    }
+    const Value_type declared = columns_().type(column);
+    return declared == Value_type::null ? get_type(column_(column).storage()) : declared;
 }
 
 Bound_row_value Sqlite_command::operator[](std::string_view name) {

@@ -48,6 +48,7 @@ public:
     void bind(int index, const Guid& value) override;
     void bind(int index, const Blob& value) override;
     void bind(int index, Common::Date_time value, bool with_time) override;
+    void bind_stored(int index, const Stored_value& value) override;
     Geometry::Envelope bind_geometry(int index, const Geometry_ptr& geometry,
                                      bool known_simple) override;
     Geometry::Envelope bind_map_geometry(int index, const Geometry::Map_geometry& geometry,
@@ -61,6 +62,7 @@ public:
     bool is_on_row() const override { return state_ == State::on_row; }
 
     bool is_null(int column) override;
+    Stored_value get_stored(int column) override;
     std::int64_t get_as_int64(int column) override { return value_(column).integer(); }
     double get_as_float64(int column) override { return value_(column).real(); }
     std::string get_as_text(int column) override;

@@ -135,6 +135,14 @@ std::shared_ptr<Domain> Domain_schema::describe(const Database_ptr& database,
     return read_domain(*database, {Item_type::domain, name});
 }
 
+std::shared_ptr<Domain> Domain_schema::find(const Database_ptr& database, const std::string& name) {
+    try {
+        return describe(database, name);
+    } catch (const Item_not_found_exception&) {
+        return nullptr;
+    }
+}
+
 std::shared_ptr<Domain> Domain_schema::create(const Database_ptr& database, const Domain& domain,
                                               Create_option option) {
     if (const auto* range = dynamic_cast<const Range_domain*>(&domain))

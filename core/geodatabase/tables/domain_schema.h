@@ -19,6 +19,9 @@ struct Domain_schema {
     // Throws Item_not_found_exception.
     static std::shared_ptr<Domain> describe(const Database_ptr& database, const std::string& name);
 
+    // Null if there is none.
+    static std::shared_ptr<Domain> find(const Database_ptr& database, const std::string& name);
+
     // Replacing a domain takes it off the fields that use it.
     static std::shared_ptr<Domain> create(const Database_ptr& database, const Domain& domain,
                                           Create_option option);

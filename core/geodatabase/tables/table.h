@@ -86,7 +86,11 @@ public:
     // Fields without a value are NULL. Values for editor tracking and read-only fields are ignored,
     // unless the row is an `import`: one taken over from a service as it is, with a simple
     // geometry.
-    std::int64_t insert(const Row_values& values, bool import = false);
+    //
+    // `copied` are what columns of the same kind hold, and are written as they are. If the geometry
+    // is one of them, the one in `values` only says where it lies.
+    std::int64_t insert(const Row_values& values, bool import = false,
+                        const Stored_values& copied = {});
 
     // Changes the given fields. It is no error if there is no such row.
     void update(std::int64_t id, const Row_values& values);
@@ -215,6 +219,8 @@ private:
     const Service_definition& read_service_definition_();
     std::vector<Field_error> validate_(const Row_values& values, bool for_insert);
     bool is_users_(const Ids& ids);
+    bool exists_(const Ids& ids);
+    bool has_key_(std::int64_t id, const Field_definition& key, const Row_value& value);
     Ids current_ids_(Ids ids) const;
 
     Difference_cursor get_changes_(Difference_cursor::Difference_type type,
@@ -226,7 +232,7 @@ private:
     bool is_writable_(const std::string& field, bool import);
     std::unique_ptr<Database_command> create_write_command_() const;
     Database_command& cleared_insert_command_(const std::vector<bool>& columns);
-    std::int64_t insert_(const Row_values& values, bool import);
+    std::int64_t insert_(const Row_values& values, bool import, const Stored_values& copied);
     bool has_generated_keys_();
     std::int64_t generate_id_();
     void write_changes_(std::int64_t id, const Changes& changes);

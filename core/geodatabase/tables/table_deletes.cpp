@@ -211,6 +211,8 @@ void Table::delete_own_rows_(const Ids& ids, bool change_tracked) {
     command->prepare(Database_command::Type::delete_rows);
     command->bind_rows(ids);
     command->execute();
+    if (database_->get_database_type() == Database_type::geopackage && exists_(ids))
+        throw No_rows_affected_exception("A trigger has kept a row.", this_library);
     touch_geopackage_contents_();
 }
 

@@ -6,6 +6,8 @@
 #include "core/geometry/model/point.h"
 #include "core/sqlite_rs/functions/lookups.h"
 
+#include <sqlite3.h>
+
 #include <cmath>
 
 namespace Vorl_runtimecore::Geodatabase {
@@ -22,6 +24,20 @@ bool has_single_part_column(Database& database, const std::string& table) {
                .cached("select 1 from gpkg_geometry_columns where table_name = ? collate nocase "
                        "and upper(geometry_type_name) in ('LINESTRING', 'POLYGON', 'CURVE', "
                        "'COMPOUNDCURVE', 'CIRCULARSTRING', 'SURFACE', 'CURVEPOLYGON')")
+               .bind_all(unquote_name(table))
+               .step();
+}
+
+// Runs an edit, and tells whether it has changed anything: other programs' triggers can drop it
+// without an error. Those of a view do all the work, which SQLite counts apart.
+bool run_edit(Database& database, const std::string& table, Database_command& command) {
+    Sqlite_rs::Connection& sql = database.get_connection_().connection();
+    const std::int64_t before = sqlite3_total_changes64(sql.handle());
+    command.execute();
+    if (database.get_database_type() != Database_type::geopackage || sql.changes() > 0)
+        return true;
+    return sqlite3_total_changes64(sql.handle()) != before &&
+           sql.cached("select 1 from sqlite_master where type = 'view' and name = ? collate nocase")
                .bind_all(unquote_name(table))
                .step();
 }
@@ -161,14 +177,14 @@ void Table::touch_geopackage_contents_() {
         .run();
 }
 
-std::int64_t Table::insert(const Row_values& values, bool import) {
+std::int64_t Table::insert(const Row_values& values, bool import, const Stored_values& copied) {
     if_not_editable_throw(definition_);
     if (open_database_()->in_transaction()) { // a savepoint for each row would double the time
         stamp_after_last_upload_();
-        return insert_(values, import);
+        return insert_(values, import, copied);
     }
     const auto transaction = start_edit_();
-    const std::int64_t id = insert_(values, import);
+    const std::int64_t id = insert_(values, import, copied);
     transaction->commit();
     return id;
 }
@@ -218,7 +234,7 @@ std::int64_t Table::generate_id_() {
     return provisional ? -std::max(id, least_provisional_id) : id;
 }
 
-std::int64_t Table::insert_(const Row_values& values, bool import) {
+std::int64_t Table::insert_(const Row_values& values, bool import, const Stored_values& copied) {
     const std::vector<Field_definition>& fields = definition_.get_fields();
     const auto index_of = [&](const Field_definition* field) {
         if (!field)
@@ -247,6 +263,17 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
             id = value.get_integer();
         has_global_id |= field->get_type() == Value_type::global_id;
     }
+    std::vector<std::pair<const Field_definition*, Stored_value>> kept;
+    for (const auto& [name, value] : copied) {
+        const Field_definition* field = definition_.find_field(name);
+        const std::size_t index = index_of(field);
+        const bool lacks_value =
+            sqlite3_value_type(value.get()) == SQLITE_NULL && !field->get_nullable();
+        if (is_writable_(name, import) && !lacks_value) {
+            columns[index] = true;
+            kept.emplace_back(field, value);
+        }
+    }
     const Field_definition* const oid_field = definition_.find_field(Value_type::object_id);
     const Field_definition* const global_id_field = definition_.find_field(Value_type::global_id);
     for (const Field_definition* field : {oid_field, global_id_field}) {
@@ -262,11 +289,18 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
     };
     Geometry::Envelope envelope;
     for (const auto& [field, value] : given) {
+        if (copied.contains(field->get_name())) {
+            if (const auto shape = value->get_geometry())
+                shape->query_envelope(envelope);
+            continue;
+        }
         const Geometry::Envelope bounds =
             bind_field_(command, parameter_of(field), *field, *value, import);
         if (field->get_type() == Value_type::geometry)
             envelope = bounds;
     }
+    for (const auto& [field, value] : kept)
+        command.bind_stored(parameter_of(field), value);
     if (!id && oid_field && (definition_.get_change_tracked() || !has_generated_keys_())) {
         id = generate_id_();
         command.bind(parameter_of(oid_field), *id);
@@ -281,7 +315,8 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
             command.bind(parameter_of(definition_.find_field(name)), now, true);
     }
 
-    command.execute();
+    if (!run_edit(*database_, definition_.get_name(), command))
+        throw No_rows_affected_exception("A trigger has dropped the new row.", this_library);
     if (!id)
         id = command.get_inserted_rowid();
     try {
@@ -298,6 +333,18 @@ std::int64_t Table::insert_(const Row_values& values, bool import) {
         throw;
     }
     return *id;
+}
+
+// Whether the row, if there is one, has that id of either kind.
+bool Table::has_key_(std::int64_t id, const Field_definition& key, const Row_value& value) {
+    if (value.is_null() || !check_data_type_match(value, key))
+        return false;
+    if (key.get_type() == Value_type::object_id)
+        return value.get_integer() == id;
+    Cursor row = query(
+        {quote_name(key.get_name()), quote_name(definition_.get_field_name(Value_type::object_id)) +
+                                         " = " + std::to_string(id)});
+    return !row.next() || Row_value(row[0]) == value;
 }
 
 void Table::update(std::int64_t id, const Row_values& values) {
@@ -318,6 +365,11 @@ void Table::update(std::int64_t id, const Row_values& values) {
             continue;
         if (!field)
             throw Field_not_found_exception(name, this_library);
+        if (type == Value_type::object_id || type == Value_type::global_id) {
+            if (!has_key_(current_ids_({id}).front(), *field, value))
+                throw Cannot_update_field_type_exception(name, this_library);
+            continue;
+        }
         changes.emplace_back(field, &value);
     }
     Row_value editor;
@@ -355,7 +407,8 @@ void Table::write_changes_(std::int64_t id, const Changes& changes) {
             envelope = bounds;
     }
     command->bind(++parameter, id);
-    command->execute();
+    if (!run_edit(*database_, definition_.get_name(), *command) && exists_({id}))
+        throw No_rows_affected_exception("A trigger has dropped the change.", this_library);
     include_in_extent_(envelope);
     touch_geopackage_contents_();
 }

@@ -1,8 +1,8 @@
 // What a Table checks before an edit: the values, the geometry and whose row it is.
 
 #include "core/geodatabase/database/database.h"
-#include "core/geodatabase/definitions/domain.h"
 #include "core/geodatabase/definitions/schema_checks.h"
+#include "core/geodatabase/tables/domain_schema.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -39,7 +39,10 @@ std::optional<Finding> check_value(Database& database, const Field_definition& f
         return Finding::type_mismatch;
     const std::string domain =
         subtype ? field.get_domain_for_subtype(*subtype) : field.get_domain();
-    if (!domain.empty() && !database.describe<Domain>(domain)->is_valid(value))
+    const auto known = domain.empty()
+                           ? nullptr
+                           : Details::Domain_schema::find(database.shared_from_this(), domain);
+    if (known && known->get_field_type() == value.get_type() && !known->is_valid(value))
         return Finding::invalid_value;
     return std::nullopt;
 }
@@ -121,6 +124,17 @@ bool Table::can_delete(std::int64_t id) {
 
 bool Table::can_delete_(const Ids& ids) {
     return read_service_definition_().allow_others_to_delete || is_users_(ids);
+}
+
+// Whether there is any of these rows. The ids are the present ones.
+bool Table::exists_(const Ids& ids) {
+    auto row = open_database_()->create_database_command_();
+    row->set_sql("select 1 from " + get_source_name_() + " where " +
+                 quote_name(definition_.get_field_name(Value_type::object_id)) + " in " +
+                 row->setup_bind_rows() + " limit 1");
+    row->prepare(Database_command::Type::select);
+    row->bind_rows(ids);
+    return row->next();
 }
 
 // Whether there are such rows, and each was made by the user or by nobody in particular.

@@ -114,7 +114,8 @@ public:
     // These throw Access_control_denied without the capability, which neither an `import` nor a
     // change of a row that was added locally needs, and Geometry_outside_replica_extent.
     // Geometries are in the source's spatial reference.
-    std::int64_t insert_row_(const Geodatabase::Row_values& values, bool import);
+    std::int64_t insert_row_(const Geodatabase::Row_values& values, bool import,
+                             const Geodatabase::Stored_values& copied = {});
     void update_row(std::int64_t id, const Geodatabase::Row_values& values);
     void delete_rows_(const Ids& ids, bool import);
 

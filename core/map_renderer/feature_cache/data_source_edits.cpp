@@ -232,14 +232,15 @@ Source_ids Feature_cache::Data_source::find_rows_(Geodatabase::Table& table,
 }
 
 std::int64_t Feature_cache::Data_source::insert_row_(const Geodatabase::Row_values& values,
-                                                     bool import) {
+                                                     bool import,
+                                                     const Geodatabase::Stored_values& copied) {
     if (!import)
         require_(create_capability, "create");
     Source_table table = lock_table();
     const Geometry::Envelope envelope =
         check_geometry_(values, "New geometries must be within the replica extent.");
     const bool counted = is_row_count_current_(*table);
-    const std::int64_t id = table->insert(values, import);
+    const std::int64_t id = table->insert(values, import, copied);
     if (counted)
         keep_row_count_(*table, row_count_.rows + 1);
     publish_(table.access(), {{id, Change_type::inserted}}, envelope);

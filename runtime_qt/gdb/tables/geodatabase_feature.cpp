@@ -1,6 +1,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
 
 #include "core/geometry/projecting/edited_shape.h"
+#include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
@@ -31,7 +32,7 @@ GeodatabaseFeature::GeodatabaseFeature(Core core, qint64 id, GeodatabaseFeatureT
 }
 
 GeodatabaseFeature::GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent)
-    : Feature(other, parent), table_(other.table_) {}
+    : Feature(other, parent), table_(other.table_), before_(other.before_) {}
 
 GeodatabaseFeature::~GeodatabaseFeature() = default;
 
@@ -45,6 +46,16 @@ GeodatabaseFeatureTable* GeodatabaseFeature::table() const {
 
 Symbol GeodatabaseFeature::symbol() const {
     return table_ ? table_->symbol(this) : Symbol();
+}
+
+void GeodatabaseFeature::aboutToChange() {
+    if (before_ || !core() || uniqueId() == -1)
+        return;
+    const Core values = Core_renderer::Graphic_2D::create(nullptr, core()->geometry());
+    values->set_attributes(core()->get_attributes());
+    const auto before = std::make_shared<Feature>(values, nullptr);
+    before->setSpatialReference(spatialReference());
+    before_ = before;
 }
 
 Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& reference,

@@ -35,10 +35,18 @@ public:
     // What the table's renderer draws it with.
     Symbol symbol() const override;
 
+    // What the feature had when it was read or last stored, if it has been changed since; or null.
+    const Feature* beforeChanges() const { return before_.get(); }
+    void noteStored() { before_.reset(); }
+
+protected:
+    void aboutToChange() override;
+
 private:
     GeodatabaseFeature(const GeodatabaseFeature& other, QObject* parent);
 
     const QPointer<GeodatabaseFeatureTable> table_;
+    std::shared_ptr<const Feature> before_; // shared by copies
 };
 
 // The geometry in that spatial reference and within its world, beyond which a map that wraps around

@@ -141,8 +141,10 @@ public:
     // row unless it has another parent by then. A graphic stays in its layer.
     QList<qint64> addFeatures(const QList<Feature*>& features) override;
 
-    // Writes the attributes that a feature has. One without a geometry, or without any attributes,
-    // is given the stored ones. If one is refused, none is updated.
+    // Writes what was changed in a feature since it was read from its row or last stored there. Any
+    // other feature's attributes and geometry are written as far as they differ from the row. One
+    // without a geometry, or without any attributes, is given the stored ones. If one is refused,
+    // none is updated.
     bool updateFeatures(const QList<qint64>& ids, const QList<Feature*>& features) override;
     bool deleteFeatures(const QList<qint64>& ids) override;
 
@@ -209,6 +211,7 @@ private:
                    const std::function<void()>& complete);
 
     void keepAdded(qint64 id, Feature* feature);
+    GeodatabaseFeature* ownFeature(qint64 id, Feature* feature) const;
     void updateRow(qint64 id, Feature& feature);
     void reportEdit(AttachmentEditResult result,
                     void (GeodatabaseFeatureTable::*signal)(const AttachmentEditResult&));

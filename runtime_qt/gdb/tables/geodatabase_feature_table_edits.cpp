@@ -1,6 +1,10 @@
 // How a GeodatabaseFeatureTable adds, changes and deletes features.
 
 #include "core/common/ascii.h"
+#include "core/common/local_days.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/definitions/schema_checks.h"
+#include "core/geodatabase/tables/domain_schema.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/edit_rules.h"
@@ -16,6 +20,7 @@ namespace {
 using Core_gdb::Field_definition;
 using Core_gdb::Row_values;
 using Core_gdb::Value_type;
+namespace Common = Vorl_runtimecore::Common;
 
 // The fields of a joined layer have names such as "parcels.OWNER".
 const Field_definition* field_of_attribute(const Core_gdb::Table_definition& table,
@@ -38,6 +43,16 @@ Core_gdb::Row_value value_for(const Field_definition& field, const QVariant& val
     }
 }
 
+// Nothing for what another program has stored, and the field does not take.
+std::optional<Core_gdb::Row_value> value_if_it_fits(const Field_definition& field,
+                                                    const QVariant& value) {
+    try {
+        return Geodatabase_table_util::get_row_value(field, value);
+    } catch (const std::exception&) {
+        return std::nullopt;
+    }
+}
+
 // An input that was left empty gives an empty text. That is a value only where texts are.
 QVariant without_blank(const Field_definition* field, const QVariant& value) {
     const bool is_blank = value.userType() == QMetaType::QString && value.toString().isEmpty();
@@ -46,44 +61,101 @@ QVariant without_blank(const Field_definition* field, const QVariant& value) {
     return is_blank && !takes_text ? QVariant() : value;
 }
 
-Row_values values_of_attributes(const Core_gdb::Table_definition& table,
-                                const QVariantMap& attributes) {
-    Row_values values;
+bool is_attribute(const Field_definition& field) {
+    return field.get_type() != Value_type::blob && field.get_type() != Value_type::geometry &&
+           field.get_type() != Value_type::raster;
+}
+
+using Field_values = std::map<const Field_definition*, QVariant>;
+
+// Of two spellings, the table's own was read from it, and the other one was set since.
+Field_values by_field(const Core_gdb::Table_definition& table, const QVariantMap& attributes) {
+    Field_values values;
     for (auto attribute = attributes.begin(); attribute != attributes.end(); ++attribute) {
         const Field_definition* field = field_of_attribute(table, attribute.key());
         const QVariant value = without_blank(field, *attribute);
         if (!field && !value.isNull())
             throw Exception("The table has no field \"" + attribute.key() + "\".");
         // What is no attribute reads as null, and writing that back would erase it.
-        const bool is_attribute = field && field->get_type() != Value_type::blob &&
-                                  field->get_type() != Value_type::geometry &&
-                                  field->get_type() != Value_type::raster;
-        if (!is_attribute && value.isNull())
+        if (!field || (!is_attribute(*field) && value.isNull()))
             continue;
-        // Of two spellings, the table's own was read from it, and the other one was set since.
         if (attribute.key().toStdString() == field->get_name())
-            values.try_emplace(field->get_name(), value_for(*field, value));
+            values.try_emplace(field, value);
         else
-            values.insert_or_assign(field->get_name(), value_for(*field, value));
+            values.insert_or_assign(field, value);
     }
     return values;
 }
 
-// Scripts have only doubles for large numbers, and only milliseconds for dates. What comes back as
-// a script has read it stays as it is stored.
-void leave_unchanged(Row_values& values, const Core_gdb::Table_definition& table,
-                     const Feature& stored, const Feature& given) {
-    std::erase_if(values, [&](const auto& entry) {
-        const Field_definition& field = *table.find_field(entry.first);
-        const QString name = QString::fromStdString(entry.first);
-        const QVariant old = stored.attributeValue(name), value = given.attributeValue(name);
-        if (entry.second.is_null() || old.isNull())
-            return false;
-        if (field.get_type() == Value_type::date)
-            return entry.second == value_for(field, old);
-        return field.get_type() == Value_type::int64 && value.userType() == QMetaType::Double &&
-               value.toDouble() == double(old.toLongLong());
-    });
+bool is_number(const QVariant& value) {
+    return value.userType() == QMetaType::Double || value.userType() == QMetaType::Int ||
+           value.userType() == QMetaType::LongLong;
+}
+
+// Whether a value says the same as the one that was read, which need not be one that the field
+// takes. Scripts have only doubles for numbers and only milliseconds for dates, and forms have
+// texts for either.
+bool is_as_read(const Field_definition& field, const QVariant& read, const QVariant& value) {
+    if (read.isNull() || value.isNull())
+        return read.isNull() && value.isNull();
+    const bool has_double =
+        read.userType() == QMetaType::Double || value.userType() == QMetaType::Double;
+    if (has_double && is_number(read) && is_number(value) ? read.toDouble() == value.toDouble()
+                                                          : read.toString() == value.toString())
+        return true;
+    const auto former = value_if_it_fits(field, read);
+    if (!former)
+        return false; // nothing that the field takes is equal to it
+    const Core_gdb::Row_value given = value_for(field, value);
+    if (field.get_type() != Value_type::date || field.get_width() != Core_gdb::day_field_width)
+        return given == *former;
+    const auto day_of = [](const Core_gdb::Row_value& date) {
+        return Common::local_day_of(date.as<Common::Date_time>());
+    };
+    return day_of(given) == day_of(*former);
+}
+
+// Of the attributes that are not as they were read.
+Row_values changed_values(const Core_gdb::Table_definition& table, const QVariantMap& attributes,
+                          const QVariantMap& read) {
+    const Field_values former = by_field(table, read);
+    Row_values values;
+    for (const auto& [field, value] : by_field(table, attributes)) {
+        const auto known = former.find(field);
+        if (known == former.end() || !is_as_read(*field, known->second, value))
+            values.emplace(field->get_name(), value_for(*field, value));
+    }
+    return values;
+}
+
+// Refuses what the service would refuse later, when nobody can mend it any more. The feature has
+// the code of the row's subtype, unless that is one of the values.
+void check_domains(Core_gdb::Table& table, Row_values& values, const Feature& feature) {
+    Row_values row = values;
+    const std::string& name = table.describe().get_subtype_field();
+    if (const Field_definition* const field = table.describe().find_field(name))
+        row.try_emplace(
+            name, value_if_it_fits(*field, feature.attributeValue(QString::fromStdString(name)))
+                      .value_or(Core_gdb::Row_value()));
+    for (const auto& finding : table.validate_for_update(row)) {
+        const auto value = values.find(finding.get_field());
+        if (finding.get_error() != Core_gdb::Table::Field_error::Error_code::invalid_value ||
+            value == values.end())
+            continue;
+        if (value->second != Core_gdb::Row_value(""))
+            throw Exception(QString::fromStdString(finding.get_field()) +
+                            ": The field's domain does not have this value.");
+        value->second.set_null(); // an input that was left empty
+    }
+}
+
+// Holds the table's domains, which would else be read again for each row.
+std::vector<std::shared_ptr<Core_gdb::Domain>> domains_of(const Core_cache::Data_source& source) {
+    std::vector<std::shared_ptr<Core_gdb::Domain>> domains;
+    const auto table = source.lock_table();
+    for (const std::string& name : Core_gdb::get_referenced_domains(table->describe()))
+        domains.push_back(Core_gdb::Details::Domain_schema::find(table->open_database_(), name));
+    return domains;
 }
 
 // Leaves out a shape that is the stored one.
@@ -99,46 +171,116 @@ void put_shape(Row_values& values, const GeodatabaseFeatureTable& table, const G
         values[table.dataSource()->get_geometry_field_name()] = shape.getImpl()->core();
 }
 
-// What is no attribute, such as a blob, comes from the stored row that the feature was read from.
-void put_blobs(Row_values& values, const Core_gdb::Table_definition& table,
-               const Feature& feature) {
-    const auto* const read = qobject_cast<const GeodatabaseFeature*>(&feature);
-    const GeodatabaseFeatureTable* const origin = read ? read->table() : nullptr;
-    if (!origin || !origin->dataSource() || feature.uniqueId() == -1)
-        return;
-    std::vector<std::string> names;
-    std::string columns;
-    for (const Field_definition& field : origin->dataSource()->describe()->get_fields()) {
-        const Field_definition* const own = table.find_field(field.get_name());
-        if (!own || own->get_type() != Value_type::blob || field.get_type() != Value_type::blob)
-            continue;
-        names.push_back(field.get_name());
-        columns += (columns.empty() ? "" : ",") + Core_cache::quote_identifier(field.get_name());
+// An Original is the row that a feature was read from, if there still is one. What a copy has in
+// common with it is stored exactly as it is there.
+class Original {
+public:
+    Original(const GeodatabaseFeatureTable& target, const Core_gdb::Table_definition& own,
+             const Feature& feature) {
+        const auto* const read = qobject_cast<const GeodatabaseFeature*>(&feature);
+        const GeodatabaseFeatureTable* const origin = read ? read->table() : nullptr;
+        if (!origin || !origin->dataSource() || feature.uniqueId() == -1)
+            return;
+        const Core_cache::Data_source &from = *origin->dataSource(), &to = *target.dataSource();
+        isSameTable_ = &from == &to || (from.get_cache() && from.get_cache() == to.get_cache() &&
+                                        from.get_table_name() == to.get_table_name());
+        if (!isSameTable_ && database_type_of(from) != database_type_of(to))
+            return;
+        std::string columns;
+        for (const Field_definition& field : from.describe()->get_fields()) {
+            const Field_definition* const twin = own.find_field(field.get_name());
+            if (!twin || !are_alike_(field, *twin))
+                continue;
+            fields_.push_back(twin);
+            columns +=
+                (columns.empty() ? "" : ",") + Core_cache::quote_identifier(field.get_name());
+        }
+        if (fields_.empty())
+            return;
+        const std::array ids{std::int64_t(feature.uniqueId())};
+        row_.emplace(from.query({columns, from.get_row_id_where_clause(ids)}));
+        if (!row_->next())
+            row_.reset();
+        if (row_ && target.hasGeometry() && isSameTable_)
+            shape_ = Geometry_impl::create(from.read_shape((*row_)[to.get_geometry_field_name()]),
+                                           target.spatialReference());
     }
-    if (names.empty())
-        return;
-    const std::array ids{std::int64_t(feature.uniqueId())};
-    Core_renderer::Source_cursor row =
-        origin->dataSource()->query({columns, origin->dataSource()->get_row_id_where_clause(ids)});
-    if (!row.next())
-        return;
-    for (const std::string& name : names) {
-        if (const auto blob = row[name]; !blob.is_null())
-            values.try_emplace(name, blob.as<Core_gdb::Blob>());
-    }
-}
 
-Row_values new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
+    // It is taken out of `attributes`.
+    Core_gdb::Stored_values take_common(Field_values& attributes, const Geometry& geometry) const {
+        Core_gdb::Stored_values common;
+        for (std::size_t i = 0; row_ && i < fields_.size(); ++i) {
+            const Field_definition* const field = fields_[i];
+            const auto column = (*row_)[int(i)];
+            const auto given = attributes.find(field);
+            const bool is_common =
+                field->get_type() == Value_type::geometry ? geometry == shape_
+                : is_attribute(*field)
+                    ? given != attributes.end() &&
+                          is_as_read(*field,
+                                     Geodatabase_table_util::row_value_to_variant(field->get_type(),
+                                                                                  column),
+                                     given->second)
+                    : given == attributes.end();
+            if (!is_common)
+                continue;
+            common.emplace(field->get_name(), column.get_stored());
+            attributes.erase(field);
+        }
+        return common;
+    }
+
+private:
+    static Core_gdb::Database_type database_type_of(const Core_cache::Data_source& source) {
+        return source.read_table()->open_database_()->get_database_type();
+    }
+
+    // The blobs of shapes depend on their table.
+    bool are_alike_(const Field_definition& a, const Field_definition& b) const {
+        const bool is_key =
+            a.get_type() == Value_type::object_id || a.get_type() == Value_type::global_id;
+        return !is_key && a.get_type() == b.get_type() &&
+               (isSameTable_ ||
+                (a.get_type() != Value_type::geometry &&
+                 (a.get_type() != Value_type::date || a.get_width() == b.get_width())));
+    }
+
+    bool isSameTable_ = false;
+    std::vector<const Field_definition*> fields_; // of the target, in the order of the columns
+    std::optional<Core_renderer::Source_cursor> row_;
+    Geometry shape_;
+};
+
+struct New_row {
+    Row_values values;
+    Core_gdb::Stored_values copied;
+};
+
+New_row new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
     const Core_cache::Data_source& source = *table.dataSource();
-    Row_values values = values_of_attributes(*source.describe(), feature.attributes());
-    std::erase_if(values, [](const auto& entry) { return entry.second.is_null(); });
+    const auto definition = source.describe();
+    Field_values attributes = by_field(*definition, feature.attributes());
+    const Geometry geometry = feature.geometry();
     // The copy of a stored row is a row of its own.
-    if (values.erase(source.get_oid_field_name()) > 0)
-        values.erase(source.get_global_id_field_name());
-    put_shape(values, table, feature.geometry());
-    put_blobs(values, *source.describe(), feature);
-    values.merge(source.lock_table()->get_defaults());
-    return values;
+    const auto id = attributes.extract(definition->find_field(Value_type::object_id));
+    if (id && !id.mapped().isNull())
+        attributes.erase(definition->find_field(Value_type::global_id));
+    New_row row;
+    row.copied = Original(table, *definition, feature).take_common(attributes, geometry);
+    for (const auto& [field, value] : attributes) {
+        if (!value.isNull())
+            row.values.emplace(field->get_name(), value_for(*field, value));
+    }
+    check_domains(*source.lock_table(), row.values, feature);
+    if (!row.copied.contains(source.get_geometry_field_name()))
+        put_shape(row.values, table, geometry);
+    else if (!geometry.isNull())
+        row.values[source.get_geometry_field_name()] = geometry.getImpl()->core();
+    for (auto& [name, value] : source.lock_table()->get_defaults()) {
+        if (!row.copied.contains(name))
+            row.values.try_emplace(name, value);
+    }
+    return row;
 }
 
 QString refusal_in(const FeatureTable& table, const char* action) {
@@ -178,11 +320,13 @@ QList<qint64> GeodatabaseFeatureTable::addFeatures(const QList<Feature*>& featur
     const QList<qint64> none = QVector<qint64>(features.size(), -1).toList();
     QList<qint64> ids = none;
     const auto insert = [&] {
+        const auto held = domains_of(*dataSource());
         for (int i = 0; i < features.size(); ++i) {
             if (!features[i])
                 continue;
-            if (const Row_values row = new_row(*this, *features[i]); !row.empty())
-                ids[i] = dataSource()->insert_row_(row, false);
+            const New_row row = new_row(*this, *features[i]);
+            if (!row.values.empty() || !row.copied.empty())
+                ids[i] = dataSource()->insert_row_(row.values, false, row.copied);
             else
                 qWarning("A feature without any values is not added.");
         }
@@ -219,12 +363,23 @@ bool GeodatabaseFeatureTable::updateFeatures(const QList<qint64>& ids,
         return false;
     return logging_failure(refusal_in(*this, "update a feature of"), [&] {
         Core_cache::Transaction transaction(dataSource());
+        const auto held = domains_of(*dataSource());
         for (int i = 0; i < ids.size(); ++i) {
             if (features[i])
                 updateRow(ids[i], *features[i]);
         }
         transaction.commit();
+        for (int i = 0; i < ids.size(); ++i) {
+            if (GeodatabaseFeature* const own = ownFeature(ids[i], features[i]))
+                own->noteStored();
+        }
     });
+}
+
+// Null for one that was read from another row or table.
+GeodatabaseFeature* GeodatabaseFeatureTable::ownFeature(qint64 id, Feature* feature) const {
+    auto* const read = qobject_cast<GeodatabaseFeature*>(feature);
+    return read && read->table() == this && read->uniqueId() == id ? read : nullptr;
 }
 
 void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
@@ -232,15 +387,21 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     if (rows.empty())
         throw Exception("There is no feature with the id " + QString::number(id) + '.');
     const GeodatabaseFeature stored(rows[0].values, rows[0].id, *this);
+    // Others may have edited the row since, and keep what was not changed in this feature.
+    const GeodatabaseFeature* const own = ownFeature(id, &feature);
+    const Feature& read = own && own->beforeChanges() ? *own->beforeChanges() : stored;
     const Geometry geometry = feature.geometry();
     const QVariantMap attributes = feature.attributes();
 
     Core_cache::Data_source& source = *dataSource();
-    Row_values values = values_of_attributes(*source.describe(), attributes);
+    Row_values values = changed_values(*source.describe(), attributes, read.attributes());
     values.erase(source.get_oid_field_name());
     values.erase(source.get_global_id_field_name());
-    leave_unchanged(values, *source.describe(), stored, feature);
-    put_shape(values, *this, geometry, stored.geometry());
+    check_domains(*source.lock_table(), values, stored);
+    if (geometry != read.geometry())
+        put_shape(values, *this, geometry,
+                  read.spatialReference() == spatialReference() ? read.geometry()
+                                                                : stored.geometry());
     if (hasGeometry() && !isAllowGeometryUpdates() &&
         values.contains(source.get_geometry_field_name()))
         throw Exception("The layer does not allow geometry updates.");

@@ -42,6 +42,7 @@ Feature* GeodatabaseFeatureTableIterator::featureAt(int index) const {
     if (!output_.isEmpty() && feature->geometry().isValid())
         logging_failure("Cannot project the feature", [&] {
             feature->setGeometry(GeometryEngine::project(feature->geometry(), output_));
+            feature->noteStored();
         });
     return feature;
 }

@@ -90,6 +90,7 @@ Feature::Feature(const Feature& other, QObject* parent)
       uniqueId_(other.uniqueId_), reference_(other.reference_) {}
 
 Core_renderer::Graphic& Feature::ownCore() {
+    aboutToChange();
     if (!core_)
         core_ = Core_renderer::Graphic_2D::create();
     return *core_;
@@ -156,7 +157,7 @@ void Feature::removeAttribute(const QString& name) {
         return;
     Attribute_map attributes = core_->get_attributes();
     if (attributes.erase(to_core_text(name)) > 0)
-        store_attributes(*core_, holder_, std::move(attributes));
+        store_attributes(ownCore(), holder_, std::move(attributes));
 }
 
 void Feature::fromJson(const QString& json, const SpatialReference& spatialReference,

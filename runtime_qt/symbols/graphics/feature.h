@@ -81,8 +81,11 @@ protected:
     // For `clone`. The copy is in no layer.
     Feature(const Feature& other, QObject* parent);
 
-    // Makes the core graphic if there is none.
+    // Makes the core graphic if there is none. For whatever changes it.
     Core_renderer::Graphic& ownCore();
+
+    // Called before the geometry or the attributes change.
+    virtual void aboutToChange() {}
 
     // Only a graphic can have one.
     Graphic_holder* holder_ = nullptr;

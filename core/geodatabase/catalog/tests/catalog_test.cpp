@@ -7,6 +7,7 @@
 #include "core/geodatabase/definitions/sync_replica_definition.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polyline.h"
+#include "testing/gdb/geopackage.h"
 #include "testing/temporary_folder.h"
 
 #include <gmock/gmock.h>
@@ -259,14 +260,12 @@ TEST_F(Catalog, opening_upgrades_an_old_release_and_needs_the_workspace) {
 TEST(Geopackage_catalog, describes_tables_whatever_their_case_and_reference) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
-    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
-        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+    Testing::write_geopackage(path, R"(
         insert into gpkg_spatial_ref_sys values (7, 'epsg', 25833, '?'), (-1, 'NONE', -1, 'undefined');
-        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y);
-        insert into gpkg_contents values ('roads', 'features', 1, 2, 3, 4),
-            ('plan', 'features', null, null, null, null), ('photo', 'tiles', 0, 0, 1, 1),
-            ('notes', 'attributes', null, null, null, null);
-        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
+        insert into gpkg_contents values ('roads', 'features', 1, 2, 3, 4, null),
+            ('plan', 'features', null, null, null, null, null),
+            ('photo', 'tiles', 0, 0, 1, 1, null),
+            ('notes', 'attributes', null, null, null, null, null);
         insert into gpkg_geometry_columns values ('roads', 'GEOM', 'MultiLineString', 7, 2, 0),
             ('plan', 'geom', 'GEOMETRY', -1, 0, 0);
         create table roads (fid integer primary key, geom MULTILINESTRING);
@@ -299,13 +298,9 @@ TEST(Geopackage_catalog, describes_tables_whatever_their_case_and_reference) {
 TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_without_height) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
-    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
-        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
-        insert into gpkg_spatial_ref_sys values (4326, 'EPSG', 4326, '?');
-        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+    Testing::write_geopackage(path, R"(
         insert into gpkg_contents (table_name, data_type) values ('wells', 'features'),
             ('owned_wells', 'features');
-        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
         insert into gpkg_geometry_columns values ('wells', 'geom', 'POINT', 4326, 2, 0),
             ('owned_wells', 'geom', 'POINT', 4326, 2, 0);
         create table wells (name TEXT, fid INTEGER PRIMARY KEY, geom POINT, owner INTEGER);
@@ -335,17 +330,50 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
     EXPECT_EQ(row.get_id(), high);
 }
 
+TEST(Geopackage_catalog, reports_edits_that_a_trigger_drops) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values ('notes', 'attributes'),
+            ('seen', 'attributes'), ('open', 'attributes');
+        create table notes (id INTEGER PRIMARY KEY, note TEXT);
+        create table tried (what TEXT);
+        create trigger no_add before insert on notes when new.note = 'no' begin
+            insert into tried values ('add'); select raise(ignore); end;
+        create trigger no_change before update on notes when new.note = 'no' begin
+            select raise(ignore); end;
+        create trigger no_delete before delete on notes when old.note = 'kept' begin
+            select raise(ignore); end;
+        create view seen as select id, note from notes;
+        create view open as select id, note from notes;
+        create trigger open_add instead of insert on open begin
+            insert into notes values (new.id, new.note); end;
+        create trigger open_change instead of update on open begin
+            update notes set note = new.note where id = old.id; end)");
+    const auto database = Database::open_database(path);
+    const auto notes = database->open<Table>("notes"), open = database->open<Table>("open");
+    const std::int64_t id = notes->insert({{"note", "kept"}});
+    EXPECT_THROW(notes->insert({{"note", "no"}}), No_rows_affected_exception);
+    EXPECT_THROW(notes->update(id, {{"note", "no"}}), No_rows_affected_exception);
+    EXPECT_THROW(notes->delete_rows({id}), No_rows_affected_exception);
+    notes->update(id + 7, {{"note", "nobody's"}});
+
+    EXPECT_FALSE(database->describe<Table>("seen").get_is_editable());
+    EXPECT_TRUE(open->describe().get_is_editable());
+    const std::int64_t added = open->insert({{"note", "b"}});
+    open->update(added, {{"note", "c"}});
+    EXPECT_THROW(open->update(id, {{"note", "no"}}), No_rows_affected_exception);
+    EXPECT_EQ(rows_of(*database, "select id, note from notes"), "1|kept;2|c");
+}
+
 TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
-    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
-        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
+    Testing::write_geopackage(path, R"(
         insert into gpkg_spatial_ref_sys values
             (5, 'NONE', 5, 'LOCAL_CS["Site grid", UNIT["metre", 1]]');
-        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
         insert into gpkg_contents (table_name, data_type) values ('trees', 'features'),
             ('notes', 'attributes');
-        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
         insert into gpkg_geometry_columns values ('trees', 'geom', 'POINT', 5, 0, 0);
         create view st_geometry_columns as select table_name, column_name from gpkg_geometry_columns;
         create table gpkg_data_columns (table_name, column_name, name, title, description, mime_type,
@@ -397,13 +425,9 @@ TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
 TEST(Geopackage_catalog, fits_shapes_to_the_heights_and_measures_of_a_table) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
-    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
-        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
-        insert into gpkg_spatial_ref_sys values (4326, 'EPSG', 4326, '?');
-        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+    Testing::write_geopackage(path, R"(
         insert into gpkg_contents (table_name, data_type) values ('flat', 'features'),
             ('high', 'features'), ('lines', 'features');
-        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
         insert into gpkg_geometry_columns values ('flat', 'geom', 'POINT', 4326, 0, 0),
             ('high', 'geom', 'POINT', 4326, 1, 1), ('lines', 'geom', 'LINESTRING', 4326, 1, 0);
         create table flat (fid INTEGER PRIMARY KEY, geom POINT);
@@ -438,11 +462,8 @@ TEST(Geopackage_catalog, fits_shapes_to_the_heights_and_measures_of_a_table) {
 TEST(Geopackage_catalog, finds_dates_however_they_are_written) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
-    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
-        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
-        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y);
+    Testing::write_geopackage(path, R"(
         insert into gpkg_contents (table_name, data_type) values ('notes', 'features');
-        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
         create table notes (id INTEGER PRIMARY KEY, day DATETIME);
         insert into notes (day) values ('2014-03-15'), ('2014-03-15T00:00:00Z'),
             ('2014-03-15T00:00:00.000Z'), ('2014-03-15T02:00:00+02:00'), ('2014-03-15T00:00:01Z'),

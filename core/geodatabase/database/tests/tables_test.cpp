@@ -174,6 +174,7 @@ TEST(Table, keeps_the_rules_of_its_service_and_domains) {
     const auto anns = table->insert(place(2));
     database->set_user("bob");
     EXPECT_THROW(table->update(anns, place(3)), Access_control_denied);
+    EXPECT_THROW(table->update(anybodys, {{"Id", anns}}), Cannot_update_field_type_exception);
     EXPECT_THROW(table->delete_rows({anybodys, anns}), Access_control_denied);
     table->update(anybodys, place(3));
     const Cursor row = row_of(*table, anybodys);

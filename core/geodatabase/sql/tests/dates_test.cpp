@@ -1,6 +1,7 @@
 #include "core/common/local_days.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sql/stored_dates.h"
+#include "testing/gdb/geopackage.h"
 #include "testing/temporary_folder.h"
 #include "testing/time_zone.h"
 
@@ -21,15 +22,10 @@ class Dates : public testing::TestWithParam<const char*> {
 protected:
     std::shared_ptr<Table> open_package(const std::string& columns) {
         const std::string path = folder_.file("a.gpkg");
-        Sqlite_rs::Connection file(path, Sqlite_rs::Connection::Access::create);
-        file.execute(R"(
-            create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
-            create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+        Testing::write_geopackage(path, R"(
             insert into gpkg_contents (table_name, data_type) values ('notes', 'attributes');
-            create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
             create table notes (id INTEGER PRIMARY KEY, )" +
-                     columns + ')');
-        file.close();
+                                            columns + ')');
         return Database::open_database(path)->open<Table>("notes");
     }
 

@@ -8,6 +8,7 @@
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/renderers/renderer.h"
+#include "testing/gdb/geopackage.h"
 #include "testing/temporary_folder.h"
 
 #include <gmock/gmock.h>
@@ -392,14 +393,10 @@ TEST_F(Feature_cache_test, passes_over_tables_that_cannot_be_used) {
 TEST(Geopackage_cache, passes_over_tables_that_cannot_be_used) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
-    Sqlite_rs::Connection(path, Sqlite_rs::Connection::Access::create).execute(R"(
-        create table gpkg_spatial_ref_sys (srs_id, organization, organization_coordsys_id, definition);
-        insert into gpkg_spatial_ref_sys values (4326, 'EPSG', 4326, '?');
-        create table gpkg_contents (table_name, data_type, min_x, min_y, max_x, max_y, last_change);
+    Testing::write_geopackage(path, R"(
         insert into gpkg_contents (table_name, data_type) values ('dropped', 'features'),
             ('broken', 'features'), ('by_name', 'features'), ('trees', 'features'),
             ('computed', 'features'), ('notes', 'attributes');
-        create table gpkg_geometry_columns (table_name, column_name, geometry_type_name, srs_id, z, m);
         insert into gpkg_geometry_columns select table_name, 'geom', 'POINT', 4326, 0, 0
             from gpkg_contents where data_type = 'features';
         create table trees (fid INTEGER PRIMARY KEY, geom POINT, name TEXT);

@@ -8,6 +8,7 @@
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
 #include "core/map_renderer/feature_cache/data_source.h"
+#include "testing/gdb/geopackage.h"
 #endif
 
 #include <QElapsedTimer>
@@ -125,6 +126,38 @@ void writeInspection(const std::string& path) {
     QCOMPARE(OGR_L_CreateFeature(layer, feature), OGRERR_NONE);
     OGR_F_Destroy(feature);
     GDALClose(file);
+}
+
+// A well, a few of whose values suit their columns, and two that have shapes of other kinds.
+void writeOddWells(const std::string& path) {
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values ('wells', 'features');
+        insert into gpkg_geometry_columns values ('wells', 'geom', 'GEOMETRY', 4326, 0, 0);
+        create table wells (id INTEGER PRIMARY KEY, geom GEOMETRY, name TEXT, dug DATE,
+            seen DATETIME NOT NULL DEFAULT '2000-01-01T00:00:00.000Z', depth INTEGER, flow REAL,
+            dry BOOLEAN, share FLOAT, code SMALLINT, year DATE, note TEXT, serial INTEGER,
+            owner TEXT DEFAULT 'town');
+        insert into wells values (1,
+            x'47500001E610000001080000000300000000000000000000000000000000000000000000000000F03F000000000000F03F00000000000000400000000000000000',
+            'a', '29.02.2024', '01.03.2020 10:00', 3.5, '1,5', 'ja', 0.1, 70000, '2024', x'00FF',
+            9007199254740993, null);
+        insert into wells (id, geom, name) values (2,
+            x'47500001E6100000010700000002000000010100000000000000000000000000000000000000010200000000000000',
+            'a'))");
+}
+
+// All but the id and the name.
+QStringList storedWell(const std::string& path, qint64 id) {
+    using Vorl_runtimecore::Sqlite_rs::Connection;
+    Connection file(path, Connection::Access::read_only);
+    auto row = file.query("select quote(geom), quote(dug), quote(seen), quote(depth), quote(flow), "
+                          "quote(dry), quote(share), quote(code), quote(year), quote(note), "
+                          "quote(serial), quote(owner) from wells where id = ?",
+                          id);
+    QStringList values;
+    for (int i = 0; row.step() && i < 12; ++i)
+        values.append(QString::fromStdString(std::string(row[i].text())));
+    return values;
 }
 
 QStringList inspectionByGdal(const std::string& path) {
@@ -293,6 +326,101 @@ private slots:
         QCOMPARE(visits->updatedFeaturesCount(), 0);
         QVERIFY(m_trees->checkFeatureExists(3));
         QCOMPARE(m_trees->feature(1)->attributeValue("Name"), "tree 1");
+    }
+
+    void whatAnotherProgramStoredIsLeftAlone() {
+        const std::string path = newPath(".gpkg");
+        writeOddWells(path);
+        open(path);
+        QJSEngine engine;
+        for (const qint64 id : {1, 2}) {
+            const QStringList before = storedWell(path, id);
+            Feature* const well = m_trees->feature(id);
+            well->setAttributeValue("NAME", "b");
+            QVERIFY(m_trees->updateFeature(id, well));
+            // As scripts and forms hand all of it back: as numbers, and as texts.
+            QVariantMap attributes =
+                engine.toScriptValue(m_trees->feature(id)->attributes()).toVariant().toMap();
+            attributes["name"] = "c";
+            Feature whole(well->geometry(), attributes);
+            QVERIFY(m_trees->updateFeature(id, &whole));
+            for (QVariant& value : attributes)
+                value = value.isNull() ? value : value.toString();
+            attributes["name"] = "d";
+            Feature form({}, attributes);
+            QVERIFY(m_trees->updateFeature(id, &form));
+            QCOMPARE(storedWell(path, id), before);
+            QCOMPARE(m_trees->feature(id)->attributeValue("name"), "d");
+
+            const qint64 copy = m_trees->addFeature(m_trees->feature(id));
+            QVERIFY(copy > 2);
+            QCOMPARE(storedWell(path, copy), before);
+        }
+    }
+
+    void valuesOutsideTheirDomainsAreRefusedButStay() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('trees', 'attributes');
+            create table gpkg_data_columns (table_name, column_name, name, title, description,
+                mime_type, constraint_name);
+            insert into gpkg_data_columns (table_name, column_name, constraint_name) values
+                ('trees', 'kind', 'kinds'), ('trees', 'height', 'heights');
+            create table gpkg_data_column_constraints (constraint_name, constraint_type, value, min,
+                minIsInclusive, max, maxIsInclusive, description);
+            insert into gpkg_data_column_constraints values
+                ('kinds', 'enum', 'oak', null, null, null, null, 'Oak'),
+                ('heights', 'range', null, 0, 1, 50, 1, null);
+            create table trees (id INTEGER PRIMARY KEY, name TEXT, kind TEXT, height INTEGER);
+            insert into trees values (1, 'a', 'rose', 70))");
+        open(path);
+        Feature* const tree = m_trees->feature(1);
+        tree->setAttributeValue("name", "b");
+        QVERIFY(m_trees->updateFeature(1, tree));
+        for (const QVariantMap& odd : {QVariantMap{{"kind", "lily"}}, {{"height", 51}}}) {
+            const Feature feature({}, odd);
+            expectRefusal("domain");
+            QVERIFY(!m_trees->updateFeature(1, feature.clone(m_trees)));
+            expectRefusal("domain");
+            QCOMPARE(m_trees->addFeature(feature.clone(m_trees)), -1);
+        }
+        QCOMPARE(m_trees->feature(1)->attributes(),
+                 QVariantMap({{"id", 1LL}, {"name", "b"}, {"kind", "rose"}, {"height", 70LL}}));
+        const Feature form({}, {{"kind", ""}, {"height", "50"}});
+        QVERIFY(m_trees->updateFeature(1, form.clone(m_trees)));
+        QVERIFY(m_trees->feature(1)->attributeValue("kind").isNull());
+    }
+
+    void onlyWhatWasChangedIsWritten() {
+        Feature* const untouched = m_trees->feature(1);
+        Feature* const mine = m_trees->feature(1);
+        Feature* const theirs = m_trees->feature(1);
+        theirs->setAttributeValue("Height", 50);
+        theirs->setGeometry(Point(380001, 5935000, utm()));
+        QVERIFY(m_trees->updateFeature(1, theirs));
+        mine->setAttributeValue("Name", "mine");
+        QVERIFY(m_trees->updateFeature(1, mine));
+        const auto stored = [&] {
+            const Feature* const tree = m_trees->feature(1);
+            return QVariantList{tree->attributeValue("Name"), tree->attributeValue("Height"),
+                                Point(tree->geometry()).x()};
+        };
+        QCOMPARE(stored(), QVariantList({"mine", 50, 380001.0}));
+        Query query = where("Height = 50");
+        query.setOutSpatialReference(SpatialReference(4326));
+        const auto found = resultOf(*m_trees, query);
+        const Owned projected(static_cast<FeatureQueryIterator*>(found->iterator())->next());
+        theirs->setGeometry(Point(380002, 5935000, utm()));
+        QVERIFY(m_trees->updateFeature(1, theirs));
+        projected->setAttributeValue("Name", "projected");
+        QVERIFY(m_trees->updateFeature(1, projected.get()));
+        QCOMPARE(stored(), QVariantList({"projected", 50, 380002.0}));
+        mine->setAttributeValue("Name", "tree 1");
+        QVERIFY(m_trees->updateFeature(1, mine));
+        QCOMPARE(stored(), QVariantList({"tree 1", 50, 380002.0}));
+        // One that nobody has changed brings the row back to what it was.
+        QVERIFY(m_trees->updateFeature(1, untouched));
+        QCOMPARE(stored(), QVariantList({"tree 1", 2, 380010.0}));
     }
 
     void aFormSavedTenTimesChangesNothing_data() {
