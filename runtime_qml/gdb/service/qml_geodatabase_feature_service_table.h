@@ -78,8 +78,9 @@ public:
     // The id that the service gave a feature which was added here; "-1" for an unknown one.
     Q_INVOKABLE QString lookupObjectId(const QString& objectId) const;
 
-    // Without `preserveEdits`, the pending edits are dropped too.
-    Q_INVOKABLE void refreshFeatures(bool preserveEdits = false);
+    // Fetches what is in view anew, and then replaces all that the table has. If `preserveEdits` is
+    // false, the edits that were not applied yet are undone at once.
+    Q_INVOKABLE void refreshFeatures(bool preserveEdits = true);
 
     // The statuses of these three become InProgress without a signal. A query is a Query or its
     // JSON.

@@ -113,7 +113,12 @@ void GeodatabaseFeatureServiceTable::setSpatialReference(const SpatialReference&
 
 void GeodatabaseFeatureServiceTable::setDefinitionExpression(const QString& where) {
     definitionExpression_ = where;
-    refreshFeatures(true);
+    if (!isInitialized())
+        return;
+    cancelFill();
+    emptyCache(); // what the filter excludes must not be seen any more
+    if (!lastRequestEnvelope_.is_empty())
+        processRequest({{}, lastRequestEnvelope_});
 }
 
 QString GeodatabaseFeatureServiceTable::whyNotInitialize() const {

@@ -61,7 +61,7 @@ public:
     SpatialReference requestedSpatialReference() const { return requestedReference_; }
     void setSpatialReference(const SpatialReference& reference);
 
-    // Which features are fetched. Setting it refreshes the cache, and keeps the edits.
+    // Which features are fetched. Setting it empties the cache at once, and keeps the edits.
     QString definitionExpression() const { return definitionExpression_; }
     void setDefinitionExpression(const QString& where);
 
@@ -84,7 +84,9 @@ public:
     // The present id of a row, which may be known by the one it had before its upload; or -1.
     qint64 lookupObjectId(qint64 id) const;
 
-    // Empties the cache, and fetches `area` anew, or else the one that was asked for last.
+    // Fetches `area` anew, or else the one that was asked for last. All that the cache has stays
+    // until the service has answered, and goes then. Without `preserveEdits`, the edits made until
+    // now are undone at once.
     void refreshFeatures(bool preserveEdits, const Envelope& area = {});
 
     const std::shared_ptr<Mailbox>& mailbox() const { return mailbox_; }
@@ -139,8 +141,10 @@ private:
     Job<Fresh_reply> fetchForCache(Job<QByteArray> (*fetch)(Service_request),
                                    Service_request request);
     Service_request rowsRequest(Query query) const;
+    void cancelFill();
+    void emptyCache();
     void processRequest(const Data_request& request);
-    Job<> fillCache(Service_request request);
+    Job<> fillCache(Service_request request, bool replacesAll);
     Job<std::unique_ptr<FeatureResult>> queryService(Service_request request, int maxFeatures,
                                                      bool isForCache);
     Job<QList<AttachmentInfo>> listAttachments(qint64 featureId, bool mustAsk);
@@ -173,6 +177,7 @@ private:
     std::optional<Data_request> pendingRequest_;
     std::optional<Data_request> missedRequest_; // the latest, if no answer came
     Envelope::Box lastRequestEnvelope_;
+    bool isStale_ = false; // the next answer replaces all that the cache has
 
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;

@@ -24,10 +24,13 @@ auto reply_parser(const QByteArray& reply) {
 
 // Whoever empties the cache cancels first, and then waits for the lock. So the rows of a cancelled
 // request are either deleted with the others or never stored.
-void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArray reply) {
+void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArray reply,
+                         bool replaces_all) {
     Core_cache::Transaction transaction(source);
     if (stop.stop_requested())
         return;
+    if (replaces_all)
+        source->delete_all_rows(false);
     auto parser = reply_parser(reply);
     source->import_rows(parser, true);
     transaction.commit();
@@ -37,7 +40,7 @@ std::unique_ptr<FeatureResult> read_service_result(Data_source_ptr cache, QByteA
                                                    int max_features) {
     if (cache)
         logging_failure("Exception importing features",
-                        [&] { import_service_rows({}, cache, reply); });
+                        [&] { import_service_rows({}, cache, reply, false); });
     return std::unique_ptr<FeatureResult>(
         FeatureResult::create(QString::fromUtf8(reply), max_features));
 }
@@ -105,17 +108,29 @@ Service_request Service_table::rowsRequest(Query query) const {
     return service().below("/query").add(query.generateRequestParams());
 }
 
-void Service_table::refreshFeatures(bool preserveEdits, const Envelope& area) {
-    if (!isInitialized())
-        return;
+void Service_table::cancelFill() {
     std::exchange(fill_, {}).cancel();
     ++fillNumber_;
     pendingRequest_.reset();
+}
+
+void Service_table::emptyCache() {
+    isStale_ = false;
     logging_failure("Cannot empty the cache of " + tableName(),
-                    [&] { dataSource()->delete_all_rows(!preserveEdits); });
+                    [&] { dataSource()->delete_all_rows(false); });
+}
+
+void Service_table::refreshFeatures(bool preserveEdits, const Envelope& area) {
+    if (!isInitialized())
+        return;
+    cancelFill();
+    if (!preserveEdits)
+        clearEdits();
     const Envelope::Box wanted = area.isEmpty() ? lastRequestEnvelope_ : area.box();
-    if (!wanted.is_empty())
-        processRequest({{}, wanted});
+    if (wanted.is_empty())
+        return emptyCache();
+    isStale_ = true;
+    processRequest({{}, wanted});
 }
 
 void Service_table::processRequest(const Data_request& request) {
@@ -123,11 +138,14 @@ void Service_table::processRequest(const Data_request& request) {
     missedRequest_.reset();
     if (fill_.is_running()) {
         pendingRequest_ = request;
+        if (isStale_) // the rows that it counts on may go
+            pendingRequest_->existing_row_ids.clear();
         return;
     }
     Query query;
     query.setWhere(definitionExpression_.isEmpty() ? "1=1" : definitionExpression_);
-    if (const auto ids = request.existing_row_ids.mid(0, most_excluded_row_ids); !ids.isEmpty()) {
+    if (const auto ids = request.existing_row_ids.mid(0, most_excluded_row_ids);
+        !ids.isEmpty() && !isStale_) {
         const QString others =
             objectIdField() + " NOT IN (" + Request_values::Ids::write(ids).toString() + ')';
         query.setWhere(definitionExpression_.isEmpty()
@@ -148,6 +166,7 @@ void Service_table::processRequest(const Data_request& request) {
     const auto complete = [this, number, goOn] {
         if (number != fillNumber_)
             return;
+        isStale_ = false;
         retry_.settle();
         goOn();
     };
@@ -164,12 +183,12 @@ void Service_table::processRequest(const Data_request& request) {
             retry_.settle();
         goOn();
     };
-    fill_ = serviceJobs_.start(fillCache(rowsRequest(query)), complete, fail);
+    fill_ = serviceJobs_.start(fillCache(rowsRequest(query), isStale_), complete, fail);
 }
 
-Job<> Service_table::fillCache(Service_request request) {
+Job<> Service_table::fillCache(Service_request request, bool replacesAll) {
     const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
-    co_await on_pool(import_service_rows, dataSource(), reply.bytes);
+    co_await on_pool(import_service_rows, dataSource(), reply.bytes, replacesAll);
 }
 
 void Service_table::queryServiceFeatures(const Query& query) {

@@ -84,18 +84,14 @@ std::vector<std::int64_t> ids_of_edited_rows(Core_gdb::Difference_cursor rows,
     return ids;
 }
 
-// The service has better shapes than this cache: with curves, and in its own spatial reference. So
-// it gets only those that were edited here.
-std::set<std::int64_t> ids_of_reshaped_rows(Core_gdb::Difference_cursor rows,
-                                            const Core_cache::Data_source& source) {
-    const std::string& shape = source.get_geometry_field_name();
-    std::set<std::int64_t> ids;
-    while (!shape.empty() && rows.next()) {
-        const std::vector<std::string> changed = rows.get_changed_fields();
-        if (std::ranges::find(changed, shape) != changed.end())
-            ids.insert(rows[source.get_oid_field_name()].as<std::int64_t>());
-    }
-    return ids;
+// Others may have edited the same feature, and the service has better shapes than this cache: with
+// curves, and in its own spatial reference. So it gets only what was changed here.
+std::map<std::int64_t, std::vector<std::string>>
+changed_fields_by_id(Core_gdb::Difference_cursor rows, const std::string& id_field) {
+    std::map<std::int64_t, std::vector<std::string>> fields;
+    while (rows.next())
+        fields.emplace(rows[id_field].as<std::int64_t>(), rows.get_changed_fields());
+    return fields;
 }
 
 // The edits are read and stamped under one lock: each is either in this upload or later than it.
@@ -120,13 +116,21 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
         pending.added_ids.append(id);
         pending.batch.add(feature, reference);
     });
-    const auto reshaped = updates_geometry
-                              ? ids_of_reshaped_rows(table->get_changed_rows(), *source)
-                              : std::set<std::int64_t>();
+    auto changed = changed_fields_by_id(table->get_changed_rows(), id_field);
     for_each_feature(table->get_changed_rows(), [&](qint64 id, Feature& feature) {
         pending.updated_ids.append(id);
-        feature.setAttributeValue(QString::fromStdString(id_field), id);
-        pending.batch.update(feature, reference, reshaped.contains(id));
+        std::vector<std::string>& sent = changed[id];
+        const auto has = [&](const std::string& field) {
+            return std::ranges::find(sent, field) != sent.end();
+        };
+        const bool is_reshaped = updates_geometry && has(source->get_geometry_field_name());
+        sent.push_back(source->get_global_id_field_name());
+        QVariantMap attributes = feature.attributes();
+        for (auto entry = attributes.begin(); entry != attributes.end();)
+            entry = has(entry.key().toStdString()) ? std::next(entry) : attributes.erase(entry);
+        attributes[QString::fromStdString(id_field)] = id;
+        feature.setAttributes(attributes);
+        pending.batch.update(feature, reference, is_reshaped);
     });
     for (const std::int64_t id : ids_of_edited_rows(table->get_deleted_rows(), id_field)) {
         if (id >= 0)

@@ -178,6 +178,54 @@ MapTestCase {
         compare(service.requestCount("ApplyEdits"), 1)
     }
 
+    function test_twoPeopleEditOneFeature() {
+        const mine = filledTable(), theirs = filledTable()
+        const held = mine.feature("2")
+        verify(theirs.updateFeature("1", { attributes: { Kind: 3, Count: null } }))
+        verify(theirs.updateFeature("2", {
+            geometry: { x: 1476230, y: 7086000, spatialReference: { wkid: 3857 } } }))
+        verify(mine.updateFeature("1", { attributes: { Note: "mine" } }))
+        run(theirs, "applyFeatureEdits", completed)
+        run(mine, "applyFeatureEdits", completed)
+        const row = service.rows(0)[0]
+        compare([row.Note, row.Kind, row.Count], ["mine", 3, null])
+
+        // The app has held this one since before the other's edit was fetched.
+        run(mine, "queryServiceFeatures", completed, { where: "1=1" })
+        held.setAttributeValue("Note", "mine too")
+        verify(mine.updateFeature("2", held))
+        run(mine, "applyFeatureEdits", completed)
+        compare([service.rows(0)[1].Note, service.rows(0)[1].geometry.x], ["mine too", 1476230])
+    }
+
+    function test_aRefreshReplacesAllOnceTheServiceHasAnswered() {
+        const map = readyMap(maps)
+        tryCompare(map.features, "status", Enums.LayerStatusInitialized)
+        map.extent = envelope(1476200 - 256, 7086000 - 256, 1476200 + 256, 7086000 + 256)
+        const notes = () => ["1", "2", "3"].map(id => map.table.feature(id)).map(row => row && row.attributes.Note)
+        eventually(notes, ["observation 1", "observation 2", "observation 3"])
+        map.features.selectFeature("1")
+        verify(map.table.updateFeature("3", { attributes: { Note: "pending" } }))
+        const rows = service.rows(0)
+        service.edit(0, Object.assign(rows[0], { Note: "amended" }))
+        service.remove(0, rows[1].GlobalID)
+
+        const queries = service.requestCount("Query")
+        service.troubleNext("Query", "Hold")
+        map.table.refreshFeatures()
+        tryVerify(() => service.requestCount("Query") > queries)
+        compare(notes(), ["observation 1", "observation 2", "pending"])
+        service.release()
+        eventually(notes, ["amended", null, "pending"])
+        verify(map.features.isFeatureSelected("1"))
+        compare(pending(map.table), [0, 1, 0])
+
+        service.troubleNext("Query", "Hold")
+        map.table.refreshFeatures(false)
+        compare([notes(), pending(map.table)], [["amended", null, "observation 3"], [0, 0, 0]])
+        service.release()
+    }
+
     function test_aTableWithoutShapes() {
         const table = filledTable(2)
         verify(table.addFeature({ attributes: { Note: "third" } }) !== "-1")
