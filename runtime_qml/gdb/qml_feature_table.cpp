@@ -10,10 +10,16 @@ using namespace VorlRuntimeQt;
 
 namespace {
 
-bool isPlainValue(const QVariant& value) {
+// Why it cannot be stored, or null.
+const char* troubleWith(const QVariant& value) {
     const int type = value.userType();
-    return type != QMetaType::QVariantMap && type != QMetaType::QVariantList &&
-           type != QMetaType::QStringList && !value.value<QObject*>();
+    if (type == QMetaType::QVariantMap || type == QMetaType::QVariantList ||
+        type == QMetaType::QStringList || value.value<QObject*>())
+        return "is an object or a list.";
+    if (type == QMetaType::QDateTime && !value.toDateTime().isValid())
+        return "is no valid date.";
+    return type == QMetaType::Double && !std::isfinite(value.toDouble()) ? "is no number."
+                                                                         : nullptr;
 }
 
 // The reader of JSON skips what it does not understand, which an edit must not do without a word.
@@ -26,10 +32,11 @@ Feature* featureToStore(QVariantMap json, QObject* parent) {
         return nullptr;
     }
     const QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
-    if (const auto odd = std::ranges::find_if_not(attributes, isPlainValue);
-        odd != attributes.end()) {
-        qCWarning(QML_FEATURE) << "The attribute" << odd.key() << "is an object or a list.";
-        return nullptr;
+    for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
+        if (const char* const trouble = troubleWith(*entry)) {
+            qCWarning(QML_FEATURE) << "The attribute" << entry.key() << trouble;
+            return nullptr;
+        }
     }
     Feature* const feature = QmlFeature::rtFeature(json, parent);
     if (feature)

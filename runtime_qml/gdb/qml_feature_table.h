@@ -81,8 +81,8 @@ public:
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
 
     // A feature is a Feature of any kind or its JSON, in which the geometry may be a Geometry. That
-    // is projected if need be. Values are not checked against their domains. A feature that is
-    // refused gets the id "-1".
+    // is projected if need be. A feature that is refused, such as one with a value that is not in
+    // its field's domain, gets the id "-1".
     Q_INVOKABLE QString addFeature(const QVariant& feature);
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
     // What `feature` leaves out stays as it is. A date is a Date, or milliseconds since 1970.

@@ -3,9 +3,33 @@
 #include "runtime_qml/base/qml_object_factory.h"
 #include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/services/qml_field.h"
+#include "runtime_qt/symbols/graphics/graphic.h"
 #include "utility_qt/json_utility.h"
 
 using namespace VorlRuntimeQt;
+
+namespace {
+
+// An invalid date would be null, and erase the stored one without a word. A table refuses NaN.
+QVariant withoutInvalidDate(const Feature& feature, const QVariant& value) {
+    const bool isInvalid =
+        value.userType() == QMetaType::QDateTime && !value.toDateTime().isValid();
+    return isInvalid && !qobject_cast<const Graphic*>(&feature) ? QVariant(qQNaN()) : value;
+}
+
+QVariant forScript(const QVariant& value) {
+    const bool isWhole =
+        value.userType() == QMetaType::LongLong || value.userType() == QMetaType::ULongLong;
+    return isWhole && std::abs(value.toDouble()) >= 0x1p53 ? QVariant(value.toString()) : value;
+}
+
+QVariantMap forScript(QVariantMap values) {
+    for (QVariant& value : values)
+        value = forScript(value);
+    return values;
+}
+
+} // namespace
 
 Feature* QmlFeature::rtFeature(const QVariantMap& json, QObject* parent) {
     auto* feature = new Feature(parent);
@@ -16,6 +40,8 @@ Feature* QmlFeature::rtFeature(const QVariantMap& json, QObject* parent) {
 QVariantMap QmlFeature::toVariantMap(const Feature* feature,
                                      const SpatialReference& spatialReference) {
     QVariantMap json = feature ? feature->toVariantMap(spatialReference) : QVariantMap();
+    if (const auto values = json.find(QStringLiteral("attributes")); values != json.end())
+        *values = forScript(values->toMap());
     JsonUtility::convertNullValues(json);
     return json;
 }
@@ -52,18 +78,30 @@ void QmlFeature::setGeometry(QmlGeometry* geometry) {
         emit geometryChanged();
 }
 
+QVariantMap QmlFeature::attributes() const {
+    return m_feature ? forScript(m_feature->attributes()) : QVariantMap();
+}
+
 void QmlFeature::setAttributes(const QVariantMap& attributes) {
-    if (m_feature && succeeds([&] { m_feature->setAttributes(attributes); }))
+    if (!m_feature)
+        return;
+    QVariantMap values = attributes;
+    for (QVariant& value : values)
+        value = withoutInvalidDate(*m_feature, value);
+    if (succeeds([&] { m_feature->setAttributes(values); }))
         emit attributesChanged();
 }
 
 QVariant QmlFeature::attributeValue(const QString& fieldName) const {
-    return m_feature ? m_feature->attributeValue(fieldName) : QVariant();
+    return m_feature ? forScript(m_feature->attributeValue(fieldName)) : QVariant();
 }
 
 void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {
     if (m_feature)
-        succeeds([&] { m_feature->setAttributeValue(fieldName, JsonUtility::unwrapped(value)); });
+        succeeds([&] {
+            m_feature->setAttributeValue(
+                fieldName, withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value)));
+        });
 }
 
 void QmlFeature::removeAttribute(const QString& fieldName) {

@@ -53,7 +53,8 @@ public:
     QStringList attributeNames() const {
         return m_feature ? m_feature->attributeNames() : QStringList();
     }
-    QVariantMap attributes() const { return m_feature ? m_feature->attributes() : QVariantMap(); }
+    // Whole numbers beyond 2^53, which a script would round, are texts. A table takes them back.
+    QVariantMap attributes() const;
     virtual void setAttributes(const QVariantMap& attributes);
 
     // The two that write emit nothing.

@@ -177,6 +177,15 @@ TestCase {
             compare(trees.addFeature(feature), "-1")
             verify(!trees.updateFeature(id, feature))
         }
+        const tree = trees.feature("2"), planted = tree.attributes.Planted
+        for (const odd of [{Planted: new Date("soon")}, {Height: NaN}]) {
+            verify(!trees.updateFeature("2", {attributes: odd}))
+            tree.attributes = odd
+            verify(!trees.updateFeature("2", tree))
+            tree.setAttributeValue(Object.keys(odd)[0], Object.values(odd)[0])
+            verify(!trees.updateFeature("2", tree))
+        }
+        compare([trees.feature("2").attributes.Planted, trees.feature("2").attributes.Height], [planted, 4])
         verify(!trees.deleteFeatures([id, "undefined"]))
         compare([trees.numberOfFeatures, trees.feature(id).attributes.Name], ["7", "there"])
     }
