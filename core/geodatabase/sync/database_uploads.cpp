@@ -372,8 +372,10 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
         if (!row)
             continue; // inserted and deleted since
         refused.add(table.get_name(), {*row});
-        if (table.is_attachment_table_())
-            files.emplace_back(refusal).object_id = *row;
+        Sync_error local = refusal;
+        local.object_id = *row;
+        if (table.is_attachment_table_() && !has_edits_since_upload(database, {local}))
+            files.push_back(std::move(local)); // one that was replaced since has yet to be sent
     }
     std::map<std::string, Database::Id_changes> outcomes;
     for (const std::string& table : tables)

@@ -223,6 +223,10 @@ void Held_edits::note_deletion(const Table_definition& table, std::int64_t row) 
     is_stored_ = true;
     sql.run("insert or ignore into GDB_HeldEdits (TableName, ObjectId, Version) values (?, ?, 0)",
             table.get_name(), row);
+
+    // Its files were refused for want of it, and are to go with it.
+    if (const auto version = find_version(database_, table, row, latest_moment))
+        set_parent_version_(table, row, *version);
 }
 
 // No version has this id, so the files are free.

@@ -338,9 +338,22 @@ private:
         return others.isEmpty() ? "" : others[below(others.size())];
     }
 
+    // One that the service does not let go, and to which others belong.
+    QString someKeptOwner(const Rows& rows) const {
+        const Rows truth = serviceRows();
+        for (const Row& row : rows) {
+            if (truth.value(row.parent).value.endsWith(refusedEnd) && rows.contains(row.parent))
+                return row.parent;
+        }
+        return {};
+    }
+
     // Adds a row, or changes, moves or deletes one of those that the writer sees. Recent rows are
     // chosen more often, as their uploads are the ones in doubt.
     void edit(int writer, const Rows& rows) {
+        if (const QString kept = writer == theService ? "" : someKeptOwner(rows);
+            !kept.isEmpty() && below(2) == 0)
+            return write(writer, rows, {rows[kept].table, {}, {}}, kept, false, false);
         QString key =
             rows.isEmpty() ? "" : rows.keys()[qMax(below(rows.size()), below(rows.size()))];
         const bool isNew = rows.isEmpty() || below(5) < 2;
@@ -355,7 +368,8 @@ private:
                 table = Observations;
             key = QString::number(m_editCount + 101) + "otvfa"[table];
         }
-        write(writer, rows, {table, {}, parent}, key, isNew || below(3) != 0, below(6) == 0);
+        write(writer, rows, {table, {}, parent}, key, isNew || below(3) != 0,
+              below(writer == theService ? 3 : 6) == 0);
     }
 
     // The parent is empty unless the row gets another one.
@@ -464,7 +478,9 @@ private:
         if (direction != Download &&
             (isKilled || m_service.requestCount(Request::Synchronize) > jobs))
             m_ledger.noteUpload(app, isWhole || !m_apps[app].hasLocalEdits());
-        if (isWhole || below(3) != 0)
+        const bool isInDoubt =
+            !succeeded(end) && m_service.requestCount(Request::Synchronize) > jobs;
+        if (isWhole || below(4) < (isInDoubt ? 1 : 3))
             return;
         if (below(2) == 0)
             undo(app, below(Findings + 1));

@@ -305,6 +305,27 @@ TEST_P(Refusals, for_want_of_a_deleted_parent_keep_it_until_they_are_gone_or_it_
     }
 }
 
+TEST_P(Refusals, of_files_say_nothing_of_what_has_replaced_them_since) {
+    const std::int64_t photo = add_photo(1);
+    database->create_delta_database(true, false);
+    database->open<Table>(photos)->update(photo, {{"DATA", Blob{1}}});
+    acknowledge_upload(*database, {wells, notes, photos}, {refusal_of_photo(photo)});
+    int sent = 0;
+    upload({}, &sent);
+    EXPECT_EQ(sent, 1);
+}
+
+TEST_P(Refusals, of_files_end_when_their_deleted_feature_is_wanted_again) {
+    table->update(1, {{"Depth", 11}});
+    const std::int64_t photo = add_photo(1);
+    upload({refusal_of(1), refusal_of_photo(photo)});
+    apply(Delta().add(wells, deletes, {row(1, 0)}));
+    table->update(1, {{"Depth", 12}});
+    int sent = 0;
+    EXPECT_EQ(upload({}, &sent), (Rows{{1, 12}}));
+    EXPECT_EQ(sent, 1);
+}
+
 TEST_P(Refusals, stay_with_what_they_belong_to_when_a_snapshot_lacks_it) {
     const auto related = database->open<Table>(notes);
     related->insert(row(8, 2), true);
