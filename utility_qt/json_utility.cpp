@@ -128,7 +128,7 @@ bool JsonUtility::isTooLarge(const QByteArray& json) {
 }
 
 QVariantMap JsonUtility::toVariantMap(const QByteArray& json, bool convertNulls) {
-    if (json.isEmpty() || isTooLarge(json))
+    if (json.isEmpty())
         return {};
     QJsonParseError error{};
     const QJsonDocument document = QJsonDocument::fromJson(json, &error);
@@ -145,7 +145,7 @@ QVariantMap JsonUtility::toVariantMap(const QString& json) {
 }
 
 QVariant JsonUtility::toVariant(const QByteArray& json, bool convertNulls) {
-    if (json.isEmpty() || isTooLarge(json))
+    if (json.isEmpty())
         return QVariantMap();
     QJsonParseError error{};
     const QJsonDocument document = QJsonDocument::fromJson(json, &error);

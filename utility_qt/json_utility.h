@@ -21,8 +21,9 @@ public:
     // Empty unless the file holds an object. Does not convert nulls.
     static QVariantMap readFile(const QString& path);
 
-    // Whether variants of it would take more than a few hundred megabytes; a warning says so. Three
-    // bytes of text can stand for a hundred.
+    // Whether variants of it would take more than a few hundred megabytes; a warning says so. For
+    // replies: a few bytes on the way can be any number of bytes here, and three of those a
+    // hundred.
     static bool isTooLarge(const QByteArray& json);
 
     static QVariantMap toVariantMap(const QByteArray& json, bool convertNulls);

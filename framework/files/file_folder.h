@@ -11,7 +11,7 @@ class File;
 class FileInfo;
 class Settings;
 
-// One folder and the whole files in it.
+// One folder and the whole files in it. Without a path, it is the system's temporary folder.
 //
 // Names given to the methods are relative to the folder unless absolute, and hold no path
 // variables. A file is written beside the old one and renamed. The objects handed out belong to
@@ -55,7 +55,7 @@ public:
                                         bool subFolders = false) const;
 
     Q_INVOKABLE bool makeFolder();
-    // This folder, with everything in it.
+    // This folder, with everything in it. Refuses the system's temporary folder and those above it.
     Q_INVOKABLE bool removeFolder();
     // Another folder; refuses this one and those above it.
     Q_INVOKABLE bool removeFolder(const QString& folderName, bool recursive = false);

@@ -96,8 +96,9 @@ public:
                                     ImageFormat format = ImageFormatARGB32) const;
 
     // Without `format`, loading goes by the content and saving by the suffix. A URL may name any
-    // image provider of the engine. A save that fails leaves the old file.
-    // EXIF data is neither heeded nor saved: a photo stays as it lay in the camera.
+    // image provider of the engine. Saving replaces a file of that name, or leaves it if it fails.
+    // EXIF data is neither heeded nor saved: a photo stays as it lay in the camera. A picture that
+    // claims far more pixels than its bytes make likely is not loaded.
     Q_INVOKABLE bool load(const QString& path, const QString& format = QString());
     Q_INVOKABLE bool load(const QUrl& url, const QString& format = QString());
     Q_INVOKABLE bool save(const QString& path, const QString& format = QString(),

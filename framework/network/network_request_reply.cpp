@@ -193,6 +193,11 @@ void NetworkRequest::onFinished() {
         if (outcome.code == 0 && !(file->flush() && file->commit()))
             outcome = {-1, "Cannot write " + file->fileName()};
     } else {
+        if (!m_transfer.stopping && m_responseType.toLower() == "json" &&
+            JsonUtility::isTooLarge(m_responseData)) {
+            m_responseData.clear();
+            outcome = {-1, "The response is too large"};
+        }
         m_response = m_transfer.stopping ? QVariant() : decodedResponse();
         emit responseChanged();
     }

@@ -45,8 +45,9 @@ public:
     Q_INVOKABLE ZipFileInfo* fileInfo(const QString& fileName);
     // The file's folder must exist.
     Q_INVOKABLE bool extractFile(const QString& fileName, const QString& outputFilePath);
-    // With `basePath`, only what lies directly in that folder of the archive. Goes on after an
-    // entry that fails or would leave `outputPath`, and answers false then.
+    // Replaces files that are there. With `basePath`, only what lies directly in that folder of the
+    // archive. Goes on after an entry that fails or would leave `outputPath`, and answers false
+    // then.
     Q_INVOKABLE bool extractAll(const QString& outputPath, const QString& basePath = QString());
     Q_INVOKABLE void refresh();
     Q_INVOKABLE QString readTextFile(const QString& fileName);

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qt/core/scratch_folder.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/picture_utility.h"
 
 #include <QTemporaryDir>
 
@@ -40,6 +41,10 @@ void QmlGeodatabaseAttachment::setContentType(const QString& contentType) {
 QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
     if (m_folder)
         return m_url;
+    if (PictureUtility::isTooLarge(m_attachment->data())) { // an Image would make room for it
+        qWarning("The picture %s claims too many pixels to be shown.", qUtf8Printable(name()));
+        return {};
+    }
     auto folder = std::make_unique<QTemporaryDir>(VorlRuntimeQt::scratch_folder() + "/XXXXXX");
     const QString path = m_attachment->saveToFile(folder->path(), true);
     if (path.isEmpty())

@@ -45,7 +45,8 @@ public:
     QString attachmentId() const { return QString::number(m_attachment->attachmentId()); }
 
     // A temporary file with the bytes, which only the user can read. It is written on first need,
-    // and goes with the wrapper or its bytes. Empty if it cannot be written.
+    // and goes with the wrapper or its bytes. Empty if it cannot be written, and for a picture that
+    // claims far more pixels than its bytes make likely: an Image would fill the memory.
     QUrl attachmentUrl() const;
 
     Q_INVOKABLE bool loadFromFile(const QUrl& url, const QString& contentType);

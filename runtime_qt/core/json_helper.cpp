@@ -95,8 +95,6 @@ private:
 // Runs `read` on a parser that stands on the root object's start; false when the text is at fault.
 template <class Read>
 bool read_root_object(const QByteArray& text, Read read) {
-    if (JsonUtility::isTooLarge(text))
-        return false;
     auto json = JSON_parser::borrowing({text.constData(), static_cast<std::size_t>(text.size())});
     try {
         if (json.next_token() != JSON_token::start_object)
@@ -225,12 +223,14 @@ Reply_code code_of_details(const QVariantList& details) {
 } // namespace
 
 bool JSON_helper::load_JSON(QVariantMap& map, const QString& text) {
-    return load_JSON_utf8(map, text.toUtf8());
+    return read_root_object(text.toUtf8(),
+                            [&](JSON_iterator& json) { Tree_reader(json).read_members(map, 1); });
 }
 
 bool JSON_helper::load_JSON_utf8(QVariantMap& map, const QByteArray& text) {
-    return read_root_object(text,
-                            [&](JSON_iterator& json) { Tree_reader(json).read_members(map, 1); });
+    return !JsonUtility::isTooLarge(text) && read_root_object(text, [&](JSON_iterator& json) {
+        Tree_reader(json).read_members(map, 1);
+    });
 }
 
 void JSON_helper::remove_unreadable_characters(QByteArray& json) {
@@ -312,7 +312,7 @@ Reply_code JSON_helper::check_reply(const QByteArray& reply) {
         while (json.next_token() == JSON_token::field_name) {
             const bool is_error = json.current_string_view() == "error";
             json.next_token();
-            if (is_error)
+            if (is_error && !JsonUtility::isTooLarge(reply))
                 error_member.insert(QStringLiteral("error"), read_value(json));
             else
                 json.skip_children();

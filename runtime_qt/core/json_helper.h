@@ -34,7 +34,7 @@ public:
     // and a lookup finds the later value. False for malformed text, another root or absurd nesting;
     // the members before the fault stay in the map. Nothing behind the root is looked at.
     static bool load_JSON(QVariantMap& map, const QString& text);
-    // The same for bytes as they came from a server or a file.
+    // The same for bytes from a server or a file; false also for what would fill the memory.
     static bool load_JSON_utf8(QVariantMap& map, const QByteArray& text);
 
     // Makes a server's JSON fit for all readers here, which would refuse the whole text for a byte

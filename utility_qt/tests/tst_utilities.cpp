@@ -81,13 +81,9 @@ private slots:
         QCOMPARE(JsonUtility::toVariant(QString("{")), QVariant(QVariantMap()));
     }
 
-    void aFewBytesOfJsonDoNotFillTheMemory() {
-        const auto itemsRead = [](const char* item, int count) {
-            const QByteArray json = "{\"a\":[" + QByteArray(item).repeated(count) + "0]}";
-            return JsonUtility::toVariantMap(json, false)["a"].toList().size();
-        };
-        QCOMPARE(itemsRead("[0],", 4000000), 0);
-        QCOMPARE(itemsRead("[13.257312345,53.551487654],", 300000), 300001);
+    void tellsWhatJsonWouldFillTheMemory() {
+        QVERIFY(JsonUtility::isTooLarge(QByteArray("[0],").repeated(4000000)));
+        QVERIFY(!JsonUtility::isTooLarge(QByteArray("[13.2573123,53.5514876],").repeated(300000)));
     }
 
     void convertsEncodings() {

@@ -55,6 +55,13 @@ TestCase {
         verify(request.errorCode !== 0)
     }
 
+    function test_jsonThatWouldFillTheMemoryIsAnError() {
+        server.answer("*", { body: "[" + "[0],".repeat(4000000) + "0]" })
+        request.responseType = "json"
+        fetch("GET", server.url("/"))
+        compare(request.errorText, "The response is too large")
+    }
+
     function test_sendsObjects_data() {
         return [{ tag: "GET", place: "query" }, { tag: "DELETE", place: "query" },
                 { tag: "POST", place: "form" }, { tag: "PATCH", place: "form" }]

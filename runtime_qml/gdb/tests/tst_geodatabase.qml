@@ -283,6 +283,17 @@ TestCase {
         compare(trees.attachmentInfos, [])
     }
 
+    function test_aPictureThatWouldFillTheMemoryIsNotShown() {
+        // The head of a PNG with 30,000 x 30,000 pixels.
+        const head = "89504e470d0a1a0a0000000d49484452000075300000753008060000006627f8ba0000000b494441" +
+                     "54789c6360c00400001400017dfe1eee"
+        const path = TestFiles.temporaryFolder() + "/a.png"
+        TestFiles.writeBytes(path, Uint8Array.from(head.match(/../g), digits => parseInt(digits, 16)).buffer)
+        const picture = make(attachmentComponent)
+        verify(picture.loadFromFile(TestFiles.url(path), "image/png"))
+        compare(picture.attachmentUrl.toString(), "")
+    }
+
     function test_modelsOfOneTableKeepApart() {
         const features = trees.features(["1", "2", "1"]).concat([trees.feature("1")])
         const first = features[0].attachmentModel

@@ -22,6 +22,7 @@ MapTestCase {
     FeatureService { id: service }
     Component { id: folders; FileFolder {} }
     Component { id: logs; LogSpy {} }
+    Component { id: pictures; ImageObject {} }
 
     Component {
         id: webMaps
@@ -177,6 +178,16 @@ MapTestCase {
         compare(map.webMapInfo.operationalLayers.length, 3)
     }
 
+    function test_asksServicesOnlyForDescriptions() {
+        const webMap = town("KartixFeatureLayer")
+        for (const layerType of ["KartixFeatureServiceLayer", "KartixFeatureLayer", "KartixMapServiceLayer"])
+            webMap.operationalLayers.push({ id: layerType, layerType, url: server.url("/FeatureServer/0/deleteFeatures?where=1%3D1&x=/MapServer") })
+        offer("sly", webMap)
+        const map = readyMap(webMaps, { webMapId: "sly" })
+        eventually(() => colorsAt(map, [1476100, 7086000]), ["#ff0000"])
+        compare(server.requestCount("*deleteFeatures*"), 0)
+    }
+
     function test_whatIsNoWebMapIsReported_data() {
         return ["<html>", "null", "[]", '{"baseMap":{"baseMapLayers":7}}',
                 JSON.stringify({ baseMap: { baseMapLayers: [{ url: server.url("/gone"), layerType: "KartixTiledMapServiceLayer" }] } }),
@@ -249,6 +260,17 @@ MapTestCase {
         popup.linkText = "more"
         popup.attributes = { Note: 'https://a.example/"onclick' }
         compare(value(), '<a href="https://a.example/&#34;onclick">more</a>')
+    }
+
+    function test_popupsShowPictures() {
+        const picture = createTemporaryObject(pictures, test)
+        picture.clear(30, 20)
+        const path = TestFiles.temporaryFolder() + "/a.png"
+        verify(picture.save(path))
+        server.answer("/oak.png", { body: TestFiles.readBytes(path) })
+        const media = { type: "image", value: { sourceURL: server.url("/{Note}.png") } }
+        const popup = createTemporaryObject(popups, test, { popupInfo: { mediaInfos: [media] }, attributes: { Note: "oak" } })
+        tryVerify(() => findChild(popup, "picture").implicitWidth === 30)
     }
 
     function test_popupsShowNumbersAndDatesAsTheMapSays_data() {

@@ -21,7 +21,7 @@ Item {
         responseType: "base64"
         onReadyStateChanged: {
             if (readyState === NetworkRequest.DONE && errorCode === 0)
-                thumbnail.source = "data:image;base64," + response
+                thumbnail.source = "image://picture/" + response
         }
     }
 

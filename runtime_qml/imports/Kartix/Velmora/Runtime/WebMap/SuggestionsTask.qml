@@ -87,6 +87,8 @@ Item {
             try {
                 if (request.status !== 200)
                     throw new Error("status " + request.status)
+                if (request.responseText.length > 1 << 22) // it would fill the memory
+                    throw new Error("the reply is too large")
                 const reply = JSON.parse(request.responseText)
                 if (reply.error)
                     throw new Error(reply.error.message)

@@ -92,6 +92,12 @@ function withoutLocalAddresses(value) {
     return value
 }
 
+// Whether it names a service or one of its layers, and not something that the service does: a layer
+// asks its address for a description, as the signed-in user.
+function isServiceAddress(url) {
+    return /\/(Map|Feature|Image)Server(\/\d+)?\/?$/i.test(url.split(/[?#]/)[0])
+}
+
 function escapeHtml(text) {
     return text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
 }

@@ -54,6 +54,8 @@ Map {
 
     // Shows a web map from the text of its JSON.
     function updateMap(text) {
+        if (text.length > 1 << 24) // a script's objects would take many times as much memory
+            return webMapError("The web map is too large.")
         let info
         try {
             info = JS.withoutLocalAddresses(JSON.parse(text))
@@ -127,6 +129,10 @@ Map {
     function createOperationalLayer(layerInfo) {
         const type = JS.layerTypeOf(layerInfo)
         const url = JS.ifString(layerInfo.url)
+        if (type !== "WebTiledLayer" && !JS.isServiceAddress(url)) {
+            console.warn("Unsupported layer - Layer cannot be created.", layerInfo.id, url.split("?")[0])
+            return null
+        }
         switch (type) {
         case "KartixFeatureServiceLayer":
             return createFeatureServiceLayer(layerInfo)

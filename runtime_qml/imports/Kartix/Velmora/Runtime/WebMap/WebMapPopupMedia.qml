@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import Kartix.Velmora 1.0
 import "WebMap.js" as JS
 
 // One picture of a popup, with its title and caption.
@@ -16,6 +17,17 @@ Column {
         id: internal
 
         readonly property string source: filled("value", "sourceURL")
+        readonly property string address: isPicture && JS.isLink(source) ? source : ""
+        readonly property bool isPicture: JS.lookUp(media.mediaInfo, "type") === "image"
+
+        onAddressChanged: {
+            picture.source = ""
+            download.abort()
+            if (address !== "") {
+                download.open("GET", address)
+                download.send()
+            }
+        }
 
         function filled(...keys) {
             return JS.replaceVariables(JS.lookUp(media.mediaInfo, ...keys), media.attributes)
@@ -44,11 +56,23 @@ Column {
         wrapMode: Text.Wrap
     }
 
+    // Whoever made the web map chose the picture, which may claim any size.
+    NetworkRequest {
+        id: download
+        responseType: "base64"
+        onReadyStateChanged: {
+            if (readyState === NetworkRequest.DONE && errorCode === 0)
+                picture.source = "image://picture/" + response
+        }
+    }
+
     Image {
+        id: picture
+
+        objectName: "picture"
         width: media.width
         height: implicitWidth > 0 ? implicitHeight * Math.min(1, width / implicitWidth) : 0
-        visible: JS.lookUp(media.mediaInfo, "type") === "image"
-        source: visible && JS.isLink(internal.source) ? internal.source : ""
+        visible: internal.isPicture
         fillMode: Image.PreserveAspectFit
 
         MouseArea { anchors.fill: parent; onClicked: JS.openLink(internal.filled("value", "linkURL")) }
