@@ -108,6 +108,13 @@ TestCase {
         service.reset()
     }
 
+    function test_aTownThatCannotBeCopiedSaysWhy() {
+        const place = Velmora.fileFolder(Velmora.standardPaths.writableLocation(StandardPaths.AppDataLocation))
+        TestFiles.writeText(place.filePath("Town"), "") // where its folder would be
+        app = Qt.createComponent(TestFiles.example("town") + "main.qml").createObject(test)
+        verify(texts("problem")[0].includes(place.path))
+    }
+
     function test_day_data() {
         return [{ tag: "desktop", size: { width: 1000, height: 700 } }, { tag: "phone", size: { width: 360, height: 700 } }]
     }

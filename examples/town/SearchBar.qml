@@ -87,9 +87,12 @@ Card {
                 x: 1
                 width: column.width - 2
                 text: modelData.address
-                icon { source: "icons/place.svg"; color: "#70757a" }
+                // The control's own label would read markup in a name.
+                contentItem: Label { leftPadding: 34; text: modelData.address; textFormat: Text.PlainText; elide: Text.ElideRight }
                 focusPolicy: Qt.NoFocus
                 onClicked: bar.choose(modelData)
+
+                Image { x: 12; anchors.verticalCenter: parent.verticalCenter; source: "icons/place.svg"; sourceSize.width: 24; opacity: 0.55 }
             }
         }
 

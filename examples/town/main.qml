@@ -25,7 +25,7 @@ App {
             userFolder.removeFile(unfinished)
             if (!folder.copyFile("data/" + name, userFolder.filePath(unfinished)) ||
                     !userFolder.renameFile(unfinished, name))
-                notice.show(qsTr("The town cannot be copied to %1").arg(userFolder.path))
+                problem.text = qsTr("The town cannot be copied to %1").arg(userFolder.path)
         }
         return userFolder.filePath(name)
     }
@@ -172,6 +172,17 @@ App {
         }
     }
 
+    // A notice would be lost: the app has no window yet while it starts.
+    Label {
+        id: problem
+        objectName: "problem"
+        anchors { centerIn: map; margins: 24 }
+        width: Math.min(implicitWidth, map.width - 48)
+        horizontalAlignment: Text.AlignHCenter
+        textFormat: Text.PlainText
+        wrapMode: Text.Wrap
+    }
+
     ToolTip {
         id: notice
         objectName: "notice"
@@ -179,7 +190,13 @@ App {
         y: map.height - 110
         timeout: 4000
         padding: 12
-        palette.toolTipText: "white"
+        contentItem: Text {
+            text: notice.text
+            textFormat: Text.PlainText // names come from the data
+            font: notice.font
+            color: "white"
+            wrapMode: Text.Wrap
+        }
         background: Rectangle { color: "#e0323232"; radius: 6 }
     }
 }
