@@ -1,10 +1,11 @@
 // How a Query is put to a table of a geodatabase.
 
 #include "core/geodatabase/sql/clause_rewriter.h"
-#include "core/map_renderer/feature_cache/data_source.h"
+#include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/graphics/time_info.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/feature_service/feature_layer_info.h"
 
@@ -89,13 +90,36 @@ private:
             where += (where.empty() ? "" : " AND ") +
                      source_.get_row_id_where_clause(Geodatabase_table_util::core_ids(ids));
         Query_filter filter("", where);
-        if (const Geometry area = Wrap_around_util::within_world(query_.geometry());
-            !area.isEmpty())
+        if (const Geometry area = area_(); !area.isEmpty()) {
+            // The box around an area in two parts would span the world.
+            const bool in_parts = query_.geometry().type() == GeometryType::Envelope &&
+                                  area.type() != GeometryType::Envelope;
+            const SpatialRelationship relationship = query_.spatialRelationship();
+            const bool by_box = relationship == SpatialRelationshipEnvelopeIntersects ||
+                                relationship == SpatialRelationshipIndexIntersects;
             filter.set_search_geometry(
                 Geodatabase_table_util::spatial_operator_from_spatial_relationship(
-                    query_.spatialRelationship()),
+                    in_parts && by_box ? SpatialRelationshipIntersects : relationship),
                 area.getImpl()->core(), area.spatialReference().core());
+        }
         return filter;
+    }
+
+    // In two parts where it crosses the edge of the table's world.
+    Geometry area_() const {
+        const Geometry& given = query_.geometry();
+        const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(&source_);
+        if (shapes && given.type() == GeometryType::Envelope && !given.isEmpty() &&
+            !given.spatialReference().isEmpty()) {
+            const SpatialReference own(shapes->get_spatial_reference());
+            const Geometry projected = own.isPannable() && given.spatialReference() != own
+                                           ? GeometryEngine::project(given, own)
+                                           : Geometry();
+            if (const Geometry parts = Wrap_around_util::within_world(projected);
+                !parts.isEmpty() && parts.type() != GeometryType::Envelope)
+                return parts;
+        }
+        return Wrap_around_util::within_world(given);
     }
 
     Query_filter rows_for_grouping_() const {

@@ -255,6 +255,33 @@ private slots:
         QCOMPARE(m_trees->queryIdsAndWait(query), added);
     }
 
+    void areasStayNarrowAcrossTheAntimeridian() {
+        const SpatialReference mercator(3857), fiji(3460);
+        const double edge = mercator.pannableExtent().xMax();
+        const std::string path = newPath(".gpkg");
+        writeParcels(path, 3857); // from 3.4° E on
+        open(path);
+        const double south = -1920825; // 17° S
+        Ids added;
+        for (const double x : {2226389.0, edge - 20, 20 - edge}) {
+            Polygon parcel(mercator);
+            parcel.addEnvelope(Envelope(x - 5, south, x + 5, south + 10, mercator), false);
+            added.append(m_trees->addFeature(m_trees->createNewFeature({{"group", 9}}, parcel)));
+        }
+        const Envelope extent = m_trees->extent();
+        QVERIFY(std::abs(extent.xMin() - 380000) < 5 && std::abs(extent.xMax() - edge - 25) < 5);
+
+        const Point place = GeometryEngine::project(180, -17, fiji);
+        Query query = where("\"group\" = 9");
+        query.setGeometry(
+            Envelope(place.x() - 250, place.y() - 250, place.x() + 250, place.y() + 250, fiji));
+        for (const auto relationship :
+             {SpatialRelationshipIntersects, SpatialRelationshipEnvelopeIntersects}) {
+            query.setSpatialRelationship(relationship);
+            QCOMPARE(m_trees->queryIdsAndWait(query), added.mid(1));
+        }
+    }
+
     void onlyTextFieldsHoldAnEmptyText() {
         const Owned feature(m_trees->createNewFeature(
             {{"Name", ""}, {"Height", ""}, {"Planted", ""}, {"Sketch", ""}, {"Colour", ""}},
