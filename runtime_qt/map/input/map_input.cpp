@@ -64,9 +64,7 @@ void Map_input::mouse_release_event(QMouseEvent event, bool taken) {
         return;
     const bool left_to_map = offer_(&Map_impl::mouse_release, event, taken);
 
-    const bool hold_clicks =
-        left_to_map && hold_.is_active() && map_.settings().magnifier_on_press_and_hold;
-    if (press_point_ && !hold_clicks && is_within_tolerance_(event.pos() - *press_point_))
+    if (press_point_ && !hold_.is_long() && is_within_tolerance_(event.pos() - *press_point_))
         click_.hold_back(event);
     if (left_to_map)
         hold_.end(event);

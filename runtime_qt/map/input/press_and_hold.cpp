@@ -74,6 +74,7 @@ void Press_and_hold::reset() {
     timer_.stop();
     anchor_.reset();
     active_ = false;
+    long_ = false;
     map_.get_core_map()->magnifier()->set_visible(false);
 }
 
@@ -82,11 +83,15 @@ void Press_and_hold::on_press_and_hold_timer() {
     QMouseEvent event(QEvent::MouseButtonPress, anchor_->toPoint(), Qt::LeftButton, Qt::LeftButton,
                       Qt::NoModifier);
     event.ignore();
+    long_ = true;
     emit map_.mouse_press_and_hold(event);
-    if (event.isAccepted() || !anchor_)
-        return reset();
-    active_ = true;
-    display_magnifier_();
+    if (!anchor_) // a slot has ended it
+        return;
+    active_ = !event.isAccepted();
+    if (active_)
+        display_magnifier_();
+    else
+        anchor_.reset();
 }
 
 void Press_and_hold::display_magnifier_() {

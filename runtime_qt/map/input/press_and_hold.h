@@ -17,6 +17,8 @@ public:
 
     // Whether it has rested long enough, and the application has left the hold to the map.
     bool is_active() const { return active_; }
+    // Whether it has rested long enough, whoever acts on it: then its end is no click.
+    bool is_long() const { return long_; }
 
     void begin(const QPointF& position);
     // Moves the magnifier, or gives up a hold that is not active yet if the pointer has strayed.
@@ -34,6 +36,7 @@ private:
     QTimer timer_;
     std::optional<QPointF> anchor_;
     bool active_ = false;
+    bool long_ = false;
     float magnifier_half_width_ = 0;
 };
 

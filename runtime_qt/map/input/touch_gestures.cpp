@@ -60,6 +60,7 @@ void Touch_gestures::handle(const QTouchEvent& event) {
     if (event.type() == QEvent::TouchBegin)
         return begin_(fingers);
 
+    draw_(fingers);
     const bool is_ours = sequence_.active && !sequence_.left_to_application;
     if (event.type() == QEvent::TouchUpdate) {
         if (is_ours)
@@ -72,9 +73,34 @@ void Touch_gestures::handle(const QTouchEvent& event) {
 }
 
 void Touch_gestures::cancel() {
+    end_drawing_();
     if (sequence_.active)
         hold_.reset();
     sequence_ = {};
+}
+
+// Whoever accepts a press gets its moves and its release.
+void Touch_gestures::draw_(const Fingers& fingers) {
+    if (!sequence_.drawing)
+        return;
+    const auto finger = std::ranges::find(fingers, sequence_.drawing->id(), &Finger::id);
+    if (finger == fingers.end())
+        return;
+    const bool moved = finger->pos() != sequence_.drawing->pos();
+    sequence_.drawing = *finger;
+    if (finger->state() == Qt::TouchPointReleased)
+        return end_drawing_();
+    if (!moved)
+        return;
+    QMouseEvent move = as_mouse_event(QEvent::MouseMove, *finger);
+    emit map_.mouse_move(move);
+}
+
+void Touch_gestures::end_drawing_() {
+    if (const auto finger = std::exchange(sequence_.drawing, std::nullopt)) {
+        QMouseEvent release = as_mouse_event(QEvent::MouseButtonRelease, *finger);
+        emit map_.mouse_release(release);
+    }
 }
 
 void Touch_gestures::end_touch_() {
@@ -84,6 +110,7 @@ void Touch_gestures::end_touch_() {
 }
 
 void Touch_gestures::begin_(const Fingers& fingers) {
+    end_drawing_();
     sequence_ = {};
     sequence_.active = true;
     sequence_.age.start();
@@ -92,9 +119,13 @@ void Touch_gestures::begin_(const Fingers& fingers) {
 
     QMouseEvent press = as_mouse_event(QEvent::MouseButtonPress, fingers[0]);
     emit map_.mouse_press(press);
-    sequence_.left_to_application = press.isAccepted();
-    if (sequence_.left_to_application || !sequence_.active)
+    if (!sequence_.active) // a slot has ended it
         return;
+    sequence_.left_to_application = press.isAccepted();
+    if (sequence_.left_to_application) {
+        sequence_.drawing = fingers[0];
+        return;
+    }
 
     note_pinch_pair_(fingers);
     if (fingers.size() == 1) {
@@ -143,17 +174,18 @@ void Touch_gestures::finish_(const Fingers& fingers) {
     const Finger& first = fingers[0];
     if (hold_.is_active())
         return end_hold_(first);
+    const bool is_long = hold_.is_long();
     hold_.reset();
 
     if (const auto tap = two_finger_tap_(fingers))
         return zoom_for_tap_(*tap, Qt::RightButton, 0.5, zoom_out_seconds);
-    if (fingers.size() == 1 && !is_moving_map()) {
+    if (fingers.size() == 1 && !is_moving_map() && !is_long) {
         if (is_double_tap_(first.pos()))
             return zoom_for_tap_(first, Qt::LeftButton, 2, map_.settings().animation_duration);
         last_tap_age_.start();
         last_tap_position_ = first.pos();
     }
-    release_(first);
+    release_(first, is_long);
 }
 
 void Touch_gestures::end_hold_(const Finger& finger) {
@@ -303,7 +335,7 @@ void Touch_gestures::zoom_for_tap_(const Finger& finger, Qt::MouseButton button,
                                               Touch_curve::ease_out_quart);
 }
 
-void Touch_gestures::release_(const Finger& finger) {
+void Touch_gestures::release_(const Finger& finger, bool is_long) {
     constexpr double north_snap_degrees = 12.5;
     constexpr double least_fling_speed = 300; // pixels per second
     constexpr int longest_rest_ms = 100;      // a finger at rest sends no events that would tell
@@ -315,7 +347,7 @@ void Touch_gestures::release_(const Finger& finger) {
 
     QMouseEvent release = as_mouse_event(QEvent::MouseButtonRelease, finger);
     emit map_.mouse_release(release);
-    if (!sequence_.pinching && !sequence_.rotating &&
+    if (!is_long && !sequence_.pinching && !sequence_.rotating &&
         axis_distance(finger.pos(), finger.startPos()) < map_.settings().pan_tolerance)
         click_.hold_back(as_mouse_event(QEvent::MouseButtonRelease, finger));
     if (release.isAccepted())

@@ -17,7 +17,7 @@ public:
         : map_(map), hold_(hold), click_(click) {}
 
     void handle(const QTouchEvent& event);
-    // Ends the sequence, if there is one, without any effect.
+    // Ends the sequence, if there is one, without any effect on the map.
     void cancel();
 
     bool is_active() const { return sequence_.active; }
@@ -39,6 +39,7 @@ private:
     // What is known of the touches from the first finger down to the last one up.
     struct Sequence {
         bool active = false;
+        std::optional<Finger> drawing; // the first one, while its press is the application's
         bool left_to_application = false;
         QElapsedTimer age;
 
@@ -63,6 +64,8 @@ private:
     void begin_(const Fingers& fingers);
     void update_(const Fingers& fingers);
     void finish_(const Fingers& fingers);
+    void draw_(const Fingers& fingers);
+    void end_drawing_();
     void end_touch_();
 
     void end_hold_(const Finger& finger);
@@ -79,7 +82,7 @@ private:
     std::optional<Finger> two_finger_tap_(const Fingers& fingers) const;
     bool is_double_tap_(const QPointF& position) const;
     void zoom_for_tap_(const Finger& finger, Qt::MouseButton button, float factor, double duration);
-    void release_(const Finger& finger);
+    void release_(const Finger& finger, bool is_long);
 
     Map_impl& map_;
     Press_and_hold& hold_;

@@ -147,6 +147,32 @@ private slots:
         QVERIFY(isNear(window->center(), {0, 0}));
     }
 
+    void aLongPressIsNoClick() {
+        const auto rests = [this](const auto& press, const auto& release) {
+            QSignalSpy holds(map, &Map::mousePressAndHold);
+            press();
+            QVERIFY(holds.wait());
+            release();
+            QTest::qWait(2 * doubleClickMs);
+            QCOMPARE(clicks.size(), 0);
+        };
+        for (const bool taken : {false, true}) {
+            const auto veto = connect(map, &Map::mousePressAndHold,
+                                      [=](QMouseEvent& hold) { hold.setAccepted(taken); });
+            rests(
+                [&] {
+                    QTest::mousePress(window.get(), Qt::LeftButton, {}, {90, 90});
+                },
+                [&] {
+                    QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {90, 90});
+                });
+            rests([&] { touch().press(0, {90, 90}); }, [&] { touch().release(0, {90, 90}); });
+            disconnect(veto);
+        }
+        QTest::mouseClick(window.get(), Qt::LeftButton, {}, {90, 90});
+        QTRY_COMPARE(clicks.size(), 1);
+    }
+
     void magnifierPansAtTheEdges() {
         map->enableMagnifierOnPressAndHold(true);
         QTest::mousePress(window.get(), Qt::LeftButton, {}, {240, 190});
@@ -293,9 +319,16 @@ private slots:
         };
         const auto veto =
             connect(map, &Map::mousePress, [](QMouseEvent& press) { press.accept(); });
+        QList<int> drawn;
+        const auto drawing = {
+            connect(map, &Map::mouseMove, [&](QMouseEvent& move) { drawn.append(move.x()); }),
+            connect(map, &Map::mouseRelease, [&](QMouseEvent& end) { drawn.append(-end.x()); })};
         swipe();
         QVERIFY(isNear(window->center(), {0, 0}));
+        QCOMPARE(drawn, (QList<int>{110, 120, 150, -150}));
         disconnect(veto);
+        for (const auto& connection : drawing)
+            disconnect(connection);
 
         // Taking only its end must not leave the map deaf to the mouse.
         connect(map, &Map::touch,
