@@ -203,9 +203,10 @@ private:
     Row_set selected_rows_;
     Row_set hidden_rows_;
 
-    std::mutex request_mutex_; // guards the next two, and the callback's private members
+    std::mutex request_mutex_; // guards the next three, and the callback's private members
     std::shared_ptr<Request_data_callback> request_callback_;
     bool request_pending_ = false;
+    std::chrono::steady_clock::time_point pending_since_;
 
     // So that a query which fails in every pass is reported once.
     std::atomic<bool> failure_reported_ = false;

@@ -156,14 +156,23 @@ void Feature_source_layer::request_data_(const Display_properties_ptr& display) 
     Geometry::Envelope_2D extent = get_current_extent_(*display);
     const bool is_fine_enough = are_nearly_equal(scale, host.last_requested_scale_) ||
                                 scale >= host.last_requested_scale_ * host.zoom_ratio;
-    if (!request_pending_ && is_fine_enough && host.last_requested_extent_.contains(extent))
+    const bool is_covered = is_fine_enough && host.last_requested_extent_.contains(extent);
+    if (!request_pending_ && is_covered)
         return;
 
     const double scale_before = std::exchange(host.last_seen_scale_, scale);
     const bool is_zooming = !std::isnan(scale_before) && !are_nearly_equal(scale_before, scale);
-    request_pending_ = is_zooming || display->is_animating() || display->is_interacting();
-    if (request_pending_)
-        return;
+    if (is_zooming || display->is_animating() || display->is_interacting()) {
+        // A map that follows a position may not rest for hours.
+        constexpr std::chrono::seconds patience{1};
+        const auto now = std::chrono::steady_clock::now();
+        if (!std::exchange(request_pending_, true))
+            pending_since_ = now;
+        if (is_covered || is_zooming || display->is_interacting() ||
+            now - pending_since_ < patience)
+            return;
+    }
+    request_pending_ = false;
 
     const double growth = (host.expansion_factor - 1) / 2;
     extent.inflate(extent.get_width() * growth, extent.get_height() * growth);

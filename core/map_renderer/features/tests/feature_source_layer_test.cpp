@@ -1,6 +1,7 @@
 #include "core/common/json_object.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/renderers/simple_renderer.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
@@ -346,9 +347,16 @@ TEST_F(Feature_source_layer_test, asks_its_host_for_rows_when_the_view_rests_som
     add_post(-20'037'500, "red"); // behind the antimeridian
     map->set_map_anchor(20'037'500, 0);
     map.step_until([&] { return host->count() == 4; });
-    const std::lock_guard lock(host->mutex);
-    EXPECT_THAT(host->centres, ElementsAre(100, 9000, 9010, 20'037'500));
-    EXPECT_THAT(host->rows, ElementsAre(1, 0, 0, 1));
+    {
+        const std::lock_guard lock(host->mutex);
+        EXPECT_THAT(host->centres, ElementsAre(100, 9000, 9010, 20'037'500));
+        EXPECT_THAT(host->rows, ElementsAre(1, 0, 0, 1));
+    }
+
+    // A drive may last for hours.
+    map->map_animator()->pan_to({20'030'000, 0}, 60, Map_animator::Curve::linear_tween);
+    map.step_until([&] { return host->count() == 5; });
+    EXPECT_TRUE(map->map_animator()->is_panning());
 }
 
 } // namespace
