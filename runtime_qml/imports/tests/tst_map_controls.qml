@@ -159,6 +159,10 @@ MapTestCase {
         eventually(colors, ["#00ff00", "#9f0000"])
         map.extent = envelope(-edge * 7 / 8, edge / 8, -edge / 8, edge * 7 / 8)
         eventually(colors, ["#009f00", "#ff0000"])
+        mousePress(map, 480, 250)
+        mouseMove(map, 60, 250, -1, Qt.LeftButton)
+        eventually(colors, ["#00ff00", "#9f0000"]) // while the button is down
+        mouseRelease(map, 60, 250)
         compare(log.warnings, [])
     }
 

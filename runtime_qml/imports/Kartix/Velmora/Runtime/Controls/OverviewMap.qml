@@ -63,9 +63,17 @@ Item {
         }
     }
 
+    // While the mouse drags the map, its extent is not reported.
+    Timer { id: drag; interval: 50; repeat: true; onTriggered: overview.updateView() }
+
     Connections {
         target: overview.map
-        function onExtentChanged() { overview.updateView() }
+        function onMousePressed() { drag.start() }
+        function onMouseReleased() { drag.stop() }
+        function onExtentChanged() {
+            drag.stop()
+            overview.updateView()
+        }
     }
 
     RectangularGlow {
