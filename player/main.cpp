@@ -8,6 +8,7 @@
 
 #include <QGuiApplication>
 #include <QIcon>
+#include <QQuickItem>
 #include <QSocketNotifier>
 #include <QTimer>
 
@@ -24,8 +25,9 @@
 
 namespace {
 
-// Long enough for an app to load what it shows first.
+// Long enough for an app to load what it shows first; its maps may take longer.
 constexpr int snapshotDelayMs = 2000;
+constexpr int longestSnapshotDelayMs = 30'000;
 
 // Owns its view, so that the app is taken down, and its settings written, before the application.
 class Player : public AppletsPlayer {
@@ -65,8 +67,24 @@ void endOnSignals(QGuiApplication& application) {
     });
 }
 
-void endWithSnapshot(QQuickWindow& window, const QString& path) {
-    QTimer::singleShot(snapshotDelayMs, &window, [&window, path] {
+// Whether the visible maps within an item show all that they should.
+bool isComplete(const QQuickItem& item) {
+    if (!item.isVisible())
+        return true;
+    if (item.inherits("QmlMap") && item.property("progress").toDouble() < 1)
+        return false;
+    const QList<QQuickItem*> children = item.childItems();
+    return std::all_of(children.begin(), children.end(),
+                       [](const QQuickItem* child) { return isComplete(*child); });
+}
+
+void endWithSnapshot(QQuickWindow& window, const QString& path, int waitedMs = 0) {
+    constexpr int lookMs = 100;
+
+    const int delay = waitedMs == 0 ? snapshotDelayMs : lookMs;
+    QTimer::singleShot(delay, &window, [&window, path, waitedMs = waitedMs + delay] {
+        if (waitedMs < longestSnapshotDelayMs && !isComplete(*window.contentItem()))
+            return endWithSnapshot(window, path, waitedMs);
         const bool written = window.grabWindow().save(path);
         if (!written)
             std::fprintf(stderr, "Cannot write %s\n", qUtf8Printable(path));

@@ -14,6 +14,7 @@ TestCase {
 
     // What a piece logs when it has done its work, by its heading.
     readonly property var outcomes: ({
+        "A picture, and a print": /^true$/,
         "Graphics and geometry": /^27\d{4} square metres on the ground$/,
         "Editing and querying": /^Lime, newly planted$/,
         "Geocoding": /^\{.*Stargarder Straße 18/,
@@ -27,8 +28,9 @@ TestCase {
     GeodatabaseAttachment { id: photo }
 
     function pieces() {
-        return TestFiles.readText("../../docs/guide.md").split("\n## ").slice(1).map(section => ({
-            tag: section.split("\n")[0], source: /```qml\n([^]*?)```/.exec(section)[1] }))
+        return TestFiles.readText("../../docs/guide.md").split(/\n##+ /).slice(1).map(section => ({
+            tag: section.split("\n")[0], source: (/```qml\n([^]*?)```/.exec(section) || [])[1]
+        })).filter(piece => piece.source)
     }
 
     function generate(path) {

@@ -39,12 +39,15 @@ void QmlMap::create() {
     m_view = VorlRuntimeQt::MapQuickItem::create(m_map, this);
     connect(m_map, &Map::mapReady, this, &QmlMap::onMapReady);
     connect(m_map, &Map::extentChanged, this, &QmlMap::onExtentChanged);
+    connect(m_map, &Map::progressChanged, this, &QmlMap::progressChanged);
     connectInput();
     if (m_view) {
         if (QQuickItem* bottom = childItems().constFirst(); bottom != m_view)
             m_view->stackBefore(bottom);
         m_view->setSize(viewSizeFor(size()));
     }
+    for (const QPointer<QObject>& handler : std::exchange(m_handlers, {}))
+        appendObject(handler);
     setStatus(QmlEnums::MapStatusUninitialized);
 }
 
@@ -53,8 +56,14 @@ void QmlMap::tearDown() {
     disconnect(m_map, nullptr, this, nullptr);
     MapItemLink().storeIn(*m_map);
     m_map->removeAll();
-    if (QQuickItem* view = std::exchange(m_view, nullptr))
+    if (QQuickItem* view = std::exchange(m_view, nullptr)) {
+        for (QObject* object : view->findChildren<QObject*>(QString(), Qt::FindDirectChildrenOnly))
+            if (object->inherits("QQuickSinglePointHandler")) {
+                object->setParent(this);
+                m_handlers.append(object);
+            }
         view->setParentItem(nullptr);
+    }
     delete m_spatialReference;
     m_grid = nullptr;
     m_resolutionList = nullptr;
@@ -153,7 +162,10 @@ void QmlMap::appendObject(QObject* object) {
         else
             m_map->addLayer(layer->rtLayer());
     } else {
-        QQmlListReference(this, "data").append(object); // pointer handlers only work from there
+        // Pointer handlers only work from there. The view accepts each press, so what follows one
+        // point has to see it there; what drags or pinches takes over, and moves this item.
+        const bool isForView = m_view && object && object->inherits("QQuickSinglePointHandler");
+        QQmlListReference(isForView ? m_view : this, "data").append(object);
     }
 }
 

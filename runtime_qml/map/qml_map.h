@@ -24,6 +24,7 @@ class QmlMap : public QQuickItem {
     Q_PROPERTY(QString objectType READ objectType CONSTANT)
     Q_PROPERTY(QQmlListProperty<QObject> objects READ objects)
     Q_PROPERTY(QmlEnums::MapStatus status READ status NOTIFY statusChanged)
+    Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
     Q_PROPERTY(QString mapUnits READ mapUnits NOTIFY statusChanged)
     Q_PROPERTY(
         QmlSpatialReference* spatialReference READ spatialReference NOTIFY spatialReferenceChanged)
@@ -92,6 +93,10 @@ public:
     // Takes what is declared inside the map, and reads as empty.
     QQmlListProperty<QObject> objects();
     QmlEnums::MapStatus status() const { return m_status; }
+    // From 0 to 1: how much the map shows of what it should. At 1 everything is drawn that can be
+    // had, with its labels, so that a picture of it is whole; what waits for the network does not
+    // count.
+    double progress() const { return m_map->progress() / 100.0; }
     QString mapUnits() const { return m_map->mapUnits(); }
     // The same object until the map becomes ready, or is reset. Bindings to it follow only after
     // the handlers of `status` have run: in those, read it directly.
@@ -291,6 +296,7 @@ private:
 
     DeclaredValues m_declared;
     QList<QPointer<QmlLayer>> m_declaredLayers;
+    QList<QPointer<QObject>> m_handlers; // between two views
     std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;
     std::optional<VorlRuntimeQt::Envelope> m_pendingFullExtent;
 

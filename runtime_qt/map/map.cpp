@@ -20,6 +20,7 @@ void Map::initConnections() {
     relay(&Map_impl::extent_changed, &Map::extentChanged);
     relay(&Map_impl::map_ready, &Map::mapReady);
     relay(&Map_impl::layer_progress, &Map::layerProgress);
+    relay(&Map_impl::progress_changed, &Map::progressChanged);
     relay(&Map_impl::layer_add_error, &Map::layerAddError);
     relay(&Map_impl::rect_changed, &Map::rectChanged);
     relay(&Map_impl::mouse_press, &Map::mousePress);
@@ -117,6 +118,10 @@ void Map::setSpatialReference(const SpatialReference& reference) {
 
 SpatialReference Map::spatialReference() const {
     return impl_->spatial_reference();
+}
+
+int Map::progress() const {
+    return impl_->progress();
 }
 
 QString Map::mapUnits() const {

@@ -67,6 +67,10 @@ public:
     int layerCount() const;
     bool containsLayer(Layer* layer) const;
 
+    // The percentage of what the view should show that it does. At 100 everything is drawn that can
+    // be had, with its labels; what waits for the network does not count.
+    int progress() const;
+
     // The first one stays for good. Throws Exception while there are layers.
     void setSpatialReference(const SpatialReference& reference);
     SpatialReference spatialReference() const;
@@ -163,11 +167,13 @@ public:
 
 signals:
     void mapReady();
-    // Not during an animation or a drag of the mouse, but once at its end.
+    // Once at the end of an animation or a drag of the mouse; during an animation that lasts, about
+    // once a second too.
     void extentChanged();
     void rectChanged(const QRectF& rect);
     // The mean percentage of all layers.
     void layerProgress(int progress);
+    void progressChanged();
     // The layer stays in the map.
     void layerAddError(VorlRuntimeQt::Layer* layer, const QString& error);
 

@@ -98,13 +98,24 @@ void Map_impl::pulse() {
     core_->set_interacting(input_->is_interacting());
     core_->pulse();
     report_changes_to_user();
+    report_progress_();
 }
 
 void Map_impl::report_changes_to_user() {
-    // Between the notches of a wheel the map rests for a moment, while the next zoom waits.
-    if (!ready_ || core_->animating() || core_->map_animator()->is_zooming() ||
-        input_->is_dragging())
+    constexpr int long_ms = 1000; // a map that follows a position may not rest for hours
+
+    if (!ready_ || input_->is_dragging())
         return;
+    // Between the notches of a wheel the map rests for a moment, while the next zoom waits.
+    if (!core_->animating() && !core_->map_animator()->is_zooming()) {
+        moving_age_.invalidate();
+    } else {
+        if (!moving_age_.isValid())
+            moving_age_.start();
+        if (moving_age_.elapsed() < long_ms)
+            return;
+        moving_age_.start();
+    }
     Envelope::Box box;
     if (core_->query_extent(box) && (box != last_extent_ || rotation() != last_rotation_))
         report_extent();

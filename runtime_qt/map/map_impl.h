@@ -4,6 +4,7 @@
 #include "runtime_qt/map/logo_info.h"
 #include "runtime_qt/map/map.h"
 
+#include <QElapsedTimer>
 #include <QPointer>
 
 #include <optional>
@@ -121,6 +122,9 @@ public:
     Layer* layer(const QString& name) const;
     QStringList layer_names() const;
 
+    // The percentage of what the view should show that it does.
+    int progress() const { return progress_; }
+
     SpatialReference spatial_reference() const;
     void set_spatial_reference(const SpatialReference& reference);
     QString map_units() const;
@@ -176,6 +180,7 @@ signals:
     void extent_changed();
     void map_ready();
     void layer_progress(int progress);
+    void progress_changed();
     void layer_add_error(VorlRuntimeQt::Layer* layer, const QString& error);
     void rect_changed(const QRectF& rect);
     void mouse_press(QMouseEvent& event);
@@ -203,8 +208,11 @@ private:
     bool insert_core_layer_(const Layer_impl& layer, int index);
     void on_layer_initialize_complete(Layer* layer);
     void on_layer_stream_progress();
+    bool is_drawn_() const;
+    void report_progress_();
 
     bool animates_() const;
+    bool is_steered_();
     float duration_() const { return static_cast<float>(settings_.animation_duration); }
     void release_auto_pan_();
     Envelope envelope_in_map_(const Geometry& geometry) const;
@@ -223,6 +231,7 @@ private:
     int busy_depth_ = 0;
 
     QList<Layer*> layers_; // in step with the core map's
+    int progress_ = 0;
     ResolutionList resolution_list_;
     bool hiding_no_data_tiles_ = true;
     QPointer<QObject> time_interval_;
@@ -231,8 +240,10 @@ private:
     QPointer<QObject> grid_;
     QPointer<QObject> position_display_;
     Auto_pan* auto_pan_ = nullptr;
+    QElapsedTimer moving_age_;  // since it began to move, or was reported while it did
     Envelope::Box last_extent_; // as last reported
     double last_rotation_ = 0;
+    QElapsedTimer rotation_age_; // since the application set it
 
     Logo_info logo_;
     QList<Logo_info> logos_;

@@ -1,6 +1,7 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/job_run.h"
+#include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/services/time/time_extent.h"
@@ -14,6 +15,38 @@ namespace {
 
 QList<QPointer<Layer>> guarded_layers(const QList<Layer*>& layers) {
     return {layers.begin(), layers.end()};
+}
+
+// Those that hear of no request of their own: they are there as soon as they are drawn.
+bool is_local(const Layer& layer) {
+    switch (layer.layerType()) {
+    case LayerType::KartixLocalTiled:
+    case LayerType::Feature:
+    case LayerType::Graphics:
+    case LayerType::Group:
+    case LayerType::MessageGroup:
+    case LayerType::Position:
+        return true;
+    default:
+        return false;
+    }
+}
+
+int progress_when(bool drawn, const Layer& layer) {
+    if (!is_local(layer))
+        return layer.progress();
+    const Layer_impl& impl = *layer.getImpl();
+    return drawn && impl.is_ready() && !impl.is_fetching() ? 100 : 0;
+}
+
+// Also the layers within groups.
+void add_those_to_tell(bool drawn, const QList<Layer*>& layers, QList<QPointer<Layer>>& changed) {
+    for (Layer* const layer : layers) {
+        if (progress_when(drawn, *layer) != layer->progress())
+            changed.append(layer);
+        if (const auto* const group = qobject_cast<GroupLayerBase*>(layer))
+            add_those_to_tell(drawn, group->getLayers(), changed);
+    }
 }
 
 bool has_layer_name(const Layer& layer, const QString& name) {
@@ -147,6 +180,35 @@ void Map_impl::on_layer_stream_progress() {
     for (const Layer* layer : qAsConst(layers_))
         sum += layer->progress();
     emit layer_progress(sum / layers_.size());
+}
+
+// What waits for the network does not count: the view shows all that there is.
+bool Map_impl::is_drawn_() const {
+    const auto is_waiting = [](const Layer* layer) {
+        return layer->getImpl()->is_waiting_for_network();
+    };
+    const auto is_fetching = [&](const Layer* layer) {
+        return layer->getImpl()->is_fetching() && !is_waiting(layer);
+    };
+    return !core_->is_drawing() && std::ranges::none_of(layers_, is_fetching) &&
+           (!core_->is_busy() || std::ranges::any_of(layers_, is_waiting));
+}
+
+void Map_impl::report_progress_() {
+    const bool drawn = ready_ && !core_->is_drawing();
+    QList<QPointer<Layer>> changed;
+    add_those_to_tell(drawn, layers_, changed);
+    for (const QPointer<Layer>& layer : changed)
+        if (layer)
+            emit layer->getImpl()->layer_progress(progress_when(drawn, *layer));
+
+    int sum = 0;
+    for (const Layer* layer : qAsConst(layers_))
+        sum += layer->progress();
+    const int progress =
+        is_drawn_() ? 100 : std::min<int>(99, sum / std::max<int>(1, layers_.size()));
+    if (std::exchange(progress_, progress) != progress)
+        emit progress_changed();
 }
 
 TimeExtent* Map_impl::time_interval() const {

@@ -1,3 +1,4 @@
+#include "core/geometry/model/envelope.h"
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/north.h"
@@ -127,6 +128,17 @@ double Map_impl::north_up_rotation() const {
     return Core_map::direction_of_north(core_->spatial_reference(), core_->map_anchor());
 }
 
+// Whether the application animates the rotation itself: it has set it a few frames ago, and not
+// just before, in the same handler. The map's own animation would never get off the ground.
+bool Map_impl::is_steered_() {
+    constexpr int shortest_frame_ms = 4;
+    constexpr int few_frames_ms = 100;
+
+    const qint64 pause = rotation_age_.isValid() ? rotation_age_.elapsed() : few_frames_ms + 1;
+    rotation_age_.start();
+    return pause >= shortest_frame_ms && pause <= few_frames_ms;
+}
+
 void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
     if (!std::isfinite(angle))
         return;
@@ -136,7 +148,7 @@ void Map_impl::set_rotation(double angle, const std::optional<QPointF>& pivot) {
     animator.stop_rotation_animations();
 
     const QPointF pixel = pivot.value_or(QPointF()) * screen_.ratio;
-    if (!animates_()) {
+    if (!animates_() || is_steered_()) {
         if (pivot)
             core_->set_orientation(angle, pixel.x(), pixel.y());
         else
@@ -170,12 +182,17 @@ void Map_impl::zoom_to(const Geometry& geometry) {
     const Envelope target = envelope_in_map_(geometry);
     if (target.isEmpty())
         return;
-    if (target.width() == 0)
+    if (target.width() == 0 && target.height() == 0)
         return center_at_(target.center());
     if (!ready_)
         return core_->set_extent(target.box());
 
-    const double fitted = snapped_(resolution() * target.width() / extent().width());
+    core_->make_room_for(target.box());
+    double units_per_pixel = 0;
+    Core_geometry::Point_2D center{};
+    core_->calculate_resolution_and_center(Core_geometry::Envelope(target.box()), 0,
+                                           units_per_pixel, center.x, center.y);
+    const double fitted = snapped_(units_per_pixel * screen_.ratio);
     if (animates_() && settings_.pan_animation)
         return zoom_to_resolution(within_limits_(fitted), target.center());
     center_at_(target.center());

@@ -170,11 +170,17 @@ void Map_animator::add_(const std::shared_ptr<Animation>& animation, int type,
     manager_.add_animation(animation);
 }
 
-// Heads for the copy of the point that is nearest to the view, not for one around the world.
+// Heads for the copy of the point that is nearest to the view, not for one around the world. Where
+// that copy isn't shown, the map jumps.
 void Map_animator::add_pan_(Point_2D point, int type, const Properties& properties) {
-    if (const auto map = map_.lock())
-        point = map->nearest_copy(point, map->map_anchor());
-    add_(animation_to<Point_animation>(point), type, properties);
+    Properties way = properties;
+    if (const auto map = map_.lock()) {
+        const Point_2D start = map->map_anchor();
+        point = map->nearest_copy(point, start);
+        if (map->is_nearer_across_edge(start, point))
+            way.duration = 0;
+    }
+    add_(animation_to<Point_animation>(point), type, way);
 }
 
 void Map_animator::animation_will_start(Animation* animation) {

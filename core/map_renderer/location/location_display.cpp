@@ -186,7 +186,8 @@ void Location_display::update_location(const Location& fix) {
         last_drawn_ = current_;
     const bool follows = mode_ == Auto_pan_mode::navigation || mode_ == Auto_pan_mode::compass;
     const bool jumps =
-        !follows && !view.contains(current_.point()) && !view.contains(before.point());
+        (!is_first && map->is_nearer_across_edge(before.point(), current_.point())) ||
+        (!follows && !view.contains(current_.point()) && !view.contains(before.point()));
 
     if (is_first || jumps)
         jump_();

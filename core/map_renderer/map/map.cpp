@@ -196,9 +196,10 @@ std::shared_ptr<Display_properties> Map::create_display_properties_() {
 }
 
 void Map::apply_requested_limits_(Display_properties& display) const {
-    if (has_area(requested_.maximum_extent))
-        display.set_maximum_extent(requested_.maximum_extent);
-    if (requested_.minimum_scale > 0)
+    const auto& extent = requested_.room ? *requested_.room : requested_.maximum_extent;
+    if (has_area(extent))
+        display.set_maximum_extent(extent);
+    if (requested_.minimum_scale >= 0) // which NaN is not
         display.set_minimum_scale(requested_.minimum_scale);
     else if (requested_.maximum_units_per_pixel > 0)
         display.set_maximum_units_per_pixel(requested_.maximum_units_per_pixel);

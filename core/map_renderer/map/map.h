@@ -201,8 +201,15 @@ public:
 
     // The anchor stays inside it, and the view zooms out no further than it takes to show it, until
     // another limit of zooming out is set. An empty one lifts the limits, and reads as all zeros.
+    //
+    // Until it is set, it is the full extent of the layer whose spatial reference the map took.
+    // That one limits the view only for tiles, whose area is fixed, and gives way to any place that
+    // is asked for.
     void set_maximum_extent(const Geometry::Envelope_2D& extent);
     Geometry::Envelope_2D maximum_extent() const;
+
+    // Has limits that are only a layer's give way to a place that is about to be shown.
+    void make_room_for(const Geometry::Envelope_2D& extent);
 
     void set_maximum_scale(double scale);
     void set_minimum_scale(double scale);
@@ -284,12 +291,22 @@ public:
     // While the world repeats, the same place in the copy that is nearest to `to`. Takes no lock.
     Geometry::Point_2D nearest_copy(Geometry::Point_2D point, Geometry::Point_2D to) const;
 
+    // Whether the short way between two places of a world leads over the edge of the map.
+    bool is_nearer_across_edge(Geometry::Point_2D from, Geometry::Point_2D to) const {
+        return world_width_ > 0 && std::abs(to.x - from.x) > world_width_ / 2;
+    }
+
     // The pulse.
 
     // From one thread, some sixty times a second. Returns whether it asked for a frame; while
     // paused, whether GPU objects wait to be released. Throws what a drawable's `prepare` does, and
     // Internal_error_exception if the map has a pulse thread.
     bool pulse();
+
+    // As the last pulse left it: whether more has to come before the view shows all that it should,
+    // and whether some of that is being drawn or placed here rather than awaited from a server.
+    bool is_busy() const { return busy_; }
+    bool is_drawing() const { return drawing_; }
 
     // Counts the running animations up or down.
     void set_animating(bool animating);
@@ -355,6 +372,7 @@ private:
         Geometry::Point_2D map_anchor{Geometry::quiet_nan, Geometry::quiet_nan};
         Geometry::Envelope_2D initial_extent;
         Geometry::Envelope_2D maximum_extent;
+        std::optional<Geometry::Envelope_2D> room; // limits the view while the above is a layer's
         Time_extent time_extent;
     };
 
@@ -386,6 +404,7 @@ private:
     bool convert_initial_extent_();
     std::shared_ptr<Display_properties> create_display_properties_();
     void apply_requested_limits_(Display_properties& display) const;
+    void make_room_for_(Geometry::Envelope_2D extent);
     void adopt_view_of_(const Layer& layer);
     void recheck_wrap_around_();
     void settle_wrap_around_();
@@ -434,6 +453,8 @@ private:
     std::unique_ptr<Pulse_thread> m_p_pulse_thread;
 
     std::atomic<bool> paused_ = true;
+    std::atomic<bool> busy_ = false;
+    std::atomic<bool> drawing_ = false;
     std::atomic<Wrap_around_state> wrap_around_ = Wrap_around_state::off;
     std::ptrdiff_t failed_layer_count_ = 0; // when wrap-around was last settled
     std::atomic<double> world_width_ = -1;

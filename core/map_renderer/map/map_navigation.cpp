@@ -1,4 +1,5 @@
 #include "core/geometry/model/multi_path.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/view/view_math.h"
 #include "core/raster/path.h"
@@ -28,6 +29,7 @@ Envelope_2D display_bounds_of(const Geometry::Geometry& geometry,
 void Map::set_maximum_extent(const Envelope_2D& extent) {
     const std::lock_guard lock(mutex_);
     requested_.maximum_extent = extent.is_empty() ? Envelope_2D{0, 0, 0, 0} : extent;
+    requested_.room.reset();
     if (auto* display = display_())
         display->set_maximum_extent(requested_.maximum_extent);
 }
@@ -35,6 +37,26 @@ void Map::set_maximum_extent(const Envelope_2D& extent) {
 Envelope_2D Map::maximum_extent() const {
     const std::lock_guard lock(mutex_);
     return requested_.maximum_extent;
+}
+
+void Map::make_room_for(const Envelope_2D& extent) {
+    const std::lock_guard lock(mutex_);
+    make_room_for_(extent);
+}
+
+void Map::make_room_for_(Envelope_2D extent) {
+    if (!requested_.room || !has_area(*requested_.room) ||
+        !std::isfinite(extent.get_width() + extent.get_height()))
+        return;
+    if (spatial_reference_ && spatial_reference_->is_pannable()) {
+        const double x = extent.get_center().x;
+        extent.move(normalize_x(x, world_width_) - x, 0);
+        if (!extent.intersect(spatial_reference_->get_pannable_extent()))
+            return;
+    }
+    requested_.room->merge(extent);
+    if (auto* display = display_())
+        display->extend_maximum_extent(extent);
 }
 
 void Map::set_maximum_scale(double scale) {
@@ -148,6 +170,7 @@ void Map::query_display_anchor(float& x, float& y) const {
 void Map::set_map_anchor(double x, double y) {
     std::unique_lock lock(mutex_);
     requested_.map_anchor = {x, y};
+    make_room_for_({x, y, x, y});
     if (auto* display = display_())
         display->set_map_anchor({x, y});
     initialize_layer_manager_(lock);
@@ -225,6 +248,7 @@ bool Map::zoom_to(double factor, float x, float y) {
 void Map::set_extent(const Envelope_2D& extent) {
     std::unique_lock lock(mutex_);
     requested_.initial_extent = extent;
+    make_room_for_(extent);
     if (auto* display = display_(); display && has_area(extent)) {
         const double fitted = units_per_pixel_to_fit(extent, display->width(), display->height());
         display->set_view(extent.get_center(), display->display_anchor(),

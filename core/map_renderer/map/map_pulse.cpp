@@ -8,6 +8,8 @@
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map_screen_overlay.h"
 #include "core/map_renderer/map/simple_grid.h"
+#include "core/map_renderer/tiles/service_image_layer.h"
+#include "core/map_renderer/tiles/service_tile_layer.h"
 #include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -20,7 +22,13 @@ namespace {
 struct Preparation {
     bool needs_frame = false;
     bool busy = false;
+    bool drawing = false;
 };
+
+bool awaits_server(const Drawable& drawable) {
+    return dynamic_cast<const Service_tile_layer*>(&drawable) ||
+           dynamic_cast<const Service_image_layer*>(&drawable);
+}
 
 Preparation prepare_drawables(Drawable_list& drawables,
                               const Spatial_reference_ptr& spatial_reference,
@@ -31,7 +39,10 @@ Preparation prepare_drawables(Drawable_list& drawables,
             continue;
         const Drawable_locker lock(*drawable);
         result.needs_frame |= drawable->prepare(render_properties, display);
-        result.busy |= drawable->processing_();
+        if (drawable->processing_()) {
+            result.busy = true;
+            result.drawing |= !awaits_server(*drawable);
+        }
     }
     return result;
 }
@@ -56,6 +67,18 @@ void prepare_steady_view(Map::Layer_manager& snapshot,
 double enlargement_of(const Layer& layer) {
     const float own = layer.render_pixels_per_inch();
     return own > 0 ? std::max(double(pixels_per_inch() / own), 1.0) : 1;
+}
+
+// What a view that took its place from a layer keeps to. Rows may be added anywhere, whereas tiles
+// cover a fixed area. Empty for no limit.
+Geometry::Envelope_2D room_around(const Layer& layer, Geometry::Envelope_2D data) {
+    const auto& reference = *layer.spatial_reference();
+    if (layer.finest_resolution())
+        return data;
+    if (reference.get_coordinate_system_type() == Geometry::Spatial_reference::local)
+        return {};
+    data.merge(reference.get_full_world_extent());
+    return data;
 }
 
 // What to show first of a layer that has no data yet, or all of it in one place or line.
@@ -124,6 +147,8 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     const bool redraw = state.redraw || prepared.needs_frame || grid_fades ||
                         magnifier_->is_dirty() ||
                         std::ranges::any_of(screen_overlays_(), &Map_screen_overlay::dirty);
+    busy_ = prepared.busy || display->is_changed();
+    drawing_ = prepared.drawing || display->is_changed();
     track_drawing_(prepared.busy || redraw);
     if (!redraw)
         return false;
@@ -142,6 +167,9 @@ bool Map::find_spatial_reference_() {
             return false;
         adopt_view_of_(*layer);
         set_spatial_reference_(std::move(of_layer));
+        make_room_for_(requested_.initial_extent);
+        make_room_for_({requested_.map_anchor.x, requested_.map_anchor.y, requested_.map_anchor.x,
+                        requested_.map_anchor.y});
         if (!initialize_layer_manager_(lock))
             return false;
     } else if (display_()) {
@@ -159,8 +187,10 @@ bool Map::find_spatial_reference_() {
 // Fills in what the application has not asked for.
 void Map::adopt_view_of_(const Layer& layer) {
     const auto full_extent = layer.full_extent();
-    if (requested_.maximum_extent.is_empty() && full_extent)
+    if (requested_.maximum_extent.is_empty() && full_extent) {
         requested_.maximum_extent = *full_extent;
+        requested_.room = room_around(layer, *full_extent);
+    }
     if (!has_area(requested_.initial_extent)) {
         const Geometry::Envelope_2D initial_extent = layer.initial_extent();
         if (has_area(initial_extent))

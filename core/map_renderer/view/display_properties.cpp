@@ -117,9 +117,18 @@ double Display_properties::units_per_pixel_from_scale(double scale) const {
 
 void Display_properties::set_maximum_extent(const Envelope_2D& extent) {
     maximum_extent_ = extent;
-    if (!extent.is_empty())
+    if (!extent.is_empty()) {
         requested_maximum_units_per_pixel_ = 0;
+        zooms_out_freely_ = false;
+    }
     apply_limits_();
+    update_maximum_units_per_pixel_();
+}
+
+void Display_properties::extend_maximum_extent(const Envelope_2D& extent) {
+    if (!has_area(maximum_extent_) || maximum_extent_.contains(extent))
+        return;
+    maximum_extent_.merge(extent);
     update_maximum_units_per_pixel_();
 }
 
@@ -127,6 +136,7 @@ void Display_properties::set_minimum_scale(double scale) {
     minimum_scale_ = scale > 0 && maximum_scale_ > scale ? maximum_scale_ : scale;
     maximum_units_per_pixel_ = units_per_pixel_from_scale(minimum_scale_);
     requested_maximum_units_per_pixel_ = maximum_units_per_pixel_;
+    zooms_out_freely_ = !(scale > 0);
     apply_limits_();
 }
 
@@ -138,6 +148,7 @@ void Display_properties::set_maximum_scale(double scale) {
 
 void Display_properties::set_maximum_units_per_pixel(double units_per_pixel) {
     requested_maximum_units_per_pixel_ = units_per_pixel;
+    zooms_out_freely_ = false;
     update_maximum_units_per_pixel_();
 }
 
@@ -153,7 +164,7 @@ void Display_properties::update_maximum_units_per_pixel_() {
     if (width_ < 1 || height_ < 1)
         return;
     double limit = requested_maximum_units_per_pixel_;
-    if (!(limit > 0))
+    if (!(limit > 0) && !zooms_out_freely_)
         limit = has_area(maximum_extent_) ? units_per_pixel_to_fit(maximum_extent_, width_, height_)
                                           : 0;
     if (const double whole_world = world_width_ / width_;

@@ -88,6 +88,9 @@ public:
 
     // Forgets the application's limit of zooming out.
     void set_maximum_extent(const Geometry::Envelope_2D& extent);
+
+    // Lets the view reach this too, if a maximum extent limits it.
+    void extend_maximum_extent(const Geometry::Envelope_2D& extent);
     void set_minimum_scale(double scale);
     void set_maximum_scale(double scale);
     void set_maximum_units_per_pixel(double units_per_pixel);
@@ -173,6 +176,7 @@ private:
     double maximum_units_per_pixel_ = 0;
     double minimum_units_per_pixel_ = 0;
     double requested_maximum_units_per_pixel_ = -1;
+    bool zooms_out_freely_ = false; // by the application's wish, whatever the maximum extent
     double world_width_ = -1;
     int world_index_ = 0;
     int animation_count_ = 0;

@@ -70,6 +70,24 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: tappedMap
+
+        Map {
+            property var seen: []
+            property int clicks: 0
+
+            width: 256
+            height: 256
+            animationMode: Enums.AnimationModeNoAnimation
+            onMouseClicked: ++clicks
+            KartixLocalTiledLayer { path: world }
+            TapHandler { onTapped: seen.push("tap") }
+            PointHandler { onActiveChanged: if (active) seen.push("point") }
+            WheelHandler { onWheel: seen.push("wheel") }
+        }
+    }
+
     Component { id: mouseAreas; MouseArea { width: 256; height: 256 } }
 
     function drag(map, dx, dy) {
@@ -156,6 +174,25 @@ MapTestCase {
         map.parent = createTemporaryObject(mouseAreas, this) // it sees the map's drags, but takes none
         drag(map, 128, 128)
         compare(map.takeovers, 1)
+    }
+
+    function test_handlersInAMapSeeWhatTheMapActsOn() {
+        const map = readyMap(tappedMap)
+        for (let round = 1; round <= 2; ++round) {
+            map.seen = []
+            mouseClick(map, 64, 64)
+            tryCompare(map, "clicks", round)
+            mouseWheel(map, 64, 64, 0, 120)
+            compare(map.seen, ["point", "tap", "wheel"])
+            drag(map, 128, 128)
+            verify(map.extent.centerX < -edge / 8)
+
+            const layer = map.layerByIndex(0)
+            map.reset() // which gives it another view
+            map.animationMode = Enums.AnimationModeNoAnimation
+            map.addLayer(layer)
+            tryCompare(map, "status", Enums.MapStatusReady)
+        }
     }
 
     function test_pinchAndTwist() {

@@ -103,6 +103,45 @@ MapTestCase {
             shows(map, row.colors)
     }
 
+    Component {
+        id: proxyComponent
+
+        ShaderEffectSource { width: 256; height: 256 }
+    }
+
+    function test_aHiddenMapShowsInAnEffect() {
+        const map = readyMap(worldMap, {visible: false})
+        const proxy = createTemporaryObject(proxyComponent, this, {sourceItem: map})
+        shows(proxy, quarters)
+        map.mapRotation = 180
+        shows(proxy, quarters.slice().reverse())
+    }
+
+    function test_isWholeWhenItSaysSo() {
+        const map = readyMap(worldMap)
+        const progress = spyOn(map, "progressChanged")
+        for (const bounds of [[0, 0, edge, edge], [-edge, -edge, 0, 0], [-edge, -edge, edge, edge]]) {
+            progress.clear()
+            map.extent = envelope(...bounds)
+            progress.wait()
+            tryCompare(map, "progress", 1)
+            compare(map.layerByIndex(0).progress, 1)
+            const image = grabImage(map)
+            compare(String(image.pixel(192, 64)), bounds[0] < 0 && bounds[2] === 0 ? "#0000ff" : "#00ff00")
+        }
+    }
+
+    Component { id: turnComponent; NumberAnimation { property: "mapRotation"; to: 160; duration: 800 } }
+
+    function test_rotationFollowsAnAnimation() {
+        const map = readyMap(worldMap, {animationMode: Enums.AnimationModeAnimate})
+        const turn = createTemporaryObject(turnComponent, this, {target: map})
+        turn.start()
+        tryVerify(() => map.mapRotation > 40 && map.mapRotation < 120)
+        tryCompare(turn, "running", false)
+        compare(map.mapRotation, 160)
+    }
+
     function test_requestsHoldWhileTheWheelZooms_data() {
         const corner = {x: edge / 2, y: edge / 2}
         return [

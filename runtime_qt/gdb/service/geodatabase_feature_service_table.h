@@ -77,6 +77,9 @@ public:
     QString initializeAndWait(const SpatialReference& reference);
     bool isInitializing() const { return initialization_.is_running() && !isQuiet_; }
 
+    // Whether features that were asked for are on their way into the cache.
+    bool isFetching() const { return fill_.is_running(); }
+
     // Tells what the table lacks for want of the network: its description, or the features that
     // were asked for last. It asks for them again, and reports no such failure twice.
     NetworkRetry& retry() { return retry_; }

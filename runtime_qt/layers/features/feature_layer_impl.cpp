@@ -45,6 +45,11 @@ Feature_layer_impl::Feature_layer_impl(FeatureTable* table) : feature_table_(tab
                 &Feature_layer_impl::waiting_for_network_changed);
 }
 
+bool Feature_layer_impl::is_fetching() const {
+    GeodatabaseFeatureServiceTable* const table = service_table_();
+    return Layer_impl::is_fetching() || (table && table->isFetching());
+}
+
 bool Feature_layer_impl::is_waiting_for_network() const {
     GeodatabaseFeatureServiceTable* const table = service_table_();
     return table && table->retry().isWaiting();

@@ -34,6 +34,7 @@ public:
     GeometryType geometry_type() const;
     SpatialReference default_spatial_reference() const override;
     void recycle() override;
+    bool is_fetching() const override;
     bool is_waiting_for_network() const override;
     void retry_now() override;
 

@@ -1,7 +1,8 @@
 #include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
 
+#include "core/map_renderer/map/map.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
-#include "runtime_qt/map/map.h"
+#include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/services/dynamic_layers/data_source.h"
 #include "runtime_qt/tasks/query/query_task.h"
@@ -229,6 +230,11 @@ void Kartix_feature_layer_impl::on_map_ready_() {
 }
 
 void Kartix_feature_layer_impl::on_map_extent_changed_() {
+    // While the map goes on moving, a query that takes long would never end.
+    if (query_.is_running() && map()->getImpl()->get_core_map()->animating()) {
+        dirty_ = true;
+        return;
+    }
     if (dirty_ || settings.operation_mode == QueryMode::OnDemand)
         requery();
 }
@@ -265,6 +271,8 @@ void Kartix_feature_layer_impl::requery() {
         emit layer_progress(100);
         if (alive)
             emit features_merged();
+        if (alive && dirty_) // the map has moved on
+            requery();
     };
     const auto fail = [this](const Job_failure& failure) {
         const ServiceError error = failure.error();

@@ -59,6 +59,7 @@ public:
     void restart_description();
 
     void recycle() override;
+    bool is_fetching() const override { return Layer_impl::is_fetching() || query_.is_running(); }
 
     Settings settings;
 

@@ -121,6 +121,10 @@ void Group_layer_base_impl::initialize() {
             layer->initialize();
 }
 
+bool Group_layer_base_impl::is_fetching() const {
+    return std::ranges::any_of(layers_, &Layer_impl::is_fetching, &Layer::getImpl);
+}
+
 bool Group_layer_base_impl::is_waiting_for_network() const {
     return std::ranges::any_of(layers_, &Layer_impl::is_waiting_for_network, &Layer::getImpl);
 }

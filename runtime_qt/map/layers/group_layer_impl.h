@@ -29,6 +29,7 @@ public:
     bool is_on_a_map() const override;
     // Its layers stay as they are, and so does its status unless that is Errored.
     void recycle() override;
+    bool is_fetching() const override;
     bool is_waiting_for_network() const override;
     void retry_now() override;
 

@@ -74,6 +74,9 @@ public:
     bool is_initialized() const { return is_ready(); }
     int progress() const { return progress_; }
 
+    // Whether it is getting data of which the core layer does not know yet.
+    virtual bool is_fetching() const { return status() == LayerStatus::Initializing; }
+
     // Whether something that the map would show is missing for want of the network. The layer asks
     // for it again by itself, and at once by `retry_now`.
     virtual bool is_waiting_for_network() const { return retry_.isWaiting(); }

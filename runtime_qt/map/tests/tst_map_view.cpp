@@ -212,8 +212,10 @@ private slots:
         QVERIFY(arrives({200, 0}, 2));
         map.zoomTo(Envelope(100, 100, 500, 200));
         QVERIFY(arrives({300, 150}, 1));
-        map.zoomTo(Polyline({{{-50, 0}, {-50, 100}}}, SpatialReference()));
-        QVERIFY(arrives({-50, 50}, 1));
+        map.zoomTo(Polyline({{{-50, 0}, {-50, 600}}}, SpatialReference()));
+        QVERIFY(arrives({-50, 300}, 2));
+        map.zoomTo(Envelope(100, 0, 200, 300)); // higher than wide
+        QVERIFY(arrives({150, 150}, 1));
         map.panTo(Point(0.001, 0, SpatialReference(4326)));
         QVERIFY(arrives({111.3195, 0}, 1));
         const Point east(0.001, 0, SpatialReference(4326));
@@ -306,6 +308,39 @@ private slots:
             QVERIFY(!map && !drawn.map() && !waiting.map());
         }
         QTRY_COMPARE(server.openConnections(), 0);
+    }
+
+    void rests() {
+        struct Counter : QObject {
+            bool eventFilter(QObject* receiver, QEvent* event) override {
+                wakes += event->type() == QEvent::Timer && qobject_cast<QTimer*>(receiver);
+                return false;
+            }
+            int wakes = 0;
+        } counter;
+        QuadrantLayer layer;
+        MapWindow window;
+        QVERIFY(window.open(&layer));
+        QTRY_COMPARE(window.map->progress(), 100);
+        QTest::qWait(2000);
+        qApp->installEventFilter(&counter);
+        QTest::qWait(2000);
+        QVERIFY2(counter.wakes < 20, qPrintable(QString::number(counter.wakes)));
+
+        // Hidden, it has the window drawn for nobody, and still moves and tells of it.
+        window.item->setVisible(false);
+        QTest::qWait(100);
+        window.map->setAnimationMode(AnimationMode::Animate);
+        window.map->setAnimationDuration(2.5);
+        QSignalSpy frames(&window, &QQuickWindow::frameSwapped);
+        QSignalSpy reports(window.map, &Map::extentChanged);
+        window.map->setRotation(90);
+        QVERIFY(reports.wait());
+        QVERIFY(window.map->rotation() < 90); // a long movement is reported while it lasts
+        QTRY_COMPARE(window.map->rotation(), 90.0);
+        QVERIFY2(frames.count() < 10, qPrintable(QString::number(frames.count())));
+        window.item->setVisible(true);
+        QTRY_COMPARE(window.colorAt(190, 140), QColor(Qt::green));
     }
 
     void aSlotMayDeleteTheItem() {

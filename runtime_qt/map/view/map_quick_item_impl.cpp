@@ -1,11 +1,13 @@
 #include "runtime_qt/map/view/map_quick_item_impl.h"
 
 #include "core/hal/device.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/map_impl.h"
 
+#include <QCoreApplication>
 #include <QOpenGLContext>
 #include <QQuickWindow>
 #include <QSGRendererInterface>
@@ -13,6 +15,9 @@
 namespace VorlRuntimeQt {
 
 namespace {
+
+constexpr int pulse_ms = 15;
+constexpr int longest_rest_ms = 1000;
 
 Vorl_runtimecore::HAL::Device_ptr create_opengl_device() {
     return Vorl_runtimecore::HAL::Device::create(Vorl_runtimecore::Common::Graphics_API::opengl,
@@ -39,8 +44,6 @@ MapQuickItem* MapQuickItem::create(Map* map, QQuickItem* parent) {
 
 Map_quick_item_impl::Map_quick_item_impl(Map* map, QQuickItem* parent)
     : MapQuickItem(parent), map_(map) {
-    constexpr int pulse_ms = 15;
-
     setFlag(ItemHasContents);
     setAcceptedMouseButtons(Qt::AllButtons);
     setAcceptHoverEvents(true);
@@ -49,7 +52,8 @@ Map_quick_item_impl::Map_quick_item_impl(Map* map, QQuickItem* parent)
     pulse_timer_.setInterval(pulse_ms);
     pulse_timer_.setTimerType(Qt::PreciseTimer);
     connect(this, &Map_quick_item_impl::start_timer, &pulse_timer_, qOverload<>(&QTimer::start));
-    connect(&pulse_timer_, &QTimer::timeout, this, &Map_quick_item_impl::run_);
+    connect(&pulse_timer_, &QTimer::timeout, this, &Map_quick_item_impl::pulse_on_timer_);
+    qApp->installEventFilter(this);
 
     if (!map)
         return;
@@ -97,6 +101,56 @@ void Map_quick_item_impl::cleanup_() {
         Qt::QueuedConnection);
 }
 
+// The map is looked after ever more rarely while nothing happens. What other threads do to it shows
+// in what the core map says of itself, or they send an event.
+void Map_quick_item_impl::pulse_on_timer_() {
+    const QPointer<QObject> alive(this);
+    run_();
+    const Map_impl* const impl = alive ? map_impl_() : nullptr;
+    if (!impl)
+        return;
+    const Core_map::Map& core = *impl->get_core_map();
+    if (core.is_drawing() || core.map_animator()->has_pending_animations())
+        wake_();
+    else if (++quiet_pulses_ > 2)
+        set_pulse_interval_(std::min(2 * pulse_timer_.interval(), longest_rest_ms));
+}
+
+void Map_quick_item_impl::wake_() {
+    quiet_pulses_ = 0;
+    set_pulse_interval_(pulse_ms);
+}
+
+void Map_quick_item_impl::set_pulse_interval_(int ms) {
+    constexpr int finest_coarse_ms = 100;
+
+    if (pulse_timer_.interval() == ms)
+        return;
+    pulse_timer_.setTimerType(ms > finest_coarse_ms ? Qt::CoarseTimer : Qt::PreciseTimer);
+    pulse_timer_.setInterval(ms);
+}
+
+// Whatever the application does, it does in an event.
+bool Map_quick_item_impl::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() != QEvent::Timer || !dynamic_cast<Pulse_timer*>(receiver))
+        wake_();
+    return false;
+}
+
+void Map_quick_item_impl::draw_requested() {
+    wake_();
+    if (isVisible() || drawing_->seen.exchange(false))
+        update();
+    else
+        drawing_->stale = true;
+}
+
+void Map_quick_item_impl::itemChange(ItemChange change, const ItemChangeData& data) {
+    MapQuickItem::itemChange(change, data);
+    if (change == ItemVisibleHasChanged && isVisible())
+        pulse_and_draw_();
+}
+
 void Map_quick_item_impl::run_() {
     Map_impl* impl = map_impl_();
     if (!impl)
@@ -121,7 +175,8 @@ std::unique_ptr<Texture_node> Map_quick_item_impl::create_node_() {
                                 this, &Map_quick_item_impl::cleanup_, Qt::DirectConnection);
     if (std::exchange(device_used_, true))
         device_ = create_opengl_device();
-    return std::make_unique<Texture_node>(*window(), map_impl_()->get_core_map(), device_);
+    return std::make_unique<Texture_node>(*window(), map_impl_()->get_core_map(), device_,
+                                          drawing_);
 }
 
 QSGNode* Map_quick_item_impl::updatePaintNode(QSGNode* old_node, UpdatePaintNodeData*) {

@@ -13,6 +13,9 @@ namespace VorlRuntimeQt {
 
 class Map_impl;
 
+// Tells the pulses of maps from the timers of the application.
+class Pulse_timer final : public QTimer {};
+
 // Pulses its map from a timer on the GUI thread, has a node draw it on the render thread, and
 // forwards size and input.
 class Map_quick_item_impl final : public MapQuickItem, public MapView {
@@ -26,7 +29,8 @@ public:
 
     int getWidth() override { return static_cast<int>(width()); }
     int getHeight() override { return static_cast<int>(height()); }
-    void draw_requested() override { update(); }
+    void draw_requested() override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
     int mapview_type() const override { return quick_item_type; }
     std::shared_ptr<Vorl_runtimecore::HAL::Device> device() override { return device_; }
     void ungrab_mouse() override { ungrabMouse(); }
@@ -38,6 +42,7 @@ signals:
 protected:
     QSGNode* updatePaintNode(QSGNode* old_node, UpdatePaintNodeData*) override;
     void updatePolish() override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
     void geometryChanged(const QRectF& geometry, const QRectF& old_geometry) override;
 
     void keyPressEvent(QKeyEvent* event) override;
@@ -57,6 +62,9 @@ private:
     QSize texture_size_() const;
 
     void run_();
+    void pulse_on_timer_();
+    void wake_();
+    void set_pulse_interval_(int ms);
     void claim_drags_();
     void pulse_and_draw_();
     std::unique_ptr<Texture_node> create_node_();
@@ -66,7 +74,9 @@ private:
     QPointer<Map> map_;
     std::shared_ptr<Vorl_runtimecore::HAL::Device> device_;
     bool device_used_ = false;
-    QTimer pulse_timer_;
+    const std::shared_ptr<Drawing_state> drawing_ = std::make_shared<Drawing_state>();
+    Pulse_timer pulse_timer_;
+    int quiet_pulses_ = 0; // since something has happened
     bool timer_started_ = false;
     QMetaObject::Connection context_teardown_;
     Drawing_warner warner_;

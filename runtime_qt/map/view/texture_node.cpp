@@ -36,8 +36,8 @@ void Drawing_warner::warn(const char* reason) {
 }
 
 Texture_node::Texture_node(QQuickWindow& window, std::shared_ptr<Core> map,
-                           std::shared_ptr<Device> device)
-    : window_(window), map_(std::move(map)), device_(std::move(device)) {
+                           std::shared_ptr<Device> device, std::shared_ptr<Drawing_state> state)
+    : window_(window), map_(std::move(map)), device_(std::move(device)), state_(std::move(state)) {
     Vorl_runtimecore::HAL::load_GL_functions();
 }
 
@@ -61,6 +61,12 @@ QSGRenderNode::StateFlags Texture_node::changedStates() const {
 
 void Texture_node::render(const RenderState* state) {
     constexpr int frames_until_resting = 3;
+
+    state_->seen = true;
+    if (state_->stale.exchange(false)) {
+        texture_is_current_ = false;
+        frames_since_update_ = 0;
+    }
 
     QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
     GLint box[4] = {}, framebuffer = 0;

@@ -5,6 +5,7 @@
 #include <QSGRenderNode>
 #include <QSGSimpleTextureNode>
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -32,6 +33,13 @@ private:
     QByteArray last_reason_;
 };
 
+// What an item and its node tell each other. Qt Quick redraws the whole window for an item that is
+// hidden, too; but only a frame that shows it, such as an effect's, renders its node.
+struct Drawing_state {
+    std::atomic<bool> seen = true;   // the node has been rendered since it was updated
+    std::atomic<bool> stale = false; // the map has changed, and the node was not updated
+};
+
 // Shows a core map in the scene graph. It draws while the scene is rendered, so the GUI thread does
 // not wait for it.
 //
@@ -48,7 +56,8 @@ public:
     using Device = Vorl_runtimecore::HAL::Device;
 
     // `device` must not have served another context.
-    Texture_node(QQuickWindow& window, std::shared_ptr<Core> map, std::shared_ptr<Device> device);
+    Texture_node(QQuickWindow& window, std::shared_ptr<Core> map, std::shared_ptr<Device> device,
+                 std::shared_ptr<Drawing_state> state);
     ~Texture_node() override;
 
     // The map has a new frame, of `size` device pixels, to be shown in `rect`.
@@ -80,6 +89,7 @@ private:
     QQuickWindow& window_;
     const std::shared_ptr<Core> map_;
     const std::shared_ptr<Device> device_;
+    const std::shared_ptr<Drawing_state> state_;
     std::unique_ptr<Render_target> target_;
     bool texture_is_current_ = false;
     int frames_since_update_ = 0;

@@ -111,20 +111,25 @@ TEST_F(Location_display_test, recenters_only_beyond_the_wander_extent) {
 }
 
 TEST_F(Location_display_test, is_followed_across_the_antimeridian) {
-    map->enable_wrap_around();
-    map.step();
     const double edge = map->wrap_around_boundary() / 2;
-    map->set_map_anchor(edge - 20, 0);
-    display->update_location({.x = edge - 20, .y = 0});
-    display->set_auto_pan_mode(Mode::navigation);
-    display->update_location({.x = 20 - edge, .y = 0});
-    map.step_until([&] {
-        EXPECT_NEAR(map->map_anchor().x, edge, 21);
-        EXPECT_NEAR(display->current_map_location().x, edge, 21);
-        return !map->map_animator()->is_panning();
-    });
-    map.settle();
-    EXPECT_EQ(map.pixel(100, 175), resting_marker);
+    for (const bool repeats : {false, true}) {
+        if (repeats)
+            map->enable_wrap_around();
+        map.step();
+        display->set_auto_pan_mode(Mode::off);
+        map->set_map_anchor(edge - 20, 0);
+        display->update_location({.x = edge - 20, .y = 0});
+        display->set_auto_pan_mode(Mode::navigation);
+        map.step_until([&] { return !map->map_animator()->is_panning(); });
+        display->update_location({.x = 20 - edge, .y = 0});
+        map.step_until([&] {
+            EXPECT_NEAR(std::abs(map->map_anchor().x), edge, 21);
+            EXPECT_NEAR(std::abs(display->current_map_location().x), edge, 21);
+            return !map->map_animator()->is_panning();
+        });
+        map.settle();
+        EXPECT_EQ(map.pixel(100, 175), resting_marker);
+    }
 }
 
 // At Prague in the Czech grid, and in one of South Africa's, which count southward. The directions

@@ -88,6 +88,47 @@ TEST(Map, zooms_in_beyond_its_first_layer_if_asked_to) {
     EXPECT_DOUBLE_EQ(map->get_scale(), 100);
 }
 
+TEST(Map, shows_places_outside_the_layer_that_it_began_with) {
+    for (const double finest : {0.0, 0.001}) { // rows or tiles
+        const auto layer = Probe_layer::create();
+        layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+        layer->set_full_extent_({10, 10, 11, 11});
+        if (finest > 0)
+            layer->finest = finest;
+        const auto map = bare_map();
+        map->set_extent({10, 14, 10.1, 14.1});
+        map->add_layer(layer);
+        ASSERT_TRUE(map->pulse());
+        EXPECT_NEAR(map->map_anchor().y, 14.05, 1e-9);
+        EXPECT_EQ(map->maximum_extent(), (Envelope_2D{10, 10, 11, 11}));
+
+        map->set_map_anchor(20, 12);
+        EXPECT_EQ(map->map_anchor(), (Point_2D{20, 12}));
+        map->set_extent({0, 0, 40, 30});
+        Envelope_2D view;
+        map->query_extent(view);
+        EXPECT_TRUE(view.contains({0, 0, 40, 30}));
+
+        map->set_maximum_extent({10, 10, 11, 11}); // a limit that the application sets holds
+        map->set_map_anchor(20, 12);
+        EXPECT_EQ(map->map_anchor(), (Point_2D{11, 11}));
+    }
+}
+
+TEST(Map, zooms_out_without_limit_if_asked_to) {
+    const auto layer = Probe_layer::create();
+    layer->set_spatial_reference_(Spatial_reference_factory::create(4326), nullptr);
+    layer->set_full_extent_({10, 10, 11, 11});
+    layer->finest = 0.001;
+    const auto map = bare_map();
+    map->set_minimum_scale(0);
+    map->add_layer(layer);
+    ASSERT_TRUE(map->pulse());
+    map->set_size(500, 500);
+    map->set_scale(1e9);
+    EXPECT_DOUBLE_EQ(map->get_scale(), 1e9);
+}
+
 TEST(Map, may_start_with_a_layer_without_data_or_in_a_single_place) {
     const auto first_width = [](const Geometry::Envelope_2D& data) {
         const auto layer = Probe_layer::create();
