@@ -84,6 +84,7 @@ void QmlMap::reset() {
     tearDown();
     delete m_spatialReference; // a handler of the status may have read the old map's
     create();
+    emit progressChanged();
     emit spatialReferenceChanged();
     emitLayersChanged();
 }
