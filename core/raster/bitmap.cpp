@@ -2,6 +2,8 @@
 
 #include "core/common/exception.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -25,14 +27,21 @@ Bitmap& Bitmap::operator=(Bitmap&& other) noexcept {
 }
 
 bool Bitmap::allocate(int width, int height, Format format) {
-    data_.reset();
+    std::unique_ptr<std::uint8_t, Free> former = std::move(data_);
     size_ = {};
     format_ = format;
     const std::int64_t count = std::int64_t{width} * height;
     if (width < 1 || height < 1 || width > max_side || height > max_side || count > max_pixel_count)
         return false;
-    // calloc, because the system's fresh pages need no clearing.
-    data_.reset(static_cast<std::uint8_t*>(std::calloc(count, bytes_per_pixel())));
+    const std::size_t size = std::size_t(count) * bytes_per_pixel();
+    const std::size_t at_hand = former ? malloc_usable_size(former.get()) : 0;
+    if (at_hand >= size && at_hand / 4 <= size) {
+        data_ = std::move(former);
+        std::memset(data_.get(), 0, size);
+    } else { // calloc, because the system's fresh pages need no clearing
+        former.reset();
+        data_.reset(static_cast<std::uint8_t*>(std::calloc(count, bytes_per_pixel())));
+    }
     if (data_)
         size_ = {width, height};
     return !is_empty();

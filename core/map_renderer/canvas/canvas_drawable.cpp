@@ -3,6 +3,7 @@
 #include "core/common/background_task.h"
 #include "core/common/exception.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/layers/image_container.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/view_math.h"
@@ -51,7 +52,7 @@ std::shared_ptr<Raster::Bitmap> create_pass_image(const Canvas_layer::Render_pro
     if (pass.width < 1 || pass.height < 1)
         throw Common::Invalid_argument_exception("Invalid bitmap dimensions.",
                                                  Common::Library::map_renderer);
-    if (auto bitmap = Raster::Bitmap::create(pass.width, pass.height))
+    if (auto bitmap = create_passing_bitmap(pass.width, pass.height))
         return bitmap;
     throw Common::Internal_error_exception("Unable to allocate bitmap pixels.",
                                            Common::Library::map_renderer);
@@ -402,6 +403,7 @@ void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable
     }
     if (const auto self = drawable.lock())
         self->start_next_pass_();
+    note_end_of_heavy_work();
     is_canvas_task = false;
 }
 

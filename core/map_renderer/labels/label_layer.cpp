@@ -4,6 +4,7 @@
 
 #include "core/common/background_task.h"
 #include "core/labeling/engine/label_engine.h"
+#include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
 
@@ -135,8 +136,10 @@ void Label_layer::hand_over_(const Display_properties& display) {
 
 void Label_layer::start_labeling_task_() {
     if (!is_labeling_ && placing_engine_->has_pending_events())
-        run_flagged(is_labeling_, Common::Task_priority::low,
-                    [self = shared_self_()] { self->placing_engine_->update_labels(); });
+        run_flagged(is_labeling_, Common::Task_priority::low, [self = shared_self_()] {
+            self->placing_engine_->update_labels();
+            note_end_of_heavy_work();
+        });
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -2,6 +2,7 @@
 #include "core/geometry/references/spatial_reference.h"
 #include "core/hal/magnifier.h"
 #include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/layers/group_layer.h"
 #include "core/map_renderer/layers/hit_testable.h"
 #include "core/map_renderer/layers/layer_2d.h"
@@ -150,6 +151,7 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     busy_ = prepared.busy || display->is_changed();
     drawing_ = prepared.drawing || display->is_changed();
     track_drawing_(prepared.busy || redraw);
+    give_back_memory_at_rest();
     if (!redraw)
         return false;
     if (!display->is_changed())

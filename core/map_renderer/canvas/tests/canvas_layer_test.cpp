@@ -1,4 +1,5 @@
 #include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/canvas/tests/test_canvas.h"
 #include "core/map_renderer/layers/tests/test_layers.h"
 #include "core/map_renderer/symbols/text_symbol.h"
@@ -235,6 +236,23 @@ TEST(Canvas_layer, shows_every_copy_of_the_world_once_also_on_a_turned_map) {
             EXPECT_EQ(pixel, x == 60 || x == -30 ? bare : 0xff800000) << x << ' ' << rotation;
         }
     }
+}
+
+TEST(Canvas_layer, finds_the_bitmap_of_a_pass_blank_whatever_was_in_it) {
+    const auto is_blank = [](const Raster::Bitmap& bitmap) {
+        return std::ranges::all_of(bitmap.pixels(), [](Raster::Pixel pixel) { return pixel == 0; });
+    };
+    const Raster::Pixel* former = nullptr;
+    for (const Raster::Size size : {Raster::Size{2048, 1024}, {1024, 1536}, {1792, 1024}}) {
+        const auto bitmap = create_passing_bitmap(size.width, size.height);
+        ASSERT_TRUE(bitmap);
+        EXPECT_EQ(bitmap->size(), size);
+        EXPECT_TRUE(is_blank(*bitmap));
+        EXPECT_TRUE(!former || bitmap->pixels().data() == former);
+        former = bitmap->pixels().data();
+        bitmap->fill(Color_RGBA::white());
+    }
+    EXPECT_EQ(create_passing_bitmap(0, 5), nullptr);
 }
 
 TEST(Canvas_layer, is_drawn_into_a_bitmap_with_a_glow_around_a_selected_fill) {
