@@ -1,10 +1,11 @@
 #include "geoservices/mapping/tile_fetcher.h"
 
 #include "utility_qt/network_retry.h"
-#include "utility_qt/network_utility.h"
 #include "utility_qt/network_watch.h"
 
+#include <QBuffer>
 #include <QDebug>
+#include <QPainter>
 #include <QTimer>
 
 namespace GeoServices {
@@ -56,10 +57,6 @@ private:
     }
 
     void accept(const QByteArray& bytes) {
-        if (NetworkUtility::isWebPage(bytes)) { // to sign in to a public network
-            m_retry.miss();
-            return;
-        }
         m_isAsking = false;
         m_retry.settle();
         const QString format = MapSource::imageFormat(bytes);
@@ -79,6 +76,34 @@ private:
     bool m_isAsking = false;
 };
 
+// For a tile below the package's last level: its part of the tile above it, enlarged. Another
+// source may let the map go deeper than this one does.
+QByteArray enlargedTile(TilePackageMapSource& source, const QGeoTileSpec& tile) {
+    const int last = qRound(source.maximumZoomLevel());
+    for (int zoom = last; zoom < tile.zoom() && zoom >= source.minimumZoomLevel(); --zoom) {
+        const int steps = std::min(tile.zoom() - zoom, 30);
+        const QImage above =
+            QImage::fromData(source.package().readTile(zoom, tile.y() >> steps, tile.x() >> steps));
+        if (above.isNull())
+            continue;
+        const int parts = 1 << steps;
+        const QSizeF size = QSizeF(above.size()) / parts;
+        const QRectF part({tile.x() % parts * size.width(), tile.y() % parts * size.height()},
+                          size);
+        QImage picture(above.size(), QImage::Format_ARGB32_Premultiplied);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(picture.rect(), above, part);
+        painter.end();
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        picture.save(&buffer, "PNG");
+        return bytes;
+    }
+    return {};
+}
+
 // Reads its tile on the next turn of the event loop.
 class TilePackageGeoTiledMapReply : public TileReply {
 public:
@@ -96,6 +121,8 @@ private:
         }
         const QGeoTileSpec tile = tileSpec();
         QByteArray bytes = package.readTile(tile.zoom(), tile.y(), tile.x());
+        if (bytes.isEmpty())
+            bytes = enlargedTile(m_source, tile);
         if (bytes.isEmpty()) {
             qWarning() << Q_FUNC_INFO << "Empty tile:" << tile;
             bytes = TilePackage::nullTile();

@@ -34,6 +34,7 @@ public:
         QQmlComponent component(&m_engine);
         component.setData(
             "import QtQuick 2.15; import QtQuick.Window 2.15; import QtLocation 5.15\n"
+            "import QtPositioning 5.15\n"
             "Window { width: 512; height: 512; visible: true\n"
             "property alias map: map; property string copyright\n"
             "Map { id: map; anchors.fill: parent; zoomLevel: 1\n"
@@ -115,6 +116,14 @@ private slots:
             QCOMPARE(window.evaluate("map.maximumZoomLevel").toDouble(), 2.0);
             QCOMPARE(window.evaluate("copyright").toString(), "&lt;i&gt;The surveyors&lt;/i&gt;");
         }
+    }
+
+    void enlargesAPackagesLastLevel() {
+        m_folder->write("site.tpk", Sample_data::zip(packageOf(Qt::green).package_files()));
+        MapWindow window(showing({QVariantMap{{"url", path("site.tpk")}},
+                                  QVariantMap{{"url", "http://127.0.0.1:9/deeper"}}}));
+        window.evaluate("{ map.zoomLevel = 5; map.center = QtPositioning.coordinate(40, 40) }");
+        QTRY_COMPARE(window.colourAt(256, 256), QColor(Qt::green));
     }
 
     void keepsOnlineTilesForTheirOwnSource() {

@@ -17,7 +17,7 @@ public:
         return static_cast<VorlRuntimeQt::DynamicLayer*>(rtLayer());
     }
 
-    // Counts only until the layer begins to initialize.
+    // A layer without one waits for it, and another one starts it afresh.
     void setUrl(const QString& url);
 
     // From -100 to 100.
@@ -63,6 +63,7 @@ public:
 // Shows the pictures of a Web Map Service.
 class QmlWmsDynamicMapServiceLayer : public QmlDynamicLayer {
     Q_OBJECT
+    Q_PROPERTY(QStringList layerNames READ layerNames WRITE setLayerNames NOTIFY layerNamesChanged)
 
 public:
     QmlWmsDynamicMapServiceLayer(VorlRuntimeQt::WmsDynamicMapServiceLayer* layer, QObject* parent)
@@ -74,5 +75,22 @@ public:
     QmlWmsDynamicMapServiceLayer(const QVariantMap& json, QObject* parent)
         : QmlWmsDynamicMapServiceLayer(parent) {
         initializeProperties(json);
+    }
+
+    // The names of the server's layers that are shown, the lowest first. An empty list means all,
+    // which some servers refuse if they have many.
+    QStringList layerNames() const { return rtWmsLayer()->layerNames(); }
+    void setLayerNames(const QStringList& names) {
+        change(*rtWmsLayer(), &VorlRuntimeQt::WmsDynamicMapServiceLayer::layerNames,
+               &VorlRuntimeQt::WmsDynamicMapServiceLayer::setLayerNames, names,
+               &QmlWmsDynamicMapServiceLayer::layerNamesChanged);
+    }
+
+signals:
+    void layerNamesChanged();
+
+private:
+    VorlRuntimeQt::WmsDynamicMapServiceLayer* rtWmsLayer() const {
+        return static_cast<VorlRuntimeQt::WmsDynamicMapServiceLayer*>(rtLayer());
     }
 };

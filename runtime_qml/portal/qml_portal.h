@@ -68,6 +68,8 @@ signals:
     void tokenChanged();
     void urlChanged();
     void userChanged();
+    // Also without an account: `signedIn` is false then, and `portalInfo` holds what the portal
+    // shows to everybody.
     void signInComplete();
     void signInError(QmlServiceError* error);
     void signedInChanged();

@@ -11,6 +11,7 @@ class QmlPortalRestValue : public QmlObject {
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY isEmptyChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson NOTIFY jsonChanged)
     Q_PROPERTY(QString toString READ toString WRITE fromString NOTIFY toStringChanged)
+    Q_PROPERTY(QString stringValue READ stringValue WRITE fromString NOTIFY toStringChanged)
 
 public:
     using Value = VorlRuntimeQt::PortalRestValue;
@@ -27,7 +28,10 @@ public:
     Q_INVOKABLE QmlPortalRestValue* item(const QString& key) const;
 
     bool isEmpty() const { return m_value->isEmpty(); }
+    // It can only be written: what scripts read under this name is a function. Read `stringValue`.
     QString toString() const { return m_value->toString(); }
+    // The value as text. What is written replaces the value.
+    QString stringValue() const { return m_value->toString(); }
     void fromString(const QString& text);
 
     QString toJsonString() const override { return m_value->toJson(); }

@@ -79,7 +79,12 @@ class QmlPortalSearchGroups : public QmlPortalOperation<VorlRuntimeQt::PortalSea
     Q_PROPERTY(QQmlListProperty<QmlPortalGroupInfo> results READ results NOTIFY resultsChanged)
 
 public:
-    using QmlPortalOperation::QmlPortalOperation;
+    explicit QmlPortalSearchGroups(QObject* parent = nullptr) : QmlPortalOperation(parent) {
+        connect(this, &QmlPortalTask::requestStatusChanged, this, [this] {
+            if (requestStatus() == QmlEnums::PortalRequestStatusCompleted)
+                emit requestComplete();
+        });
+    }
 
     QString query() const { return rt().query(); }
     void setQuery(const QString& value) {
@@ -129,6 +134,7 @@ signals:
     void nextStartChanged();
     void totalResultsChanged();
     void resultsChanged();
+    void requestComplete();
 };
 
 // The QML type PortalSearchUsers finds the users of a portal, page by page.

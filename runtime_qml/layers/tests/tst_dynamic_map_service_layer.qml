@@ -100,6 +100,12 @@ MapTestCase {
         compare(map.service.legend[0].layerName, "Roads")
         compare(JSON.parse(server.requests("/town/legend").pop().form.dynamicLayers).length, 2)
 
+        map.service.subLayerByName("Roads").visible = false
+        map.service.refresh()
+        tryVerify(() => lastItems().layers === "hide:7")
+        compare(JSON.parse(lastItems().dynamicLayers).map(info => info.id), [0])
+        map.service.subLayerByName("Roads").visible = true
+
         // The picture comes although the service no longer answers for the layers.
         server.answer("/town/dynamicLayer", { status: 503 })
         infos[0].visible = infos[2].visible = false

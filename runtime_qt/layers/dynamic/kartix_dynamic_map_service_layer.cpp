@@ -6,6 +6,7 @@
 #include "runtime_qt/geoprocessing/gp_map_image.h"
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
 #include "runtime_qt/network/jobs/service_request.h"
+#include "runtime_qt/network/transport/urls.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -16,7 +17,8 @@ QString job_map_url(const QString& task_url, const GPJobResource& job, int resul
     const QList<GPJobParameter> results = job.outputParameters();
     if (result_index < 0 || result_index >= results.size())
         throw Exception(QString("The job has no result with the index %1.").arg(result_index));
-    return task_url + "/jobs/" + job.jobId() + '/' + results[result_index].paramURL();
+    const QString path = "/jobs/" + job.jobId() + '/' + results[result_index].paramURL();
+    return with_path_appended(QUrl(task_url), path).toString(QUrl::FullyEncoded);
 }
 
 // The picture is asked for whatever the service makes of these. One that does not answer is not
@@ -194,22 +196,37 @@ private:
             query["layers"] = "hide:" + hidden_layers_();
     }
 
-    QVariantList drawn_dynamic_layers_() const {
-        return supports_dynamic_layers() ? LayerInfo::requestValue(dynamic_layers_.visibleList())
-                                         : QVariantList();
+    QVariantList drawn_dynamic_layers_() const { return LayerInfo::requestValue(drawn_infos_()); }
+
+    // Some services refuse a request that both describes and hides a layer.
+    QList<DynamicLayerInfo*> drawn_infos_() const {
+        if (!supports_dynamic_layers())
+            return {};
+        const QList<int> hidden = hidden_sub_layers_(false);
+        QList<DynamicLayerInfo*> drawn;
+        for (DynamicLayerInfo* const info : dynamic_layers_.visibleList()) {
+            if (!hidden.contains(info->layerId()))
+                drawn.append(info);
+        }
+        return drawn;
+    }
+
+    QList<int> hidden_sub_layers_(bool hides_all) const {
+        QList<int> ids;
+        for (const MapServiceLayerInfo* layer : sub_layers()) {
+            if (hides_all || !layer->isVisible())
+                ids += QList{layer->layerId()} + layer->subLayerIds();
+        }
+        return ids;
     }
 
     QString hidden_layers_() const {
         // A request without dynamic layers would draw all of them.
         const bool hides_all = supports_dynamic_layers() && !dynamic_layers_.infos().isEmpty() &&
-                               dynamic_layers_.visibleList().isEmpty();
+                               drawn_infos_().isEmpty();
         QStringList ids;
-        for (const MapServiceLayerInfo* layer : sub_layers()) {
-            if (layer->isVisible() && !hides_all)
-                continue;
-            for (const int id : QList{layer->layerId()} + layer->subLayerIds())
-                ids.append(QString::number(id));
-        }
+        for (const int id : hidden_sub_layers_(hides_all))
+            ids.append(QString::number(id));
         ids.removeDuplicates();
         return ids.isEmpty() ? "-1" : ids.join(',');
     }

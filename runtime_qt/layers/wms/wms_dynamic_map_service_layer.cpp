@@ -43,6 +43,14 @@ public:
         return names;
     }
 
+    void set_requested_layers(const QStringList& names) {
+        settings_.requested_layers = names;
+        if (!root())
+            return;
+        show_requested_(*root(), false);
+        refresh();
+    }
+
     LayerLegendInfoCollection legend() override {
         QVariantList entries;
         for (const WmsLayerInfo* info :
@@ -111,6 +119,8 @@ private:
         described_url_ = url();
         infos_.clear();
         fetch_layer_infos_(root);
+        if (!shown_before_)
+            show_requested_(*infos_.front(), false);
         complete_initialization();
     }
 
@@ -124,12 +134,47 @@ private:
             {}};
         for (const Wms_layer_info_internal& sub_layer : record.sub_layers)
             details.subLayers.append(fetch_layer_infos_(sub_layer));
-        const QStringList& requested = settings_.requested_layers;
-        const bool visible = shown_before_ ? shown_before_->contains(record.name)
-                                           : requested.isEmpty() || requested.contains(record.name);
+        const bool visible = !shown_before_ || shown_before_->contains(record.name);
         infos_[id] =
             std::make_unique<WmsLayerInfo>(record.name, int(id), visible, std::move(details), this);
         return infos_[id].get();
+    }
+
+    void show_requested_(WmsLayerInfo& info, bool is_in_requested) {
+        const QStringList& requested = settings_.requested_layers;
+        const bool is_shown =
+            is_in_requested || requested.isEmpty() || requested.contains(info.name());
+        info.setVisible(is_shown);
+        for (WmsLayerInfo* const sub_layer : info.subLayers())
+            show_requested_(*sub_layer, is_shown);
+    }
+
+    static bool is_shown_whole_(const WmsLayerInfo* info) {
+        return info->isVisible() && std::ranges::all_of(info->subLayers(), is_shown_whole_);
+    }
+
+    // A group that is shown whole is asked for by its own name. The server knows the right order.
+    static void add_names_(QStringList& names, const WmsLayerInfo& info) {
+        const QList<WmsLayerInfo*> sub_layers = info.subLayers();
+        if (!info.name().isEmpty() && is_shown_whole_(&info)) {
+            names.append(info.name());
+            return;
+        }
+        for (const WmsLayerInfo* const sub_layer : sub_layers)
+            add_names_(names, *sub_layer);
+    }
+
+    QStringList names_to_ask_for_() const {
+        QStringList names;
+        for (const QString& requested : settings_.requested_layers) {
+            for (const auto& info : infos_) {
+                if (info->name() == requested)
+                    add_names_(names, *info);
+            }
+        }
+        if (root() && settings_.requested_layers.isEmpty())
+            add_names_(names, *root());
+        return names;
     }
 
     // The server's code for the system that the map is drawn in.
@@ -158,8 +203,7 @@ private:
 
         const QString& version = capabilities_.version;
         const QString code = request_SR_name_(view.spatialReference());
-        QStringList layers = visible_layers();
-        layers.sort();
+        const QStringList layers = names_to_ask_for_();
         auto& query = request.parameters = {
             {"SERVICE", "WMS"},
             {"REQUEST", "GetMap"},
@@ -223,6 +267,13 @@ void WmsDynamicMapServiceLayer::setTransparent(bool transparent) {
 }
 QStringList WmsDynamicMapServiceLayer::visibleLayers() const {
     return impl().visible_layers();
+}
+
+QStringList WmsDynamicMapServiceLayer::layerNames() const {
+    return impl().settings().requested_layers;
+}
+void WmsDynamicMapServiceLayer::setLayerNames(const QStringList& names) {
+    impl().set_requested_layers(names);
 }
 
 QList<SpatialReference> WmsDynamicMapServiceLayer::supportedSpatialReferences() const {

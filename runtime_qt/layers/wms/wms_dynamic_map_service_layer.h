@@ -26,8 +26,8 @@ public:
                               QObject* parent = nullptr)
         : WmsDynamicMapServiceLayer(url, {}, true, layers, nullptr, parent) {}
 
-    // `reference`, unless empty, is the layer's own in place of one of the server's. `layers` start
-    // visible; none means all.
+    // `reference`, unless empty, is the layer's own in place of one of the server's. `layers` are
+    // the `layerNames`.
     WmsDynamicMapServiceLayer(const QString& url, const SpatialReference& reference,
                               bool checkSupportedSRs, const QStringList& layers,
                               UserCredentials* credentials, QObject* parent = nullptr);
@@ -50,6 +50,11 @@ public:
 
     // The root or one of its direct sub-layers; else null.
     WmsLayerInfo* layer(const QString& name) const;
+
+    // The names of the layers that are shown, the lowest first. A group stands for all below it,
+    // and none for all that the server has.
+    QStringList layerNames() const;
+    void setLayerNames(const QStringList& names);
 
     // In the order of the tree. Hiding a group does not hide its members.
     QStringList visibleLayers() const;

@@ -25,6 +25,11 @@ QUrl with_path_appended(QUrl url, const QString& path) {
     return url;
 }
 
+QString url_of_sub_layer(const QString& service_url, int id) {
+    return with_path_appended(QUrl(service_url), u'/' + QString::number(id))
+        .toString(QUrl::FullyEncoded);
+}
+
 QString server_of(const QUrl& url) {
     return url.scheme() + u':' + url.host() + u':' + QString::number(url.port());
 }

@@ -20,6 +20,9 @@ inline bool is_too_long_for_get(const QUrl& url) {
 // The URL with `path` behind its own, and its query kept.
 QUrl with_path_appended(QUrl url, const QString& path);
 
+// The address of one layer of a service, whose own may have a query or end with a slash.
+QString url_of_sub_layer(const QString& service_url, int id);
+
 // Scheme, host and port, which name whom to connect to.
 QString server_of(const QUrl& url);
 

@@ -1,5 +1,6 @@
 #include "runtime_qt/services/feature_service/feature_service_info.h"
 
+#include "runtime_qt/network/transport/urls.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
@@ -80,7 +81,7 @@ void FeatureServiceInfo::fromVariantMap(const QVariantMap& json, const QString& 
         auto* const layer = new FeatureLayerInfo;
         layers_.add(layer);
         layer->fromVariantMap(element.toMap());
-        layer->setUrl(url_ + '/' + QString::number(layer->featureLayerId()));
+        layer->setUrl(url_of_sub_layer(url_, layer->featureLayerId()));
     }
 }
 

@@ -1,6 +1,7 @@
 #include "runtime_qt/services/map_service/map_service_info.h"
 
 #include "runtime_qt/core/record.h"
+#include "runtime_qt/network/transport/urls.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
@@ -9,7 +10,7 @@ namespace {
 
 MapServiceLayerInfo* read_sub_layer(const QVariantMap& json, const QString& service_url) {
     const auto set_url = [&](MapServiceLayerInfo* layer) {
-        layer->setUrl(service_url + '/' + QString::number(layer->layerId()));
+        layer->setUrl(url_of_sub_layer(service_url, layer->layerId()));
     };
     auto* layer = new MapServiceLayerInfo(
         json["name"].toString(), json["id"].toInt(), json["defaultVisibility"].toBool(),

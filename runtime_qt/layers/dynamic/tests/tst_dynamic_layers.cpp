@@ -135,7 +135,7 @@ private slots:
         ScriptedServer server;
         server.answer("/wms?map=a&REQUEST=GetCapabilities",
                       {.body = capabilities(version, placement)});
-        server.answerWith("/wms?map=a&REQUEST=GetMap&LAYERS=Lakes,roads&STYLES=,&VERSION=" +
+        server.answerWith("/wms?map=a&REQUEST=GetMap&LAYERS=roads,Lakes&STYLES=,&VERSION=" +
                               version + '&' + system,
                           getMap);
         WmsDynamicMapServiceLayer layer(server.url("/wms?map=a").toString());
@@ -176,6 +176,26 @@ private slots:
         const QSignalSpy progress(&layer, &Layer::layerProgress);
         layer.refresh();
         QTRY_VERIFY(progress.contains(QVariantList{100}));
+    }
+
+    void wmsAsksForLayersInTheOrderOfTheMap() {
+        ScriptedServer server;
+        QByteArray description = capabilities("1.3.0", "<CRS>CRS:84</CRS>" + wholeWorld);
+        description.replace("<Title>All", "<Name>all</Name><Title>All");
+        server.answer("/?REQUEST=GetCapabilities", {.body = description});
+        server.answerWith("/?REQUEST=GetMap", getMap);
+        WmsDynamicMapServiceLayer layer(server.url("/").toString());
+        MapWindow window;
+        QVERIFY(window.open(&layer));
+        QVERIFY(showsTheField(window));
+        const auto lastNames = [&] {
+            return server.requests("/?REQUEST=GetMap").back().query["LAYERS"];
+        };
+        QCOMPARE(lastNames(), "all");
+        for (const QStringList& names : {QStringList{"Lakes", "roads"}, QStringList{"roads"}}) {
+            layer.setLayerNames(names);
+            QTRY_COMPARE(lastNames(), names.join(','));
+        }
     }
 
     // The names of the first axes in the EPSG dataset decide.
