@@ -23,6 +23,8 @@ public:
     QmlOpenStreetMapLayer(VorlRuntimeQt::OpenStreetMapLayer* layer, QObject* parent)
         : QmlTiledMapServiceLayer(layer, parent) {}
 
+    // Each is the folder of its tiles, as in "https://tiles.example.org/streets", or says where the
+    // zoom level, the column and the row go: "https://example.org/{z}/{x}/{y}.png?apikey=…".
     QStringList tileServerUrls() const { return rtStreetLayer()->tileServerUrls(); }
     void setTileServerUrls(const QStringList& urls);
     QString attributionText() const { return rtStreetLayer()->attributionText(); }

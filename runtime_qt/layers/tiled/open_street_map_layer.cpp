@@ -33,6 +33,21 @@ int zoom_level_or(int fallback, int zoom) {
     return zoom >= 0 && zoom < std::ssize(zoom_levels) ? zoom : fallback;
 }
 
+// The server is a template, or the folder of the tiles, and may have a query.
+QString tile_url(QString server, int zoom, int column, int row) {
+    if (!server.contains("{z}")) {
+        const int end = server.indexOf('?');
+        const QString query = end < 0 ? QString() : server.mid(end);
+        server.truncate(end < 0 ? server.size() : end);
+        while (server.endsWith('/'))
+            server.chop(1);
+        server += "/{z}/{x}/{y}.png" + query;
+    }
+    return server.replace("{z}", QString::number(zoom))
+        .replace("{x}", QString::number(column))
+        .replace("{y}", QString::number(row));
+}
+
 Envelope mercator_world() {
     return {-world_edge, -world_edge, world_edge, world_edge, SpatialReference(102100)};
 }
@@ -80,9 +95,9 @@ private:
             return {};
         }
         next_server_ %= servers.size();
-        const QString path =
-            QString::asprintf("/%d/%d/%d.png", min_zoom + tile.level, tile.col, tile.row);
-        return make_tile_request(Tiled_layer_type::Url_tile, servers[next_server_++] + path, tile);
+        const QString url =
+            tile_url(servers[next_server_++], min_zoom + tile.level, tile.col, tile.row);
+        return make_tile_request(Tiled_layer_type::Url_tile, url, tile);
     }
 
     int next_server_ = 0;

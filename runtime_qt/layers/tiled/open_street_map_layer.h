@@ -8,8 +8,9 @@ namespace VorlRuntimeQt {
 
 class Open_street_map_layer_impl;
 
-// Shows the Web Mercator tiles that servers keep under <server>/<zoom>/<column>/<row>.png, asking
-// its servers in turn. Initializes at once, and has no URL of its own.
+// Shows the Web Mercator tiles that servers keep under <server>/<zoom>/<column>/<row>.png, or where
+// their address has {z}, {x} and {y}, asking its servers in turn. Initializes at once, and has no
+// URL of its own.
 //
 // Zoom levels run from 0 to 23; a minimum outside them becomes 0, a maximum 18. OpenStreetMap's own
 // servers require that the application shows the attribution.

@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/map/core_callbacks.h"
+#include "runtime_qt/network/transport/urls.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QPointer>
@@ -63,9 +64,10 @@ void Tile_exchange::on_cancel_(int level, int col, int row) {
 
 void Tile_exchange::deliver(const Tile_address& tile, const QByteArray& image,
                             const QString& source) {
-    if (watches_for_failure_) {
-        failing_source_ = source;
-        watches_for_failure_ = decoded_picture(image).isNull();
+    Server& server = servers_[server_of(QUrl(source))];
+    if (server.is_watched && !source.isEmpty()) {
+        server.failing_source = source;
+        server.is_watched = decoded_picture(image).isNull();
     }
     hand_over_(tile, image, image.size());
 }
@@ -103,7 +105,7 @@ void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
         *client_, Http_request(url, nullptr), [this, tile, url](const Http_result& result) {
             const Tile_address loaded = tile; // the transfer goes with its tile
             const QString source = url.toString();
-            if (result.is_lost())
+            if (result.is_lost() && !result.certificate_refused)
                 return miss(loaded, source);
             const bool succeeded = result.error == QNetworkReply::NoError;
             deliver(loaded, succeeded ? result.body : QByteArray(), source);
@@ -131,9 +133,11 @@ void Tile_exchange::count_ended_(int request_count) {
     const QPointer<Tile_exchange> alive(this);
     if (ended_count_ == requested_count_) {
         ended_count_ = requested_count_ = 0;
-        if (!failing_source_.isEmpty() && std::exchange(watches_for_failure_, false))
-            qWarning("No tile could be had from %s",
-                     qUtf8Printable(SecretUtility::masked(failing_source_)));
+        for (auto& [name, server] : servers_) {
+            if (!server.failing_source.isEmpty() && std::exchange(server.is_watched, false))
+                qWarning("No tile could be had from %s",
+                         qUtf8Printable(SecretUtility::masked(server.failing_source)));
+        }
     }
     emit progress(percent);
     if (alive && requested_count_ == 0)

@@ -44,7 +44,7 @@ public:
     const std::shared_ptr<Core_layer>& core_layer() const { return core_; }
 
     // An encoded image. Without one the tile has failed, and a coarser one fills in.
-    // If the first tiles all fail, one warning names their `source`.
+    // If the first tiles of a server all fail, one warning names their `source`.
     void deliver(const Tile_address& tile, const QByteArray& image, const QString& source = {});
     // No answer came, for want of the network. The tile has failed as well, until `retry_missing`.
     void miss(const Tile_address& tile, const QString& source);
@@ -77,8 +77,12 @@ private:
     std::set<Tile_address> missing_;
     qint64 requested_count_ = 0;
     qint64 ended_count_ = 0;
-    QString failing_source_;
-    bool watches_for_failure_ = true; // until a picture has come, or the warning is given
+
+    struct Server {
+        QString failing_source;
+        bool is_watched = true; // until a picture has come, or the warning is given
+    };
+    std::map<QString, Server> servers_;
 
     std::unique_ptr<Http_client> client_; // from the first download on
     std::map<Tile_address, std::unique_ptr<Http_transfer>> downloads_;

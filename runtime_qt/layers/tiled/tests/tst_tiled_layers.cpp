@@ -265,7 +265,8 @@ private slots:
         server.answer("/*/1/0/1.png", {.body = png(blue)});
         server.answer("/*/1/1/1.png", {.body = png(white)});
         const QString root = server.url().toString();
-        OpenStreetMapLayer layer({root + "/a", root + "/{KEY}"}, 30, 1, "Us");
+        OpenStreetMapLayer layer({root + "/a/?apikey=s3cret", root + "/{KEY}/{z}/{x}/{y}.png"}, 30,
+                                 1, "Us");
         QCOMPARE(std::pair(layer.minZoomLevel(), layer.maxZoomLevel()), std::pair(0, 1));
         layer.setTileServerUrls(layer.tileServerUrls(), 3, 1, "Us");
         layer.initialize();
@@ -275,12 +276,26 @@ private slots:
 
         Screen screen(layer);
         QVERIFY(screen.shows({red, green, blue, white}));
-        QCOMPARE(server.requestCount("/a/*"), 2);
+        QCOMPARE(server.requestCount("/a/1/*?apikey=s3cret"), 2);
         QCOMPARE(server.requestCount("/b/*"), 2);
 
         server.answer("/*", {.body = png(green)});
         layer.refresh();
         QVERIFY(screen.shows({green, green, green, green}));
+    }
+
+    void aServerThatOnlyFailsIsNamedOnce() {
+        ScriptedServer good, gone;
+        good.answer("*", {.body = png(green)});
+        OpenStreetMapLayer layer(
+            {good.url().toString(), gone.url("/gone?apikey=s3cret").toString()}, 1, 1, {});
+        layer.initialize();
+        QTest::ignoreMessage(QtWarningMsg,
+                             QRegularExpression("No tile could be had from .*/gone/1/./..png"
+                                                "(?!.*s3cret)"));
+        Screen screen(layer);
+        QVERIFY(screen.waitFor([&] { return layer.progress() == 100; }));
+        QCOMPARE(gone.requestCount("/gone/*"), 2);
     }
 
     void everyRequestEndsOnce() {
