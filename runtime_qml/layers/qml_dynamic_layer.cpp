@@ -13,7 +13,7 @@ void QmlDynamicLayer::initializeProperties(const QVariantMap& properties) {
 void QmlDynamicLayer::setUrl(const QString& address) {
     if (address == url())
         return;
-    rtDynamicLayer()->setUrl(address);
+    changeSource([&] { rtDynamicLayer()->setUrl(address); });
     emit urlChanged();
 }
 

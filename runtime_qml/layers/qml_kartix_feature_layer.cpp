@@ -88,7 +88,7 @@ void OnlineLayer::reCreate(QmlEnums::RenderingMode mode, void (Self::*changed)()
 }
 
 void OnlineLayer::setUrl(const QString& url) {
-    if (!canRecreate("URL"))
+    if (url == m_url)
         return;
     m_url = url;
     reCreate(renderingMode(), &Self::urlChanged);

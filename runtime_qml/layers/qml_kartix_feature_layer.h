@@ -94,6 +94,7 @@ public:
     // --- The source. It can be changed until the layer is on a map or initialized, and all other
     // settings stay. Null is ignored.
 
+    // Another one starts the layer afresh, at any time.
     QString url() const { return m_url; }
     void setUrl(const QString& url);
     QString layerDefinition() const { return m_layerDefinition; }

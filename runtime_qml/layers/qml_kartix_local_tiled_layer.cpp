@@ -14,9 +14,13 @@ QmlKartixLocalTiledLayer::QmlKartixLocalTiledLayer(const QVariantMap& json, QObj
 }
 
 void QmlKartixLocalTiledLayer::setPath(const QString& path) {
-    rtLocalLayer()->setPath(FileUtility::resolvedPath(path, true));
-    qCDebug(QML_LAYER) << Q_FUNC_INFO << path << ">>" << rtLocalLayer()->path();
-    rtLayer()->reinitialize(nullptr);
+    const QString resolved = FileUtility::resolvedPath(path, true);
+    qCDebug(QML_LAYER) << Q_FUNC_INFO << path << ">>" << resolved;
+    if (rtLayer()->isReady() && resolved == rtLocalLayer()->path())
+        return;
+    changeSource([&] { rtLocalLayer()->setPath(resolved); });
+    if (rtLayer()->status() == VorlRuntimeQt::LayerStatus::Uninitialized)
+        rtLayer()->initialize();
     emit pathChanged();
 }
 

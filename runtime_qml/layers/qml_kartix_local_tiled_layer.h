@@ -19,7 +19,7 @@ public:
     // The JSON carries no path.
     QmlKartixLocalTiledLayer(const QVariantMap& json, QObject* parent);
 
-    // May begin with a path variable. Writing opens the tiles, unless the layer is initialized.
+    // May begin with a path variable. Writing opens the tiles, also in the place of others.
     QString path() const { return rtLocalLayer()->path(); }
     void setPath(const QString& path);
 

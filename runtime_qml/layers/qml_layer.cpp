@@ -89,6 +89,34 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
     emit statusChanged();
 }
 
+void QmlLayer::changeSource(const std::function<void()>& change) {
+    Layer* const layer = m_layer;
+    VorlRuntimeQt::GroupLayerBase* const group = layer->group();
+    VorlRuntimeQt::Map* const map = group ? nullptr : layer->map();
+    const int index = group ? group->getLayers().indexOf(layer)
+                      : map ? map->layers().indexOf(layer)
+                            : -1;
+    const bool wasStarted = layer->status() != VorlRuntimeQt::LayerStatus::Uninitialized;
+    if (group)
+        group->remove(index);
+    if (map)
+        map->removeLayer(index); // which recycles it
+    else if (wasStarted)
+        layer->getImpl()->recycle();
+    change();
+    m_error.clear();
+
+    const QPointer<QmlLayer> alive(this); // beginning reports to scripts
+    if (map)
+        map->insertLayer(layer, index);
+    else if (wasStarted || (group && group->status() != VorlRuntimeQt::LayerStatus::Uninitialized))
+        layer->initialize();
+    if (alive && group)
+        group->addLayerAt(layer, index);
+    if (alive && wasStarted)
+        emit statusChanged();
+}
+
 void QmlLayer::ownRtLayer() {
     m_layer->setParent(this);
     setupNewRtPtr(m_layer);

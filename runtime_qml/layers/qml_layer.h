@@ -7,6 +7,8 @@
 
 #include <QJSValue>
 
+#include <functional>
+
 class QmlMap;
 
 // The QML type Layer: what all layers share. A runtime layer has at most one wrapper, which never
@@ -154,6 +156,10 @@ protected:
     // connections, and the former's place in a map or group. That is deleted later if it is the
     // wrapper's own.
     void exchangeRtLayer(VorlRuntimeQt::Layer* layer);
+
+    // Runs `change`, which gives the layer another source, while it is off its map or group. One
+    // that had begun with the former source then begins anew.
+    void changeSource(const std::function<void()>& change);
 
     // Connecting twice does no harm. The constructor has connected the signals of this class.
     virtual void connectSignals();

@@ -32,7 +32,7 @@ void QmlTiledMapServiceLayer::disconnectSignals() {
 void QmlTiledMapServiceLayer::setUrl(const QString& text) {
     if (text == url())
         return;
-    rtTiledMapServiceLayer()->setUrl(text);
+    changeSource([&] { rtTiledMapServiceLayer()->setUrl(text); });
     emit urlChanged();
 }
 

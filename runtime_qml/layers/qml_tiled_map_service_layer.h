@@ -28,7 +28,7 @@ public:
         return static_cast<VorlRuntimeQt::TiledMapServiceLayer*>(rtLayer());
     }
 
-    // Has an effect only while the layer is uninitialized.
+    // A layer that needs one waits for it, and another one starts it afresh.
     void setUrl(const QString& text);
 
     // From -100 to 100.

@@ -79,7 +79,7 @@ void OnlineTable::endUpload(QmlOperation<>& operation, const EditErrors& errors,
 
 bool OnlineTable::accepts(const char* refusal) const {
     if (serviceTable().isInitialized())
-        qCDebug(QML_GEODATABASE, "%s", refusal);
+        qCWarning(QML_GEODATABASE, "%s", refusal);
     return !serviceTable().isInitialized();
 }
 

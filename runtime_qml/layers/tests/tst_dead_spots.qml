@@ -30,38 +30,38 @@ MapTestCase {
     Component { id: localMaps; Map { width: 256; height: 256; KartixLocalTiledLayer { path: test.world } } }
     Component { id: graphics; GraphicsLayer {} }
 
-    function mapService() {
+    function mapService(view, at = "/s") {
         const levels = [0, 1, 2, 3].map(level => ({
             level: level, resolution: edge / 128 / 2 ** level, scale: edge / 128 / 2 ** level * 96 / 0.0254 }))
-        server.answer("/s", { json: {
+        server.answer(at, { json: {
             mapName: "s", spatialReference: { wkid: 3857 }, fullExtent: everywhere, initialExtent: everywhere,
             tileInfo: { rows: 256, cols: 256, dpi: 96, origin: { x: -edge, y: edge }, lods: levels } } })
-        server.answer("/s/tile/*", { body: TestTiles.png(good) })
-        server.answer("/s/export", { body: TestTiles.png(good) })
+        server.answer(at + "/tile/*", { body: TestTiles.png(good) })
+        server.answer(at + "/export", { body: TestTiles.png(good) })
     }
 
-    function imageService() {
-        server.answer("/s", { json: { name: "s", extent: everywhere, fullExtent: everywhere } })
-        server.answer("/s/exportImage", { body: TestTiles.png(good) })
+    function imageService(view, at = "/s") {
+        server.answer(at, { json: { name: "s", extent: everywhere, fullExtent: everywhere } })
+        server.answer(at + "/exportImage", { body: TestTiles.png(good) })
     }
 
-    function wmsService() {
-        server.answer("/s", { body: "<WMS_Capabilities version='1.3.0' xmlns='http://www.opengis.net/wms'><Capability>" +
+    function wmsService(view, at = "/s") {
+        server.answer(at, { body: "<WMS_Capabilities version='1.3.0' xmlns='http://www.opengis.net/wms'><Capability>" +
             "<Request><GetMap><Format>image/png</Format></GetMap></Request><Layer><Title>All</Title>" +
             "<CRS>EPSG:3857</CRS><BoundingBox CRS='EPSG:3857' minx='" + -edge + "' miny='" + -edge +
             "' maxx='" + edge + "' maxy='" + edge + "'/><Layer><Name>a</Name><Title>A</Title></Layer></Layer>" +
             "</Capability></WMS_Capabilities>" })
-        server.answer("/s?REQUEST=GetMap", { body: TestTiles.png(good) })
+        server.answer(at + "?REQUEST=GetMap", { body: TestTiles.png(good) })
     }
 
-    function featureService(view) {
+    function featureService(view, at = "/s") {
         const [left, bottom, right, top] = view
-        server.answer("/s", { json: {
+        server.answer(at, { json: {
             id: 0, name: "s", type: "Feature Layer", geometryType: "vorlGeometryPolygon", objectIdField: "id",
             capabilities: "Query", extent: everywhere, fields: [{ name: "id", type: "vorlFieldTypeOID" }],
             drawingInfo: { renderer: { type: "simple", symbol: {
                 type: "vorlSFS", style: "vorlSFSSolid", color: [0, 255, 0, 255] } } } } })
-        server.answer("/s/query", { json: {
+        server.answer(at + "/query", { json: {
             objectIdFieldName: "id", geometryType: "vorlGeometryPolygon", spatialReference: { wkid: 3857 },
             fields: [{ name: "id", type: "vorlFieldTypeOID" }],
             features: [{ attributes: { id: left < 0 ? 1 : 2 }, geometry: { rings: [
@@ -73,13 +73,44 @@ MapTestCase {
         server.setClientPause(0)
     }
 
+    readonly property var kinds: [
+        { tag: "tiles", layer: tiles, serve: mapService },
+        { tag: "dynamic", layer: dynamic, serve: mapService },
+        { tag: "images", layer: images, serve: imageService },
+        { tag: "WMS", layer: wms, serve: wmsService },
+        { tag: "features", layer: features, serve: featureService },
+        { tag: "table", layer: tables, serve: featureService }]
+
+    // An address may also come late, or be corrected.
+    function test_anotherAddressStartsTheLayerAfresh_data() { return kinds }
+    function test_anotherAddressStartsTheLayerAfresh(row) {
+        server.reset()
+        row.serve(west)
+        const map = createTemporaryObject(maps, test)
+        const isTable = row.layer === tables
+        const layer = createTemporaryObject(row.layer, test, isTable ? {} : { url: "" })
+        const setUrl = path => { (isTable ? layer.featureTable : layer).url = server.url(path) }
+        if (isTable)
+            layer.featureTable.url = ""
+        map.addLayer(layer)
+        wait(50)
+        setUrl("/wrong")
+        tryCompare(layer, "status", Enums.LayerStatusErrored)
+        setUrl("/s")
+        tryCompare(map, "status", Enums.MapStatusReady)
+        map.extent = envelope(...west, 3857)
+        shows(map, good)
+        if (isTable) // its edits would be lost
+            return
+        row.serve(west, "/t")
+        server.answer("/s*", { status: 404 })
+        setUrl("/t")
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        shows(map, good)
+        compare(map.layerCount, 1)
+    }
+
     function test_comesBack_data() {
-        const kinds = [{ tag: "tiles", layer: tiles, serve: mapService },
-                       { tag: "dynamic", layer: dynamic, serve: mapService },
-                       { tag: "images", layer: images, serve: imageService },
-                       { tag: "WMS", layer: wms, serve: wmsService },
-                       { tag: "features", layer: features, serve: featureService },
-                       { tag: "table", layer: tables, serve: featureService }]
         const page = "<!DOCTYPE html><html><body>Welcome to our hotel</body></html>"
         const troubles = [{ tag: "refused", reply: { hangUp: true } },
                           { tag: "hanging", reply: { stall: true } },
@@ -94,11 +125,11 @@ MapTestCase {
         return rows
     }
     function test_comesBack(row) {
-        const page = "<html><body>Welcome</body></html>"
+        const page = { headers: { "Content-Type": "text/html" }, body: "<script>location = '/welcome'</script>" }
         const lookAt = (map, view) => { map.extent = envelope(...view, 3857) }
         const fail = () => {
             server.answer("*", row.trouble)
-            server.answer("/login.html", { body: page })
+            server.answer("/login.html", page)
         }
         const mend = view => {
             server.reset()
