@@ -13,48 +13,71 @@ using namespace std::chrono_literals;
 constexpr std::array pauses{5000ms, 15000ms, 30000ms};
 // An attempt that ended in a time-out has been a pause itself.
 constexpr auto leastPause = 1000ms;
+constexpr auto longSilence = 10000ms;
+
+// Tests of a plugin set the pauses in the environment.
+std::chrono::milliseconds pauseOfTest() {
+    return std::chrono::milliseconds(qEnvironmentVariableIntValue("KARTIX_TEST_RETRY_MS"));
+}
 
 } // namespace
 
-NetworkRetry::NetworkRetry(QObject* parent) : QObject(parent), m_pause(this) {
+NetworkRetry::NetworkRetry(QObject* parent) : QObject(parent), m_pause(this), m_silence(this) {
     m_pause.setSingleShot(true);
+    m_silence.setSingleShot(true);
     connect(&m_pause, &QTimer::timeout, this, &NetworkRetry::askNow);
+    connect(&m_silence, &QTimer::timeout, this, [this] { setState(m_isMissing, true); });
     connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
         m_attempts = 0;
         askNow();
     });
 }
 
+void NetworkRetry::expect() {
+    m_silence.start(pauseOfTest() > 0ms ? pauseOfTest() : longSilence);
+    setState(m_isMissing, false);
+}
+
 bool NetworkRetry::miss() {
-    if (!m_pause.isActive()) {
-        // Tests of a plugin set the pauses in the environment.
-        const std::chrono::milliseconds ofTest(
-            qEnvironmentVariableIntValue("KARTIX_TEST_RETRY_MS"));
+    m_silence.stop();
+    if (!m_pause.isActive() && !m_isHeldBack) {
+        const std::chrono::milliseconds ofTest = pauseOfTest();
         const auto pause = pauses[std::min(m_attempts++, pauses.size() - 1)];
         const std::chrono::milliseconds passed(m_sinceAsked.isValid() ? m_sinceAsked.elapsed() : 0);
         m_pause.start(ofTest > 0ms ? ofTest : std::max(pause - passed, leastPause));
     }
-    const bool isNews = !m_isWaiting;
-    setWaiting(true);
+    const bool isNews = !m_isMissing;
+    setState(true, false);
     return isNews;
 }
 
-void NetworkRetry::settle() {
+void NetworkRetry::holdBack() {
+    m_isHeldBack = true;
     m_pause.stop();
+}
+
+void NetworkRetry::settle() {
+    m_isHeldBack = false;
+    m_pause.stop();
+    m_silence.stop();
     m_attempts = 0;
     m_sinceAsked.invalidate();
-    setWaiting(false);
+    setState(false, false);
 }
 
 void NetworkRetry::askNow() {
-    if (!m_isWaiting)
+    if (!isWaiting())
         return;
+    m_isHeldBack = false;
     m_pause.stop();
     m_sinceAsked.start();
     emit due();
 }
 
-void NetworkRetry::setWaiting(bool waiting) {
-    if (std::exchange(m_isWaiting, waiting) != waiting)
+void NetworkRetry::setState(bool isMissing, bool isSilent) {
+    const bool wasWaiting = isWaiting();
+    m_isMissing = isMissing;
+    m_isSilent = isSilent;
+    if (isWaiting() != wasWaiting)
         emit waitingChanged();
 }

@@ -14,11 +14,17 @@ class NetworkRetry : public QObject {
 public:
     explicit NetworkRetry(QObject* parent = nullptr);
 
-    bool isWaiting() const { return m_isWaiting; }
+    bool isWaiting() const { return m_isMissing || m_isSilent; }
 
+    // Something has been asked for, or one of several answers has come. Ten seconds without another
+    // call count as waiting too, but whoever sends the request sees to it that it ends.
+    void expect();
     // Something was asked for, and no answer came from the service. Returns whether that is news:
     // the same trouble is reported once.
     bool miss();
+    // What is missing is not asked for again before the machine's network changes or `askNow`: each
+    // time would bother somebody.
+    void holdBack();
     // All has been answered, or is no longer wanted.
     void settle();
     // Asks at once for what is missing.
@@ -30,10 +36,13 @@ signals:
     void waitingChanged();
 
 private:
-    void setWaiting(bool waiting);
+    void setState(bool isMissing, bool isSilent);
 
-    bool m_isWaiting = false;
+    bool m_isMissing = false;
+    bool m_isSilent = false;
+    bool m_isHeldBack = false;
     std::size_t m_attempts = 0;
     QElapsedTimer m_sinceAsked; // of the last attempt
     QTimer m_pause;
+    QTimer m_silence;
 };

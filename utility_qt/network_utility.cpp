@@ -3,11 +3,44 @@
 #include <QNetworkReply>
 #include <QRegularExpression>
 
+#include <algorithm>
+#include <cstring>
+
 namespace NetworkUtility {
 
 namespace {
 
 constexpr char receivedProperty[] = "bytesReceived";
+
+// Behind a byte order mark, an XML declaration and comments.
+bool opensPage(const QByteArray& text) {
+    static const QRegularExpression opening(
+        R"(^\x{FEFF}?\s*(<\?xml[^>]*>\s*)?(<!--.*?-->\s*)*<(!doctype\s+html|html)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    const QByteArray start = text.left(2000);
+    return start.left(100).contains('<') && opening.match(QString::fromUtf8(start)).hasMatch();
+}
+
+bool isCalledPage(const QNetworkReply& reply) {
+    const QByteArray type = reply.rawHeader("Content-Type").trimmed().toLower();
+    return type.startsWith("text/html") || type.startsWith("application/xhtml");
+}
+
+bool isBinary(const QNetworkReply& reply, const QByteArray& start) {
+    const bool isUtf16 = start.startsWith("\xFF\xFE") || start.startsWith("\xFE\xFF");
+    const bool isPacked =
+        start.startsWith("\x1F\x8B") && reply.hasRawHeader("Content-Encoding"); // a packed page
+    return !isUtf16 && !isPacked && std::ranges::any_of(start.left(4096), [](char byte) {
+        return byte == 0 || (byte > 0 && byte < ' ' && !std::strchr("\t\n\v\f\r\x1B", byte));
+    });
+}
+
+// JSON, XML, or no text at all.
+bool isPlainlyNoPage(const QNetworkReply& reply, const QByteArray& start) {
+    const QByteArray text = start.left(100).trimmed();
+    return text.startsWith('{') || text.startsWith('[') ||
+           (text.startsWith("<?xml") && !opensPage(start)) || isBinary(reply, start);
+}
 
 } // namespace
 
@@ -28,15 +61,6 @@ bool isCutShort(const QNetworkReply& reply) {
                reply.rawHeader("Content-Length").toLongLong();
 }
 
-bool isWebPage(const QByteArray& text) {
-    // Behind a byte order mark, an XML declaration and comments.
-    static const QRegularExpression opening(
-        R"(^\x{FEFF}?\s*(<\?xml[^>]*>\s*)?(<!--.*?-->\s*)*<(!doctype\s+html|html)\b)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
-    const QByteArray start = text.left(2000);
-    return start.left(100).contains('<') && opening.match(QString::fromUtf8(start)).hasMatch();
-}
-
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
                       const QByteArray& start) {
     const QString disposition = QString::fromUtf8(reply.rawHeader("Content-Disposition")).trimmed();
@@ -44,7 +68,8 @@ bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QStri
         return name.contains(QLatin1String(".htm"), Qt::CaseInsensitive) ||
                name.contains(QLatin1String(".xhtm"), Qt::CaseInsensitive);
     };
-    return isWebPage(start) && !namesPage(asked.fileName()) && !namesPage(target) &&
+    const bool isPage = isCalledPage(reply) ? !isPlainlyNoPage(reply, start) : opensPage(start);
+    return isPage && !namesPage(asked.fileName()) && !namesPage(target) &&
            !disposition.startsWith(QLatin1String("attachment"), Qt::CaseInsensitive);
 }
 

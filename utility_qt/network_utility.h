@@ -15,13 +15,15 @@ inline constexpr char cutShortText[] = "The connection was closed before the rep
 void watchLength(QNetworkReply* reply);
 bool isCutShort(const QNetworkReply& reply);
 
-// Whether the text begins a page of HTML. In the place of something else, that is mostly the
-// sign-in page of a public network.
-bool isWebPage(const QByteArray& text);
-// The same for the start of what was to become the file `target`. A page is welcome where `asked`,
-// the target or the reply itself names one.
+// Whether the body that starts so is a web page, though something else was asked for: mostly the
+// page to sign in to a public network, which comes with a status that says success.
+//
+// What the reply calls HTML is a page, however it looks and also if it is empty, unless it is
+// plainly something else, since some servers give that name to all they send. Without that name, a
+// page is known by its first tag. It is welcome where `asked`, the file `target` or the reply
+// itself names one.
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
                       const QByteArray& start);
-inline constexpr char webPageText[] = "The server sent a web page in place of the file.";
+inline constexpr char webPageText[] = "The server sent a web page in place of what was asked for.";
 
 } // namespace NetworkUtility

@@ -184,6 +184,10 @@ void NetworkRequest::onFinished() {
     if (outcome.code == 0 &&
         (NetworkUtility::isCutShort(*reply) || (m_transfer.gzip && !m_transfer.gzip->isComplete())))
         outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
+    if (outcome.code == 0 && !m_responsePath.isEmpty() && m_transfer.bytesReceived == 0 &&
+        m_transfer.verb != "HEAD" &&
+        NetworkUtility::isUnaskedWebPage(*reply, m_url, m_responsePath, {}))
+        outcome = {QNetworkReply::UnknownContentError, NetworkUtility::webPageText};
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
         outcome.text = m_transfer.file ? NetworkUtility::cutShortText // a download
                                        : NetworkUtility::outcomeUnknownText;

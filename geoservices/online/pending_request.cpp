@@ -56,17 +56,28 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         m_reply = nullptr;
         reply->deleteLater();
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-        m_wasLost = status == 0 || NetworkUtility::isCutShort(*reply) ||
+        const bool isRedirected = status >= 300 && status < 400;
+        m_wasLost = status == 0 || NetworkUtility::isCutShort(*reply) || isRedirected ||
                     (status >= 502 && status <= 504) || status == 511;
         if (NetworkUtility::isCutShort(*reply)) {
             failed(NetworkUtility::cutShortText);
             return;
         }
+        if (isRedirected) {
+            failed("The server redirected the request.");
+            return;
+        }
         if (reply->error() == QNetworkReply::NoError) {
             QByteArray answer = reply->readAll();
-            if (reply->rawHeader("Content-Encoding").toLower() == "gzip" &&
-                GzipReader::unpack(answer, largestAnswer) != GzipReader::Outcome::Whole)
+            const bool isWhole =
+                reply->rawHeader("Content-Encoding").toLower() != "gzip" ||
+                GzipReader::unpack(answer, largestAnswer) == GzipReader::Outcome::Whole;
+            m_wasLost = isWhole && NetworkUtility::isUnaskedWebPage(*reply, reply->request().url(),
+                                                                    {}, answer);
+            if (!isWhole)
                 failed("The server's answer is damaged or too large.");
+            else if (m_wasLost)
+                failed(NetworkUtility::webPageText);
             else
                 succeeded(answer);
             return;

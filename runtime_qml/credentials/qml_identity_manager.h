@@ -39,9 +39,10 @@ public:
                                         const QString& authorizationCode);
 
 signals:
-    // Answered by writing `userName` and `password` of `credentials`. They go to the server of
-    // `url`, which a map made by others may have named: look at its host, and that it is https,
-    // first.
+    // Answered by writing `userName` and `password` of `credentials`, each once and complete: they
+    // are tried as soon as both are there. A server asks once for all that wait for it. They go to
+    // the server of `url`, which a map made by others may have named: look at its host, and that it
+    // is https, first.
     void userCredentialsRequired(const QUrl& url, QmlUserCredentials* credentials);
     void oAuthCodeRequired(const QUrl& authorizationUrl);
     void ignoreSslErrorsChanged();

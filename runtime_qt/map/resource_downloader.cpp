@@ -54,6 +54,8 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
         missing_.append(url);
     const bool is_complete = missing_.isEmpty() && names_.isEmpty();
     lock.unlock();
+    if (reply.certificate_refused)
+        QMetaObject::invokeMethod(&retry_, &NetworkRetry::holdBack, Qt::QueuedConnection);
     if (is_delayed)
         QMetaObject::invokeMethod(&retry_, &NetworkRetry::miss, Qt::QueuedConnection);
     else if (is_complete)

@@ -13,6 +13,8 @@ Connect_message_sm::Connect_message_sm(Http_client& client, const Connect_messag
 
 Connect_message_sm::~Connect_message_sm() {
     release_oauth_code_();
+    sign_in_ = {};
+    end_sign_in_();
 }
 
 void Connect_message_sm::wire_up() {
@@ -24,6 +26,7 @@ void Connect_message_sm::check_for_authentication() {
     if (message_.upload_unreadable || (message_.upload_in_parts && !message_.upload_device))
         return fail_to_open_upload_();
     tried_ = message_.credentials.values();
+    sign_in_ = {};
     token_ = {};
     portal_token_.reset();
     if (check_for_cached_credential_())
@@ -108,7 +111,11 @@ void Connect_message_sm::send_request_(Http_request request, On_reply on_reply) 
             SecretUtility::mayReceiveSecretOf(result.url, with_https(message_.url)))
             moved_to_https_ = true;
         message_.unanswered = result.is_unanswered();
-        message_.lost = result.is_lost();
+        // A service says something to whoever asks for JSON.
+        message_.lost = result.is_lost() || (message_.wants_json && result.body.isEmpty() &&
+                                             result.error == QNetworkReply::NoError);
+        message_.is_web_page = result.is_web_page;
+        message_.certificate_refused = result.certificate_refused;
         message_.outcome_unknown = result.outcome_unknown;
         if (result.error == QNetworkReply::NoError) {
             reply_bytes_ = result.body;
@@ -133,6 +140,9 @@ void Connect_message_sm::send_request_(Http_request request, On_reply on_reply) 
 void Connect_message_sm::finish_(Message_status status) {
     stop_waiting_();
     release_oauth_code_();
+    if (status == Message_status::completed)
+        note_http_account_();
+    end_sign_in_();
     message_.status = status;
     message_.response = reply_bytes_;
     emit signal_state_machine_finished(this);

@@ -82,6 +82,11 @@ private:
     void invalid_token();
     void invalid_credentials();
     void on_credentials_changed();
+    QString server_() const;
+    bool begin_sign_in_();
+    void on_sign_in_over_(const Identity_manager_impl::Sign_in& outcome);
+    void note_http_account_();
+    void end_sign_in_();
     QObject& start_waiting_();
     void stop_waiting_();
 
@@ -118,6 +123,8 @@ private:
     Token token_; // that the request goes out with
     QStringList refused_tokens_;
     Credential_values tried_; // the credentials as this attempt found them, or as last asked about
+    bool is_signing_in_ = false;
+    Identity_manager_impl::Sign_in sign_in_; // what it has come to so far
     QUrl token_service_;
     QString owning_system_;
     bool probe_with_https_ = false;

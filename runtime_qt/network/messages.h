@@ -85,6 +85,8 @@ struct Connect_message {
 
     // Whether the network is to blame, also for a `completed` one; see Http_result::is_lost.
     bool lost = false;
+    bool is_web_page = false;         // see Http_result
+    bool certificate_refused = false; // likewise
 
     bool is_changing() const { return changes || request_type == Request_type::post; }
 };
@@ -138,8 +140,9 @@ struct Tile_request_message {
     Image_extent draw_extent;    // where the layer draws the answer
     QHash<QString, QString> parameters;
     QString etag;
-    bool lost = false;         // `failed` for want of the network; see Http_result::is_lost
-    bool etag_request = false; // marks a layer's probe for the service's "no data" tile
+    bool lost = false;                // `failed` for want of the network; see Http_result::is_lost
+    bool certificate_refused = false; // see Http_result
+    bool etag_request = false;        // marks a layer's probe for the service's "no data" tile
 };
 
 // Neither shows a secret.

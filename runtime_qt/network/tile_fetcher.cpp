@@ -25,7 +25,7 @@ bool refuses_token(const QByteArray& reply) {
 bool carries_picture(const Http_result& result) {
     const QByteArray start = result.body.left(100).trimmed();
     return result.complete && result.error == QNetworkReply::NoError && !start.isEmpty() &&
-           !start.startsWith('{') && !start.startsWith('<');
+           !result.is_web_page && !start.startsWith('{') && !start.startsWith('<');
 }
 
 } // namespace
@@ -124,6 +124,7 @@ void Tile_fetcher::on_reply_(Jobs::iterator job, const Http_result& result) {
             redirected_urls_.insert(message.url, QUrl(tile.left(end)));
     }
     message.lost = result.is_lost();
+    message.certificate_refused = result.certificate_refused;
     message.etag = QString::fromLatin1(result.etag);
     message.data = result.complete ? result.body : QByteArray();
     answer_(running_, job,

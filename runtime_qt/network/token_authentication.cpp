@@ -167,7 +167,64 @@ void Connect_message_sm::on_given_token_reply_(Reply_code code) {
     authentication_required();
 }
 
+QString Connect_message_sm::server_() const {
+    return Identity_manager_impl::cache_key_for_server_context(
+        Identity_manager_impl::server_context_for_resource(resource_()));
+}
+
+// Several layers of one server need a token at once. If each signed in by itself, the application
+// would be asked for each of them, and a wrong password would be tried so often that it locks the
+// account.
+bool Connect_message_sm::begin_sign_in_() {
+    stop_waiting_();
+    wait_ = new QObject(this);
+    connect(
+        &identities(), &Identity_manager_impl::sign_in_over, wait_,
+        [this, own = server_()](const QString& server,
+                                const Identity_manager_impl::Sign_in& outcome) {
+            if (server == own)
+                on_sign_in_over_(outcome);
+        },
+        Qt::QueuedConnection);
+    is_signing_in_ = identities().begin_sign_in(server_(), *this);
+    if (is_signing_in_)
+        stop_waiting_();
+    return is_signing_in_;
+}
+
+void Connect_message_sm::on_sign_in_over_(const Identity_manager_impl::Sign_in& outcome) {
+    stop_waiting_();
+    const Credential_values own = message_.credentials.values();
+    const bool is_same_account =
+        own.username == outcome.username && own.password == outcome.password;
+    if (!outcome.refusal.isEmpty() &&
+        (is_same_account || (outcome.is_unanswered && !own.has_account()))) {
+        reply_bytes_ = outcome.refusal;
+        return fail_();
+    }
+    const bool is_answered = outcome.refusal.isEmpty() && !outcome.username.isEmpty();
+    if (is_answered && message_.credentials && !own.has_account() &&
+        (!outcome.is_secure || is_https(message_.url)))
+        message_.credentials->set_user_account(outcome.username, outcome.password);
+    check_for_authentication();
+}
+
+// The cache holds tokens only.
+void Connect_message_sm::note_http_account_() {
+    const Credential_values own = message_.credentials.values();
+    if (is_signing_in_ && own.authentication_type == AuthenticationType::HTTP &&
+        identities().auto_cache_credentials())
+        sign_in_ = {{}, own.username, own.password, false, is_https(message_.url)};
+}
+
+void Connect_message_sm::end_sign_in_() {
+    if (std::exchange(is_signing_in_, false))
+        identities().end_sign_in(server_(), *this, std::exchange(sign_in_, {}));
+}
+
 void Connect_message_sm::authentication_required() {
+    if (!begin_sign_in_())
+        return;
     const Credential_values values = message_.credentials.values();
     token_service_ = QUrl(values.token_service_url);
     owning_system_ = values.owning_system_URL;
@@ -414,6 +471,7 @@ void Connect_message_sm::secured_service() {
         identities().set_credential(
             message_.credentials, (token_.https_only ? with_https(resource) : resource).toString());
     }
+    end_sign_in_();
     open_layer();
 }
 
@@ -428,6 +486,10 @@ void Connect_message_sm::invalid_token() {
 }
 
 void Connect_message_sm::invalid_credentials() {
+    if (!begin_sign_in_())
+        return;
+    const Credential_values refused = message_.credentials.values();
+    sign_in_ = {reply_bytes_, refused.username, refused.password};
     if (!message_.credentials.owner() || !IdentityManager::isUserCredentialsRequiredConnected())
         return fail_();
     connect(
@@ -463,7 +525,11 @@ QObject& Connect_message_sm::start_waiting_() {
     const qint64 milliseconds = identities().challenge_timeout_seconds() * qint64{1000};
     auto* const timer = new QTimer(wait_);
     connect(timer, &QTimer::timeout, wait_, [this] {
-        fail_({-1, "Timeout occured", "A timeout occured while waiting for user input."});
+        const ServiceError error(-1, "Timeout occured",
+                                 "A timeout occured while waiting for user input.");
+        sign_in_.refusal = error.toJson().toUtf8();
+        sign_in_.is_unanswered = true;
+        fail_(error);
     });
     timer->start(static_cast<int>(qMin<qint64>(milliseconds, std::numeric_limits<int>::max())));
     return *wait_;

@@ -97,7 +97,7 @@ TestCase {
             "error object": refusal(400),
             "error object without a code": { json: { error: {} } },
             "error status": { status: 500, body: "Internal error" },
-            "login page": { headers: { "Content-Type": "text/html" }, body: "<html>Sign in</html>" },
+            "login page": { status: 302, headers: { Location: "/login" } },
             "empty reply": { body: "" },
             "array": { json: [] },
             "unfinished JSON": { body: start },
@@ -112,6 +112,7 @@ TestCase {
     function test_badReply(row) {
         const task = newTask()
         server.answer(servicePath + row.path, row.trouble)
+        server.answer("/login", { headers: { "Content-Type": "text/html" }, body: "<script>location = '/'</script>" })
         if (row.trouble.stall || row.trouble.stallAfter)
             server.setClientTimeout(300)
         runTo(task, errored)

@@ -177,12 +177,17 @@ TestCase {
 
     function test_onlyAWholeReplyReplacesTheFile_data() {
         const large = "x".repeat(20000000) // more than is held in memory
+        const html = { "Content-Type": "text/html; charset=utf-8" }
         return [{ tag: "whole", reply: { body: "new file" }, content: "new file" },
                 { tag: "large, and moved", content: large,
                   reply: [{ status: 302, headers: { Location: "/there" }, body: large }, { body: large }] },
                 { tag: "cut", reply: { body: "new file", cutAfter: 3 } },
                 { tag: "error page", reply: { status: 404, body: "not found" } },
                 { tag: "sign-in page", reply: { body: "<!-- Hotel -->\n<!DOCTYPE html><html>Welcome</html>" } },
+                { tag: "script to sign in", reply: { headers: html, body: "<script>location = '/login'</script>" } },
+                { tag: "text called HTML", reply: { headers: html, body: "Please sign in" } },
+                { tag: "empty page", reply: { headers: html } },
+                { tag: "data called HTML", reply: { headers: html, body: "PK\u0003\u0004" }, content: "PK\u0003\u0004" },
                 { tag: "stalled, then aborted", reply: { body: "new file", stallAfter: 3 }, abort: true }]
     }
 

@@ -186,6 +186,13 @@ MapTestCase {
         tryCompare(view.gridView, "count", 2)
         eventually(() => String(grabImage(view).pixel(100, 60)), "#ff00ff")
 
+        server.answer("*/search?q=oaks", [{ hangUp: true }, { hangUp: true }, { json: { results } }])
+        view.query = "oaks"
+        tryVerify(() => findChild(view, "failure").text !== "" && view.gridView.count === 0)
+        findChild(view, "retry").triggered()
+        tryCompare(view.gridView, "count", 2)
+        compare(findChild(view, "failure").text, "")
+
         const clicks = spyOn(view, "clicked")
         mouseClick(view, 300, 60)
         compare([view.currentItem.title, clicks.signalArguments[0][0].itemId], ["Elms", "b"])

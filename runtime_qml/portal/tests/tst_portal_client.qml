@@ -189,7 +189,12 @@ TestCase {
         tryCompare(deletion, "success", true)
     }
 
-    function test_onlyAWholeAnswerReplacesTheFile_data() { return troubles() }
+    function test_onlyAWholeAnswerReplacesTheFile_data() {
+        const packed = { "Content-Type": "text/html", "Content-Encoding": "gzip" }
+        return troubles().concat([{ tag: "empty", reply: {} },
+                                  { tag: "script to sign in", reply: { headers: { "Content-Type": "text/html" }, body: "<script>" } },
+                                  { tag: "packed page", reply: { headers: packed, body: new Uint8Array([31, 139, 8]).buffer } }])
+    }
     function test_onlyAWholeAnswerReplacesTheFile(row) {
         const path = TestFiles.temporaryFolder() + "/data"
         const item = make("PortalItemInfo", { itemId: "i" })
@@ -239,7 +244,7 @@ TestCase {
         const view = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; PortalRestValue {}", test)
         const deep = view.item("a").item("b")
         deep.toString = "x"
-        compare(view.json, { a: { b: "x" } })
+        compare([view.json, deep.stringValue], [{ a: { b: "x" } }, "x"])
         view.destroy()
         wait(0)
         gc()

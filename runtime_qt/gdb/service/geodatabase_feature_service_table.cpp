@@ -90,8 +90,12 @@ bool GeodatabaseFeatureServiceTable::acceptsSetting() {
 }
 
 void GeodatabaseFeatureServiceTable::setUrl(const QString& url) {
-    if (url != url_ && acceptsSetting())
-        url_ = url;
+    if (url == url_ || !acceptsSetting())
+        return;
+    url_ = url;
+    const bool hasFailed = initializationNumber_ > 0 && !initialization_.is_running();
+    if (hasFailed) // quietly, so that the application may start it too
+        startInitialization(true);
 }
 
 void GeodatabaseFeatureServiceTable::setCredentials(UserCredentials* credentials) {
@@ -145,11 +149,12 @@ void GeodatabaseFeatureServiceTable::startInitialization(bool isQuiet) {
         if (number != initializationNumber_)
             return;
         initialization_ = {};
-        const bool isLost = failure.cause() == Job_failure::Cause::no_answer;
+        const bool isLost = is_lost(failure, retry_);
         isLost ? void(retry_.miss()) : retry_.settle();
         if (!isLost || !isQuiet_)
             emit initializeComplete(failure.error().message());
     };
+    retry_.expect();
     initialization_ = serviceJobs_.start(initialize_(), complete, fail);
 }
 
@@ -208,7 +213,7 @@ Job<> GeodatabaseFeatureServiceTable::initialize_() {
             // An empty text would be taken for a success.
             const QString text = error.message().isEmpty() ? error.toJson() : error.message();
             if (version == settingsVersion_)
-                throw Job_failure({-1, text, {}}, failure.cause());
+                throw Job_failure({error.code(), text, {}}, failure.cause());
         }
     } while (version != settingsVersion_);
 

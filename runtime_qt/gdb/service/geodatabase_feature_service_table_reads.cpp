@@ -111,6 +111,7 @@ Service_request Service_table::rowsRequest(Query query) const {
 void Service_table::cancelFill() {
     std::exchange(fill_, {}).cancel();
     ++fillNumber_;
+    retry_.settle();
     pendingRequest_.reset();
 }
 
@@ -173,7 +174,7 @@ void Service_table::processRequest(const Data_request& request) {
     const auto fail = [this, number, goOn, request](const Job_failure& failure) {
         if (number != fillNumber_)
             return;
-        const bool isLost = failure.cause() == Job_failure::Cause::no_answer;
+        const bool isLost = is_lost(failure, retry_);
         if (isLost)
             missedRequest_ = request;
         if (!isLost || retry_.miss())
@@ -183,6 +184,7 @@ void Service_table::processRequest(const Data_request& request) {
             retry_.settle();
         goOn();
     };
+    retry_.expect();
     fill_ = serviceJobs_.start(fillCache(rowsRequest(query), isStale_), complete, fail);
 }
 
@@ -251,9 +253,8 @@ Job<std::unique_ptr<GeodatabaseAttachment>> Service_table::fetchAttachment(qint6
         co_return nullptr;
 
     const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
-    const Service_request file = service().below(attachment_path(id, attachmentId));
+    const Service_request file = attachment_request(service(), id, info);
     const Fresh_reply reply = co_await fetchForCache(request_bytes, file);
-    refuse_page_in_place_of(info, reply.bytes);
     if (reply.bytes.isEmpty())
         co_return nullptr;
     co_return co_await on_pool(import_attachment, dataSource(), id, info, reply.bytes);

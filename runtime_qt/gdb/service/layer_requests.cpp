@@ -118,14 +118,12 @@ QString attachment_path(qint64 feature_id, qint64 attachment_id) {
     return attachments_path(feature_id) + '/' + QString::number(attachment_id);
 }
 
-bool is_web_page(const QByteArray& bytes) {
-    const QByteArray start = bytes.left(256).trimmed().toLower();
-    return start.startsWith("<!doctype html") || start.startsWith("<html");
-}
-
-void refuse_page_in_place_of(const AttachmentInfo& info, const QByteArray& bytes) {
-    if (bytes.size() != info.size() && !info.contentType().contains("html") && is_web_page(bytes))
-        throw Job_failure("The server sent a web page in place of the attachment.");
+Service_request attachment_request(const Service_request& layer, qint64 feature_id,
+                                   const AttachmentInfo& info) {
+    Service_request request = layer.below(attachment_path(feature_id, info.attachmentId()));
+    if (!info.contentType().contains("html"))
+        request.refuses_web_page(info.size());
+    return request;
 }
 
 QList<AttachmentInfo> read_attachment_infos(const QByteArray& reply) {

@@ -55,10 +55,9 @@ Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credent
 QString attachments_path(qint64 feature_id);
 QString attachment_path(qint64 feature_id, qint64 attachment_id);
 
-// A gateway answers with a web page of its own, whatever it is asked for. The second throws
-// Job_failure unless that may be the attachment itself.
-bool is_web_page(const QByteArray& bytes);
-void refuse_page_in_place_of(const AttachmentInfo& info, const QByteArray& bytes);
+// A gateway's page is not taken for the file that `info` describes.
+Service_request attachment_request(const Service_request& layer, qint64 feature_id,
+                                   const AttachmentInfo& info);
 
 // Of the reply to the first of those. Throws Job_failure if it has no list.
 QList<AttachmentInfo> read_attachment_infos(const QByteArray& reply);

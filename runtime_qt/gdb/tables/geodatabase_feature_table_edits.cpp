@@ -38,8 +38,9 @@ const Field_definition* field_of_attribute(const Core_gdb::Table_definition& tab
 Core_gdb::Row_value value_for(const Field_definition& field, const QVariant& value) {
     try {
         return Geodatabase_table_util::get_row_value(field, value);
-    } catch (const std::exception& refusal) {
-        throw Exception(QString::fromStdString(field.get_name()) + ": " + refusal.what());
+    } catch (const std::exception&) {
+        throw Exception(QString::fromStdString(field.get_name()) + ": " +
+                        message_of_current_exception());
     }
 }
 

@@ -70,6 +70,8 @@ Connect_message Dynamic_layer_impl::description_request() const {
 }
 
 void Dynamic_layer_impl::internal_init() {
+    if (url().isEmpty()) // it is still to come
+        return;
     if (!begin_initialization())
         return;
     init_dispatcher_thread();

@@ -4,6 +4,7 @@
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
 #include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
+#include "utility_qt/network_utility.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -66,17 +67,24 @@ Job<QList<AttachmentInfo>> fetch_attachment_infos(Service_request request) {
 }
 
 Job<QByteArray> fetch_attachment(Service_request layer, qint64 feature_id, qint64 attachment_id) {
-    const QByteArray bytes =
-        co_await request_bytes(layer.below(attachment_path(feature_id, attachment_id)));
-    if (!is_web_page(bytes))
-        co_return bytes;
+    Service_request file = layer.below(attachment_path(feature_id, attachment_id));
+    file.refuses_web_page();
+    std::optional<Job_failure> refusal;
+    try {
+        co_return co_await request_bytes(file);
+    } catch (const Job_failure& failure) {
+        if (failure.error().message() != NetworkUtility::webPageText)
+            throw;
+        refusal = failure;
+    }
+    // It may be the attachment itself.
     const QList<AttachmentInfo> infos =
         co_await fetch_attachment_infos(layer.below(attachments_path(feature_id)));
-    for (const AttachmentInfo& info : infos) {
-        if (info.attachmentId() == attachment_id)
-            refuse_page_in_place_of(info, bytes);
-    }
-    co_return bytes;
+    const auto info = std::ranges::find(infos, attachment_id, &AttachmentInfo::attachmentId);
+    if (info == infos.end())
+        throw *refusal;
+    const Service_request again = attachment_request(layer, feature_id, *info);
+    co_return co_await request_bytes(again);
 }
 
 } // namespace

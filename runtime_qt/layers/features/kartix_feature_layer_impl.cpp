@@ -90,9 +90,9 @@ void Kartix_feature_layer_impl::request_layer_info_() {
         complete_initialization();
     };
     stop_job_();
+    retry().expect();
     job_->start(request_json(request), read, [this](const Job_failure& failure) {
-        fail_initialization(failure.error().message(),
-                            failure.cause() == Job_failure::Cause::no_answer);
+        fail_initialization(failure.error().message(), is_lost(failure, retry()));
     });
 }
 
@@ -277,7 +277,7 @@ void Kartix_feature_layer_impl::requery() {
     const auto fail = [this](const Job_failure& failure) {
         const ServiceError error = failure.error();
         dirty_ = true;
-        if (failure.cause() != Job_failure::Cause::no_answer)
+        if (!is_lost(failure, retry()))
             retry().settle();
         else if (!retry().miss()) // reported already
             return emit layer_progress(100);
@@ -289,6 +289,7 @@ void Kartix_feature_layer_impl::requery() {
             emit query_error(error);
     };
     stop_job_();
+    retry().expect();
     query_ = job_->start(fetch_features_(), show, fail);
 }
 

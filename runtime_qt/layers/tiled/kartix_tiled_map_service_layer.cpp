@@ -62,6 +62,8 @@ private:
 };
 
 void Kartix_tiled_map_service_layer_impl::internal_init() {
+    if (url().isEmpty()) // it is still to come
+        return;
     if (!begin_initialization())
         return;
     set_legend({}); // the URL may be another
@@ -98,6 +100,11 @@ void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
     set_initial_extent(service.initialExtent());
     set_full_extent(service.fullExtent());
 
+    if (!is_hiding_no_data_tiles()) {
+        set_hidden_etag({});
+        return complete_initialization();
+    }
+    // There is no such tile, so the answer is what the service shows where it has no data.
     Tile_request_message probe = service_tile_request_({-1, 0, 0});
     probe.etag_request = true;
     emit signal_tile_request(probe);

@@ -159,6 +159,7 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
     const bool hidden = !hidden_etag_.isEmpty() && message.etag == hidden_etag_;
     const Tile_address tile = pending->first;
     pending_requests_.erase(pending);
+    retry().expect(); // the others
     if (hidden)
         exchange_->deliver(tile, {});
     else if (message.lost)

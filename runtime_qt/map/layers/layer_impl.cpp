@@ -25,6 +25,8 @@ Layer_impl::Layer_impl(QObject* parent)
         this, &Layer_impl::layer_progress, this, [this](int progress) { progress_ = progress; },
         Qt::DirectConnection);
     connect(&retry_, &NetworkRetry::due, this, &Layer_impl::ask_again);
+    connect(this, &Layer_impl::signal_connect_message, &retry_, &NetworkRetry::expect);
+    connect(this, &Layer_impl::signal_tile_request, &retry_, &NetworkRetry::expect);
     connect(&retry_, &NetworkRetry::waitingChanged, this, &Layer_impl::waiting_for_network_changed,
             Qt::QueuedConnection);
 }
@@ -208,12 +210,17 @@ void Layer_impl::init_dispatcher_thread() {
                 if (number != initialization_number_)
                     return;
                 is_description_lost_ = message.lost;
+                if (message.certificate_refused)
+                    retry_.holdBack();
                 on_receive_connect_response(message);
             });
     connect(dispatcher, &Dispatcher_thread::signal_tile_response, this,
             [this, number](const Tile_request_message& message) {
-                if (number == initialization_number_)
-                    on_receive_tile_response(message);
+                if (number != initialization_number_)
+                    return;
+                if (message.certificate_refused)
+                    retry_.holdBack();
+                on_receive_tile_response(message);
             });
 }
 

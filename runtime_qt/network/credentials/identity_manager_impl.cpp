@@ -10,6 +10,7 @@
 namespace VorlRuntimeQt {
 
 Identity_manager_impl::Identity_manager_impl() {
+    qRegisterMetaType<Sign_in>();
     if (const QCoreApplication* application = QCoreApplication::instance()) {
         moveToThread(application->thread());
         public_.moveToThread(application->thread());
@@ -105,6 +106,22 @@ void Identity_manager_impl::remove_stale_credential(const QString& url, const QS
     const QString held = found->second.credentials->token();
     if (held.isEmpty() || held == token)
         cache_.erase(found);
+}
+
+bool Identity_manager_impl::begin_sign_in(const QString& server, const QObject& request) {
+    const std::lock_guard lock(mutex_);
+    return sign_ins_.try_emplace(server, &request).first->second == &request;
+}
+
+void Identity_manager_impl::end_sign_in(const QString& server, const QObject& request,
+                                        const Sign_in& outcome) {
+    std::unique_lock lock(mutex_);
+    const auto own = sign_ins_.find(server);
+    if (own == sign_ins_.end() || own->second != &request)
+        return;
+    sign_ins_.erase(own);
+    lock.unlock();
+    emit sign_in_over(server, outcome);
 }
 
 void Identity_manager_impl::set_oauth_code_for_url(const QString& authorization_url,

@@ -43,6 +43,21 @@ public:
     // renewed meanwhile stays.
     void remove_stale_credential(const QString& url, const QString& token);
 
+    // One request at a time signs in at a server, and asks for an account if it has to. Returns
+    // whether that is `request`. The others wait for `sign_in_over`, and then try what it has
+    // cached.
+    bool begin_sign_in(const QString& server, const QObject& request);
+    // What it came to, for the others.
+    struct Sign_in {
+        QByteArray refusal; // empty for none
+        QString username;   // that was refused, or that goes with each request
+        QString password;
+        bool is_unanswered = false; // the application was asked in vain
+        bool is_secure = false;     // the account may only go by https
+    };
+    // Does nothing for a request that has not begun.
+    void end_sign_in(const QString& server, const QObject& request, const Sign_in& outcome);
+
     void set_oauth_code_for_url(const QString& authorization_url, const QString& code);
 
     // These have the public object emit its signal, later and in its own thread.
@@ -56,6 +71,9 @@ public:
     bool is_asked_about_ssl_errors() const;
 
 signals:
+    // `server` is a cache key.
+    void sign_in_over(const QString& server,
+                      const VorlRuntimeQt::Identity_manager_impl::Sign_in& outcome);
     void oauth_code_complete(const QString& authorization_url, const QString& authorization_code);
 
 private:
@@ -66,8 +84,11 @@ private:
     IdentityManager public_;
     mutable std::mutex mutex_;
     std::map<QString, Entry> cache_;
+    std::map<QString, const QObject*> sign_ins_; // by server
     std::atomic<bool> auto_cache_ = true;
     std::atomic<int> challenge_timeout_seconds_ = 60;
 };
 
 } // namespace VorlRuntimeQt
+
+Q_DECLARE_METATYPE(VorlRuntimeQt::Identity_manager_impl::Sign_in)

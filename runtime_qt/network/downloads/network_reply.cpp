@@ -20,11 +20,6 @@ QByteArray validator_of(const QNetworkReply& reply) {
     return tag.isEmpty() || tag.startsWith("W/") ? reply.rawHeader("Last-Modified") : tag;
 }
 
-bool is_unasked_web_page(const QNetworkReply& reply, const QUrl& asked) {
-    return reply.rawHeader("Content-Type").toLower().startsWith("text/html") &&
-           !asked.fileName().contains(".htm", Qt::CaseInsensitive);
-}
-
 } // namespace
 
 Network_reply::Network_reply(Http_client& client, Http_request request)
@@ -88,8 +83,6 @@ void Network_reply::examine_headers_(QNetworkReply& reply) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     body_ = status == 200 || status == 0 ? Body::maybe_error : Body::unwanted;
     validator_ = validator_of(reply);
-    if (status == 200 && is_unasked_web_page(reply, request_.url))
-        body_ = Body::web_page;
     if (status != 206)
         return;
     static const QRegularExpression form(R"(^bytes (\d+)-\d+/(\d+|\*)$)");
@@ -128,6 +121,8 @@ void Network_reply::finished_reply_(const Http_result& result) {
     if (result.status == 416 || (result.status == 206 && result.complete &&
                                  (body_ == Body::unwanted || body_ == Body::awaited)))
         return start_over_();
+    if (body_ == Body::awaited && result.is_web_page)
+        body_ = Body::web_page; // an empty one
     unanswered_ = result.is_unanswered() || body_ == Body::web_page;
     if (result.error != QNetworkReply::NoError)
         return complete_(result.service_error());

@@ -6,6 +6,8 @@
 #include "runtime_qt/network/downloads/network_reply.h"
 #include "runtime_qt/network/network_manager.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/network_retry.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
 
@@ -76,6 +78,12 @@ Job_failure failure_without_answer(const ServiceError& error, bool may_have_chan
                        Cause::outcome_unknown);
 }
 
+// The application has been asked about it, and would be each time.
+bool is_certificate_refused(const Job_failure& failure) {
+    return failure.error().code() == QNetworkReply::SslHandshakeFailedError &&
+           Identity_manager_impl::instance_impl()->is_asked_about_ssl_errors();
+}
+
 ServiceError download_failure(const QString& details) {
     return {-1, "Download failed", details};
 }
@@ -128,10 +136,17 @@ struct Service_steps {
             reply = co_await on_pool(read_service_reply, repaired, expected);
         }
 
+        if (reply.refusal && answer.certificate_refused)
+            throw Job_failure(*reply.refusal, Cause::no_answer);
         if (reply.refusal && (answer.unanswered || answer.outcome_unknown))
             throw failure_without_answer(*reply.refusal, answer.outcome_unknown);
         if (reply.refusal)
             throw Job_failure(*reply.refusal);
+        if (answer.is_web_page && request.refuses_page_but_of_size_ &&
+            *request.refuses_page_but_of_size_ != answer.response.size()) {
+            const QString text = NetworkUtility::webPageText;
+            throw failure_without_answer({-1, text, text}, answer.is_changing());
+        }
         if (expected != Expected::anything && !reply.is_object) {
             const QString text = reply.bytes.isEmpty() ? "The service's reply is empty."
                                                        : "The service's reply is no JSON object.";
@@ -148,7 +163,8 @@ struct Service_steps {
             try {
                 co_return co_await ask_once(request, expected);
             } catch (const Job_failure& failure) {
-                if (retries <= 0 || failure.cause() != Cause::no_answer)
+                if (retries <= 0 || failure.cause() != Cause::no_answer ||
+                    is_certificate_refused(failure))
                     throw;
             }
             co_await pause_for(request.retry_pause_);
@@ -241,9 +257,20 @@ Service_request& Service_request::repairs(QByteArray (*repair)(QByteArray)) {
     return *this;
 }
 
+Service_request& Service_request::refuses_web_page(qint64 size) {
+    refuses_page_but_of_size_ = size;
+    return *this;
+}
+
 Service_request& Service_request::on_upload(std::function<void(const Upload_response&)> report) {
     on_upload_ = std::move(report);
     return *this;
+}
+
+bool is_lost(const Job_failure& failure, NetworkRetry& retry) {
+    if (is_certificate_refused(failure))
+        retry.holdBack();
+    return failure.cause() == Cause::no_answer;
 }
 
 Job<QVariantMap> request_json(Service_request request) {

@@ -4,6 +4,10 @@
 #include "runtime_qt/network/messages.h"
 #include "runtime_qt/network/upload_response.h"
 
+#include <optional>
+
+class NetworkRetry;
+
 // The steps in which a job talks to a service. Each signs in as needed, holds no thread while it
 // waits, ends at once when the job is cancelled, and throws Job_failure for whatever goes wrong.
 namespace VorlRuntimeQt {
@@ -41,6 +45,9 @@ public:
     // A reply that is no JSON object is read once more, as `repair` gives it back. Any thread may
     // call that.
     Service_request& repairs(QByteArray (*repair)(QByteArray));
+    // A web page fails as if there were no answer, unless it has `size` bytes: that may be the file
+    // itself that was asked for.
+    Service_request& refuses_web_page(qint64 size = -1);
     // For an upload in parts; called on the job's thread.
     Service_request& on_upload(std::function<void(const Upload_response&)> report);
 
@@ -54,8 +61,13 @@ private:
     int retries_ = 0;
     std::chrono::milliseconds retry_pause_{0};
     QByteArray (*repair_)(QByteArray) = nullptr;
+    std::optional<qint64> refuses_page_but_of_size_;
     std::function<void(const Upload_response&)> on_upload_;
 };
+
+// Whether the network is to blame, so that `retry` has something to ask for again. It holds back
+// what the application would be asked about each time.
+bool is_lost(const Job_failure& failure, NetworkRetry& retry);
 
 // The reply's JSON object. An error object fails, and so does whatever is no whole JSON object: an
 // empty reply, a login page.

@@ -42,7 +42,7 @@ private slots:
         const auto changing = ask("/change", change, Http_request::Method::post);
         QTRY_VERIFY(second);
         QCOMPARE(second->body, "good");
-        QCOMPARE(server.requestCount("/second"), 2);
+        QVERIFY(server.requestCount("/second") > 1);
         QCOMPARE(server.requestCount("/change"), 1);
 
         // The server is slow, so its connections are not dead.
@@ -53,15 +53,41 @@ private slots:
         QCOMPARE(server.requestCount("/third"), 1);
     }
 
+    void aSilentRequestOnANewConnectionGetsAnotherBesideIt() {
+        const int others = server.openConnections();
+        Http_client fresh, patient;
+        std::optional<Http_result> answer;
+        const auto ask = [&](Http_client& client, const QString& path) {
+            answer.reset();
+            return std::make_unique<Http_transfer>(client, Http_request(server.url(path), nullptr),
+                                                   [&](const Http_result& r) { answer = r; });
+        };
+        server.answerInTurn("/hung", {{.stall = true}, {.stall = true}, {.body = "good"}});
+        auto transfer = ask(fresh, "/hung");
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
+        QTRY_VERIFY(server.openConnections() <= others + 1);
+
+        // The first one counts too, and shows that the server needs long.
+        server.answerInTurn("/slow", {{.body = "first", .delayMs = 500}, {.stall = true}});
+        transfer = ask(patient, "/slow");
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "first");
+        server.answer("/slower", {.body = "good", .delayMs = 700});
+        transfer = ask(patient, "/slower");
+        QTRY_VERIFY(answer);
+        QCOMPARE(server.requestCount("/slower"), 1);
+    }
+
     void afterAChangeOfTheNetworkEverySilentRequestIsSentOnceMore() {
         Http_client fresh;
         std::optional<Http_result> answer;
-        server.answerInTurn("/new", {{.stall = true}, {.body = "good"}});
+        Http_client::set_silence_of_dead(1s);
+        server.answerInTurn("/new", {{.body = "go", .stallAfter = 1}, {.body = "good"}});
         const Http_transfer transfer(fresh, Http_request(server.url("/new"), nullptr),
                                      [&](const Http_result& result) { answer = result; });
         QVERIFY(server.waitForRequests(1, "/new"));
-        QTest::qWait(500);
-        QCOMPARE(server.requestCount("/new"), 1);
+        QTest::qWait(100);
         NetworkWatch::instance().noteChange();
         QTRY_VERIFY(answer);
         QCOMPARE(answer->body, "good");

@@ -4,6 +4,7 @@
 #include "runtime_qt/network/tests/secured_server.h"
 #include "runtime_qt/network/transport/http_client.h"
 #include "runtime_qt/network/transport/proxy_setup.h"
+#include "runtime_qt/network/transport/urls.h"
 
 #include <QTest>
 
@@ -93,6 +94,13 @@ private slots:
         QCOMPARE(share->username(), "ann");
     }
 
+    void aSubLayerLiesBelowItsService() {
+        for (const char* service : {"https://maps.test/a%20b/MapServer?view=b",
+                                    "https://maps.test/a%20b/MapServer/?view=b"})
+            QCOMPARE(url_of_sub_layer(service, 3), "https://maps.test/a%20b/MapServer/3?view=b");
+        QCOMPARE(url_of_sub_layer({}, 3), "/3");
+    }
+
     void serverReadsExactlyWhatWasAdded() {
         ScriptedServer server;
         const QString where = "name LIKE '%41%' AND a+b=c & \"ü\"#";
@@ -175,6 +183,55 @@ private slots:
         IdentityManager::setChallengeTimeoutSeconds(20);
         answers = true;
         QVERIFY(isRoads(ask(server.service(), ann.get())));
+    }
+
+    // As when a map opens with five layers of one server.
+    void oneAnswerServesAllRequestsOfAServer_data() {
+        QTest::addColumn<bool>("usesHttpAccounts");
+        QTest::newRow("token") << false;
+        QTest::newRow("HTTP account") << true;
+    }
+    void oneAnswerServesAllRequestsOfAServer() {
+        QFETCH(bool, usesHttpAccounts);
+        SecuredServer server;
+        if (usesHttpAccounts) {
+            server.http.answerWith("*", [](const HttpRequest& request) -> HttpReply {
+                if (request.headers["authorization"].size() > 20) // the right one is longer
+                    return jsonReply("{\"name\":\"Roads\"}");
+                return {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
+            });
+        }
+        QStringList given;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString&, UserCredentials* asked) {
+                    given.append(given.isEmpty() ? "x" : rightPassword);
+                    asked->setUserAccount("ann", given.last());
+                });
+        Network_manager manager;
+        int answered = 0;
+        connect(&manager, &Network_manager::signal_connect_response,
+                [&](const Connect_message& answer) { answered += isRoads(answer); });
+        std::array<UserCredentials, 5> layers;
+        for (UserCredentials& layer : layers)
+            manager.add_connect_request({0, server.service(), &layer});
+        QTRY_COMPARE(answered, 5);
+        QCOMPARE(given, QStringList({"x", rightPassword}));
+        QCOMPARE(server.http.requestCount("*?password=x"), usesHttpAccounts ? 0 : 1);
+    }
+
+    void aWrongAccountIsTriedOnce() {
+        SecuredServer server;
+        Network_manager manager;
+        int failed = 0;
+        connect(&manager, &Network_manager::signal_connect_response,
+                [&](const Connect_message& answer) { failed += errorOf(answer).code() == 400; });
+        std::array<UserCredentials, 5> layers;
+        for (UserCredentials& layer : layers) {
+            layer.setUserAccount("ann", "old");
+            manager.add_connect_request({0, server.service(), &layer});
+        }
+        QTRY_COMPARE(failed, 5);
+        QCOMPARE(server.signIns(), 1);
     }
 
     void exchangesThePortalsTokenForEachServer() {
@@ -373,7 +430,7 @@ private slots:
                 [&](const Connect_message& answer) { succeeded += isRoads(answer); });
         for (int id = 0; id < 3; ++id)
             manager.add_connect_request({id, server.service(), &user});
-        QTRY_COMPARE(questions.size(), 3);
+        QTRY_COMPARE(questions.size(), 1);
         QCOMPARE(questions[0], server.http.url("/token/oauth2/authorize").url() +
                                    "?client_id=app&response_type=code&redirect_uri="
                                    "urn:ietf:wg:oauth:2.0:oob");
@@ -381,6 +438,7 @@ private slots:
         IdentityManager::setOAuthCodeForUrl(questions[0].toUpper(), "hush-code");
         QTRY_COMPARE(succeeded, 3);
         QCOMPARE(server.http.requestCount("*?code=hush-code"), 1);
+        QCOMPARE(questions.size(), 1);
 
         server.expireToken();
         QVERIFY(isRoads(ask(server.service(), &user)));
@@ -389,8 +447,8 @@ private slots:
         server.expireToken();
         server.http.answer("*?refresh_token=*", errorReply(498, "refresh_token expired"));
         manager.add_connect_request({3, server.service(), &user});
-        QTRY_COMPARE(questions.size(), 4);
-        IdentityManager::setOAuthCodeForUrl(questions[3], "hush-second");
+        QTRY_COMPARE(questions.size(), 2);
+        IdentityManager::setOAuthCodeForUrl(questions[1], "hush-second");
         QTRY_COMPARE(succeeded, 4);
     }
 

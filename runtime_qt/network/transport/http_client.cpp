@@ -15,6 +15,7 @@ namespace {
 constexpr int max_redirects = 10;
 constexpr char too_large_property[] = "tooLarge";
 constexpr std::chrono::milliseconds timeout_of_light_request = std::chrono::seconds(30);
+constexpr std::chrono::minutes time_of_slow_server(1);
 
 constexpr qint64 streamed_buffer_bytes = 4 << 20;
 
@@ -149,15 +150,14 @@ void Http_client::dismiss_(Http_transfer& transfer, bool was_running) {
         servers_.erase(found);
 }
 
-bool Http_client::may_be_dead_(const QNetworkReply& reply) const {
-    return access_managers_.may_reuse_connection(*reply.manager(), reply.request().url()) &&
-           !slow_servers_.contains(server_of(reply.request().url()));
+bool Http_client::is_slow_(const QUrl& url) const {
+    const auto slow = slow_servers_.find(server_of(url));
+    return slow != slow_servers_.end() && !slow->second.hasExpired();
 }
 
 bool Http_result::is_lost() const {
     const bool is_of_gateway = (status >= 502 && status <= 504) || status == 511;
-    return !certificate_refused &&
-           (!complete || is_of_gateway || (status < 400 && NetworkUtility::isWebPage(body)));
+    return !complete || is_of_gateway || (status < 400 && is_web_page);
 }
 
 ServiceError Http_result::service_error() const {
@@ -166,15 +166,25 @@ ServiceError Http_result::service_error() const {
 
 Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
                              On_bytes on_bytes)
+    : Http_transfer(client, std::move(request), std::move(on_finished), std::move(on_bytes),
+                    Attempt::first) {}
+
+Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
+                             On_bytes on_bytes, Attempt attempt)
     : client_(client), request_(std::move(request)), on_finished_(std::move(on_finished)),
-      on_bytes_(std::move(on_bytes)), was_changing_(request_.is_changing()) {
+      on_bytes_(std::move(on_bytes)), was_changing_(request_.is_changing()), asked_(request_.url),
+      attempt_(attempt) {
     request_.uncompressed |= bool(on_bytes_);
     silence_.callOnTimeout([this] { on_silence_(); });
-    client_.admit_(*this);
+    enter_();
 }
 
 Http_transfer::~Http_transfer() {
     leave_();
+}
+
+void Http_transfer::enter_() {
+    attempt_ == Attempt::first ? client_.admit_(*this) : send_();
 }
 
 void Http_transfer::send_() {
@@ -193,6 +203,11 @@ void Http_transfer::send_() {
     listen(&QNetworkReply::finished, [this] { finished_(); });
     listen(&QNetworkReply::metaDataChanged, [this] { on_sign_of_life_(); });
     listen(&QNetworkReply::downloadProgress, [this] { on_sign_of_life_(); });
+    // Whoever decides on a certificate may take his time.
+    listen(&QNetworkReply::sslErrors, [this] {
+        if (silence_.isActive())
+            silence_.start();
+    });
     if (request_.on_upload_progress) {
         listen(&QNetworkReply::uploadProgress,
                [report = request_.on_upload_progress](qint64 sent, qint64 total) {
@@ -215,22 +230,54 @@ void Http_transfer::send_() {
 
 void Http_transfer::on_sign_of_life_() {
     const std::chrono::milliseconds dead = Http_client::silence_of_dead_;
-    if (!std::exchange(has_begun_, true) && is_repeated_ && since_sent_.hasExpired(dead.count()))
-        client_.slow_servers_.insert(server_of(request_.url));
+    const bool is_on_new_connection = is_repeated_ || beside_ || attempt_ != Attempt::first;
+    if (!std::exchange(has_begun_, true) && is_on_new_connection &&
+        since_sent_.hasExpired(dead.count()))
+        client_.slow_servers_[server_of(request_.url)] = QDeadlineTimer(time_of_slow_server);
+    beside_.reset();
     if (silence_.isActive())
         silence_.start();
 }
 
 void Http_transfer::on_silence_() {
     const bool has_network_changed = network_generation_ != NetworkWatch::instance().generation();
-    if (!has_network_changed && (has_begun_ || is_repeated_ || !client_.may_be_dead_(*reply_)))
+    const bool is_spared = has_begun_ || client_.is_slow_(request_.url);
+    if (!has_network_changed && (is_spared || attempt_ != Attempt::first))
         return;                  // but the network may still change
     if (has_begun_ && on_bytes_) // what was handed on cannot be taken back
         return reply_->abort();
+    const bool was_kept =
+        client_.access_managers_.may_reuse_connection(*reply_->manager(), reply_->request().url());
+    if (!has_network_changed && (is_repeated_ || !was_kept))
+        return send_beside_();
     is_repeated_ = true;
     client_.access_managers_.retire(*reply_->manager());
     drop_reply_();
     send_();
+}
+
+void Http_transfer::send_beside_() {
+    const int longest_pause = 3;
+    const qint64 pause =
+        Http_client::silence_of_dead_.load().count() * std::min(beside_count_ + 1, longest_pause);
+    const bool is_long_work = request_.timeout.count() > 0;
+    if (on_bytes_ || was_changing_ || is_long_work ||
+        (beside_ && !beside_->since_sent_.hasExpired(pause)))
+        return;
+    ++beside_count_;
+    for (const Http_transfer* const silent : {this, std::as_const(beside_).get()}) {
+        if (silent && silent->reply_)
+            client_.access_managers_.retire(*silent->reply_->manager());
+    }
+    const auto on_finished = [this](Http_result result) {
+        if (!result.complete)
+            return; // there will be another one
+        result.redirected |= redirect_count_ > 0;
+        leave_();
+        std::exchange(on_finished_, {})(std::move(result));
+    };
+    beside_.reset(
+        new Http_transfer(client_, request_, on_finished, {}, Attempt::beside_a_silent_one));
 }
 
 void Http_transfer::drop_reply_() {
@@ -244,12 +291,12 @@ void Http_transfer::drop_reply_() {
 }
 
 void Http_transfer::leave_() {
-    if (!server_)
-        return;
+    beside_.reset();
     const bool was_running = reply_;
     if (was_running)
         drop_reply_();
-    client_.dismiss_(*this, was_running);
+    if (server_)
+        client_.dismiss_(*this, was_running);
 }
 
 void Http_transfer::finished_() {
@@ -257,6 +304,7 @@ void Http_transfer::finished_() {
     if (result.complete && !result.body.isEmpty() &&
         reply_->rawHeader("Content-Encoding").toLower() == "gzip")
         unpack_body(result, request_.max_reply_bytes);
+    result.is_web_page = NetworkUtility::isUnaskedWebPage(*reply_, asked_, {}, result.body);
     const QUrl target = reply_->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl();
     leave_();
 
@@ -266,7 +314,7 @@ void Http_transfer::finished_() {
             next = request_.redirected(result.status, target);
         if (next && ++redirect_count_ <= max_redirects) {
             request_ = std::move(*next);
-            client_.admit_(*this);
+            enter_();
             return;
         }
         result.body.clear();

@@ -4,6 +4,7 @@
 #include "runtime_qt/network/transport/access_managers.h"
 #include "runtime_qt/network/transport/http_request.h"
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QNetworkReply>
 #include <QTimer>
@@ -38,6 +39,9 @@ public:
     // After so long a silence, 10 seconds at first, a connection that was kept from earlier
     // requests counts as dead, and so does any from before the machine's network changed. A request
     // that changes nothing is then sent once more, on a new one, and has all its time there.
+    // A new connection may be dead too, or the server may need long. Its request goes on, and every
+    // now and then is sent anew beside it; the first answer counts. Servers that turn out to need
+    // long are spared that for a while.
     static void set_silence_of_dead(std::chrono::milliseconds time) { silence_of_dead_ = time; }
 
     // Sends at once and follows no redirect. The reply is the caller's, and dies with the client.
@@ -57,14 +61,15 @@ private:
 
     void admit_(Http_transfer& transfer);
     void dismiss_(Http_transfer& transfer, bool was_running);
-    bool may_be_dead_(const QNetworkReply& reply) const;
+    bool is_slow_(const QUrl& url) const;
 
     static inline std::atomic<std::chrono::milliseconds> timeout_{std::chrono::minutes(2)};
     static inline std::atomic<std::chrono::milliseconds> silence_of_dead_{std::chrono::seconds(10)};
 
     Access_managers access_managers_;
     std::map<QString, Server> servers_;
-    std::set<QString> slow_servers_; // those that were silent for so long on a new connection too
+    // Those that were silent for so long, and answered nevertheless.
+    std::map<QString, QDeadlineTimer> slow_servers_;
     bool closed_ = false;
 };
 
@@ -76,9 +81,12 @@ struct Http_result {
     QByteArray etag;
     QNetworkReply::NetworkError error = QNetworkReply::NoError; // also set for an error status
     QString error_text;                                         // holds no secret
-    bool complete = false;        // the whole body has arrived, whatever the status
+    bool complete = false; // the whole body has arrived, whatever the status
+    // Whether `body` is a web page in the place of what was asked for; see NetworkUtility.
+    bool is_web_page = false;
     bool outcome_unknown = false; // of a request that changes something: never repeat it unasked
-    // The application was asked about the server's certificate. It is not to be asked without end.
+    // The application was asked about the server's certificate. It is not to be asked without end,
+    // but in another network the server may have another one.
     bool certificate_refused = false;
 
     // Whether the service itself has said nothing, so that the trouble may pass.
@@ -105,7 +113,13 @@ public:
 private:
     friend Http_client;
 
+    enum class Attempt { first, beside_a_silent_one }; // the second waits for no place
+
+    Http_transfer(Http_client& client, Http_request request, On_finished on_finished,
+                  On_bytes on_bytes, Attempt attempt);
+    void enter_();
     void send_();
+    void send_beside_();
     void on_sign_of_life_();
     void on_silence_();
     void finished_();
@@ -117,11 +131,15 @@ private:
     On_finished on_finished_;
     On_bytes on_bytes_;
     const bool was_changing_;       // before any redirect
+    const QUrl asked_;              // likewise
     std::optional<QString> server_; // while it waits or runs there
     QNetworkReply* reply_ = nullptr;
     std::vector<QMetaObject::Connection> connections_;
     int redirect_count_ = 0;
 
+    const Attempt attempt_;
+    std::unique_ptr<Http_transfer> beside_; // the same request on a newer connection
+    int beside_count_ = 0;
     QTimer silence_; // for a request that may be sent once more
     QElapsedTimer since_sent_;
     unsigned network_generation_ = 0; // when it was sent

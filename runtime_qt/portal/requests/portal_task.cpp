@@ -298,7 +298,7 @@ Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
             report_progress_(upload_share_ + static_cast<int>(share));
         });
     co_await Job_detail::Sleep(run, true);
-    body.take_rest(outcome.body);
+    body.take_rest(outcome);
     co_return outcome;
 }
 

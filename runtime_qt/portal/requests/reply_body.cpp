@@ -1,5 +1,6 @@
 #include "runtime_qt/portal/requests/reply_body.h"
 
+#include "runtime_qt/network/transport/http_client.h"
 #include "utility_qt/network_utility.h"
 
 #include <QNetworkReply>
@@ -28,8 +29,10 @@ bool Reply_body::take(QNetworkReply& reply) {
     return failure_.isEmpty();
 }
 
-void Reply_body::take_rest(const QByteArray& bytes) {
-    append_(bytes);
+void Reply_body::take_rest(const Http_result& result) {
+    if (size_ == 0 && file_)
+        is_web_page_ = result.is_web_page;
+    append_(result.body);
     if (!failure_.isEmpty())
         throw Job_failure(failure_);
 }
@@ -56,6 +59,8 @@ void Reply_body::write_held_() {
 Job<> Reply_body::deliver() {
     if (is_web_page_)
         throw Job_failure(NetworkUtility::webPageText);
+    if (file_ && size_ == 0)
+        throw Job_failure("The portal sent nothing for the file.");
     if (has_target_)
         write_held_();
     if (!failure_.isEmpty())

@@ -9,6 +9,8 @@ class QNetworkReply;
 
 namespace VorlRuntimeQt {
 
+struct Http_result;
+
 // A Reply_body takes a portal's answer as it arrives, for a file, a device or memory. It holds back
 // whatever could still turn out to be an error, so that no error is ever taken for an item's data.
 class Reply_body {
@@ -22,7 +24,7 @@ public:
     // Returns false once the transfer should be given up.
     bool take(QNetworkReply& reply);
     // Throws Job_failure if anything could not be kept.
-    void take_rest(const QByteArray& bytes);
+    void take_rest(const Http_result& result);
     // Passes on what was held back, and puts the file in place.
     Job<> deliver();
 

@@ -36,6 +36,7 @@ Item {
 
     // Searches anew; during a search, as soon as that has ended.
     function refresh() {
+        retry.stop()
         search.isOutdated = search.requestStatus === Enums.PortalRequestStatusInProgress
         if (search.isOutdated || !portal)
             return
@@ -88,12 +89,32 @@ Item {
             if (isOutdated) {
                 Qt.callLater(root.refresh)
             } else if (requestStatus === Enums.PortalRequestStatusCompleted) {
+                retry.failures = 0
+                failure.text = ""
                 items = Array.from(results)
             } else if (requestStatus === Enums.PortalRequestStatusErrored) {
                 items = []
-                console.warn("The search of the portal failed:", requestError.message)
+                failure.text = requestError.details || requestError.message
+                console.warn("The search of the portal failed:", requestError.message, requestError.details)
+                if (requestError.message.startsWith("Network Error"))
+                    retry.begin()
             }
         }
+    }
+
+    // Where the network is to blame and not the portal, the search is tried again by itself.
+    Timer {
+        id: retry
+
+        property int failures: 0
+
+        function begin() {
+            interval = [5000, 15000, 30000][Math.min(failures++, 2)]
+            start()
+        }
+
+        objectName: "retry"
+        onTriggered: root.refresh()
     }
 
     GridView {
@@ -138,9 +159,20 @@ Item {
         }
     }
 
+    Label {
+        id: failure
+        objectName: "failure"
+        anchors.centerIn: parent
+        width: parent.width - 2 * root.cellMargin
+        visible: gridView.count === 0
+        horizontalAlignment: Text.AlignHCenter
+        textFormat: Text.PlainText
+        wrapMode: Text.Wrap
+    }
+
     BusyIndicator {
         anchors.centerIn: parent
-        running: gridView.count === 0 && (search.requestStatus === Enums.PortalRequestStatusReady ||
+        running: gridView.count === 0 && failure.text === "" && (search.requestStatus === Enums.PortalRequestStatusReady ||
                                           search.requestStatus === Enums.PortalRequestStatusInProgress)
     }
 

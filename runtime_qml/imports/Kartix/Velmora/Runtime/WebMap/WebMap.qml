@@ -14,7 +14,7 @@ Map {
     property Portal portal: Portal {}
     // If there is one, "itemInfo.json" and "webMap.json" are written there.
     property FileFolder fileFolder
-    // The id of the portal's item. Another one starts the map anew.
+    // The id of the portal's item. Another one starts the map anew; load() does so for the same one.
     property string webMapId
     readonly property PortalItemInfo itemInfo: internal.download ? internal.download.itemInfo : null
     // Filled by updateLegendModel(), with the roles layerName, image, label, imageWidth and imageHeight.

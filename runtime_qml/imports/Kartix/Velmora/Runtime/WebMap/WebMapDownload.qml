@@ -70,8 +70,8 @@ QtObject {
         onRequestStatusChanged: {
             if (!attempt.hasCompleted(this))
                 return
-            if (/^\s*</.test(responseText)) // the sign-in page of a public network
-                attempt.fail("The portal's answer is a web page.", true)
+            if (!/^\s*\{/.test(responseText)) // the sign-in page of a public network
+                attempt.fail("The portal's answer is no web map.", true)
             else
                 download.arrived(responseText)
         }
