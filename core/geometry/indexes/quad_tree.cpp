@@ -3,6 +3,8 @@
 #include "core/geometry/indexes/bucket_sort.h"
 #include "core/geometry/model/line.h"
 
+#include <bit>
+
 namespace Vorl_runtimecore::Geometry {
 namespace {
 
@@ -34,7 +36,9 @@ void Quad_tree_impl::Quad_tree_iterator_impl::reset_iterator(const Envelope_2D& 
     query_ = query.get_inflated(tolerance, tolerance);
     is_segment_ = false;
     next_record_ = -1;
-    stack_[0] = root_;
+    leaf_hits_ = 0;
+    is_packed_ = tree_->is_packed_();
+    stack_[0] = is_packed_ ? tree_->packed_.top() : root_;
     stack_size_ = query_.is_intersecting(tree_->get_quad_tree_extent()) ? 1 : 0;
 }
 
@@ -73,12 +77,42 @@ inline bool Quad_tree_impl::Quad_tree_iterator_impl::meets_(const Envelope_2D& b
 }
 
 std::int64_t Quad_tree_impl::Quad_tree_iterator_impl::next() {
-    const Record* records = tree_->records_.data();
+    return is_packed_ ? next_packed_() : next_in_quads_();
+}
+
+inline std::int64_t Quad_tree_impl::Quad_tree_iterator_impl::next_packed_() {
+    const Packed_boxes& groups = tree_->packed_;
+    while (leaf_hits_ == 0) {
+        if (stack_size_ == 0)
+            return -1;
+        const Index index = stack_[--stack_size_];
+        const Packed_boxes::Group& group = groups[index];
+        unsigned hits = group.meeting(query_);
+        for (unsigned left = is_segment_ ? hits : 0; left; left &= left - 1) {
+            if (const int i = std::countr_zero(left); !meets_(group.box(i)))
+                hits &= ~(1u << i);
+        }
+        if (groups.is_leaf(index)) {
+            leaf_ = index;
+            leaf_hits_ = hits;
+            continue;
+        }
+        for (; hits; hits &= hits - 1)
+            stack_[stack_size_++] = group.items[std::countr_zero(hits)];
+    }
+    const Index record = groups[leaf_].items[std::countr_zero(leaf_hits_)];
+    leaf_hits_ &= leaf_hits_ - 1;
+    return record;
+}
+
+std::int64_t Quad_tree_impl::Quad_tree_iterator_impl::next_in_quads_() {
+    const Envelope_2D* boxes = tree_->boxes_.data();
+    const Links* links = tree_->links_.data();
     const Quad* quads = tree_->quads_.data();
     for (Index record = next_record_;;) {
-        for (; record != -1; record = records[record].next) {
-            if (meets_(records[record].box)) {
-                next_record_ = records[record].next;
+        for (; record != -1; record = links[record].next) {
+            if (meets_(boxes[record])) {
+                next_record_ = links[record].next;
                 return record;
             }
         }
@@ -135,7 +169,11 @@ void Quad_tree_impl::reset(const Envelope_2D& extent, int height) {
     if (height < 0 || height > max_height_)
         throw_invalid_argument_exception("invalid height");
     quads_.assign(1, Quad{.extent = extent});
-    records_.clear();
+    boxes_.clear();
+    elements_.clear();
+    links_.clear();
+    packed_ = {};
+    stage_.value = store_duplicates_ ? Stage::quads : Stage::gathering;
     free_records_ = -1;
     data_extent_.set_empty();
     height_ = height;
@@ -152,21 +190,53 @@ std::int64_t Quad_tree_impl::insert(std::int64_t element, const Envelope_2D& box
         spread_(root_, element, Envelope_2D(box)); // `box` may be a record's, which can move
         return 0;
     }
+    if (stage_.value == Stage::packed)
+        make_quads_();
     const Index record = new_record_(element, box);
-    Index start = hint == -1 ? root_ : quad_of_(records_[hint].quad);
+    if (stage_.value == Stage::quads)
+        place_(record, hint);
+    return record;
+}
+
+void Quad_tree_impl::place_(Index record, std::int64_t hint) {
+    const Envelope_2D& box = boxes_[record];
+    Index start = hint == -1 ? root_ : quad_of_(links_[hint].quad);
     while (!quads_[start].extent.contains(box))
         start = quads_[start].parent;
     for (Index quad = start; quad != -1; quad = quads_[quad].parent)
         ++quads_[quad].subtree_count;
-    store_(sink_(start, records_[record].box), record);
-    return record;
+    store_(sink_(start, box), record);
+}
+
+void Quad_tree_impl::make_quads_() {
+    if (stage_.value == Stage::quads)
+        return;
+    packed_ = {};
+    stage_.value = Stage::gathering; // should memory run out, all can begin again
+    quads_.assign(1, Quad{.extent = Envelope_2D(get_quad_tree_extent())});
+    links_.assign(boxes_.size(), {});
+    for (Index record = 0; record < std::ssize(boxes_); ++record)
+        place_(record, record - 1);
+    stage_.value = Stage::quads;
+}
+
+bool Quad_tree_impl::is_packed_() const {
+    if (stage_.value == Stage::gathering) {
+        const std::lock_guard lock(stage_.packing);
+        if (stage_.value == Stage::gathering) {
+            packed_ = Packed_boxes(boxes_);
+            stage_.value = Stage::packed;
+        }
+    }
+    return stage_.value == Stage::packed;
 }
 
 void Quad_tree_impl::remove_element(std::int64_t handle) {
     if (store_duplicates_)
         throw_invalid_call_exception();
+    make_quads_();
     const auto record = static_cast<Index>(handle);
-    for (Index quad = records_[record].quad; quad != -1; quad = quads_[quad].parent)
+    for (Index quad = links_[record].quad; quad != -1; quad = quads_[quad].parent)
         --quads_[quad].subtree_count;
     free_record_(record);
 }
@@ -175,6 +245,8 @@ std::int64_t Quad_tree_impl::get_intersection_count(const Envelope_2D& query, do
                                                     std::int64_t max_count) const {
     const Envelope_2D window = query.get_inflated(tolerance, tolerance);
     const std::int64_t limit = max_count > 0 ? max_count : std::numeric_limits<std::int64_t>::max();
+    if (is_packed_())
+        return std::min(packed_.count(window, limit), limit);
     std::int64_t total = 0;
     Quad_stack stack;
     stack[0] = root_;
@@ -186,9 +258,8 @@ std::int64_t Quad_tree_impl::get_intersection_count(const Envelope_2D& query, do
             total += quad.subtree_count;
             continue;
         }
-        for (Index record = quad.first; record != -1 && total < limit;
-             record = records_[record].next)
-            total += boxes_meet(window, records_[record].box);
+        for (Index record = quad.first; record != -1 && total < limit; record = links_[record].next)
+            total += boxes_meet(window, boxes_[record]);
         for (const Index child : quad.children) {
             if (child != -1)
                 stack[size++] = child;
@@ -198,23 +269,31 @@ std::int64_t Quad_tree_impl::get_intersection_count(const Envelope_2D& query, do
 }
 
 std::int64_t Quad_tree_impl::estimate_memory_size() const {
-    return sizeof *this + quads_.capacity() * sizeof(Quad) + records_.capacity() * sizeof(Record);
+    const std::int64_t packed =
+        stage_.value == Stage::quads ? 0 : Packed_boxes::memory_size_for(std::ssize(boxes_));
+    return sizeof *this + quads_.capacity() * sizeof(Quad) +
+           boxes_.capacity() * sizeof(Envelope_2D) + elements_.capacity() * sizeof(std::int64_t) +
+           links_.capacity() * sizeof(Links) + packed;
 }
 
 Quad_tree_impl::Index Quad_tree_impl::new_record_(std::int64_t element, const Envelope_2D& box) {
     if (free_records_ == -1) {
-        const Index record = next_quad_tree_index(records_);
-        records_.push_back({box, element});
+        const Index record = next_quad_tree_index(boxes_);
+        boxes_.push_back(box);
+        elements_.push_back(element);
+        if (stage_.value == Stage::quads)
+            links_.emplace_back();
         return record;
     }
-    const Index record = std::exchange(free_records_, records_[free_records_].next);
-    records_[record] = {box, element};
+    const Index record = std::exchange(free_records_, links_[free_records_].next);
+    boxes_[record] = box;
+    elements_[record] = element;
     return record;
 }
 
 void Quad_tree_impl::free_record_(Index record) {
     unlink_(record);
-    records_[record].next = std::exchange(free_records_, record);
+    links_[record].next = std::exchange(free_records_, record);
 }
 
 Quad_tree_impl::Index Quad_tree_impl::quad_of_(Index quad_or_band) const {
@@ -313,36 +392,37 @@ void Quad_tree_impl::spread_(Index quad, std::int64_t element, const Envelope_2D
 
 void Quad_tree_impl::store_(Index index, Index record) {
     Quad& quad = quads_[index];
-    records_[record].quad = index;
-    records_[record].prev = quad.last;
-    records_[record].next = -1;
-    (quad.last == -1 ? quad.first : records_[quad.last].next) = record;
+    links_[record].quad = index;
+    links_[record].prev = quad.last;
+    links_[record].next = -1;
+    (quad.last == -1 ? quad.first : links_[quad.last].next) = record;
     quad.last = record;
     if (++quad.count == split_count_ && !quad.has_children)
         split_(index);
 }
 
 void Quad_tree_impl::unlink_(Index index) {
-    const Record& record = records_[index];
+    const Links& record = links_[index];
     Quad& quad = quads_[record.quad];
-    (record.prev == -1 ? quad.first : records_[record.prev].next) = record.next;
-    (record.next == -1 ? quad.last : records_[record.next].prev) = record.prev;
+    (record.prev == -1 ? quad.first : links_[record.prev].next) = record.next;
+    (record.next == -1 ? quad.last : links_[record.next].prev) = record.prev;
     --quad.count;
 }
 
 void Quad_tree_impl::split_(Index quad) {
     for (Index index = quads_[quad].first; index != -1;) {
-        const Record record = records_[index];
+        const Index next = links_[index].next;
+        const Envelope_2D box = boxes_[index];
         if (!store_duplicates_) {
-            if (const Index target = sink_(quad, record.box); target != quad) {
+            if (const Index target = sink_(quad, box); target != quad) {
                 unlink_(index);
                 store_(target, index);
             }
-        } else if (can_spread_(quad, record.box)) {
-            spread_(quad, record.element, record.box);
+        } else if (can_spread_(quad, box)) {
+            spread_(quad, elements_[index], box);
             free_record_(index);
         }
-        index = record.next;
+        index = next;
     }
 }
 

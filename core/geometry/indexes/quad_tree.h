@@ -1,9 +1,9 @@
 #pragma once
 
-#include "core/geometry/model/envelope_2d.h"
+#include "core/geometry/indexes/packed_boxes.h"
 
-#include <array>
-#include <vector>
+#include <atomic>
+#include <mutex>
 
 namespace Vorl_runtimecore::Geometry {
 
@@ -16,6 +16,10 @@ class Geometry;
 // that contains it. With `store_duplicates` a small element that straddles quads is stored in each
 // of them instead: queries may then yield it more than once, and it cannot be removed.
 //
+// Most trees are filled first and then only asked. So a tree without duplicates merely gathers its
+// elements, and the first query packs their boxes. It has quads from its first change after that,
+// or once somebody asks for a quad, until the next reset.
+//
 // Handles of elements stay valid until removed; -1 means none. Any number of threads may query a
 // tree while nobody changes it.
 class Quad_tree_impl {
@@ -24,10 +28,11 @@ class Quad_tree_impl {
 
     // Depth first, each level leaves at most five quads waiting.
     using Quad_stack = std::array<Index, 5 * max_height_ + 6>;
+    static_assert(std::tuple_size_v<Quad_stack> >= Packed_boxes::max_waiting);
 
 public:
     // Yields the handles of the elements whose boxes come within a tolerance of the query, on both
-    // axes. It allocates nothing. The tree must outlive it and stay unchanged.
+    // axes, in no particular order. The tree must outlive it and stay unchanged.
     class Quad_tree_iterator_impl {
     public:
         explicit Quad_tree_iterator_impl(const Quad_tree_impl& tree) : tree_(&tree) {}
@@ -47,14 +52,19 @@ public:
         friend class Quad_tree_impl;
 
         bool meets_(const Envelope_2D& box) const;
+        std::int64_t next_packed_();
+        std::int64_t next_in_quads_();
 
         const Quad_tree_impl* tree_;
+        bool is_packed_ = false;
         Envelope_2D query_; // with the tolerance
         bool is_segment_ = false;
         Point_2D start_{};
         Point_2D direction_{};
         double margin_ = 0;
-        Index next_record_ = -1;
+        Index next_record_ = -1; // in quads
+        Index leaf_ = -1;        // in packed boxes
+        unsigned leaf_hits_ = 0; // a bit for each that `leaf_` has yet to yield
         int stack_size_ = 0;
         Quad_stack stack_;
     };
@@ -87,7 +97,10 @@ public:
     // Empties the tree.
     void reset(const Envelope_2D& extent, int height);
 
-    void reserve(std::int64_t element_count) { records_.reserve(element_count); }
+    void reserve(std::int64_t element_count) {
+        boxes_.reserve(element_count);
+        elements_.reserve(element_count);
+    }
 
     // The element's handle (0 with duplicates), or -1 when the box doesn't lie within the extent.
     // `hint` is the handle of an element nearby, which shortens the search.
@@ -96,11 +109,14 @@ public:
     // Throws the invalid-call error with duplicates.
     void remove_element(std::int64_t handle);
 
-    std::int64_t get_element(std::int64_t handle) const { return records_[handle].element; }
-    const Envelope_2D& get_element_extent(std::int64_t handle) const {
-        return records_[handle].box;
+    std::int64_t get_element(std::int64_t handle) const { return elements_[handle]; }
+    const Envelope_2D& get_element_extent(std::int64_t handle) const { return boxes_[handle]; }
+
+    // A change like `insert` to those who query the tree.
+    std::int64_t get_quad(std::int64_t handle) {
+        make_quads_();
+        return quad_of_(links_[handle].quad);
     }
-    std::int64_t get_quad(std::int64_t handle) const { return quad_of_(records_[handle].quad); }
 
     const Envelope_2D& get_extent(std::int64_t quad) const { return quads_[quad].extent; }
     int get_height(std::int64_t quad) const { return quads_[quad].height; }
@@ -113,7 +129,10 @@ public:
         return store_duplicates_ ? quads_[quad].contained_count : quads_[quad].subtree_count;
     }
 
-    std::int64_t get_element_count() const { return get_sub_tree_element_count(root_); }
+    std::int64_t get_element_count() const {
+        return stage_.value == Stage::quads ? get_sub_tree_element_count(root_)
+                                            : std::ssize(boxes_);
+    }
     const Envelope_2D& get_quad_tree_extent() const { return get_extent(root_); }
 
     // The bounds of everything inserted since the last reset, removed or not.
@@ -172,14 +191,30 @@ private:
         bool is_split() const { return has_children || count >= split_count_; }
     };
 
-    struct Record {
-        Envelope_2D box;
-        std::int64_t element;
+    struct Links {
         Index prev = -1;
         Index next = -1;
         Index quad = -1;
     };
 
+    enum class Stage { gathering, packed, quads };
+
+    // Several threads may bring the first query. A copy is made while nobody queries either tree.
+    struct Shared_stage {
+        std::atomic<Stage> value{Stage::gathering};
+        std::mutex packing;
+
+        Shared_stage() = default;
+        Shared_stage(const Shared_stage& other) : value(other.value.load()) {}
+        Shared_stage& operator=(const Shared_stage& other) {
+            value = other.value.load();
+            return *this;
+        }
+    };
+
+    bool is_packed_() const; // packs what has been gathered
+    void make_quads_();
+    void place_(Index record, std::int64_t hint);
     Index new_record_(std::int64_t element, const Envelope_2D& box);
     void free_record_(Index record);
     Index quad_of_(Index quad_or_band) const;
@@ -193,9 +228,15 @@ private:
     void unlink_(Index record);
     void split_(Index quad);
 
-    std::vector<Quad> quads_;
-    std::vector<Record> records_;
-    Index free_records_ = -1; // chained by `next`
+    mutable Shared_stage stage_;
+    mutable Packed_boxes packed_;
+    std::vector<Quad> quads_; // only the root before the stage of quads
+
+    // A record is an index into these.
+    std::vector<Envelope_2D> boxes_;
+    std::vector<std::int64_t> elements_;
+    std::vector<Links> links_; // empty before the stage of quads
+    Index free_records_ = -1;  // chained by `next`
     Envelope_2D data_extent_;
     int height_ = 0;
     bool store_duplicates_;

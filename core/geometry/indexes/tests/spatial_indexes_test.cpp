@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <thread>
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -175,19 +176,27 @@ bool segment_meets_box(Point_2D a, Point_2D b, const Envelope_2D& box) {
 
 TEST(Quad_tree, finds_what_a_scan_finds) {
     std::mt19937 random(4);
-    for (const bool duplicates : {false, true}) {
+    enum Kind { filled_once, changing, with_duplicates };
+    for (const Kind kind : {filled_once, changing, with_duplicates}) {
+        const bool duplicates = kind == with_duplicates;
         Quad_tree_impl tree({0, 0, 256, 256}, 8, duplicates);
         auto boxes = grid_boxes(random, 3000, 6, 6);
         Ids handles{-1};
         for (int i = 0; i < std::ssize(boxes); ++i) {
             handles.push_back(tree.insert(i, boxes[i], handles.back()));
-            if (!duplicates && i % 3 == 2) {
+            if (kind == changing && i % 3 == 2) {
                 tree.remove_element(handles[i]);
                 boxes[i - 1].set_empty();
             }
         }
-        EXPECT_EQ(tree.get_element_count(), duplicates ? 3000 : 2000);
+        EXPECT_EQ(tree.get_element_count(), kind == changing ? 2000 : 3000);
+        int queries = 0;
         for (const Envelope_2D& query : grid_boxes(random, 150, 70, 70)) {
+            if (kind == filled_once && ++queries == 100) { // what was packed can still change
+                tree.remove_element(handles[1]);
+                boxes[0] = {128, 128, 130, 130};
+                EXPECT_EQ(tree.insert(0, boxes[0]), handles[1]);
+            }
             const int corner = random() % 4;
             const Point_2D a = query.query_corner(corner), b = query.query_corner(corner + 2);
             Ids near_box, near_segment;
@@ -212,6 +221,25 @@ TEST(Quad_tree, finds_what_a_scan_finds) {
             ASSERT_EQ(by_segment, near_segment);
             ASSERT_EQ(tree.has_data(query, 1), !near_box.empty());
         }
+    }
+}
+
+TEST(Quad_tree, answers_several_threads_from_the_first_query_on) {
+    std::mt19937 random(5);
+    for (const int count : {0, 1, 8, 9, 64, 65, 5000}) {
+        Quad_tree_impl tree({-positive_infinity, 0, positive_infinity, 256}, 16);
+        for (const Envelope_2D& box : grid_boxes(random, count, 6, 6))
+            tree.insert(0, box);
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 4; ++i) {
+            threads.emplace_back([&] {
+                const Envelope_2D all{0, 0, 256, 256};
+                EXPECT_EQ(std::ssize(elements_of(tree, tree.get_iterator(all, 0))), count);
+                EXPECT_EQ(tree.get_intersection_count(all, 0, 0), count);
+            });
+        }
+        for (std::thread& thread : threads)
+            thread.join();
     }
 }
 
