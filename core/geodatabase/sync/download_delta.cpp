@@ -280,8 +280,8 @@ private:
             needed = rows_with_pending_dependents(*local_)[name_];
         found.for_each_local_row([&](const Guid& id, std::int64_t row) {
             if (pending_.contains(id)) {
-                held_edits_.note_deletion(table_->describe(), row);
-                refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
+                if (held_edits_.note_deletion(table_->describe(), row))
+                    refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
             } else if (needed.contains(row) && !held_.contains(row)) {
                 held_edits_.hold_deleted_row(table_->describe(), row);
             } else if (!held_.contains(row)) {

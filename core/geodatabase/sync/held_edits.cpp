@@ -213,7 +213,7 @@ void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t ro
     set_parent_version_(table, row, *find_version(database_, table, row, latest_moment));
 }
 
-void Held_edits::note_deletion(const Table_definition& table, std::int64_t row) {
+bool Held_edits::note_deletion(const Table_definition& table, std::int64_t row) {
     Sqlite_rs::Connection& sql = sql_of(database_);
     sql.cached("delete from " + quote_name(table.get_name()) + " where " + oid_column(table) +
                " = ? and gdb_from_date <= ?")
@@ -224,9 +224,10 @@ void Held_edits::note_deletion(const Table_definition& table, std::int64_t row) 
     sql.run("insert or ignore into GDB_HeldEdits (TableName, ObjectId, Version) values (?, ?, 0)",
             table.get_name(), row);
 
-    // Its files were refused for want of it, and are to go with it.
-    if (const auto version = find_version(database_, table, row, latest_moment))
+    const auto version = find_version(database_, table, row, latest_moment);
+    if (version) // its files were refused for want of it, and are to go with it
         set_parent_version_(table, row, *version);
+    return version.has_value();
 }
 
 // No version has this id, so the files are free.

@@ -28,8 +28,8 @@ public:
     void hold_deleted_row(const Table_definition& table, std::int64_t row);
 
     // The service has deleted a row with edits of its own. It counts as new from now on, and is not
-    // held. If it is deleted here too, nothing of it remains.
-    void note_deletion(const Table_definition& table, std::int64_t row);
+    // held. If it is deleted here too, nothing of it remains, and the result is false.
+    bool note_deletion(const Table_definition& table, std::int64_t row);
 
     // The service has this feature anew, and may have refused its files for want of it.
     void free_files_of(const Table_definition& table, std::int64_t row);
