@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Dialogs 1.2
+import QtQuick.Window 2.15
 import QtTest 1.15
 import Testing 1.0
 import Kartix.Velmora 1.0
@@ -56,6 +57,7 @@ TestCase {
 
     function type(name, text) {
         click(name)
+        wait(0)
         for (const character of text)
             keyClick(character)
     }
@@ -115,6 +117,17 @@ TestCase {
         verify(texts("problem")[0].includes(place.path))
     }
 
+    function test_theReceiverRestsWhileNobodySeesTheMap() {
+        start({ width: 700, height: 500 })
+        tryVerify(() => map.hasPosition, patience)
+        map.positionDisplay.mode = Enums.AutoPanModeDefault
+        test.Window.window.showMinimized()
+        tryVerify(() => !map.hasPosition)
+        test.Window.window.showNormal()
+        tryVerify(() => map.hasPosition)
+        compare(map.positionDisplay.mode, Enums.AutoPanModeDefault)
+    }
+
     function test_day_data() {
         return [{ tag: "desktop", size: { width: 1000, height: 700 } }, { tag: "phone", size: { width: 360, height: 700 } }]
     }
@@ -123,6 +136,7 @@ TestCase {
         start(row.size)
         tryVerify(() => map.hasPosition, patience)
         look("start")
+        const known = Number(map.observations.numberOfFeatures)
 
         type("search", "Ihlenfelder Str 20")
         tryVerify(() => (texts("candidate")[0] || "").startsWith("Ihlenfelder Straße 20,"), patience)
@@ -146,19 +160,39 @@ TestCase {
         click("choose")
         findChild(app, "picker").item.click(StandardButton.Ok)
         look("observation")
+        type("search", "Ihlenfelder Str 20") // meanwhile; the observation waits
+        tryVerify(() => texts("candidate").length > 0, patience)
+        keyClick(Qt.Key_Down)
+        keyClick(Qt.Key_Return)
+        tryVerify(() => shown("route").length === 1)
+        keyClick(Qt.Key_Escape)
+        click("observe")
+        compare(texts("note"), ["Heron"])
         click("save")
+        keyClick(Qt.Key_Space) // the button is gone
+        compare(map.observations.numberOfFeatures, String(known + 1))
 
         click("grid")
         compare(map.grid.gridType, Enums.GridTypeMgrs)
         look("grid")
 
+        service.requireLogin("ann", "secret")
         click("team")
         type("address", service.url())
         click("transfer")
+        tryVerify(() => texts("transfer")[0] === "Sign in", patience)
+        type("user", "ann")
+        type("password", "wrong")
+        keyClick(Qt.Key_Return)
+        tryVerify(() => String(texts("outcome")).includes("does not accept"), patience)
+        type("password", "secret")
+        keyClick(Qt.Key_Return)
         tryVerify(() => texts("transfer")[0] === "Sync", patience)
+        look("signed-in")
         click("close")
         observe(1475600, 7086000, "Coot")
         click("forTheTeam")
+        verify(shown("Bird")[0].checked)
         click("save")
 
         start(row.size)
@@ -166,9 +200,21 @@ TestCase {
         tryVerify(() => texts("value").includes("Heron") && texts("value").includes("Bird"), patience)
         tryVerify(() => shown("photo").some(photo => photo.status === Image.Ready), patience)
         look("photo")
-        click("close")
+        click("change")
+        click("Damage")
+        type("note", "!")
+        keyClick(Qt.Key_Return)
+        tryVerify(() => texts("value").includes("Heron!") && texts("value").includes("Damage"))
+        tryVerify(() => shown("photo").length === 1, patience)
+        click("delete")
+        click("deleteForGood")
+        compare(map.observations.numberOfFeatures, String(known))
         service.refuseRows({ Note: "Coot" })
         click("team")
+        click("transfer")
+        tryVerify(() => texts("transfer")[0] === "Sign in", patience)
+        type("user", "ann")
+        type("password", "secret")
         click("transfer")
         tryVerify(() => texts("refusal")[0] === "Coot: The service refuses this row.", patience)
         look("refused")
@@ -184,7 +230,13 @@ TestCase {
         type("search", "10.5 20.5") // far from the town
         click("candidate")
         compare(shown("route"), [])
-        compare(service.rows(0, "Note IN ('Heron', 'Coot')").map(row => row.Note), ["Coot"])
+        compare(service.rows(0, "Note LIKE 'Heron%' OR Note = 'Coot'").map(row => row.Note), ["Coot"])
+
+        click("team")
+        click("leave")
+        click("leaveForGood")
+        compare(texts("address"), [service.url()])
+        verify(!Velmora.fileInfo(app.userFolder.filePath("team.geodatabase")).exists)
         compare(log.warnings.filter(text => !text.includes("XCB error")), []) // there is no window manager
     }
 }

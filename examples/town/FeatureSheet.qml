@@ -10,10 +10,18 @@ Sheet {
     property FeatureLayer featureLayer
     property GeodatabaseFeature feature
     property var rows: []
+    // Whether it may be changed and deleted.
+    property bool isObservation: false
+    property bool isDeleting: false
+
+    signal changeRequested(GeodatabaseFeatureTable table, string id)
+    signal deleted()
+    signal failed(string message)
 
     function show(layer, id) {
         const table = layer.featureTable
         unselect()
+        isDeleting = false
         featureLayer = layer
         featureLayer.selectFeature(id)
         attachments.model = null
@@ -44,12 +52,23 @@ Sheet {
         return field.name === "Note" ? qsTranslate("notes", value) : String(value)
     }
 
+    function remove() {
+        if (featureLayer.featureTable.deleteFeature(feature.uniqueId))
+            deleted()
+        else
+            failed(qsTr("The observation cannot be deleted."))
+    }
+
     function unselect() {
         if (featureLayer)
             featureLayer.clearSelection()
     }
 
-    onVisibleChanged: if (!visible) unselect()
+    onVisibleChanged: {
+        isDeleting = false
+        if (!visible)
+            unselect()
+    }
 
     Repeater {
         model: sheet.rows
@@ -57,6 +76,23 @@ Sheet {
         RowLayout {
             Label { Layout.preferredWidth: 90; Layout.alignment: Qt.AlignTop; text: modelData.label; textFormat: Text.PlainText; opacity: 0.6 }
             Note { objectName: "value"; text: modelData.text }
+        }
+    }
+
+    RowLayout {
+        visible: sheet.isObservation
+
+        TextButton {
+            objectName: "change"
+            visible: !sheet.isDeleting
+            text: qsTr("Change")
+            onClicked: sheet.changeRequested(sheet.featureLayer.featureTable, sheet.feature.uniqueId)
+        }
+        TextButton { objectName: "deleteForGood"; visible: sheet.isDeleting; text: qsTr("Delete for good"); onClicked: sheet.remove() }
+        TextButton {
+            objectName: "delete"
+            text: sheet.isDeleting ? qsTr("Keep") : qsTr("Delete")
+            onClicked: sheet.isDeleting = !sheet.isDeleting
         }
     }
 

@@ -2,7 +2,7 @@ import QtQuick 2.15
 import QtQuick.Controls 2.15
 
 // A square button with one of the pictures in icons/.
-Button {
+BaseButton {
     id: button
 
     property string symbol

@@ -5,57 +5,94 @@ import Kartix.Velmora 1.0
 import Kartix.Velmora.Dialogs 1.0
 import Kartix.Velmora.Runtime 1.0
 
-// The form for a new observation, which goes into one's own table or into the team's.
+// The form for an observation. What has been begun stays until it is saved or discarded, whatever one
+// looks at meanwhile. A new one goes into one's own table or into the team's.
 Sheet {
     id: sheet
 
     property GeodatabaseFeatureTable ownTable
     property GeodatabaseFeatureTable teamTable
-    readonly property GeodatabaseFeatureTable table: teamTable && forTheTeam.checked ? teamTable : ownTable
+    // The observation that is being changed, and its table. A new one has no id.
+    property string featureId
+    property GeodatabaseFeatureTable featureTable
+    readonly property GeodatabaseFeatureTable table:
+        featureId ? featureTable : teamTable && forTheTeam.checked ? teamTable : ownTable
     readonly property var types: table ? Array.from(table.featureTypes) : []
-    property int typeIndex: 0
+    // By its name, since each table may have types of its own.
+    property string typeName
+    readonly property int typeIndex: Math.max(0, types.findIndex(type => type.name === typeName))
+    readonly property bool isBegun: featureId !== "" || note.text !== "" || String(photo) !== ""
     property bool takesPhotos: false
     property Point place
     property url photo
+    property GeodatabaseFeatureTable photoTable // which is taking one
     property string problem
 
-    signal saved(string message)
+    signal saved(string id, string message)
 
     function begin(point) {
-        place = point
-        note.text = problem = photo = ""
+        if (!isBegun)
+            place = point
+    }
+
+    function change(table, id) {
+        if (featureTable === table && featureId === id)
+            return
+        const feature = table.feature(id)
+        const type = table.featureType(feature.attributeValue(table.typeIdField))
+        clear()
+        featureTable = table
+        featureId = id
+        place = feature.geometry
+        typeName = type ? type.name : ""
+        note.text = feature.attributeValue("Note") || ""
+    }
+
+    function clear() {
+        featureId = note.text = problem = photo = ""
     }
 
     // What the table has taken is on the disk when each call returns.
     function save() {
         const type = types[typeIndex]
-        const feature = type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
-        const values = { Note: note.text, Seen: new Date() }
+        const feature = featureId ? table && table.feature(featureId)
+                      : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
+        const values = { Note: note.text }
+        if (!feature) {
+            problem = qsTr("This observation has been deleted.")
+            return
+        }
+        if (!featureId)
+            values.Seen = new Date()
+        else if (type)
+            values[table.typeIdField] = type.featureTypeId
         for (const name of Object.keys(values).filter(name => table.field(name)))
             feature.setAttributeValue(name, values[name])
+        feature.geometry = place
 
         const hasPhoto = takesPhotos && String(photo) !== ""
         if (hasPhoto && !attachment.loadFromFile(photo, /\.png$/i.test(photo) ? "image/png" : "image/jpeg")) {
             problem = qsTr("The photo cannot be read.")
             return
         }
-        const id = table.addFeature(feature)
+        const id = !featureId ? table.addFeature(feature) : table.updateFeature(featureId, feature) ? featureId : "-1"
         if (id === "-1") {
             problem = qsTr("The observation cannot be saved.")
             return
         }
-        if (hasPhoto)
+        if (hasPhoto) {
+            photoTable = table
             table.addAttachment(id, attachment)
+        }
+        const isNew = !featureId
+        clear()
         app.sheet = null
-        saved(qsTr("Saved"))
+        saved(isNew ? "" : id, qsTr("Saved"))
     }
 
-    title: qsTr("New observation")
+    title: featureId ? qsTr("Change the observation") : qsTr("New observation")
 
-    onTableChanged: {
-        typeIndex = 0
-        takesPhotos = !!table && table.hasAttachments
-    }
+    onTableChanged: takesPhotos = !!table && table.hasAttachments
 
     Note { text: qsTr("Tap the map to move the pin."); opacity: 0.6 }
 
@@ -69,13 +106,25 @@ Sheet {
             TextButton {
                 objectName: modelData.name
                 text: qsTranslate("data", modelData.name)
+                contentItem: Note {
+                    text: parent.text
+                    color: parent.checked ? "#0b4fb0" : "#1a73e8"
+                    verticalAlignment: Text.AlignVCenter
+                }
                 checked: index === sheet.typeIndex
-                onClicked: sheet.typeIndex = index
+                onClicked: sheet.typeName = modelData.name
             }
         }
     }
 
-    TextField { id: note; objectName: "note"; Layout.fillWidth: true; placeholderText: qsTr("What do you see?") }
+    TextField {
+        id: note
+        objectName: "note"
+        Layout.fillWidth: true
+        placeholderText: qsTr("What do you see?")
+        selectByMouse: true
+        onAccepted: sheet.save()
+    }
 
     RowLayout {
         visible: sheet.takesPhotos
@@ -92,10 +141,27 @@ Sheet {
         }
     }
 
+    CheckBox {
+        id: forTheTeam
+        objectName: "forTheTeam"
+        visible: !!sheet.teamTable && !sheet.featureId
+        padding: 0
+        implicitHeight: 40
+        text: qsTr("For the team")
+    }
+
     Note { text: sheet.problem; color: "#c5221f" }
 
     RowLayout {
-        CheckBox { id: forTheTeam; objectName: "forTheTeam"; visible: !!sheet.teamTable; padding: 0; text: qsTr("For the team") }
+        TextButton {
+            objectName: "discard"
+            visible: sheet.isBegun
+            text: qsTr("Discard")
+            onClicked: {
+                sheet.clear()
+                sheet.app.sheet = null
+            }
+        }
         Item { Layout.fillWidth: true }
         TextButton { objectName: "save"; highlighted: true; text: qsTr("Save"); onClicked: sheet.save() }
     }
@@ -107,16 +173,30 @@ Sheet {
     }
 
     Loader { id: picker; objectName: "picker"; visible: false }
-    Component { id: cameras; ImageCaptureDialog { width: 640; height: 480; onAccepted: sheet.photo = imageUrl } }
-    Component { id: choosers; ImageChooserDialog { width: 640; height: 480; onAccepted: sheet.photo = imageUrl } }
+    Component {
+        id: cameras
+        ImageCaptureDialog {
+            width: Math.min(640, sheet.app.width * 0.95)
+            height: Math.min(480, sheet.app.height * 0.9)
+            onAccepted: sheet.photo = imageUrl
+        }
+    }
+    Component {
+        id: choosers
+        ImageChooserDialog {
+            width: Math.min(640, sheet.app.width * 0.95)
+            height: Math.min(480, sheet.app.height * 0.9)
+            onAccepted: sheet.photo = imageUrl
+        }
+    }
 
     GeodatabaseAttachment { id: attachment }
 
     Connections {
-        target: sheet.table
+        target: sheet.photoTable
         function onAddAttachmentStatusChanged() {
-            if (sheet.table.addAttachmentStatus === Enums.AttachmentEditStatusErrored)
-                sheet.saved(qsTr("Saved, but without the photo"))
+            if (sheet.photoTable.addAttachmentStatus === Enums.AttachmentEditStatusErrored)
+                sheet.saved("", qsTr("Saved, but without the photo"))
         }
     }
 }

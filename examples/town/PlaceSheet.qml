@@ -32,8 +32,8 @@ Sheet {
                              : qsTr("%1 km").arg(numberText(meters / 1000, 1))
     }
 
-    function iconOf(direction) {
-        const match = /Left|Right|UTurn|Roundabout|Stop|Depart/.exec(direction.maneuverString)
+    function iconOf(kind) {
+        const match = /Left|Right|UTurn|Roundabout|Stop|Depart/.exec(kind)
         const icons = { Left: "left", Right: "right", UTurn: "back", Roundabout: "roundabout", Stop: "place", Depart: "place" }
         return `icons/${match ? icons[match[0]] : "straight"}.svg`
     }
@@ -58,16 +58,20 @@ Sheet {
     }
 
     Repeater {
-        model: sheet.router.route ? Array.from(sheet.router.route.routingDirections) : []
+        model: sheet.router.steps()
 
-        RowLayout {
-            spacing: 12
+        BaseButton {
+            Layout.fillWidth: true
+            padding: 4
+            background: Rectangle { radius: 4; color: parent.down ? "#e1f0fb" : "white" }
+            contentItem: RowLayout {
+                spacing: 12
 
-            Image { source: sheet.iconOf(modelData); sourceSize.width: 24; opacity: 0.7 }
-            Note { objectName: "direction"; text: modelData.text }
-            Label { text: modelData.length >= 5 ? sheet.lengthText(modelData.length) : ""; opacity: 0.6 }
-
-            TapHandler { onTapped: sheet.map.fit(modelData.geometry.queryEnvelope()) }
+                Image { source: sheet.iconOf(modelData.kind); sourceSize.width: 24; opacity: 0.7 }
+                Note { objectName: "direction"; text: modelData.text }
+                Label { text: modelData.length >= 5 ? sheet.lengthText(modelData.length) : ""; opacity: 0.6 }
+            }
+            onClicked: sheet.map.fit(modelData.place.queryEnvelope())
         }
     }
 }

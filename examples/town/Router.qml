@@ -20,6 +20,15 @@ LocalRouteTask {
     signal found()
     signal failed(string message)
 
+    // The directions' texts, each with the stretch that it is about. What one passes on such a stretch,
+    // such as a roundabout on the same street, has a text of its own.
+    function steps() {
+        return Array.from(route ? route.routingDirections : []).reduce((all, step) => all.concat(
+            { text: step.text, length: step.length, place: step.geometry, kind: step.maneuverString },
+            Array.from(step.directionsEvents, event => (
+                { text: event.directionsStrings[0].value, length: 0, place: event.geometry, kind: "" }))), [])
+    }
+
     function find(from, to, name) {
         route = null
         stops.setFeatures([{ geometry: from.json, attributes: { Name: qsTr("your position") } },

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
+import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
 
 // Looks up addresses, places and coordinates while they are typed.
@@ -8,10 +9,13 @@ Card {
 
     property alias locatorPath: locator.path
     property SpatialReference spatialReference
+    // How far down the candidates may reach.
+    property real room: 600
     property var candidates: []
     property bool hasFoundNothing: false
 
     signal chosen(string name, Point place)
+    signal left()
 
     // A locator takes one request at a time, so what is typed meanwhile is asked for afterwards.
     function search() {
@@ -29,11 +33,17 @@ Card {
         // An address may be known as a house, and as a place along its street.
         candidates = results.filter((one, index) => results.findIndex(other => other.address === one.address) === index)
         hasFoundNothing = isAnswer && results.length === 0
+        list.currentIndex = -1
     }
 
     function choose(candidate) {
         chosen(candidate.address, candidate.location)
+        leave()
+    }
+
+    function leave() {
         dismiss()
+        left()
     }
 
     function dismiss() {
@@ -42,6 +52,7 @@ Card {
     }
 
     height: column.height
+    border.color: field.activeFocus ? "#1a73e8" : "#30000000"
 
     LocatorFindParameters { id: parameters; maxLocations: 8 }
 
@@ -69,26 +80,60 @@ Card {
             width: parent.width
             height: 48
             leftPadding: 46
+            rightPadding: 46
             placeholderText: qsTr("Address, place or coordinates")
             selectByMouse: true
             background: null
+            onActiveFocusChanged: {
+                if (!activeFocus || text === "")
+                    return
+                Qt.callLater(selectAll) // as the click itself deselects
+                bar.search()
+            }
             onTextEdited: bar.search()
-            onAccepted: if (bar.candidates.length > 0) bar.choose(bar.candidates[0])
-            Keys.onEscapePressed: bar.dismiss()
+            onAccepted: if (bar.candidates.length > 0) bar.choose(bar.candidates[Math.max(0, list.currentIndex)])
+            Keys.onDownPressed: list.incrementCurrentIndex()
+            Keys.onUpPressed: list.decrementCurrentIndex()
+            Keys.onEscapePressed: bar.leave()
 
             Image { x: 12; y: 12; source: "icons/search.svg"; sourceSize.width: 24; opacity: 0.55 }
+            IconButton {
+                objectName: "clear"
+                anchors { right: parent.right; rightMargin: 4; verticalCenter: parent.verticalCenter }
+                visible: field.text !== ""
+                flat: true
+                symbol: "close"
+                hint: qsTr("Clear")
+                onClicked: {
+                    field.clear()
+                    field.forceActiveFocus()
+                    bar.search()
+                }
+            }
         }
 
-        Repeater {
+        ListView {
+            id: list
+            width: parent.width
+            height: Math.min(contentHeight, bar.room - field.height)
+            clip: true
+            boundsBehavior: Flickable.StopAtBounds
             model: bar.candidates
+            ScrollIndicator.vertical: ScrollIndicator {}
 
-            ItemDelegate {
+            delegate: ItemDelegate {
                 objectName: "candidate"
                 x: 1
-                width: column.width - 2
+                width: list.width - 2
                 text: modelData.address
-                // The control's own label would read markup in a name.
-                contentItem: Label { leftPadding: 34; text: modelData.address; textFormat: Text.PlainText; elide: Text.ElideRight }
+                contentItem: RowLayout { // since a control's own text takes markup
+                    spacing: 10
+
+                    Image { source: "icons/place.svg"; sourceSize.width: 24; opacity: 0.55 }
+                    Note { text: modelData.address }
+                }
+                highlighted: ListView.isCurrentItem
+                background: Rectangle { color: parent.highlighted || parent.down ? "#d8e8fd" : "white" }
                 focusPolicy: Qt.NoFocus
                 onClicked: bar.choose(modelData)
 

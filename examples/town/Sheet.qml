@@ -1,8 +1,10 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
+import QtQuick.Window 2.15
 
-// A panel with a title: below the search bar on a desktop, along the bottom on a phone.
+// A panel with a title: below the search bar on a desktop, along the bottom on a phone, and along the
+// side on one that is held sideways.
 Card {
     id: sheet
 
@@ -10,12 +12,29 @@ Card {
     property string title
     default property alias content: column.data
 
-    x: app.isNarrow ? 0 : 12
-    y: app.isNarrow ? app.height - height : 72
-    width: app.isNarrow ? app.width : 360
-    height: Math.min(header.height + column.height + 24, app.isNarrow ? app.height / 2 : app.height - 170)
-    radius: app.isNarrow ? 0 : 10
+    x: app.isNarrow || app.isLow ? 0 : 12
+    y: app.isNarrow ? app.height - height : app.isLow ? 0 : 72
+    width: app.isNarrow ? app.width : app.isLow ? 320 : 360
+    height: app.isLow ? app.height
+          : Math.min(header.height + column.height + 24, app.isNarrow ? app.height * 0.55 : app.height - 170)
+    radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
+    activeFocusOnTab: true // from here, Tab goes through its own items
+    border.color: activeFocus ? "#1a73e8" : "#30000000"
+    Keys.onEscapePressed: app.sheet = null
+
+    // What the keyboard's focus reaches is scrolled into view.
+    readonly property Item focused: Window.activeFocusItem
+    onFocusedChanged: {
+        let item = focused
+        while (item && item !== column)
+            item = item.parent
+        if (!item)
+            return
+        const top = focused.mapToItem(column, 0, 0).y
+        flickable.contentY = Math.max(0, top + focused.height + 8 - flickable.height,
+                                      Math.min(flickable.contentY, top - 8))
+    }
 
     RowLayout {
         id: header
@@ -33,6 +52,7 @@ Card {
     }
 
     Flickable {
+        id: flickable
         anchors { left: parent.left; right: parent.right; top: header.bottom; bottom: parent.bottom }
         contentHeight: column.height + 16
         boundsBehavior: Flickable.StopAtBounds

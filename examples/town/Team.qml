@@ -15,6 +15,8 @@ Item {
                                    task.syncStatus === Enums.SyncStatusInProgress
     // How the last download or sync has ended.
     property string outcome
+    // Whether the service wants to know who asks. The account is forgotten when the app ends.
+    property bool wantsSignIn: false
     // What the service has refused: { text, table, error }.
     property var refusals: []
 
@@ -29,6 +31,36 @@ Item {
 
     function countEdits() {
         hasEdits = geodatabase.hasLocalEdits
+        if (hasEdits)
+            outcome = ""
+    }
+
+    function signIn(name, password) {
+        account.token = ""
+        account.userName = name
+        account.password = password
+        description.credentials = task.credentials = account
+    }
+
+    // Gives up the copy, with the edits that have not been sent.
+    function leave() {
+        table = null
+        geodatabase.path = ""
+        refusals = []
+        outcome = ""
+        hasEdits = wantsSignIn = false
+        signIn("", "")
+        const file = Velmora.fileInfo(path)
+        if (!file.folder.removeFile(file.fileName))
+            outcome = qsTr("%1 cannot be deleted.").arg(path)
+    }
+
+    function fail(error) {
+        // Without a valid account there is no token.
+        wantsSignIn = [401, 498, 499, 204].includes(error.code) || error.code === 400 && /token/i.test(error.message)
+        outcome = !wantsSignIn ? error.message
+                : account.userName === "" ? qsTr("The service wants to know who you are.")
+                : qsTr("The service does not accept this user and password.")
     }
 
     // Copies what the service has within the envelope, in the envelope's spatial reference.
@@ -69,6 +101,7 @@ Item {
 
     Geodatabase { id: geodatabase }
     GenerateGeodatabaseParameters { id: parameters }
+    UserCredentials { id: account }
 
     ServiceInfoTask {
         id: description
@@ -78,7 +111,7 @@ Item {
         onFeatureServiceInfoStatusChanged: {
             isAsking = false
             if (featureServiceInfoStatus === Enums.FeatureServiceInfoStatusErrored) {
-                team.outcome = featureServiceInfoError.message
+                team.fail(featureServiceInfoError)
             } else if (featureServiceInfoStatus === Enums.FeatureServiceInfoStatusCompleted) {
                 const extent = parameters.extent
                 parameters.initialize(featureServiceInfo)
@@ -94,22 +127,24 @@ Item {
         id: task
 
         onGenerateStatusChanged: {
-            if (generateStatus === Enums.GenerateStatusCompleted)
+            if (generateStatus === Enums.GenerateStatusCompleted) {
+                team.wantsSignIn = false
                 team.reopen()
-            else if (generateStatus === Enums.GenerateStatusErrored)
-                team.outcome = generateGeodatabaseError.message
+            } else if (generateStatus === Enums.GenerateStatusErrored)
+                team.fail(generateGeodatabaseError)
         }
 
         onSyncStatusChanged: {
             team.countEdits()
             if (syncStatus === Enums.SyncStatusCompleted) {
+                team.wantsSignIn = false
                 const errors = syncErrors ? Array.from(syncErrors.featureEditErrors)
                                                  .concat(Array.from(syncErrors.attachmentEditErrors)) : []
                 team.refusals = errors.map(team.describe)
                 team.outcome = errors.length === 0 ? qsTr("Synced.")
                              : qsTr("Synced, but the service has refused some edits.")
             } else if (syncStatus === Enums.SyncStatusErrored)
-                team.outcome = syncGeodatabaseError.message
+                team.fail(syncGeodatabaseError)
         }
     }
 }

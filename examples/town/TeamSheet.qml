@@ -11,9 +11,22 @@ Sheet {
     property Team team
     readonly property bool hasCopy: team.serviceUrl !== ""
 
+    property bool isLeaving: false
+
     signal chosen(string featureId)
 
+    function transfer() {
+        if (sheet.team.wantsSignIn)
+            sheet.team.signIn(user.text, password.text)
+        password.clear()
+        if (hasCopy)
+            team.sync()
+        else
+            team.download(address.text.trim(), map.fullExtent)
+    }
+
     title: qsTr("Team")
+    onVisibleChanged: isLeaving = false
 
     Note {
         text: !sheet.hasCopy ? qsTr("Take the town's part of a feature service with you. Your own observations stay on this device.")
@@ -30,10 +43,32 @@ Sheet {
         placeholderText: "https://…/FeatureServer"
         inputMethodHints: Qt.ImhUrlCharactersOnly
         selectByMouse: true
+        onTextEdited: sheet.team.wantsSignIn = false
+        onAccepted: if (transferButton.enabled) sheet.transfer()
     }
 
     ProgressBar { Layout.fillWidth: true; visible: sheet.team.isBusy; indeterminate: visible }
     Note { objectName: "outcome"; text: sheet.team.outcome }
+
+    TextField {
+        id: user
+        objectName: "user"
+        Layout.fillWidth: true
+        visible: sheet.team.wantsSignIn
+        placeholderText: qsTr("User")
+        inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
+        selectByMouse: true
+        onAccepted: password.forceActiveFocus()
+    }
+    TextField {
+        id: password
+        objectName: "password"
+        Layout.fillWidth: true
+        visible: sheet.team.wantsSignIn
+        placeholderText: qsTr("Password")
+        echoMode: TextInput.Password
+        onAccepted: if (transferButton.enabled) sheet.transfer()
+    }
 
     Repeater {
         model: sheet.team.refusals
@@ -57,12 +92,39 @@ Sheet {
         }
     }
 
-    TextButton {
-        objectName: "transfer"
-        Layout.alignment: Qt.AlignRight
-        enabled: !sheet.team.isBusy && (sheet.hasCopy || address.text !== "")
-        highlighted: true
-        text: sheet.hasCopy ? qsTr("Sync") : qsTr("Download")
-        onClicked: sheet.hasCopy ? sheet.team.sync() : sheet.team.download(address.text.trim(), sheet.map.fullExtent)
+    Note {
+        visible: sheet.isLeaving
+        text: sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
+                                  : qsTr("Leave the team? Its observations will go from this device.")
+    }
+
+    RowLayout {
+        TextButton {
+            objectName: "leaveForGood"
+            visible: sheet.isLeaving
+            enabled: !sheet.team.isBusy
+            text: qsTr("Leave")
+            onClicked: {
+                address.text = sheet.team.serviceUrl
+                sheet.isLeaving = false
+                sheet.team.leave()
+            }
+        }
+        TextButton {
+            objectName: "leave"
+            visible: sheet.hasCopy
+            text: sheet.isLeaving ? qsTr("Stay") : qsTr("Leave …")
+            onClicked: sheet.isLeaving = !sheet.isLeaving
+        }
+        Item { Layout.fillWidth: true }
+        TextButton {
+            id: transferButton
+            objectName: "transfer"
+            visible: !sheet.isLeaving
+            enabled: !sheet.team.isBusy && (sheet.hasCopy || address.text !== "") && (!sheet.team.wantsSignIn || user.text !== "")
+            highlighted: true
+            text: sheet.team.wantsSignIn ? qsTr("Sign in") : sheet.hasCopy ? qsTr("Sync") : qsTr("Download")
+            onClicked: sheet.transfer()
+        }
     }
 }

@@ -1,8 +1,7 @@
 import QtQuick 2.15
-import QtQuick.Controls 2.15
 
 // A rounded button; blue if it is highlighted, tinted if it is checked.
-Button {
+BaseButton {
     id: button
 
     implicitHeight: 40

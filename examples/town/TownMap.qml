@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import QtQuick.Window 2.15
 import QtPositioning 5.15
 import Kartix.Velmora.Runtime 1.0
 
@@ -8,7 +9,7 @@ Map {
 
     // An NMEA log stands in for a receiver. Without it, the source asks the device.
     property alias walk: walker.nmeaSource
-    readonly property bool hasPosition: walker.active && walker.position.latitudeValid
+    readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
     // How much of its left side a sheet covers.
     property real coveredWidth: 0
     property Point pin
@@ -66,9 +67,23 @@ Map {
         zoomToResolution(unitsPerPixel, centre)
     }
 
+    function reveal(place) {
+        if (!extent.isIntersecting(place.queryEnvelope()))
+            panTo(place)
+    }
+
+    // The middle of what no sheet covers.
+    function freeCentre() {
+        return toMapPoint((coveredWidth + width) / 2, height / 2)
+    }
+
     // Whether the place lies on the map, or a little beyond its edge.
     function isNear(place) {
         return fullExtent.inflate(2000, 2000).isIntersecting(place.queryEnvelope())
+    }
+
+    function layerOf(table) {
+        return [teamLayer].concat(tappable).find(layer => layer && layer.featureTable === table)
     }
 
     // The layer and the id of the feature at a pixel, or null.
@@ -88,7 +103,22 @@ Map {
     panToleranceEnabled: true
     maxMapScale: 500
     positionDisplay.zoomScale: 0
+    positionDisplay.showPing: false // it would keep the screen busy
     positionDisplay.positionSource: PositionSource { id: walker; active: map.status === Enums.MapStatusReady }
+
+    // A receiver takes as much of the battery as a screen, so it rests while nobody sees the map.
+    readonly property bool isSeen: ![Window.Hidden, Window.Minimized].includes(Window.visibility)
+    property int restingMode: -1 // that of the position display, while its receiver rests
+    onIsSeenChanged: {
+        if (!isSeen && walker.active) {
+            restingMode = positionDisplay.mode
+            walker.active = false
+        } else if (isSeen && restingMode >= 0) {
+            walker.active = true
+            positionDisplay.mode = restingMode
+            restingMode = -1
+        }
+    }
 
     // On a phone the directions take half of the room.
     onHeightChanged: if (isRouteShown && routeBox) Qt.callLater(fit, routeBox)

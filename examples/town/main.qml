@@ -11,11 +11,17 @@ App {
     width: 1100
     height: 720
 
-    readonly property bool isNarrow: width < 700
+    // A phone's window, upright or held sideways.
+    readonly property bool isLow: height < 480 && width > height
+    readonly property bool isNarrow: width < 700 && !isLow
     readonly property FileFolder userFolder: Velmora.fileFolder(
         Velmora.standardPaths.writableLocation(StandardPaths.AppDataLocation) + "/Town")
     // The sheet that is open, if any.
     property Sheet sheet: null
+    readonly property bool isObserving: sheet === observationSheet || sheet === changeSheet
+
+    // The keyboard's focus goes along.
+    onSheetChanged: (sheet || map).forceActiveFocus()
 
     // The app's own folder may be read-only, so the observations go into a copy of the town.
     function ownCopyOf(name) {
@@ -33,8 +39,20 @@ App {
     function inspect(x, y) {
         const hit = map.featureAt(x, y)
         if (hit)
-            featureSheet.show(hit.layer, hit.id)
-        sheet = hit ? featureSheet : null
+            showFeature(hit.layer, hit.id)
+        else
+            sheet = null
+    }
+
+    function showFeature(layer, id) {
+        featureSheet.show(layer, id)
+        featureSheet.isObservation = [map.observations, team.table].includes(layer.featureTable)
+        sheet = featureSheet
+    }
+
+    function finish(message) {
+        team.countEdits()
+        notice.show(message)
     }
 
     Component.onCompleted: {
@@ -61,17 +79,20 @@ App {
     TownMap {
         id: map
         objectName: "map"
-        anchors { fill: parent; bottomMargin: app.isNarrow && app.sheet ? app.sheet.height : 0 }
-        coveredWidth: app.isNarrow ? 0 : search.x + search.width
+        anchors {
+            fill: parent
+            bottomMargin: app.isNarrow && app.sheet ? app.sheet.height : 0
+            leftMargin: app.isLow && app.sheet ? app.sheet.width : 0
+        }
+        coveredWidth: app.isNarrow || app.isLow ? 0 : search.x + search.width
         walk: app.folder.fileUrl("walk.nmea")
-        pin: app.sheet === observationSheet ? observationSheet.place
-           : app.sheet === placeSheet ? placeSheet.place : null
+        pin: app.isObserving ? app.sheet.place : app.sheet === placeSheet ? placeSheet.place : null
         isRouteShown: app.sheet === placeSheet && !!router.route
 
         onMouseClicked: {
             search.dismiss()
-            if (app.sheet === observationSheet)
-                observationSheet.place = mouse.mapPoint
+            if (app.isObserving)
+                app.sheet.place = mouse.mapPoint
             else
                 app.inspect(mouse.x, mouse.y)
         }
@@ -115,22 +136,36 @@ App {
 
         IconButton {
             objectName: "observe"
-            anchors { right: parent.right; bottom: parent.bottom; margins: 12; bottomMargin: 32 }
+            anchors { right: parent.right; bottom: parent.bottom; rightMargin: app.isLow ? 64 : 12; bottomMargin: 32 }
             width: 56
             radius: 28
-            visible: app.isNarrow ? !app.sheet : app.sheet !== observationSheet
+            visible: app.isNarrow ? !app.sheet : !app.isObserving
             highlighted: true
             symbol: "add"
             hint: qsTr("Add an observation")
             onClicked: {
-                observationSheet.begin(map.extent.center)
+                observationSheet.begin(map.freeCentre())
                 app.sheet = observationSheet
+                map.reveal(observationSheet.place)
             }
         }
     }
 
     PlaceSheet { id: placeSheet; app: app; map: map; router: router }
-    FeatureSheet { id: featureSheet; app: app }
+    FeatureSheet {
+        id: featureSheet
+        app: app
+        onChangeRequested: {
+            changeSheet.change(table, id)
+            app.sheet = changeSheet
+        }
+        onFailed: notice.show(message)
+        onDeleted: {
+            app.sheet = null
+            team.countEdits()
+            notice.show(qsTr("Deleted"))
+        }
+    }
     TeamSheet {
         id: teamSheet
         app: app
@@ -138,8 +173,7 @@ App {
         team: team
         onChosen: {
             map.zoomToResolution(1, team.table.feature(featureId).geometry)
-            featureSheet.show(map.teamLayer, featureId)
-            app.sheet = featureSheet
+            app.showFeature(map.teamLayer, featureId)
         }
     }
     ObservationSheet {
@@ -147,17 +181,26 @@ App {
         app: app
         ownTable: map.observations
         teamTable: team.table
+        onSaved: app.finish(message)
+    }
+    ObservationSheet {
+        id: changeSheet
+        objectName: "changeSheet"
+        app: app
         onSaved: {
-            team.countEdits()
-            notice.show(message)
+            app.finish(message)
+            if (id)
+                app.showFeature(map.layerOf(featureTable), id)
         }
     }
 
     SearchBar {
         id: search
-        x: 12
+        x: map.x + 12
         y: 12
-        width: app.isNarrow ? app.width - 24 : 360
+        width: app.isNarrow ? app.width - 24 : Math.min(360, map.width - 76)
+        room: app.height - y - 12
+        onLeft: (app.sheet || map).forceActiveFocus()
         locatorPath: app.folder.filePath("data/town_locators/all.loc")
         spatialReference: map.spatialReference
         onChosen: {
@@ -190,13 +233,8 @@ App {
         y: map.height - 110
         timeout: 4000
         padding: 12
-        contentItem: Text {
-            text: notice.text
-            textFormat: Text.PlainText // names come from the data
-            font: notice.font
-            color: "white"
-            wrapMode: Text.Wrap
-        }
+        width: Math.min(implicitWidth, app.width - 24)
+        contentItem: Note { text: notice.text; color: "white" }
         background: Rectangle { color: "#e0323232"; radius: 6 }
     }
 }

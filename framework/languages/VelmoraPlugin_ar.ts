@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>التقاط</translation></message>
+    <message><source>No camera was found.</source><translation>لم يتم العثور على كاميرا.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

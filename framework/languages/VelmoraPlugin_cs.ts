@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Snímek</translation></message>
+    <message><source>No camera was found.</source><translation>Nebyl nalezen žádný fotoaparát.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Tag billede</translation></message>
+    <message><source>No camera was found.</source><translation>Der blev ikke fundet noget kamera.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Aufnahme</translation></message>
+    <message><source>No camera was found.</source><translation>Es wurde keine Kamera gefunden.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Λήψη</translation></message>
+    <message><source>No camera was found.</source><translation>Δεν βρέθηκε κάμερα.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Captura</translation></message>
+    <message><source>No camera was found.</source><translation>No se ha encontrado ninguna cámara.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

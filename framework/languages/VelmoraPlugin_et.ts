@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Pildistamine</translation></message>
+    <message><source>No camera was found.</source><translation>Kaamerat ei leitud.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

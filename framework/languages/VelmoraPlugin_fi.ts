@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Ota kuva</translation></message>
+    <message><source>No camera was found.</source><translation>Kameraa ei löytynyt.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Prise de vue</translation></message>
+    <message><source>No camera was found.</source><translation>Aucun appareil photo n’a été trouvé.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>צילום</translation></message>
+    <message><source>No camera was found.</source><translation>לא נמצאה מצלמה.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

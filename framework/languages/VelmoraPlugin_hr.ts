@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Snimanje</translation></message>
+    <message><source>No camera was found.</source><translation>Nije pronađena nijedna kamera.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Scatto</translation></message>
+    <message><source>No camera was found.</source><translation>Nessuna fotocamera trovata.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

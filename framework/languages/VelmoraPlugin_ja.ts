@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>撮影</translation></message>
+    <message><source>No camera was found.</source><translation>カメラが見つかりません。</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>촬영</translation></message>
+    <message><source>No camera was found.</source><translation>카메라를 찾을 수 없습니다.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

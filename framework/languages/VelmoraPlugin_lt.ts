@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Fotografavimas</translation></message>
+    <message><source>No camera was found.</source><translation>Kamera nerasta.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Uzņemšana</translation></message>
+    <message><source>No camera was found.</source><translation>Kamera nav atrasta.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Ta bilde</translation></message>
+    <message><source>No camera was found.</source><translation>Fant ikke noe kamera.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Opname</translation></message>
+    <message><source>No camera was found.</source><translation>Er is geen camera gevonden.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

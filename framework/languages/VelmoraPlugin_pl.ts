@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Zdjęcie</translation></message>
+    <message><source>No camera was found.</source><translation>Nie znaleziono aparatu.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Captură</translation></message>
+    <message><source>No camera was found.</source><translation>Nu a fost găsită nicio cameră.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Снимање</translation></message>
+    <message><source>No camera was found.</source><translation>Камера није пронађена.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

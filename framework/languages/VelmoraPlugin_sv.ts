@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Ta bild</translation></message>
+    <message><source>No camera was found.</source><translation>Ingen kamera hittades.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>ถ่ายภาพ</translation></message>
+    <message><source>No camera was found.</source><translation>ไม่พบกล้อง</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

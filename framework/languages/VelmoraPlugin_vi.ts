@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>Chụp ảnh</translation></message>
+    <message><source>No camera was found.</source><translation>Không tìm thấy máy ảnh.</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

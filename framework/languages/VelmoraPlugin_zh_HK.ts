@@ -29,6 +29,7 @@
 <context>
     <name>ImageCaptureDialog</name>
     <message><source>Capture</source><translation>拍照</translation></message>
+    <message><source>No camera was found.</source><translation>找不到相機。</translation></message>
 </context>
 <context>
     <name>ImageChooserDialog</name>

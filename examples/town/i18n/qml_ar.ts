@@ -2,6 +2,14 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="ar">
 <context>
+    <name>FeatureSheet</name>
+    <message><source>Change</source><translation>تعديل</translation></message>
+    <message><source>Delete</source><translation>حذف</translation></message>
+    <message><source>Delete for good</source><translation>حذف نهائي</translation></message>
+    <message><source>Keep</source><translation>إبقاء</translation></message>
+    <message><source>The observation cannot be deleted.</source><translation>تعذّر حذف الملاحظة.</translation></message>
+</context>
+<context>
     <name>ObservationSheet</name>
     <message><source>The photo cannot be read.</source><translation>تتعذّر قراءة الصورة.</translation></message>
     <message><source>The observation cannot be saved.</source><translation>يتعذّر حفظ الملاحظة.</translation></message>
@@ -14,6 +22,9 @@
     <message><source>For the team</source><translation>للفريق</translation></message>
     <message><source>Save</source><translation>حفظ</translation></message>
     <message><source>Saved, but without the photo</source><translation>تم الحفظ، لكن بدون الصورة</translation></message>
+    <message><source>Change the observation</source><translation>تعديل الملاحظة</translation></message>
+    <message><source>This observation has been deleted.</source><translation>حُذفت هذه الملاحظة.</translation></message>
+    <message><source>Discard</source><translation>تجاهل</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -30,6 +41,7 @@
     <name>SearchBar</name>
     <message><source>Address, place or coordinates</source><translation>عنوان أو مكان أو إحداثيات</translation></message>
     <message><source>Nothing found</source><translation>لم يُعثر على شيء</translation></message>
+    <message><source>Clear</source><translation>مسح</translation></message>
 </context>
 <context>
     <name>Sheet</name>
@@ -40,6 +52,9 @@
     <message><source>A photo of %1</source><translation>صورة لـ %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>تمت المزامنة، لكن الخدمة رفضت بعض التعديلات.</translation></message>
     <message><source>Synced.</source><translation>تمت المزامنة.</translation></message>
+    <message><source>%1 cannot be deleted.</source><translation>تعذّر حذف %1.</translation></message>
+    <message><source>The service does not accept this user and password.</source><translation>لا تقبل الخدمة اسم المستخدم أو كلمة المرور.</translation></message>
+    <message><source>The service wants to know who you are.</source><translation>تطلب الخدمة تسجيل الدخول.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -51,6 +66,14 @@
     <message><source>All your edits have been sent.</source><translation>أُرسلت جميع تعديلاتك.</translation></message>
     <message><source>Sync</source><translation>مزامنة</translation></message>
     <message><source>Download</source><translation>تنزيل</translation></message>
+    <message><source>User</source><translation>المستخدم</translation></message>
+    <message><source>Password</source><translation>كلمة المرور</translation></message>
+    <message><source>Sign in</source><translation>تسجيل الدخول</translation></message>
+    <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>هل تريد مغادرة الفريق؟ ستُفقد التعديلات التي لم تُرسل بعد.</translation></message>
+    <message><source>Leave the team? Its observations will go from this device.</source><translation>هل تريد مغادرة الفريق؟ ستُزال ملاحظاته من هذا الجهاز.</translation></message>
+    <message><source>Leave</source><translation>مغادرة</translation></message>
+    <message><source>Leave …</source><translation>مغادرة…</translation></message>
+    <message><source>Stay</source><translation>البقاء</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -59,6 +82,7 @@
     <message><source>Team</source><translation>الفريق</translation></message>
     <message><source>Add an observation</source><translation>إضافة ملاحظة</translation></message>
     <message><source>%1 is not on this map</source><translation>%1 ليس على هذه الخريطة</translation></message>
+    <message><source>Deleted</source><translation>حُذفت</translation></message>
 </context>
 <context>
     <name>data</name>

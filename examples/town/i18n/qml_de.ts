@@ -2,6 +2,14 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="de">
 <context>
+    <name>FeatureSheet</name>
+    <message><source>Change</source><translation>Ändern</translation></message>
+    <message><source>Delete</source><translation>Löschen</translation></message>
+    <message><source>Delete for good</source><translation>Endgültig löschen</translation></message>
+    <message><source>Keep</source><translation>Behalten</translation></message>
+    <message><source>The observation cannot be deleted.</source><translation>Die Beobachtung kann nicht gelöscht werden.</translation></message>
+</context>
+<context>
     <name>ObservationSheet</name>
     <message><source>The photo cannot be read.</source><translation>Das Foto kann nicht gelesen werden.</translation></message>
     <message><source>The observation cannot be saved.</source><translation>Die Beobachtung kann nicht gespeichert werden.</translation></message>
@@ -14,6 +22,9 @@
     <message><source>For the team</source><translation>Für das Team</translation></message>
     <message><source>Save</source><translation>Speichern</translation></message>
     <message><source>Saved, but without the photo</source><translation>Gespeichert, aber ohne das Foto</translation></message>
+    <message><source>Change the observation</source><translation>Beobachtung ändern</translation></message>
+    <message><source>This observation has been deleted.</source><translation>Diese Beobachtung wurde gelöscht.</translation></message>
+    <message><source>Discard</source><translation>Verwerfen</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -30,6 +41,7 @@
     <name>SearchBar</name>
     <message><source>Address, place or coordinates</source><translation>Adresse, Ort oder Koordinaten</translation></message>
     <message><source>Nothing found</source><translation>Nichts gefunden</translation></message>
+    <message><source>Clear</source><translation>Leeren</translation></message>
 </context>
 <context>
     <name>Sheet</name>
@@ -40,6 +52,9 @@
     <message><source>A photo of %1</source><translation>Ein Foto von %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>Abgeglichen, aber der Dienst hat einige Änderungen abgelehnt.</translation></message>
     <message><source>Synced.</source><translation>Abgeglichen.</translation></message>
+    <message><source>%1 cannot be deleted.</source><translation>%1 kann nicht gelöscht werden.</translation></message>
+    <message><source>The service does not accept this user and password.</source><translation>Der Dienst akzeptiert diesen Benutzer oder dieses Passwort nicht.</translation></message>
+    <message><source>The service wants to know who you are.</source><translation>Der Dienst möchte wissen, wer Sie sind.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -51,6 +66,14 @@
     <message><source>All your edits have been sent.</source><translation>Alle Ihre Änderungen wurden gesendet.</translation></message>
     <message><source>Sync</source><translation>Abgleichen</translation></message>
     <message><source>Download</source><translation>Herunterladen</translation></message>
+    <message><source>User</source><translation>Benutzer</translation></message>
+    <message><source>Password</source><translation>Passwort</translation></message>
+    <message><source>Sign in</source><translation>Anmelden</translation></message>
+    <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>Das Team verlassen? Die Änderungen, die noch nicht gesendet wurden, gehen verloren.</translation></message>
+    <message><source>Leave the team? Its observations will go from this device.</source><translation>Das Team verlassen? Seine Beobachtungen verschwinden von diesem Gerät.</translation></message>
+    <message><source>Leave</source><translation>Verlassen</translation></message>
+    <message><source>Leave …</source><translation>Verlassen …</translation></message>
+    <message><source>Stay</source><translation>Bleiben</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -59,6 +82,7 @@
     <message><source>Team</source><translation>Team</translation></message>
     <message><source>Add an observation</source><translation>Beobachtung hinzufügen</translation></message>
     <message><source>%1 is not on this map</source><translation>%1 liegt nicht auf dieser Karte</translation></message>
+    <message><source>Deleted</source><translation>Gelöscht</translation></message>
 </context>
 <context>
     <name>data</name>

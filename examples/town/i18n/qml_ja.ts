@@ -2,6 +2,14 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="ja">
 <context>
+    <name>FeatureSheet</name>
+    <message><source>Change</source><translation>変更</translation></message>
+    <message><source>Delete</source><translation>削除</translation></message>
+    <message><source>Delete for good</source><translation>完全に削除</translation></message>
+    <message><source>Keep</source><translation>残す</translation></message>
+    <message><source>The observation cannot be deleted.</source><translation>観察記録を削除できません。</translation></message>
+</context>
+<context>
     <name>ObservationSheet</name>
     <message><source>The photo cannot be read.</source><translation>写真を読み込めません。</translation></message>
     <message><source>The observation cannot be saved.</source><translation>観察記録を保存できません。</translation></message>
@@ -14,6 +22,9 @@
     <message><source>For the team</source><translation>チーム用</translation></message>
     <message><source>Save</source><translation>保存</translation></message>
     <message><source>Saved, but without the photo</source><translation>写真以外を保存しました</translation></message>
+    <message><source>Change the observation</source><translation>観察記録の変更</translation></message>
+    <message><source>This observation has been deleted.</source><translation>この観察記録は削除されています。</translation></message>
+    <message><source>Discard</source><translation>破棄</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -30,6 +41,7 @@
     <name>SearchBar</name>
     <message><source>Address, place or coordinates</source><translation>住所、場所、または座標</translation></message>
     <message><source>Nothing found</source><translation>見つかりませんでした</translation></message>
+    <message><source>Clear</source><translation>消去</translation></message>
 </context>
 <context>
     <name>Sheet</name>
@@ -40,6 +52,9 @@
     <message><source>A photo of %1</source><translation>%1 の写真</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>同期しましたが、一部の編集がサービスに拒否されました。</translation></message>
     <message><source>Synced.</source><translation>同期しました。</translation></message>
+    <message><source>%1 cannot be deleted.</source><translation>%1 を削除できません。</translation></message>
+    <message><source>The service does not accept this user and password.</source><translation>このユーザー名とパスワードはサービスに受け付けられませんでした。</translation></message>
+    <message><source>The service wants to know who you are.</source><translation>このサービスにはサインインが必要です。</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -51,6 +66,14 @@
     <message><source>All your edits have been sent.</source><translation>すべての編集を送信しました。</translation></message>
     <message><source>Sync</source><translation>同期</translation></message>
     <message><source>Download</source><translation>ダウンロード</translation></message>
+    <message><source>User</source><translation>ユーザー</translation></message>
+    <message><source>Password</source><translation>パスワード</translation></message>
+    <message><source>Sign in</source><translation>サインイン</translation></message>
+    <message><source>Leave the team? The edits that have not been sent will be lost.</source><translation>チームから離れますか？ まだ送信していない編集内容は失われます。</translation></message>
+    <message><source>Leave the team? Its observations will go from this device.</source><translation>チームから離れますか？ チームの観察記録はこの端末から消えます。</translation></message>
+    <message><source>Leave</source><translation>離れる</translation></message>
+    <message><source>Leave …</source><translation>離れる…</translation></message>
+    <message><source>Stay</source><translation>とどまる</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -59,6 +82,7 @@
     <message><source>Team</source><translation>チーム</translation></message>
     <message><source>Add an observation</source><translation>観察記録を追加</translation></message>
     <message><source>%1 is not on this map</source><translation>%1 はこの地図の範囲外です</translation></message>
+    <message><source>Deleted</source><translation>削除しました</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -37,6 +37,7 @@ DialogTest {
     function test_theCaptureDialog() {
         dialog = capture
         capture.open()
+        waitFor("No camera was found.")
         click("camera.png")
         verify(Velmora.fileFolder(capture.capturePath).exists)
         click("close.png")

@@ -1,5 +1,5 @@
 import QtQuick 2.3
-import QtMultimedia 5.0
+import QtMultimedia 5.4
 import QtQuick.Dialogs 1.2
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
@@ -88,6 +88,16 @@ Dialog {
                 height: 40 * Velmora.displayScaleFactor
                 source: "images/camera.png"
                 onClicked: dialogItem.capture()
+            }
+
+            Text {
+                anchors { verticalCenter: parent.verticalCenter; left: parent.left; right: parent.right; margins: 20 }
+                visible: QtMultimedia.availableCameras.length === 0
+                text: qsTr("No camera was found.")
+                color: "white"
+                font.pointSize: 14
+                horizontalAlignment: Text.AlignHCenter
+                wrapMode: Text.Wrap
             }
         }
 

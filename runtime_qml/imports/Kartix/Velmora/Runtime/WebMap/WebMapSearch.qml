@@ -100,13 +100,9 @@ Item {
     // Distances count from one's position if the map shows it, else from the map's centre.
     function updateSearchPoint() {
         const source = webMap.positionDisplay.positionSource
-        const position = source && source.active ? source.position : null
-        if (position && position.longitudeValid && position.latitudeValid) {
-            fix.setXY(position.coordinate.longitude, position.coordinate.latitude)
-            internal.searchPoint = fix.project(webMap.spatialReference)
-        } else {
-            internal.searchPoint = webMap.extent.center
-        }
+        const isKnown = source && source.active && source.position.latitudeValid
+        const fix = isKnown ? webMap.positionDisplay.geoPoint : null
+        internal.searchPoint = fix ? fix.project(webMap.spatialReference) : webMap.extent.center
     }
 
     function sortResults(updateDistances) {
@@ -144,7 +140,6 @@ Item {
     FeatureQueries { id: queries }
     LatestLookup { id: placeLookup }
     SpatialReference { id: degrees; wkid: 4326 }
-    Point { id: fix; spatialReference: SpatialReference { wkid: 4326 } }
     LocatorFindParameters { id: findParameters; text: root.searchText; maxLocations: 10 }
 
     QtObject {

@@ -1,0 +1,28 @@
+import QtQuick 2.15
+import QtQuick.Controls 2.15
+
+// What the town's buttons share: Enter presses them as Space does, and a ring shows the focus.
+Button {
+    id: button
+
+    function press() {
+        if (checkable) {
+            toggle()
+            toggled()
+        }
+        clicked()
+    }
+
+    Keys.onReturnPressed: press()
+    Keys.onEnterPressed: press()
+    // Or a hidden button would go on answering the keyboard.
+    onVisibleChanged: if (!visible && activeFocus) nextItemInFocusChain().forceActiveFocus()
+
+    Rectangle {
+        anchors { fill: parent; margins: -3 }
+        visible: button.visualFocus
+        radius: button.background.radius + 3
+        color: "transparent"
+        border { color: "#0b4fb0"; width: 2 }
+    }
+}
