@@ -229,8 +229,13 @@ bool stays_upright(const Symbol& symbol, Geometry::Geometry_type type) {
         return std::ranges::any_of(composite->get_symbols(), [type](const Symbol_ptr& member) {
             return stays_upright(*member, type);
         });
-    if (const auto* marker = dynamic_cast<const Marker_symbol*>(&symbol))
-        return marker->alignment() == Marker_angle_alignment::screen;
+    if (const auto* marker = dynamic_cast<const Marker_symbol*>(&symbol)) {
+        // A dot looks the same anyway, and need not be drawn again.
+        const auto* simple = dynamic_cast<const Simple_marker_symbol*>(marker);
+        const bool is_dot = simple && simple->style() == Simple_marker_symbol_style::circle &&
+                            marker->xoffset() == 0 && marker->yoffset() == 0;
+        return marker->alignment() == Marker_angle_alignment::screen && !is_dot;
+    }
     return dynamic_cast<const CIM_symbol*>(&symbol) && type == Geometry::Geometry::GEOMETRY_POINT;
 }
 

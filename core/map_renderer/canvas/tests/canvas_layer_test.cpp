@@ -72,7 +72,8 @@ TEST_F(Canvas_map, draws_only_new_strips_and_updated_cells) {
     EXPECT_EQ(at(100, 30), bare);
 }
 
-TEST_F(Canvas_map, fills_the_window_while_the_map_still_zooms_out) {
+TEST_F(Canvas_map, fills_the_window_while_fingers_still_zoom_out) {
+    map->set_interacting(true);
     map->add_layer(List_layer::create({box_in(in_red, {600, -100, 800, 100})}));
     map.settle();
     double width = 1;
