@@ -72,9 +72,11 @@ Map {
             panTo(place)
     }
 
-    // The middle of what no sheet covers.
-    function freeCentre() {
-        return toMapPoint((coveredWidth + width) / 2, height / 2)
+    // Where somebody is who has the map follow, or else the middle of what no sheet covers.
+    function currentPlace() {
+        return hasPosition && positionDisplay.mode !== Enums.AutoPanModeOff
+            ? positionDisplay.mapPoint.project(spatialReference) // a copy, as that point moves on
+            : toMapPoint((coveredWidth + width) / 2, height / 2)
     }
 
     // Whether the place lies on the map, or a little beyond its edge.

@@ -144,7 +144,7 @@ App {
             symbol: "add"
             hint: qsTr("Add an observation")
             onClicked: {
-                observationSheet.begin(map.freeCentre())
+                observationSheet.begin(map.currentPlace())
                 app.sheet = observationSheet
                 map.reveal(observationSheet.place)
             }
@@ -182,6 +182,7 @@ App {
         ownTable: map.observations
         teamTable: team.table
         onSaved: app.finish(message)
+        onVisibleChanged: if (!visible && isBegun) notice.show(qsTr("Your observation is kept. To go on with it, tap “+”."))
     }
     ObservationSheet {
         id: changeSheet
@@ -230,8 +231,9 @@ App {
         id: notice
         objectName: "notice"
         x: (app.width - width) / 2
-        y: map.height - 110
+        y: map.height - 100 - height
         timeout: 4000
+        closePolicy: Popup.NoAutoClose // Escape is for the sheet
         padding: 12
         width: Math.min(implicitWidth, app.width - 24)
         contentItem: Note { text: notice.text; color: "white" }

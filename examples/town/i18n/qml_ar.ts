@@ -83,6 +83,7 @@
     <message><source>Add an observation</source><translation>إضافة ملاحظة</translation></message>
     <message><source>%1 is not on this map</source><translation>%1 ليس على هذه الخريطة</translation></message>
     <message><source>Deleted</source><translation>حُذفت</translation></message>
+    <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «+».</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -83,6 +83,7 @@
     <message><source>Add an observation</source><translation>Beobachtung hinzufügen</translation></message>
     <message><source>%1 is not on this map</source><translation>%1 liegt nicht auf dieser Karte</translation></message>
     <message><source>Deleted</source><translation>Gelöscht</translation></message>
+    <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „+“, um sie fortzusetzen.</translation></message>
 </context>
 <context>
     <name>data</name>

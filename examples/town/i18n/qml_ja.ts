@@ -83,6 +83,7 @@
     <message><source>Add an observation</source><translation>観察記録を追加</translation></message>
     <message><source>%1 is not on this map</source><translation>%1 はこの地図の範囲外です</translation></message>
     <message><source>Deleted</source><translation>削除しました</translation></message>
+    <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>観察記録は保持されています。続けるには「+」をタップしてください。</translation></message>
 </context>
 <context>
     <name>data</name>
