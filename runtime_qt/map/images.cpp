@@ -21,9 +21,14 @@ QImage image_from_resource(const QString& name, const QString& extension, const 
     };
 
     const int factor = high_resolution ? 2 : 1;
-    QImage image = screen.dpi >= 330 * factor ? load("large") : QImage();
+    const float ratio = high_resolution ? 1 : screen.ratio;
+    QImage image = screen.dpi >= 330 * factor || ratio > 2 ? load("large") : QImage();
     if (image.isNull())
-        image = load(screen.dpi >= 155 * factor ? "medium" : "small");
+        image = load(screen.dpi >= 155 * factor || ratio > 1 ? "medium" : "small");
+    // In logical pixels it is to be as large as on a coarse screen.
+    if (ratio > 1 && !image.isNull())
+        image =
+            image.scaledToWidth(qRound(load("small").width() * ratio), Qt::SmoothTransformation);
     if (image.hasAlphaChannel())
         image.convertTo(QImage::Format_ARGB32_Premultiplied);
     image.setDevicePixelRatio(screen.ratio);

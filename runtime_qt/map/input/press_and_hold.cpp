@@ -8,24 +8,6 @@
 
 namespace VorlRuntimeQt {
 
-namespace {
-
-// On a fine screen as large, in logical pixels, as on a coarse one.
-QImage magnifier_picture(const QString& name) {
-    const auto load = [&](Screen_density screen) {
-        return image_from_resource(name, "png", "magnifier", false, screen);
-    };
-    const Screen_density screen = Screen_density::of_primary_screen();
-    if (screen.ratio <= 1)
-        return load(screen);
-    constexpr int coarse = 96;
-    constexpr int finest = 330;
-    return load({finest, 1})
-        .scaledToWidth(qRound(load({coarse, 1}).width() * screen.ratio), Qt::SmoothTransformation);
-}
-
-} // namespace
-
 Press_and_hold::Press_and_hold(Map_impl& map) : map_(map) {
     constexpr int hold_ms = 800;
     constexpr float enlargement = 2;
@@ -34,8 +16,8 @@ Press_and_hold::Press_and_hold(Map_impl& map) : map_(map) {
     timer_.setInterval(hold_ms);
     QObject::connect(&timer_, &QTimer::timeout, [this] { on_press_and_hold_timer(); });
 
-    const QImage mask = magnifier_picture("magnifier_mask");
-    const QImage frame = magnifier_picture("magnifier");
+    const QImage mask = image_from_resource("magnifier_mask", "png", "magnifier", false);
+    const QImage frame = image_from_resource("magnifier", "png", "magnifier", false);
     auto& magnifier = *map_.get_core_map()->magnifier();
     if (!magnifier.initialize(enlargement, to_Image_ARGB_32(mask), to_Image_ARGB_32(frame)))
         qWarning("The pictures of the map's magnifier are missing");

@@ -216,6 +216,11 @@ private slots:
                                                   {true, 659, 240}})
             QCOMPARE(width("magnifier", "magnifier", high, dpi), expected);
         QCOMPARE(width("vorl", "", false, 400), 2 * width("vorl", "", false, 96));
+        for (const float ratio : {1.25f, 1.5f, 2.0f, 3.0f, 4.0f}) {
+            const Screen_density screen{int(96 * ratio), ratio};
+            QCOMPARE(image_from_resource("magnifier", "png", "magnifier", false, screen).width(),
+                     int(120 * ratio));
+        }
     }
 };
 
