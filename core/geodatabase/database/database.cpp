@@ -156,6 +156,17 @@ bool Database::is_obac_enabled_() {
 }
 
 void Database::update_extent_(const std::string& table, const Geometry::Envelope& envelope) {
+    if (envelope.is_empty())
+        return;
+    connection_->check_transaction_is_alive();
+    Sqlite_rs::Insert_run& run = connection_->connection().insert_run();
+    if (run.hold_extent(unquote_name(table), [=, this] { write_extent_(table, envelope); }))
+        return;
+    const Sqlite_rs::Insert_run::Part part(run);
+    write_extent_(table, envelope);
+}
+
+void Database::write_extent_(const std::string& table, const Geometry::Envelope& envelope) {
     static const std::string& for_geodatabase = *new std::string(
         "update GDB_Layers set " + widen_bounds("minx", "maxx", 2) + ", " +
         widen_bounds("miny", "maxy", 4) + ", " + widen_bounds("minz", "maxz", 6) + ", " +
@@ -163,9 +174,6 @@ void Database::update_extent_(const std::string& table, const Geometry::Envelope
     static const std::string& for_geopackage = *new std::string(
         "update gpkg_contents set " + widen_bounds("min_x", "max_x", 2) + ", " +
         widen_bounds("min_y", "max_y", 4) + " where table_name = ?1 collate nocase");
-    if (envelope.is_empty())
-        return;
-    connection_->check_transaction_is_alive();
     const bool geopackage = type_ == Database_type::geopackage;
     auto update = connection_->connection().cached(geopackage ? for_geopackage : for_geodatabase);
     const Geometry::Envelope_2D& box = envelope.get_box();
@@ -183,12 +191,21 @@ void Database::update_extent_(const std::string& table, const Geometry::Envelope
 
 void Database::update_oid_generator(const std::string& table, std::int64_t oid) {
     connection_->check_transaction_is_alive();
+    Sqlite_rs::Insert_run& run = connection_->connection().insert_run();
+    if (run.hold_next_id(unquote_name(table), oid,
+                         [=, this](std::int64_t highest) { write_next_id_(table, highest); }))
+        return;
+    const Sqlite_rs::Insert_run::Part part(run);
+    write_next_id_(table, oid);
+}
+
+void Database::write_next_id_(const std::string& table, std::int64_t highest_id) {
     connection_->connection()
         .cached(
             "update GDB_RowIDGenerators set base_id = ?1 where base_id < ?1 and _rowid_ = "
             "(select _rowid_ from GDB_RowIDGenerators where registration_id = "
             "(select registration_id from GDB_TableRegistry where table_name = ?2 collate nocase))")
-        .bind_all(std::min(oid, INT64_MAX - 1) + 1, unquote_name(table))
+        .bind_all(std::min(highest_id, INT64_MAX - 1) + 1, unquote_name(table))
         .run();
 }
 

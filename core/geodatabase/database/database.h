@@ -263,6 +263,8 @@ public:
     void update_extent_(const std::string& table, const Geometry::Envelope& envelope);
 
 private:
+    void write_extent_(const std::string& table, const Geometry::Envelope& envelope);
+    void write_next_id_(const std::string& table, std::int64_t highest_id);
     void close_();
     void change_workspace_(const std::function<void(Workspace_definition&)>& change);
 

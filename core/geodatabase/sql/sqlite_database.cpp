@@ -378,6 +378,7 @@ void Sqlite_database::abort_(std::size_t depth) noexcept {
         return sqlite3_exec(connection_.handle(), sql.c_str(), nullptr, nullptr, nullptr) ==
                SQLITE_OK;
     };
+    connection_.insert_run().drop();
     // If a part cannot be undone the whole is, which the outer transactions then find out. Should
     // that fail too, the journal stays, and the next reader restores the file from it.
     const std::string name = savepoint_name(depth);

@@ -42,6 +42,22 @@ bool run_edit(Database& database, const std::string& table, Database_command& co
                .step();
 }
 
+// Whether an insert into the table, or into the view that tracks its changes, has any effect
+// besides that of the system's own triggers.
+bool has_foreign_triggers(Database& database, const std::string& table, const std::string& source) {
+    return database.get_connection_()
+        .connection()
+        .cached(
+            "select 1 from main.sqlite_master where type = 'trigger' and "
+            "tbl_name collate nocase in (?1, ?2) and name not like 'st!_%!_trigger!_%' escape '!' "
+            "and not (tbl_name = ?2 collate nocase and (name = ?2 || '_update' collate nocase or "
+            "name = ?2 || '_delete' collate nocase or (name = ?2 || '_insert' collate nocase and "
+            "length(sql) - length(replace(sql, ';', '')) = 1))) "
+            "union all select 1 from temp.sqlite_master where type = 'trigger'")
+        .bind_all(table, source)
+        .step();
+}
+
 // When an edit was made, for people to read. Its stamp may be later than the clock.
 Common::Date_time time_of_edit(Sqlite_database& connection) {
     return connection.get_pinned_time() ? connection.get_transaction_time()
@@ -315,7 +331,16 @@ std::int64_t Table::insert_(const Row_values& values, bool import, const Stored_
             command.bind(parameter_of(definition_.find_field(name)), now, true);
     }
 
-    if (!run_edit(*database_, definition_.get_name(), command))
+    const std::string& name = definition_.get_name();
+    bool is_stored = false;
+    database_->get_connection_().connection().insert_run().insert_into(
+        unquote_name(name),
+        [&] {
+            return has_foreign_triggers(*database_, unquote_name(name),
+                                        unquote_name(get_source_name_()));
+        },
+        [&] { is_stored = run_edit(*database_, name, command); });
+    if (!is_stored)
         throw No_rows_affected_exception("A trigger has dropped the new row.", this_library);
     if (!id)
         id = command.get_inserted_rowid();

@@ -124,6 +124,7 @@ void Connection::close() noexcept {
         return;
     const std::string doomed = delete_on_close_ ? file() : "";
     cache_.clear();
+    insert_run_->drop();
     if (in_transaction())
         sqlite3_exec(handle_, "ROLLBACK", nullptr, nullptr, nullptr);
     self_.reset();
@@ -165,6 +166,7 @@ void Connection::distrust_schema() {
 }
 
 void Connection::execute(const std::string& sql) {
+    insert_run_->before_statement();
     check_result(sqlite3_exec(open_handle_(), sql.c_str(), nullptr, nullptr, nullptr), handle_);
 }
 
@@ -192,11 +194,11 @@ std::shared_ptr<sqlite3_stmt> Connection::compile_one_(std::string_view sql) {
 }
 
 Statement Connection::prepare(std::string_view sql) {
-    return Statement(compile_one_(sql));
+    return {compile_one_(sql), insert_run_};
 }
 
 Statement Connection::prepare_first(std::string_view sql, std::string_view& rest) {
-    return Statement(compile_(sql, rest));
+    return {compile_(sql, rest), insert_run_};
 }
 
 Statement Connection::cached(std::string_view sql) {
@@ -207,7 +209,7 @@ Statement Connection::cached(std::string_view sql) {
         entry = cache_.emplace(sql, compile_one_(sql)).first;
     }
     const bool in_use = entry->second.use_count() > 1;
-    return in_use ? prepare(sql) : Statement(entry->second);
+    return in_use ? prepare(sql) : Statement(entry->second, insert_run_);
 }
 
 bool Connection::table_exists(std::string_view name, std::string_view database) {
@@ -270,6 +272,7 @@ Savepoint::Savepoint(Connection& connection, std::string_view name)
 Savepoint::~Savepoint() {
     if (released_ || !connection_.in_transaction())
         return;
+    connection_.insert_run().drop();
     const std::string sql = outermost_ ? "ROLLBACK" : "ROLLBACK TO " + name_ + "; RELEASE " + name_;
     sqlite3_exec(connection_.handle(), sql.c_str(), nullptr, nullptr, nullptr);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "core/common/ascii.h"
+#include "core/sqlite_rs/handles/insert_run.h"
 #include "core/sqlite_rs/handles/statement.h"
 
 #include <chrono>
-#include <functional>
 #include <map>
 #include <set>
 
@@ -41,6 +41,8 @@ public:
 
     // Expires when the connection closes; for functions and modules that refer back to it.
     std::weak_ptr<Connection> while_open() const { return self_; }
+
+    Insert_run& insert_run() { return *insert_run_; }
 
     // The absolute path; empty for a database in memory or a temporary one.
     std::string file() const;
@@ -112,6 +114,7 @@ private:
 
     sqlite3* handle_ = nullptr;
     std::shared_ptr<Connection> self_; // owns nothing
+    std::shared_ptr<Insert_run> insert_run_ = std::make_shared<Insert_run>(*this);
     std::map<std::string, std::shared_ptr<sqlite3_stmt>, std::less<>> cache_;
     std::set<std::string, Common::Case_independent_less> changing_functions_;
     int untrusted_scopes_ = 0;

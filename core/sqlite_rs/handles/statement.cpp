@@ -2,6 +2,7 @@
 
 #include "core/common/ascii.h"
 #include "core/common/sqlite_exceptions.h"
+#include "core/sqlite_rs/handles/insert_run.h"
 
 #include <sqlite3.h>
 
@@ -19,6 +20,7 @@ void check_result(int code, sqlite3* connection) {
 Statement& Statement::operator=(Statement&& other) noexcept {
     Statement old(std::move(other));
     handle_.swap(old.handle_);
+    insert_run_.swap(old.insert_run_);
     return *this;
 }
 
@@ -61,6 +63,8 @@ void Statement::bind(int index, Value value) {
 }
 
 bool Statement::step() {
+    if (insert_run_ && !sqlite3_stmt_busy(handle()))
+        insert_run_->before_statement();
     const int code = sqlite3_step(handle());
     if (code == SQLITE_ROW)
         return true;

@@ -9,6 +9,8 @@ struct sqlite3_stmt;
 
 namespace Vorl_runtimecore::Sqlite_rs {
 
+class Insert_run;
+
 // Returns for SQLITE_OK. Any other code is thrown as its class of Common::Sqlite_exception, with
 // the connection's error text as the message.
 void check_result(int code, sqlite3* connection);
@@ -18,7 +20,8 @@ void check_result(int code, sqlite3* connection);
 class Statement {
 public:
     Statement() = default;
-    explicit Statement(std::shared_ptr<sqlite3_stmt> handle) : handle_(std::move(handle)) {}
+    Statement(std::shared_ptr<sqlite3_stmt> handle, std::shared_ptr<Insert_run> insert_run)
+        : handle_(std::move(handle)), insert_run_(std::move(insert_run)) {}
     Statement(Statement&&) = default;
     Statement& operator=(Statement&& other) noexcept;
     ~Statement();
@@ -74,6 +77,7 @@ private:
     void check_(int code) const;
 
     std::shared_ptr<sqlite3_stmt> handle_; // shared only with the connection's cache
+    std::shared_ptr<Insert_run> insert_run_;
 };
 
 } // namespace Vorl_runtimecore::Sqlite_rs

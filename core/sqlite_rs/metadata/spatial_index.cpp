@@ -255,6 +255,10 @@ void write_index_entry(Call& call) {
         return;
     if (type != rtree_index_type)
         call.refuse("Invalid index type");
+    if (!updates &&
+        call.db.insert_run().hold_index_entry(unquote_name(call.text(0)),
+                                              {new_id, box.xmin, box.xmax, box.ymin, box.ymax}))
+        return call.result.set(new_id);
     call.step = 4;
     Statement write = call.db.cached("INSERT OR REPLACE INTO " + index +
                                      (call.info.is_geopackage ? " (id" : " (pkid") +

@@ -363,6 +363,14 @@ TEST(Database, keeps_the_old_or_the_new_state_when_killed_or_full) {
         [&] { tree()->insert(place(2)); }, [&] { tree()->delete_rows({1}); },
         [&] {
             const auto database = Database::open_database(path);
+            const auto table = database->open<Table>("plain");
+            const auto transaction = database->start_transaction();
+            for (int size = 1; size <= 1200; ++size)
+                table->insert(place(size % 90));
+            transaction->commit();
+        },
+        [&] {
+            const auto database = Database::open_database(path);
             Table_definition changed = database->describe<Table>("plain");
             changed.delete_field("Size");
             database->update(changed);
@@ -401,6 +409,75 @@ TEST(Transaction, stores_nothing_more_once_sqlite_has_rolled_it_back) {
     table->insert(place(3));
     EXPECT_EQ(table->get_row_count(), 1);
     EXPECT_NEAR(table->get_extent()->get_box().xmin, 3, 1e-6);
+}
+
+// Of many rows in a transaction, the index, the extent and the next id are written together.
+TEST(Transaction, keeps_everything_about_many_new_rows_in_step) {
+    const auto scattered = [](int size) {
+        return Row_values{{"Size", size},
+                          {"Shape", std::make_shared<Geometry::Point>(size * 37 % 179 + 0.1, 1)}};
+    };
+    for (const bool tracked : {false, true}) {
+        const auto database = Database::create_memory_database();
+        const auto table = create(*database, places("p", tracked));
+        Sqlite_rs::Connection& sql = database->get_connection_().connection();
+        int size = 0;
+        const auto insert = [&](int count) {
+            std::int64_t last = 0;
+            while (count-- > 0)
+                last = table->insert(scattered(++size));
+            return last;
+        };
+        const auto check = [&](int rows) {
+            Sqlite_rs::Statement index =
+                sql.query("select rtreecheck(name), (select count(*) from p) from sqlite_master "
+                          "where sql like '%using rtree(%'");
+            ASSERT_TRUE(index.step());
+            EXPECT_EQ(index[0].text(), "ok");
+            EXPECT_EQ(index[1].integer(), rows);
+            EXPECT_EQ(std::ssize(ids_of(table->query(between(-1, 180)))), rows);
+            Ids near;
+            for (Cursor row = table->query(); row.next();) {
+                if (row["Size"].as<int>() * 37 % 179 < 20)
+                    near.push_back(row.get_id());
+            }
+            std::ranges::sort(near);
+            EXPECT_EQ(ids_of(table->query(between(0, 19.5))), near);
+        };
+
+        const auto outer = database->start_transaction();
+        EXPECT_EQ(insert(3000), 3000);
+        check(3000); // also for a connection that was asked for before
+        insert(40);
+        {
+            const auto undone = database->start_transaction();
+            insert(2000);
+            undone->abort();
+        }
+        check(3040);
+        insert(30);
+        EXPECT_THROW(
+            table->insert({{"Id", 3001}, {"Shape", std::make_shared<Geometry::Point>(5, 1)}}, true),
+            Common::Sqlite_exception);
+        Cursor reader = table->query(between(0, 30));
+        ASSERT_TRUE(reader.next());
+        insert(4000); // while somebody reads the index
+        outer->commit();
+        while (reader.next()) {
+        }
+        check(7070);
+        const std::int64_t next = insert(1);
+        EXPECT_EQ(std::ssize(ids_of(table->query({"", "Id = " + std::to_string(next)}))), 1);
+        EXPECT_NEAR(table->get_extent()->get_box().xmax, 178.1, 1e-6);
+        sql.run("create trigger own after insert on p begin delete from p where Size = -1; end");
+        const auto again = database->start_transaction();
+        insert(20);
+        for (int i = 0; i < 3; ++i)
+            table->insert(place(-1));
+        again->commit();
+        if (!tracked)
+            check(7091);
+    }
 }
 
 TEST(Transaction, undoes_a_nested_change_of_megabytes) {
