@@ -9,30 +9,39 @@
 
 #include <optional>
 
-// The root item of an app: a white area that knows the folder its QML file lies in.
+// The root item of an app, which knows the folder that its QML file lies in. It fills its area with
+// `fillColor`, at first white.
 //
 // On completion it writes the "environment" of "appinfo.json" into the process's environment.
+//
+// `backButtonAction` and the signals `openUrl`, `backButtonClicked` and `colorChanged` are for
+// hosts that have a back button or open links: such a host reads the one and emits the others. The
+// player does neither.
 class App : public QQuickItem {
     Q_OBJECT
-    // Constant and read-only.
+    // The folder that the app's QML file lies in. Its path cannot be changed, and nothing can be
+    // written through it.
     Q_PROPERTY(FileFolder* folder READ folder CONSTANT)
+    // What the files in the app's folder say of it.
     Q_PROPERTY(AppInfo* info READ info CONSTANT)
-    // A JSON file in the Settings folder, named by the app's item id, or else by its folder.
+    // The app's own, in a JSON file in the player's Settings folder. The file has the name of the
+    // app's item id or, without one, of its folder.
     Q_PROPERTY(Settings* settings READ settings CONSTANT)
+    // Those of `info` that have an item id fit for the name of a folder.
     Q_PROPERTY(QQmlListProperty<AppDependency> dependencies READ dependencies CONSTANT)
     // The process's command line; empty unless this is the root object.
     Q_PROPERTY(QStringList arguments READ arguments CONSTANT)
-    // For a host that has a back button; like the signals, which only such a host emits.
     Q_PROPERTY(BackButtonAction backButtonAction MEMBER m_backButtonAction)
     Q_PROPERTY(QColor fillColor MEMBER m_fillColor NOTIFY fillColorChanged)
 
 public:
+    // What the host's back button does: end the app, emit `backButtonClicked`, or nothing.
     enum BackButtonAction { BackButtonQuit, BackButtonSignal, BackButtonIgnore };
     Q_ENUM(BackButtonAction)
 
+    // One that QML has not made has no folder, info or settings: they are null.
     explicit App(QQuickItem* parent = nullptr);
 
-    // These three are null for an item that QML has not made.
     FileFolder* folder();
     AppInfo* info();
     Settings* settings();

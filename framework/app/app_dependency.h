@@ -8,10 +8,13 @@
 class AppDependency : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(DependencyType type READ type CONSTANT)
+    // Always "Undefined".
     Q_PROPERTY(QString typeString READ typeString CONSTANT)
     Q_PROPERTY(QString folderPath READ folderPath CONSTANT)
     Q_PROPERTY(QString dataPath READ dataPath CONSTANT)
+    // The id that the item has on its portal.
     Q_PROPERTY(QString itemId READ itemId CONSTANT)
+    // What the app calls the item; its id where the app gives it no name.
     Q_PROPERTY(QString name READ name CONSTANT)
 
 public:
@@ -25,12 +28,13 @@ public:
 
     // Whether it has an item id, and one that can be a folder's name.
     bool isValid() const;
-    // Descriptions don't say which kind of item they mean.
+    // Always `Undefined`, since an app's description doesn't say which kind of item it means.
     DependencyType type() const { return Undefined; }
     QString typeString() const;
-    // Among the data or the modules; empty for an invalid dependency.
+    // The item's folder among the player's data or modules, also before it is downloaded.
     QString folderPath() const;
-    // The file in that folder that the item's "name" names.
+    // The path in `folderPath` of the file that the item's description names; `folderPath` itself
+    // where it names none.
     QString dataPath() const;
     QString itemId() const { return m_itemId; }
     QString name() const { return m_name.isEmpty() ? m_itemId : m_name; }

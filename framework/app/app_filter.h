@@ -2,25 +2,32 @@
 
 #include "framework/app/app_info.h"
 
-// What an app must be to show in an AppInfoList's `filteredApps`. An empty list or text and a
-// cleared flag ask nothing; texts are compared whatever their case.
+// What an app must be to show in an AppInfoList's `filteredApps`. An empty list or text and a flag
+// that is false ask nothing; texts are compared whatever their case.
+//
+// - `tags`, `owners`, `access`: it has one of these.
+// - `types`: its type is in this sum of AppInfo's AppType; at first `App`.
+// - `text`: its title holds it; or the text has words like "#tag" and "@owner" that are the app's.
+// - `local`: it is on this machine.
+// - `published`: it has an item id.
+// - `onlineOnly`: it is on the portal and not on this machine.
+// - `updateAvailable`, `updatedLocally`: its item on the portal is newer than its files, or older.
+//
+// Two more, and `types`, decide which folders the list takes at its next refresh: with `hidden`, at
+// first true, none whose name begins with "." or "_"; with `owner`, only those of exactly this
+// owner.
 class AppFilter : public VelmoraObject {
     Q_OBJECT
-    // The app has one of these.
     Q_PROPERTY(QStringList tags MEMBER m_tags NOTIFY tagsChanged)
     Q_PROPERTY(QStringList owners MEMBER m_owners NOTIFY ownersChanged)
     Q_PROPERTY(QStringList access MEMBER m_access NOTIFY accessChanged)
-    // Flags of AppInfo::AppType.
     Q_PROPERTY(int types MEMBER m_types NOTIFY typesChanged)
-    // Part of the title; or with words like "#tag" and "@owner".
     Q_PROPERTY(QString text MEMBER m_text NOTIFY textChanged)
     Q_PROPERTY(bool published MEMBER m_published NOTIFY publishedChanged)
     Q_PROPERTY(bool local MEMBER m_local NOTIFY localChanged)
     Q_PROPERTY(bool updateAvailable MEMBER m_updateAvailable NOTIFY updateAvailableChanged)
     Q_PROPERTY(bool updatedLocally MEMBER m_updatedLocally NOTIFY updatedLocallyChanged)
     Q_PROPERTY(bool onlineOnly MEMBER m_onlineOnly NOTIFY onlineOnlyChanged)
-    // These two, like `types`, decide which folders the list takes at all: none whose name begins
-    // with "." or "_"; only those of exactly this owner.
     Q_PROPERTY(bool hidden MEMBER m_hidden NOTIFY hiddenChanged)
     Q_PROPERTY(QString owner MEMBER m_owner NOTIFY ownerChanged)
 
@@ -34,6 +41,7 @@ public:
     bool matches(const AppInfo& app) const;
     bool matchesTypes(const AppInfo& app) const;
 
+    // Gives each criterion its first value.
     Q_INVOKABLE void clear();
 
 signals:

@@ -13,51 +13,83 @@
 // The description of one app: of its folder on this machine, or of its item on a portal.
 //
 // A folder is an app when it holds "appinfo.json" (how to run it). "iteminfo.json" is the portal's
-// description of the item, ".info.json" what only this machine keeps. Keys that nobody knows are
-// kept. Only write() and `pinned` change the files, and only those of a local app.
+// description of the item, ".info.json" what only this machine keeps, which is `pinned`. Keys that
+// nobody knows are kept. Only write() and `pinned` change the files, and only those of a local app.
+//
+// `title`, `snippet` (a summary in a line or two), `description`, `tags`, `owner`, `licenseInfo`,
+// `accessInformation` (whom to credit) and `numRatings` are the item's, and empty or 0 where it has
+// none.
 class VELMORA_EXPORT AppInfo : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(bool isValid READ isValid NOTIFY pathChanged)
+    // Whether the folder, "appinfo.json" and "iteminfo.json" can be written.
     Q_PROPERTY(bool isEditable READ isEditable NOTIFY pathChanged)
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    // `path` as a URL.
     Q_PROPERTY(QUrl pathUrl READ pathUrl WRITE setPathUrl NOTIFY pathChanged)
+    // The app's main file: "mainFile" in "appinfo.json", by default "main.qml".
     Q_PROPERTY(QUrl source READ source NOTIFY pathChanged)
+    // The QML file that "settingsFile" in "appinfo.json" names; empty without one.
     Q_PROPERTY(QUrl settingsSource READ settingsSource NOTIFY pathChanged)
+    // The QML file that "aboutFile" in "appinfo.json" names; empty without one.
     Q_PROPERTY(QUrl aboutSource READ aboutSource NOTIFY pathChanged)
+    // "helpFile" in "appinfo.json", as it stands there.
     Q_PROPERTY(QString helpFile READ helpFile NOTIFY pathChanged)
+    // The path of `helpFile`; the app's folder without one.
     Q_PROPERTY(QString helpPath READ helpPath NOTIFY pathChanged)
+    // "projectFile" in "appinfo.json", as it stands there.
     Q_PROPERTY(QString projectFile READ projectFile NOTIFY pathChanged)
     Q_PROPERTY(QVariantMap json READ json)
+    // The "properties" of "appinfo.json", an object for whatever the app likes.
     Q_PROPERTY(QVariantMap properties READ properties NOTIFY propertiesChanged)
     Q_PROPERTY(QVariantMap itemInfo READ itemInfo NOTIFY itemInfoChanged)
+    // 1 where the app states none.
     Q_PROPERTY(int majorVersion READ majorVersion WRITE setMajorVersion NOTIFY versionChanged)
+    // 0 where the app states none.
     Q_PROPERTY(int minorVersion READ minorVersion WRITE setMinorVersion NOTIFY versionChanged)
+    // 1 where the app states none.
     Q_PROPERTY(int microVersion READ microVersion WRITE setMicroVersion NOTIFY versionChanged)
+    // The three numbers, as "1.0.1".
     Q_PROPERTY(QString version READ version NOTIFY versionChanged)
     Q_PROPERTY(AppType type READ type CONSTANT)
+    // `type` as a text, such as "App".
     Q_PROPERTY(QString typeString READ typeString CONSTANT)
+    // The item's id on the portal; empty for an app that was never there.
     Q_PROPERTY(QString itemId READ itemId WRITE setItemId NOTIFY itemIdChanged)
     Q_PROPERTY(QString title READ title WRITE setTitle NOTIFY titleChanged)
     Q_PROPERTY(QString snippet READ snippet WRITE setSnippet NOTIFY snippetChanged)
     Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
     Q_PROPERTY(QStringList tags READ tags WRITE setTags NOTIFY tagsChanged)
     Q_PROPERTY(QUrl thumbnail READ thumbnail NOTIFY thumbnailChanged)
+    // When the item was made on the portal; the first of January 1970 where that isn't known.
     Q_PROPERTY(QDateTime created READ created NOTIFY createdChanged)
     Q_PROPERTY(QDateTime modified READ modified NOTIFY modifiedChanged)
     Q_PROPERTY(QString owner READ owner NOTIFY ownerChanged)
+    // Who may see the item on the portal, such as "private" or "public".
     Q_PROPERTY(QString access READ access CONSTANT)
+    // The users' mean rating, rounded to a whole number; 0 without any.
     Q_PROPERTY(int avgRating READ avgRating CONSTANT)
     Q_PROPERTY(int numRatings READ numRatings CONSTANT)
     Q_PROPERTY(QString licenseInfo READ licenseInfo WRITE setLicenseInfo NOTIFY licenseInfoChanged)
     Q_PROPERTY(QString accessInformation READ accessInformation WRITE setAccessInformation NOTIFY
                    accessInformationChanged)
+    // "onlineRequired" in "appinfo.json": the app says that it needs a network. It is started
+    // without one, too.
     Q_PROPERTY(bool isOnlineRequired READ isOnlineRequired NOTIFY requirementChanged)
+    // "signInRequired" in "appinfo.json": the app says that its user must sign in. Nothing checks
+    // it.
     Q_PROPERTY(bool isSignInRequired READ isSignInRequired NOTIFY requirementChanged)
     Q_PROPERTY(QVariantList dependencies READ dependencies WRITE setDependencies NOTIFY
                    dependenciesChanged)
+    // Whether the app is in a folder on this machine.
     Q_PROPERTY(bool isLocal READ isLocal NOTIFY statusChanged)
+    // Whether there is an `itemId`.
     Q_PROPERTY(bool isPublished READ isPublished NOTIFY statusChanged)
+    // Whether the item on the portal is newer than the files here. Only an AppInfoList that has
+    // searched the portal knows.
     Q_PROPERTY(bool isUpdateAvailable READ isUpdateAvailable NOTIFY statusChanged)
+    // Whether the files here are newer than the item on the portal. Only an AppInfoList that has
+    // searched the portal knows.
     Q_PROPERTY(bool isUpdatedLocally READ isUpdatedLocally NOTIFY statusChanged)
     Q_PROPERTY(bool pinned READ pinned WRITE setPinned NOTIFY pinnedChanged)
 
@@ -74,18 +106,19 @@ public:
     // Whether there is something to play: an app's folder, a file in one, or any QML file.
     static bool exists(const QString& path);
 
-    // The app's folder.
+    // The app's folder. One can also write the path of a JSON file in it, which is then read as the
+    // item's description, or of another file, which then is the main one.
     QString path() const { return m_path; }
     // Takes the folder; a JSON file in it, as the item's description; or another, as the main file.
     void setPath(const QString& path);
     QUrl pathUrl() const;
     void setPathUrl(const QUrl& url);
     void clear() { setPath({}); }
-    // Whether both "appinfo.json" and "iteminfo.json" are there; and writable.
+    // Whether the folder holds both "appinfo.json" and "iteminfo.json".
     bool isValid() const;
     bool isEditable() const;
 
-    // From "appinfo.json".
+    // What "appinfo.json" holds, with changes that are not written yet.
     QVariantMap json() const { return m_appInfo; }
     QVariant appInfoValue(const QString& key, const QVariant& defaultValue = {}) const {
         return m_appInfo.value(key, defaultValue);
@@ -112,11 +145,12 @@ public:
     QString typeString() const;
     bool isOnlineRequired() const { return appInfoValue("onlineRequired").toBool(); }
     bool isSignInRequired() const { return appInfoValue("signInRequired").toBool(); }
-    // Maps with "itemId" and "name"; a stored string stands for both.
+    // The portal items that the app needs: objects with "itemId" and "name". An entry that is only
+    // a text stands for both.
     QVariantList dependencies() const;
     void setDependencies(const QVariantList& dependencies);
 
-    // From "iteminfo.json".
+    // What "iteminfo.json" or the portal says of the item.
     QVariantMap itemInfo() const { return m_itemInfo; }
     void setItemInfo(const QVariantMap& itemInfo);
     QVariant itemInfoValue(const QString& key, const QVariant& defaultValue = {}) const {
@@ -161,11 +195,16 @@ public:
     void setPinned(bool pinned);
     QString sortKey() const;
 
+    // Reads the files again. Changes that are not written are lost.
     Q_INVOKABLE void refresh();
+    // Writes all three files. What fails is only told in the log.
     Q_INVOKABLE void write();
-    // A key that begins "itemInfo/" is one of the item's description. Dates become milliseconds.
+    // A value of "appinfo.json" or, with a key that begins "itemInfo/", of the item's description.
     Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue = QVariant()) const;
+    // Takes keys as `value` does, and keeps dates as milliseconds. Only `write` puts the change
+    // into the file.
     Q_INVOKABLE void setValue(const QString& key, const QVariant& value);
+    // One of `properties`, or `defaultValue` where it is missing.
     Q_INVOKABLE QVariant propertyValue(const QString& name,
                                        const QVariant& defaultValue = QVariant()) const;
 
@@ -179,7 +218,9 @@ signals:
     void thumbnailChanged();
     void createdChanged();
     void modifiedChanged();
+    // `isLocal`, `isPublished`, `isUpdateAvailable` or `isUpdatedLocally` may have changed.
     void statusChanged();
+    // `isOnlineRequired` or `isSignInRequired` may have changed.
     void requirementChanged();
     void dependenciesChanged();
     void propertiesChanged();

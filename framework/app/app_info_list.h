@@ -7,35 +7,47 @@
 
 #include <QQmlListProperty>
 
-// The apps in the framework's folders, merged with those that a search of a portal found.
+// The apps in the player's folders, merged with those that a search of a portal found.
 //
 // Each refresh makes new entries; an old one lives on for as long as a script refers to it.
+//
+// - `searchQuery`: what the portal is searched for; at first, apps written in QML.
+// - `signinRequired`: whether to search only while `portal` is signed in; at first true.
+// - `autoRefresh`: whether signing in to `portal` starts a search; at first true.
+// - `nullTitle`, `nullThumbnail`: with a title, the list has an entry with this title and picture
+//   that stands for no app.
 class AppInfoList : public VelmoraObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
     // Reading it while it is empty scans the folders.
     Q_PROPERTY(QQmlListProperty<AppInfo> apps READ apps NOTIFY appsChanged)
+    // Those of `apps` that `filter` lets through, sorted.
     Q_PROPERTY(QQmlListProperty<AppInfo> filteredApps READ filteredApps NOTIFY filteredAppsChanged)
+    // At first it lets all apps through, but no templates and tools.
     Q_PROPERTY(AppFilter* filter READ filter CONSTANT)
-    // What the entries have, sorted.
+    // The tags that the entries have, sorted, but for "qml" and "app".
     Q_PROPERTY(QStringList tags READ tags NOTIFY tagsChanged)
+    // The owners that the entries have, sorted.
     Q_PROPERTY(QStringList owners READ owners NOTIFY ownersChanged)
+    // What the entries have as `access`, sorted.
     Q_PROPERTY(QStringList access READ access NOTIFY accessChanged)
-    // The Apps folders; empty for those of the settings.
+    // The folders that hold apps. Write an empty list for those of the player's settings.
     Q_PROPERTY(
         QStringList searchPaths READ searchPaths WRITE setSearchPaths NOTIFY searchPathsChanged)
+    // The folder that downloaded data items go to.
     Q_PROPERTY(QString dataPath READ dataPath CONSTANT)
-    // Local apps that are older, and newer, than their item on the portal.
+    // How many local apps are older than their item on the portal.
     Q_PROPERTY(int onlineUpdatesCount READ onlineUpdatesCount NOTIFY countsChanged)
+    // How many local apps are newer than their item on the portal.
     Q_PROPERTY(int localUpdatesCount READ localUpdatesCount NOTIFY countsChanged)
+    // Whether a search of the portal is under way.
     Q_PROPERTY(bool isRefreshing READ isRefreshing NOTIFY isRefreshingChanged)
+    // The Portal to search. Assigning another ends a search.
     Q_PROPERTY(QObject* portal READ portal WRITE setPortal NOTIFY portalChanged)
     Q_PROPERTY(QString searchQuery MEMBER m_searchQuery)
     Q_PROPERTY(bool signinRequired MEMBER m_signinRequired NOTIFY signinRequiredChanged)
-    // With a title, the list has a placeholder entry that stands for no app.
     Q_PROPERTY(QString nullTitle MEMBER m_nullTitle)
     Q_PROPERTY(QUrl nullThumbnail MEMBER m_nullThumbnail)
-    // Whether signing in starts a search.
     Q_PROPERTY(bool autoRefresh MEMBER m_autoRefresh NOTIFY autoRefreshChanged)
 
 public:
@@ -70,12 +82,15 @@ public:
     // Looks again at an item that is both listed and found by the search.
     void itemDownloaded(const QString& itemId);
 
+    // The path of the folder that new items of this type go to.
     Q_INVOKABLE QString folderPath(FolderType folderType) const;
-    // Scans the folders, and with `search` the portal too. refreshComplete follows in any case.
+    // Scans the folders, and with `search` the portal too. `refreshComplete` follows in any case.
     Q_INVOKABLE void refresh(bool search = false);
-    // These take effect at the next refresh or change of the filter.
+    // Takes effect at the next refresh or change of the filter.
     Q_INVOKABLE void sortByName(SortOrder sortOrder);
+    // By the time of the last change. Takes effect like `sortByName`.
     Q_INVOKABLE void sortByDate(SortOrder sortOrder);
+    // Sorts by name, ascending, as at first.
     Q_INVOKABLE void clearSort();
 
     void classBegin() override {}
@@ -88,10 +103,13 @@ signals:
     void tagsChanged();
     void ownersChanged();
     void accessChanged();
+    // `refresh` begins. A search that signing in has started does not emit it.
     void refreshStart();
+    // The folders are scanned, and a search has ended, well or not.
     void refreshComplete();
     // A page of the search failed; the search is over.
     void error(VelmoraError* error);
+    // `onlineUpdatesCount` or `localUpdatesCount` may have changed.
     void countsChanged();
     void isRefreshingChanged();
     void signinRequiredChanged();

@@ -8,12 +8,17 @@
 class AppPackage : public VelmoraObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
-    // Writing copies the description. After the download it describes the installed folder.
+    // The app to install. Writing copies the description. After the download it describes the
+    // installed folder.
     Q_PROPERTY(AppInfo* appInfo READ appInfo WRITE setAppInfo NOTIFY appInfoChanged)
+    // The Portal to download from.
     Q_PROPERTY(QObject* portal READ portal WRITE setPortal NOTIFY portalChanged)
+    // One of ItemPackage's: `Ready` once the app and its dependencies are there, `Error` when
+    // `error` says why not.
     Q_PROPERTY(ItemPackage::Status status READ status NOTIFY statusChanged)
     // Which dependency is being downloaded.
     Q_PROPERTY(QString statusMessage READ statusMessage NOTIFY statusMessageChanged)
+    // Why the last download failed; empty again when the next begins.
     Q_PROPERTY(VelmoraError* error READ error NOTIFY errorChanged)
 
 public:
@@ -32,6 +37,7 @@ public:
     void componentComplete() override;
 
 public slots:
+    // Installs `appInfo`, over an installed version if there is one. `status` tells how it ends.
     void download();
 
 signals:

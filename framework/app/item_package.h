@@ -6,11 +6,15 @@
 
 // Downloads a portal item into a folder named by its id: among the modules when its type keywords
 // say "Module", else among the data. A tile package stays one file; all else is unpacked.
+//
+// `itemId` is the item that was last downloaded. Writing it starts nothing.
 class ItemPackage : public VelmoraObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
     Q_PROPERTY(QString itemId MEMBER m_itemId NOTIFY itemIdChanged)
+    // The Portal to download from.
     Q_PROPERTY(QObject* portal READ portal WRITE setPortal NOTIFY portalChanged)
+    // `Null` before the first download, `Ready` after one that succeeded.
     Q_PROPERTY(Status status READ status NOTIFY statusChanged)
 
 public:
@@ -26,8 +30,10 @@ public:
     // The item's, from downloadStarted on.
     QString title() const { return m_request.itemInfo().value("title").toString(); }
 
+    // Whether the item's folder is there.
     Q_INVOKABLE bool exists(const QString& itemId) const;
-    // Drops a download under way.
+    // Downloads this item. `downloadComplete` or `downloadError` follows. A download under way is
+    // dropped.
     Q_INVOKABLE void download(const QString& itemId);
 
     // An item that earlier versions have downloaded may lack files. `complete` adds them, and
@@ -48,9 +54,11 @@ signals:
     void statusChanged();
     // The item's description has come.
     void downloadStarted();
+    // The item is in its folder.
     void downloadComplete();
     // Of the description, the data and the thumbnail in turn; the estimate is always 0.
     void downloadProgress(int percentage, int secondsRemainingEstimate);
+    // The download has failed, and says why.
     void downloadError(VelmoraError* error);
 
 private:

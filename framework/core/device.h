@@ -5,6 +5,7 @@
 // Tells which sources of positions this device has.
 class Device : public VelmoraObject {
     Q_OBJECT
+    // What the `name` of a PositionSource of QtPositioning can be here.
     Q_PROPERTY(QStringList availablePositionSources READ availablePositionSources CONSTANT)
 
 public:

@@ -7,25 +7,29 @@
 // in which they were first set, and stay when their value is cleared.
 class PropertySet : public QQmlPropertyMap {
     Q_OBJECT
+    // All values as one object. Writing leaves keys alone that the new object lacks.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
-    // The engine knows no optional arguments on a property map's methods, so this one is a script.
+    // A function of text, caseSensitive and variableFormat that does what `replaceMarkers` does.
+    // The last two can be left out; then case does not count.
     Q_PROPERTY(QJSValue replaceVariables READ replaceVariablesFunction CONSTANT)
 
 public:
     explicit PropertySet(QObject* parent = nullptr);
 
-    // A value that is itself a set becomes a map.
     QVariantMap json() const;
     // Keys that `json` lacks keep their values.
     void setJson(const QVariantMap& json);
 
+    // Makes all values undefined. The keys stay.
     Q_INVOKABLE void clear();
     using QQmlPropertyMap::value;
+    // `defaultValue` for a key that is missing or has been cleared.
     Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue) const;
     // Puts each value in place of its marker: `variableFormat`, by default "@key@", with the key's
     // name for "key".
     Q_INVOKABLE QString replaceMarkers(const QString& text, bool caseSensitive,
                                        const QString& variableFormat) const;
+    // Also true for a key that has been cleared.
     Q_INVOKABLE bool containsKey(const QString& key) const;
     // The keys that hold the value.
     Q_INVOKABLE QStringList containsValue(const QVariant& value) const;
@@ -36,5 +40,6 @@ protected:
     PropertySet(Derived* derived, QObject* parent) : QQmlPropertyMap(derived, parent) {}
 
 private:
+    // The engine knows no optional arguments on a property map's methods, so this one is a script.
     QJSValue replaceVariablesFunction() const;
 };

@@ -2,7 +2,8 @@
 
 #include <QObject>
 
-// What the framework's `error` signals carry. The code is 0 where the cause has none.
+// What the framework's `error` signals carry. The `code` is 0 where the cause has none; `message`
+// says what failed, and `details` more of it, or nothing.
 class VelmoraError : public QObject {
     Q_OBJECT
     Q_PROPERTY(int code READ code NOTIFY objectChanged)
@@ -25,6 +26,7 @@ public:
     void setError(int code, const QString& message, const QString& details);
 
 signals:
+    // All three have been set anew.
     void objectChanged();
 
 private:

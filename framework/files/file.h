@@ -7,24 +7,41 @@
 #include <QUrl>
 
 // One file, read and written piece by piece. Whatever fails emits errorChanged.
+//
+// `textEncoding`, one of BinaryData's TextEncoding, is that of texts which are read or written; at
+// first it is UTF-8.
 class File : public VelmoraObject {
     Q_OBJECT
+    // May begin with a path variable when it is written. It cannot be changed while the file is
+    // open.
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    // `path` as a URL.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY pathChanged)
+    // A sum of OpenMode: what `open` was given, or 0 while the file is closed.
     Q_PROPERTY(int openMode READ openMode NOTIFY openModeChanged)
+    // Whether it is open for reading.
     Q_PROPERTY(bool isReadable READ isReadable NOTIFY openModeChanged)
+    // Whether it is open for writing.
     Q_PROPERTY(bool isWritable READ isWritable NOTIFY openModeChanged)
+    // Whether "\r\n" is read as "\n". `open` sets it, and it can be changed while the file is open.
     Q_PROPERTY(bool textMode READ textMode WRITE setTextMode NOTIFY openModeChanged)
-    // One of BinaryData::TextEncoding.
     Q_PROPERTY(int textEncoding MEMBER m_textEncoding NOTIFY textEncodingChanged)
+    // What failed last, as one of Error. Opening the file anew makes it `NoError`.
     Q_PROPERTY(int error READ error NOTIFY errorChanged)
+    // The last failure in words; "Unknown error" also when there was none.
     Q_PROPERTY(QString errorString READ errorString NOTIFY errorChanged)
+    // Where the next byte is read or written, counted from the start of the file.
     Q_PROPERTY(qint64 position READ position WRITE setPosition NOTIFY positionChanged)
+    // Whether nothing is left to read; also while the file is closed.
     Q_PROPERTY(bool atEnd READ atEnd NOTIFY positionChanged)
+    // Whether there is a file or a folder at `path`.
     Q_PROPERTY(bool exists READ exists NOTIFY pathChanged)
 
 public:
-    // The numbers of QIODevice::OpenMode and QFileDevice::FileError.
+    // The enumerations have the numbers of QIODevice::OpenMode and QFileDevice::FileError.
+
+    // Add them up, as in `File.OpenModeReadWrite | File.OpenModeText`. `OpenModeWriteOnly` by
+    // itself empties the file; `OpenModeAppend` writes at its end.
     enum OpenMode {
         NotOpen = 0,
         OpenModeReadOnly = 1,
@@ -61,7 +78,6 @@ public:
     ~File() override;
 
     QString path() const { return m_file.fileName(); }
-    // Refused while the file is open.
     void setPath(const QString& path);
     QUrl url() const;
     void setUrl(const QUrl& url);
@@ -77,15 +93,22 @@ public:
     bool atEnd() const { return m_file.atEnd(); }
     bool exists() const { return m_file.exists(); }
 
+    // `openMode` is a sum of OpenMode; without it, the file is opened to read text. False where
+    // that fails, and for a file that is open already.
     Q_INVOKABLE bool open(int openMode = OpenModeReadOnly | OpenModeText);
+    // What is still to be written is written first; `error` tells whether that worked.
     Q_INVOKABLE void close();
     // Whether all that was written since the file was opened has reached it.
     Q_INVOKABLE bool flush();
+    // Goes back to the start of the file.
     Q_INVOKABLE bool reset();
     // With its line feed; empty at the end of the file.
     Q_INVOKABLE QString readLine();
+    // Adds a line feed to the text.
     Q_INVOKABLE void writeLine(const QString& text);
+    // At most so many bytes, as an ArrayBuffer.
     Q_INVOKABLE QVariant read(qint64 length);
+    // What is left of the file, as an ArrayBuffer.
     Q_INVOKABLE QVariant readAll();
     // A string, in `textEncoding`, or an ArrayBuffer.
     Q_INVOKABLE void write(const QJSValue& data);

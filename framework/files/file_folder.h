@@ -18,9 +18,13 @@ class Settings;
 // the scripts' garbage collector.
 class FileFolder : public VelmoraObject {
     Q_OBJECT
+    // Absolute. May begin with a path variable when it is written.
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    // `path` as a URL.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY pathChanged)
+    // Whether there is such a folder. `refresh` announces what others have changed.
     Q_PROPERTY(bool exists READ exists NOTIFY existsChanged)
+    // The last name in `path`.
     Q_PROPERTY(QString folderName READ folderName NOTIFY pathChanged)
     Q_PROPERTY(qint64 size READ size NOTIFY sizeChanged)
 
@@ -42,31 +46,44 @@ public:
     void setUrl(const QUrl& url);
     bool exists() const { return m_folder.exists(); }
     QString folderName() const { return m_folder.dirName(); }
-    // The bytes of all files below, links left out. Counted once: see refresh().
+    // The bytes of all files below, links left out. Counted at the first read, and anew after
+    // `refresh`.
     qint64 size() const;
 
+    // Goes to the folder above. False at the top.
     Q_INVOKABLE bool cdUp();
+    // Goes to another folder, named from this one. False, and no move, where there is none.
     Q_INVOKABLE bool cd(const QString& path);
     // `nameFilter` is a wildcard or a list of them; subfolders too must match to be entered.
     // Hidden entries are left out.
     Q_INVOKABLE QStringList fileNames(const QVariant& nameFilter = "*",
                                       bool subFolders = false) const;
+    // As `fileNames`, but the names of folders.
     Q_INVOKABLE QStringList folderNames(const QVariant& nameFilter = "*",
                                         bool subFolders = false) const;
 
+    // Makes this folder, and those above it that are missing. True also if it is there already.
     Q_INVOKABLE bool makeFolder();
-    // This folder, with everything in it. Refuses the system's temporary folder and those above it.
+    // Without a name, this folder with everything in it; the system's temporary folder and those
+    // above it are refused.
     Q_INVOKABLE bool removeFolder();
-    // Another folder; refuses this one and those above it.
+    // With a name, that folder, which must be empty unless `recursive` is true; this one and those
+    // above it are refused.
     Q_INVOKABLE bool removeFolder(const QString& folderName, bool recursive = false);
+    // Makes a folder in this one, with those on the way to it. True also if it is there already.
     Q_INVOKABLE bool makePath(const QString& path);
-    // The folder, and each parent that `path` names while it is empty.
+    // Removes an empty folder, and each parent that `path` names if that leaves it empty.
     Q_INVOKABLE bool removePath(const QString& path);
 
+    // The absolute path of a file of that name, whether there is one or not.
     Q_INVOKABLE QString filePath(const QString& fileName) const;
+    // The way from this folder to a file, with ".." where it lies elsewhere.
     Q_INVOKABLE QString relativeFilePath(const QString& fileName) const;
+    // As `filePath`, but a URL, as an Image wants it.
     Q_INVOKABLE QUrl fileUrl(const QString& fileName) const;
+    // Also true for a folder of that name.
     Q_INVOKABLE bool fileExists(const QString& fileName) const;
+    // False where there is no such file, or it cannot be removed.
     Q_INVOKABLE bool removeFile(const QString& fileName);
     // To another volume, the file is removed only once its copy is whole.
     Q_INVOKABLE bool renameFile(const QString& oldFileName, const QString& newFileName);
@@ -75,24 +92,33 @@ public:
     Q_INVOKABLE bool copyFile(const QString& fileName, const QString& filePath) const;
     static bool copyFolder(const QString& source, const QString& target);
 
+    // A new File, not open yet. There need be no such file.
     Q_INVOKABLE File* file(const QString& fileName) const;
+    // A new FileInfo. There need be no such file.
     Q_INVOKABLE FileInfo* fileInfo(const QString& fileName) const;
+    // A new FileFolder for a folder in this one. There need be no such folder.
     Q_INVOKABLE FileFolder* folder(const QString& folderName) const;
     // In INI format; "settings.ini" for an empty name.
     Q_INVOKABLE Settings* settingsFile(const QString& fileName) const;
 
-    // The options "encode" and "decode" can be "base64" or "hex".
+    // An ArrayBuffer, which is empty where the file cannot be read. With the option "encode",
+    // "base64" or "hex", its bytes are the characters of that text.
     Q_INVOKABLE QVariant readFile(const QString& fileName,
                                   const QVariantMap& options = QVariantMap()) const;
+    // Replaces the file by an ArrayBuffer or a text. The option "decode" says that the text is
+    // "base64" or "hex".
     Q_INVOKABLE bool writeFile(const QString& fileName, const QVariant& content,
                                const QVariantMap& options = QVariantMap());
+    // An empty object where the file holds no JSON object.
     Q_INVOKABLE QVariantMap readJsonFile(const QString& fileName) const;
-    // Refuses all but a plain object: the engine would turn an array or a text into an empty map.
+    // Replaces the file by an object. Anything else, also an array, is refused.
     Q_INVOKABLE bool writeJsonFile(const QString& fileName, const QVariant& json);
+    // Reads UTF-8. Empty where the file cannot be read.
     Q_INVOKABLE QString readTextFile(const QString& fileName) const;
-    // Refuses undefined and null.
+    // Replaces the file by the text, in UTF-8. Undefined and null are refused.
     Q_INVOKABLE bool writeTextFile(const QString& fileName, const QJSValue& text);
 
+    // Looks again whether the folder exists, and how large it is.
     Q_INVOKABLE void refresh();
 
 signals:

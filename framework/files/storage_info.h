@@ -7,21 +7,35 @@
 #include <QStorageInfo>
 
 // The mounted volume that holds a path, as it was when the path was set or at the last refresh().
+// At first it is the system's root volume.
 class StorageInfo : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    // `path` as a URL.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY pathChanged)
+    // The folder at `path`.
     Q_PROPERTY(FileFolder* folder READ folder NOTIFY pathChanged)
+    // What this user can still write.
     Q_PROPERTY(qint64 bytesAvailable READ bytesAvailable NOTIFY pathChanged)
+    // Also counts what only the administrator can use.
     Q_PROPERTY(qint64 bytesFree READ bytesFree NOTIFY pathChanged)
+    // What the whole volume holds.
     Q_PROPERTY(qint64 bytesTotal READ bytesTotal NOTIFY pathChanged)
+    // Such as "/dev/sda1".
     Q_PROPERTY(QString device READ device NOTIFY pathChanged)
+    // The volume's name, or its path where it has none.
     Q_PROPERTY(QString displayName READ displayName NOTIFY pathChanged)
+    // Such as "ext4".
     Q_PROPERTY(QString fileSystemType READ fileSystemType NOTIFY pathChanged)
+    // Whether the volume is mounted so that nothing can be written.
     Q_PROPERTY(bool isReadOnly READ isReadOnly NOTIFY pathChanged)
+    // False for a volume that gives no figures, such as a drive without a disk.
     Q_PROPERTY(bool isReady READ isReady NOTIFY pathChanged)
+    // Whether this is the system's root volume.
     Q_PROPERTY(bool isRoot READ isRoot NOTIFY pathChanged)
+    // Whether there is such a volume.
     Q_PROPERTY(bool isValid READ isValid NOTIFY pathChanged)
+    // The label that the volume was given, often none.
     Q_PROPERTY(QString name READ name NOTIFY pathChanged)
     Q_PROPERTY(QQmlListProperty<StorageInfo> mountedVolumes READ mountedVolumes NOTIFY
                    mountedVolumesChanged)
@@ -33,7 +47,7 @@ public:
     explicit StorageInfo(const QUrl& url, QObject* parent = nullptr);
     explicit StorageInfo(const QStorageInfo& volume, QObject* parent = nullptr);
 
-    // The volume's mount point, whichever path on it was set.
+    // The volume's mount point, whichever path on it was written.
     QString path() const { return m_volume.rootPath(); }
     void setPath(const QString& path);
     QUrl url() const;
@@ -53,6 +67,7 @@ public:
     // Looks for them anew. A volume keeps its object.
     QQmlListProperty<StorageInfo> mountedVolumes();
 
+    // Asks for the figures again. Bindings to them don't hear of it: read them after the call.
     Q_INVOKABLE void refresh();
 
 signals:

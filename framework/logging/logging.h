@@ -3,23 +3,28 @@
 #include <QObject>
 #include <QUrl>
 
-// While enabled, copies every log message of the process, from any thread, to a file or a syslog
-// receiver, as one syslog line each. The console keeps getting them.
+// While `enabled`, copies every log message of the process to a file or a syslog receiver, as one
+// syslog line each. The console keeps getting them.
+//
+// - `outputLocation`: a file, or "syslog://host:port" (RFC 5424) or "syslog0://host:port" (RFC
+//   3164). While it is empty, enabling chooses a file in ~/Kartix/Ozmira/Logs. It cannot be changed
+//   while enabled.
+// - `append`: whether an existing file is continued; at first false, and the file is emptied.
+// - `name`: stands in the lines in place of the application's name.
+// - `userData`: one more element of structured data for each line, without its brackets. It may
+//   name %{category}, %{function}, %{file}, %{filename} and %{line}.
+// - `messagePattern`: how messages look, on the console too, in the notation of Qt's
+//   qSetMessagePattern.
 class Logging : public QObject {
     Q_OBJECT
     // Stays false when the output cannot be opened.
     Q_PROPERTY(bool enabled READ enabled WRITE setEnabled NOTIFY enabledChanged)
-    // A file; "syslog://host:port" (RFC 5424) or "syslog0://…" (RFC 3164); or empty for a new file
-    // in ~/Kartix/Ozmira/Logs. Fixed while enabled.
     Q_PROPERTY(QUrl outputLocation MEMBER m_outputLocation WRITE setOutputLocation NOTIFY
                    outputLocationChanged)
     Q_PROPERTY(bool append MEMBER m_append NOTIFY appendChanged)
-    // That of the whole process, as for qSetMessagePattern.
     Q_PROPERTY(QString messagePattern MEMBER m_messagePattern WRITE setMessagePattern NOTIFY
                    messagePatternChanged)
-    // In the lines, in place of the application's.
     Q_PROPERTY(QString name MEMBER m_name NOTIFY nameChanged)
-    // See SyslogFormat::userData.
     Q_PROPERTY(QString userData MEMBER m_userData NOTIFY userDataChanged)
 
 public:

@@ -10,13 +10,19 @@ class QNetworkConfigurationManager;
 class Network : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(NetworkProxy* proxy READ proxy CONSTANT)
+    // Whether the machine is connected to any network. Servers may be out of reach all the same.
     Q_PROPERTY(bool isOnline READ isOnline NOTIFY onlineStateChanged)
+    // The way onto a network that requests go by, as an object like those of `getConfigurations`.
     Q_PROPERTY(QVariantMap defaultConfiguration READ defaultConfiguration)
+    // The machine's own: objects with "address", "protocol", "isLoopback" and "scopeId".
     Q_PROPERTY(QVariantList addresses READ addresses)
+    // Objects with "name", "humanReadableName", "hardwareAddress", "isValid" and "addressEntries".
+    // Each of these has an "ip", a "netmask", a "broadcast" and a "prefixLength".
     Q_PROPERTY(QVariantList interfaces READ interfaces)
 
 public:
-    // The numbers of QNetworkConfiguration and QAbstractSocket.
+    // The enumerations have the numbers of QNetworkConfiguration and QAbstractSocket.
+
     enum ConfigurationType {
         ConfigurationTypeInternetAccessPoint,
         ConfigurationTypeServiceNetwork,
@@ -59,23 +65,30 @@ public:
 
     explicit Network(QObject* parent = nullptr);
 
-    // Made on first use, which ends the following of the system's proxy settings.
+    // That of the whole process. The first read takes over the system's HTTP proxy; later changes
+    // of the system's settings are not followed.
     NetworkProxy* proxy();
     bool isOnline() const;
     QVariantMap defaultConfiguration() const;
     QVariantList addresses() const;
     QVariantList interfaces() const;
 
-    // Those whose state has all the bits of `filter`.
+    // The ways onto a network whose state has all bits of `filter`: objects with "name",
+    // "identifier", "type", "state", "purpose", "bearerType", "bearerTypeName" and others.
     Q_INVOKABLE QVariantList getConfigurations(int filter = 0) const;
-    // Ends with updateCompleted.
+    // Has the system look for networks. `updateCompleted` follows.
     Q_INVOKABLE void updateConfigurations();
 
 signals:
+    // The machine was connected to a network, or has lost it.
     void onlineStateChanged(bool online);
+    // There is a new way onto a network.
     void configurationAdded(const QVariantMap& configuration);
+    // A way onto a network has another state or name.
     void configurationChanged(const QVariantMap& configuration);
+    // A way onto a network is gone.
     void configurationRemoved(const QVariantMap& configuration);
+    // What `updateConfigurations` began is done.
     void updateCompleted();
 
 private:

@@ -8,6 +8,8 @@
 // then on the system's settings are no longer followed.
 class NetworkProxy : public VelmoraObject {
     Q_OBJECT
+    // `NoProxy` for direct connections; `DefaultProxy` means the same when it is written. The
+    // others use the one at `url`.
     Q_PROPERTY(ProxyType type READ type WRITE setType NOTIFY typeChanged)
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
 

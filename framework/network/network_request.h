@@ -18,40 +18,61 @@ class NetworkFormData;
 // for two minutes. With `responsePath`, the body of a successful reply goes to that file, which
 // appears only when whole; any other stays in memory. A web page that nobody asked for, such as the
 // sign-in page of a public network, is a failure.
+//
+// - `async`: changes nothing, since no request ever blocks.
+// - `followRedirects`: at first true. It follows those of status 301 to 303, by GET and without the
+//   headers, and never from https to http.
+// - `ignoreSslErrors`: at first false. Servers with bad certificates are trusted while it is true.
+// - `uploadPrefix`: a member of an object body whose text begins with it names a file to upload:
+//   after the prefix comes the path, then any of ";type=", ";filename=", ";offset=" and ";size=".
+//   It is empty at first, when nothing is uploaded. With a prefix, keep texts of others, such as a
+//   user's note, out of the same body: they could name a file, too.
+// - `user`, `password`, `realm`: the answer to a server that asks for them, if it is that of `url`.
 class NetworkRequest : public QObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
-    // These three are refused during a transfer, with the error text "UNEXPECTED".
+    // Cannot be changed during a transfer.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
+    // "GET" at first; always in capitals. Cannot be changed during a transfer.
     Q_PROPERTY(QString method READ method WRITE setMethod NOTIFY methodChanged)
     Q_PROPERTY(bool async MEMBER m_async WRITE setAsync NOTIFY asyncChanged) // none ever blocks
+    // What to send besides the usual ones: `request.headers["Accept"] = "text/csv"`.
     Q_PROPERTY(NetworkRequestHeaders* headers READ headers CONSTANT)
-    // Those of status 301 to 303, by GET and without the headers; never from https to http.
     Q_PROPERTY(bool followRedirects MEMBER m_followRedirects NOTIFY followRedirectsChanged)
     Q_PROPERTY(bool ignoreSslErrors MEMBER m_ignoreSslErrors NOTIFY ignoreSslErrorsChanged)
-    // A value of a map body that begins with it names a file to upload: see NetworkFormData. Empty
-    // at first, when nothing is uploaded. An app that sets it must not put texts of others, such as
-    // a user's note, into the same body: they could name a file, too.
     Q_PROPERTY(
         QString uploadPrefix MEMBER m_uploadPrefix WRITE setUploadPrefix NOTIFY uploadPrefixChanged)
+    // `OPENED` once there is a `url`, 2 from `send` on, `LOADING` while the reply comes, and
+    // `DONE`. It is for reading only, though it can be written.
     Q_PROPERTY(ReadyState readyState READ readyState WRITE setReadyState NOTIFY readyStateChanged)
+    // That of HTTP, such as 200; 0 until a server answers.
     Q_PROPERTY(int status READ status NOTIFY readyStateChanged)
+    // `status` and the server's words for it, such as "404 Not Found".
     Q_PROPERTY(QString statusText READ statusText NOTIFY readyStateChanged)
-    // A QNetworkReply::NetworkError, or -1 for a failure on this side, as of a file.
+    // 0 after a success, -1 for a failure on this side, as of a file. Others are Qt's
+    // (QNetworkReply::NetworkError), such as 203 for an address that the server does not have.
     Q_PROPERTY(int errorCode READ errorCode NOTIFY errorCodeChanged)
+    // Why the last transfer failed; empty after a success. "UNEXPECTED" tells of a change or a
+    // `send` during a transfer, which is refused.
     Q_PROPERTY(QString errorText READ errorText NOTIFY errorTextChanged)
+    // What `send` was last given.
     Q_PROPERTY(QVariant requestBody READ requestBody NOTIFY requestBodyChanged)
-    // "text" or empty, "json" or "base64".
+    // What `response` becomes: "text", as when it is empty, "json" or "base64".
     Q_PROPERTY(
         QString responseType READ responseType WRITE setResponseType NOTIFY responseTypeChanged)
+    // The server's headers, by their names as it writes them.
     Q_PROPERTY(QVariantMap responseHeaders READ responseHeaders NOTIFY responseHeadersChanged)
+    // The file for the body of a successful reply; empty to keep it in memory. May begin with a
+    // path variable.
     Q_PROPERTY(
         QString responsePath READ responsePath WRITE setResponsePath NOTIFY responsePathChanged)
+    // The body as it has come so far, read as UTF-8. Empty if it goes to a file.
     Q_PROPERTY(QString responseText READ responseText NOTIFY responseTextChanged)
+    // The whole body as `responseType` says, once the transfer is done. Undefined if it goes to a
+    // file.
     Q_PROPERTY(QVariant response READ response NOTIFY responseChanged)
     // An upload of files runs from 0 to 0.5, the download from 0.5 to 1.
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
-    // These answer a challenge of `url`'s own origin only.
     Q_PROPERTY(QString user MEMBER m_user NOTIFY userChanged)
     Q_PROPERTY(QString password MEMBER m_password NOTIFY passwordChanged)
     Q_PROPERTY(QString realm MEMBER m_realm NOTIFY realmChanged)
@@ -148,6 +169,7 @@ public:
     QVariant response() const { return m_response; }
     double progress() const { return m_progress; }
 
+    // Sets `method` and `url`. `send` starts the transfer.
     Q_INVOKABLE void open(const QString& method, const QUrl& url, bool async = true);
     // Nothing, a string, or an object, whose members join the URL's query: in the URL for GET, HEAD
     // and DELETE, else as a form.
@@ -181,7 +203,10 @@ signals:
     void uploadPrefixChanged();
     void userChanged();
     void error();
+    // The server's certificate is refused, and the transfer fails. Each error is an object with
+    // "error", "errorString" and "certificate".
     void sslErrors(const QVariant& errors);
+    // As `sslErrors`, but the transfer goes on, since `ignoreSslErrors` is true.
     void sslErrorsIgnored(const QVariant& errors);
 
 private:

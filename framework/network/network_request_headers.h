@@ -3,6 +3,7 @@
 #include "framework/core/property_set.h"
 
 // The headers of a NetworkRequest: each key is a header's name. A cleared one is not sent.
+// `referer` and `referrer` are both "Referer", and `userAgent` is "User-Agent".
 class NetworkRequestHeaders : public PropertySet {
     Q_OBJECT
     Q_PROPERTY(QString referer READ referer WRITE setReferer NOTIFY refererChanged)

@@ -4,34 +4,52 @@
 #include <QUrl>
 #include <QVariantMap>
 
-// A URL taken apart for QML. Host, user name, password and path are plain texts; in the other
-// components a "%" begins a percent-encoding.
+// A URL taken apart for QML. Writing a component changes `url`.
+//
+// `host`, `userName`, `password` and `path` are plain texts; in the other components a "%" begins a
+// percent-encoding. A component that the URL lacks is empty.
 class UrlInfo : public QObject {
     Q_OBJECT
+    // The whole URL.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
+    // What stands before the first ":", such as "https".
     Q_PROPERTY(QString scheme READ scheme WRITE setScheme NOTIFY urlChanged)
     Q_PROPERTY(QString host READ host WRITE setHost NOTIFY urlChanged)
     Q_PROPERTY(QString userName READ userName WRITE setUserName NOTIFY urlChanged)
     Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY urlChanged)
+    // `userName` and `password`, as "name:password".
     Q_PROPERTY(QString userInfo READ userInfo WRITE setUserInfo NOTIFY urlChanged)
+    // All between "//" and the path: user, host and port.
     Q_PROPERTY(QString authority READ authority WRITE setAuthority NOTIFY urlChanged)
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY urlChanged)
+    // What follows "#".
     Q_PROPERTY(QString fragment READ fragment WRITE setFragment NOTIFY urlChanged)
+    // What follows "?".
     Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY urlChanged)
     Q_PROPERTY(int port READ port WRITE setPort NOTIFY urlChanged)
+    // The path that a "file:" URL names; empty for others. Writing it makes such a URL.
     Q_PROPERTY(QString localFile READ localFile WRITE setLocalFile NOTIFY urlChanged)
     Q_PROPERTY(
         QVariantMap queryParameters READ queryParameters WRITE setQueryParameters NOTIFY urlChanged)
     Q_PROPERTY(QString queryPairDelimiter READ queryPairDelimiter WRITE setQueryPairDelimiter NOTIFY
                    urlChanged)
+    // The character between a parameter's name and its value, at first "=". An empty text stands
+    // for that.
     Q_PROPERTY(QString queryValueDelimiter READ queryValueDelimiter WRITE setQueryValueDelimiter
                    NOTIFY urlChanged)
+    // The end of `host` under which names are registered, with its dot, such as ".co.uk".
     Q_PROPERTY(QString topLevelDomain READ topLevelDomain NOTIFY urlChanged)
+    // The last name in `path`.
     Q_PROPERTY(QString fileName READ fileName NOTIFY urlChanged)
+    // Whether there is a "#", even with nothing after it.
     Q_PROPERTY(bool hasFragment READ hasFragment NOTIFY urlChanged)
+    // Whether there is a "?", even with nothing after it.
     Q_PROPERTY(bool hasQuery READ hasQuery NOTIFY urlChanged)
+    // Whether there is no URL at all.
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY urlChanged)
+    // False for an empty URL, too.
     Q_PROPERTY(bool isValid READ isValid NOTIFY urlChanged)
+    // Whether it is a "file:" URL.
     Q_PROPERTY(bool isLocalFile READ isLocalFile NOTIFY urlChanged)
 
 public:
@@ -67,7 +85,7 @@ public:
     // The query, split at the two delimiters; of a repeated key, the last value.
     QVariantMap queryParameters() const;
     void setQueryParameters(const QVariantMap& parameters);
-    // One character each; an empty text stands for the usual one.
+    // The character between two parameters, at first "&". An empty text stands for that.
     QString queryPairDelimiter() const { return m_pairDelimiter; }
     void setQueryPairDelimiter(const QString& delimiter);
     QString queryValueDelimiter() const { return m_valueDelimiter; }
@@ -81,10 +99,14 @@ public:
     bool isValid() const { return m_url.isValid(); }
     bool isLocalFile() const { return m_url.isLocalFile(); }
 
+    // Whether the other URL is on the same host and its path lies below this one.
     Q_INVOKABLE bool isParentOf(const QUrl& url) const { return m_url.isParentOf(url); }
-    // Both answer whether the new URL is valid.
+    // Takes what people type: "example.com" becomes "http://example.com". With a
+    // `workingDirectory`, the name of a file in it becomes its URL. Returns whether the new URL is
+    // valid.
     Q_INVOKABLE bool fromUserInput(const QString& userInput,
                                    const QString& workingDirectory = QString());
+    // Takes the text as it stands. Returns whether the new URL is valid.
     Q_INVOKABLE bool fromString(const QString& string);
 
 signals:

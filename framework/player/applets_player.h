@@ -9,14 +9,17 @@ class Network;
 class QGuiApplication;
 class QWindow;
 
-// Plays one app in a window. A program links the plugin, makes a player, calls start() and runs the
-// event loop; a derived class may replace any step, as for a splash screen. A process has one
-// player at a time.
+// The program that plays the app in a window. The app reaches it as `Velmora.player`.
 class VELMORA_EXPORT AppletsPlayer : public VelmoraObject {
     Q_OBJECT
+    // The player's own, not the app's.
     Q_PROPERTY(AppletsPlayerSettings* settings READ settings NOTIFY settingsChanged)
 
 public:
+    // Plays one app in a window. A program links the plugin, makes a player, calls start() and runs
+    // the event loop; a derived class may replace any step, as for a splash screen. A process has
+    // one player at a time.
+    //
     // A parent that is a window gets the app's view as its child.
     explicit AppletsPlayer(QObject* parent = nullptr);
     ~AppletsPlayer() override;
@@ -37,12 +40,14 @@ public:
     virtual void closeSplashScreen() {}
     virtual AppletsPlayerSettings* settings();
 
+    // Writes what has changed in `settings`, and reads what other programs have changed.
     Q_INVOKABLE void syncSettings();
 
 signals:
     void settingsChanged();
     // There was nothing to play, or its QML did not load.
     void playError(const QString& error);
+    // The machine was connected to a network, or has lost it.
     void onlineStateChanged(bool online);
 
 protected:

@@ -3,6 +3,10 @@
 #include "framework/settings/settings_base.h"
 
 // The player's keys in the application's settings. Every write emits its signal.
+//
+// They are for apps: the player keeps `home`, `displayScale`, `portalUrl` and `portalUsername`, but
+// does nothing by them. Until they are written, `displayScale` is 0, and `home` and
+// `portalUsername` are empty.
 class VELMORA_EXPORT AppletsPlayerSettings : public SettingsBase {
     Q_OBJECT
     Q_PROPERTY(QString home READ home WRITE setHome NOTIFY homeChanged)
@@ -19,7 +23,7 @@ public:
     void setHome(const QString& home);
     double displayScale() const { return value("displayScale").toDouble(); }
     void setDisplayScale(double scale);
-    // By default the portal that the build names, if any.
+    // At first the portal that the build names, if any.
     QString portalUrl() const;
     void setPortalUrl(const QString& url);
     QString portalUsername() const { return groupValue("portal", "username").toString().trimmed(); }

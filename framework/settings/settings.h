@@ -15,7 +15,10 @@
 class Settings : public QSettings, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
+    // The file that holds the settings.
     Q_PROPERTY(QString path READ fileName CONSTANT)
+    // Whether what is missing here is looked for in the settings for all users; at first true. A
+    // file of its own has none.
     Q_PROPERTY(bool fallbacksEnabled READ fallbacksEnabled WRITE setFallbacksEnabled)
 
 public:
@@ -28,16 +31,25 @@ public:
     static bool readJsonFormat(QIODevice& device, QVariantMap& map);
     static bool writeJsonFormat(QIODevice& device, const QVariantMap& map);
 
+    // Writes changes at once, and reads those of other programs. Changes are written soon without
+    // it, too.
     Q_INVOKABLE void synchronize() { sync(); }
+    // `defaultValue` where the key is missing.
     Q_INVOKABLE QVariant value(const QString& key, const QVariant& defaultValue = QVariant()) const;
+    // A null value, a blank text and one equal to `defaultValue` remove the key.
     Q_INVOKABLE void setValue(const QString& key, const QVariant& value,
                               const QVariant& defaultValue = QVariant());
     // Invalid, not the default, for a stored value that is no colour.
     Q_INVOKABLE QColor colorValue(const QString& key, const QColor& defaultValue = QColor()) const;
+    // Stores "#rrggbb", or "#aarrggbb" for a colour that is not opaque.
     Q_INVOKABLE void setColorValue(const QString& key, const QColor& value);
+    // Stored texts "false", "off", "no" and "0" are false.
     Q_INVOKABLE bool boolValue(const QString& key, bool defaultValue = false) const;
+    // 0, not the default, for a stored text that is no number.
     Q_INVOKABLE double numberValue(const QString& key, double defaultValue = 0) const;
+    // Also removes the keys below it, as "a/b" with "a". An empty or undefined key removes all.
     Q_INVOKABLE void remove(const QString& key) { QSettings::remove(key); }
+    // Whether the key is stored, even with a blank text.
     Q_INVOKABLE bool contains(const QString& key) const { return QSettings::contains(key); }
 
     void classBegin() override;

@@ -9,6 +9,7 @@
 // as missing, and a value equal to its default is not stored.
 class VELMORA_EXPORT SettingsBase : public QSettings {
     Q_OBJECT
+    // The settings file.
     Q_PROPERTY(QString path READ fileName CONSTANT)
 
 public:
@@ -22,6 +23,7 @@ public:
     void setGroupValue(const QString& group, const QString& key, const QVariant& value);
     void setColorValue(const QString& key, const QColor& color);
 
+    // Writes what has changed, and reads what other programs have changed.
     Q_INVOKABLE void synchronize() { sync(); }
 
     // "#rrggbb", or "#aarrggbb" unless the colour is opaque.

@@ -3,16 +3,23 @@
 #include "framework/base/velmora_object.h"
 #include "framework/zip/unzip_file.h"
 
-// One entry of a zip archive, for QML.
+// One entry of a zip archive.
 class ZipFileInfo : public VelmoraObject {
     Q_OBJECT
+    // With the folders in the archive.
     Q_PROPERTY(QString filePath READ filePath NOTIFY filePathChanged)
+    // The bytes of the unpacked file.
     Q_PROPERTY(qint64 size READ size NOTIFY filePathChanged)
+    // The bytes that it takes in the archive.
     Q_PROPERTY(qint64 compressedSize READ compressedSize NOTIFY filePathChanged)
     Q_PROPERTY(QString path READ path NOTIFY filePathChanged)
+    // Without the folders.
     Q_PROPERTY(QString fileName READ fileName NOTIFY filePathChanged)
+    // What follows the last dot of `fileName`.
     Q_PROPERTY(QString suffix READ suffix NOTIFY filePathChanged)
+    // As the archive says, in local time.
     Q_PROPERTY(QDateTime lastModified READ lastModified NOTIFY filePathChanged)
+    // The check sum (CRC-32) of the unpacked file.
     Q_PROPERTY(uint crc READ crc NOTIFY filePathChanged)
 
 public:
@@ -23,7 +30,7 @@ public:
     QString filePath() const { return m_entry.name; }
     qint64 size() const { return m_entry.size; }
     qint64 compressedSize() const { return m_entry.compressedSize; }
-    // "." at the top of the archive.
+    // The folder in the archive; "." at its top.
     QString path() const { return QFileInfo(m_entry.name).path(); }
     QString fileName() const { return QFileInfo(m_entry.name).fileName(); }
     QString suffix() const { return QFileInfo(m_entry.name).suffix(); }

@@ -8,17 +8,22 @@
 
 // A zip archive for QML to list, read and unpack. It is opened on first use and stays open until
 // close(), refresh() or a change of `path`. Unpacking blocks; its signals come meanwhile.
+//
+// With `caseSensitive`, at first false, folders whose names differ only in case are two. Files are
+// always found by their exact name.
 class ZipReader : public VelmoraObject {
     Q_OBJECT
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
-    // For telling folders apart. Entries are always found by their exact name.
     Q_PROPERTY(bool caseSensitive MEMBER m_caseSensitive NOTIFY caseSensitiveChanged)
+    // Whether the archive has been opened by a use, and not closed since.
     Q_PROPERTY(bool isOpen READ isOpen NOTIFY pathChanged)
+    // All files with their folders; empty where the archive cannot be read.
     Q_PROPERTY(QStringList fileNames READ fileNames NOTIFY fileNamesChanged)
     Q_PROPERTY(QStringList folderNames READ folderNames NOTIFY folderNamesChanged)
 
 public:
-    // minizip's codes; zlib's pass through as well.
+    // `ErrNo` tells of a file that cannot be read or written, `CrcError` of damaged data. Other
+    // numbers are zlib's.
     enum Result : int {
         EndOfListOfFile = -100,
         ErrNo = -1,
@@ -39,18 +44,23 @@ public:
     // Those with an entry of their own or a file directly in them; "." is the top.
     QStringList folderNames();
 
+    // Lets go of the file. The next use opens it again.
     Q_INVOKABLE void close();
+    // Whether the archive has a file of this name, folders included.
     Q_INVOKABLE bool exists(const QString& fileName);
-    // For the scripts' garbage collector; null when there is no such entry.
+    // Describes a file in the archive; null where there is none of this name.
     Q_INVOKABLE ZipFileInfo* fileInfo(const QString& fileName);
-    // The file's folder must exist.
+    // Replaces a file that is there. Its folder must exist. False where that fails.
     Q_INVOKABLE bool extractFile(const QString& fileName, const QString& outputFilePath);
     // Replaces files that are there. With `basePath`, only what lies directly in that folder of the
     // archive. Goes on after an entry that fails or would leave `outputPath`, and answers false
     // then.
     Q_INVOKABLE bool extractAll(const QString& outputPath, const QString& basePath = QString());
+    // Closes the archive, so that it is read anew.
     Q_INVOKABLE void refresh();
+    // Reads UTF-8. Empty where the archive has no such file.
     Q_INVOKABLE QString readTextFile(const QString& fileName);
+    // An empty object where there is no such file, or no JSON object in it.
     Q_INVOKABLE QVariantMap readJsonFile(const QString& fileName);
 
 signals:
@@ -58,8 +68,11 @@ signals:
     void caseSensitiveChanged();
     void fileNamesChanged();
     void folderNamesChanged();
+    // This file was not unpacked.
     void error(const QString& fileName, const QString& outputFileName, ZipReader::Result result);
+    // How much of this file is unpacked, from 0 to 100.
     void progress(const QString& fileName, const QString& outputFileName, double percent);
+    // `extractAll` is done, also where a file failed.
     void completed();
 
 private:

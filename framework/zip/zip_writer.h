@@ -11,6 +11,7 @@
 // Adding to an archive waits for the disk, unless the same run of a script has made the archive.
 class ZipWriter : public VelmoraObject {
     Q_OBJECT
+    // The archive's file. The first addFile makes it.
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
 
 public:

@@ -6,45 +6,70 @@
 
 #include <memory>
 
-// Records an audio input of the machine into a file. The enumerations have Qt Multimedia's numbers;
-// the elements of the three lists of choices are maps with "name" and "description". Settings that
-// the system cannot use show as an error when recording starts.
+// Records an audio input of the machine into a file. The elements of `availableInputs`,
+// `availableCodecs` and `availableContainerFormats` are objects with "name" and "description".
+// Settings that the system cannot use show as an error when recording starts.
 class AudioRecorder : public QObject {
     Q_OBJECT
+    // The name of the input that the system prefers.
     Q_PROPERTY(QString defaultInput READ defaultInput CONSTANT)
     Q_PROPERTY(QVariantList availableInputs READ availableInputs CONSTANT)
     Q_PROPERTY(QVariantList availableCodecs READ availableCodecs CONSTANT)
     Q_PROPERTY(QVariantList availableContainerFormats READ availableContainerFormats CONSTANT)
     Q_PROPERTY(
         QList<int> availableSampleRates READ availableSampleRates NOTIFY audioSettingsChanged)
+    // Whether any rate between those of `availableSampleRates` will do, too.
     Q_PROPERTY(bool continuousSampleRates READ continuousSampleRates NOTIFY audioSettingsChanged)
+    // The name of one of `availableInputs`.
     Q_PROPERTY(QString input READ input WRITE setInput NOTIFY inputChanged)
+    // `input` as people know it.
     Q_PROPERTY(QString inputDescription READ inputDescription NOTIFY inputChanged)
+    // The kind of file: the name of one of `availableContainerFormats`. While it is empty, the
+    // system chooses.
     Q_PROPERTY(QString containerFormat READ containerFormat WRITE setContainerFormat NOTIFY
                    containerFormatChanged)
+    // `containerFormat` in words.
     Q_PROPERTY(QString containerFormatDescription READ containerFormatDescription NOTIFY
                    containerFormatChanged)
+    // From 0 for silence to 1, as at first.
     Q_PROPERTY(double volume READ volume WRITE setVolume NOTIFY volumeChanged)
     Q_PROPERTY(qint64 duration READ duration NOTIFY durationChanged)
+    // The file that is written; known once recording has begun.
     Q_PROPERTY(QUrl actualLocation READ actualLocation NOTIFY actualLocationChanged)
+    // The file to write. While it is empty, the system chooses a name and a folder.
     Q_PROPERTY(QUrl outputLocation READ outputLocation WRITE setOutputLocation NOTIFY
                    outputLocationChanged)
+    // `NoError` unless the last recording failed.
     Q_PROPERTY(Error error READ error NOTIFY errorChanged)
+    // `error` in words.
     Q_PROPERTY(QString errorString READ errorString NOTIFY errorChanged)
+    // What was asked for: `record`, `pause` or `stop`.
     Q_PROPERTY(State state READ state NOTIFY stateChanged)
+    // What the recorder does. After `stop` the file is whole once `FinalizingStatus` is over.
     Q_PROPERTY(Status status READ status NOTIFY statusChanged)
+    // Whether the system can record, and why not.
     Q_PROPERTY(AvailabilityStatus availability READ availability NOTIFY availabilityChanged)
+    // Whether `availability` is `Available`.
     Q_PROPERTY(bool available READ available NOTIFY availableChanged)
+    // The name of one of `availableCodecs`. While it is empty, the system chooses.
     Q_PROPERTY(QString codec READ codec WRITE setCodec NOTIFY audioSettingsChanged)
+    // `codec` in words.
     Q_PROPERTY(QString codecDescription READ codecDescription NOTIFY audioSettingsChanged)
+    // In bits per second, for the encoding modes that keep to a rate; -1 to let the system choose.
     Q_PROPERTY(int bitRate READ bitRate WRITE setBitRate NOTIFY audioSettingsChanged)
+    // In hertz; -1 to let the system choose.
     Q_PROPERTY(int sampleRate READ sampleRate WRITE setSampleRate NOTIFY audioSettingsChanged)
+    // 1 for mono, 2 for stereo; -1 to let the system choose.
     Q_PROPERTY(int channelCount READ channelCount WRITE setChannelCount NOTIFY audioSettingsChanged)
+    // Whether `quality` or `bitRate` counts; at first `quality`.
     Q_PROPERTY(EncodingMode encodingMode READ encodingMode WRITE setEncodingMode NOTIFY
                    audioSettingsChanged)
+    // Counts in the mode `ConstantQualityEncoding`.
     Q_PROPERTY(EncodingQuality quality READ quality WRITE setQuality NOTIFY audioSettingsChanged)
 
 public:
+    // The enumerations have Qt Multimedia's numbers.
+
     enum State { StoppedState, RecordingState, PausedState };
     Q_ENUM(State)
     enum Status {
@@ -86,7 +111,7 @@ public:
     QVariantList availableInputs() const;
     QVariantList availableCodecs() const;
     QVariantList availableContainerFormats() const;
-    // With the present settings.
+    // In hertz, with the present settings.
     QList<int> availableSampleRates() const {
         return m_recorder->supportedAudioSampleRates(settings());
     }
@@ -119,7 +144,7 @@ public:
     EncodingQuality quality() const { return EncodingQuality(settings().quality()); }
     void setQuality(EncodingQuality quality);
 
-    // In milliseconds.
+    // What is recorded so far, in milliseconds.
     qint64 duration() const { return m_recorder->duration(); }
     QUrl actualLocation() const { return m_recorder->actualLocation(); }
     Error error() const { return m_lacksInput ? ResourceError : Error(m_recorder->error()); }
@@ -131,10 +156,12 @@ public:
     }
     bool available() const { return m_recorder->isAvailable(); }
 
-    // Starts once the file before has its end. A ResourceError on a machine that has nothing to
-    // record from.
+    // Starts a recording or goes on after `pause`. After `stop` it waits until the file before is
+    // whole. Where there is nothing to record from, `error` becomes `ResourceError`.
     Q_INVOKABLE void record();
+    // `record` goes on in the same file.
     Q_INVOKABLE void pause();
+    // Ends the recording. Its file is whole a little later: see `status`.
     Q_INVOKABLE void stop();
 
 signals:
@@ -144,6 +171,8 @@ signals:
     void containerFormatChanged();
     void actualLocationChanged(const QUrl& location);
     void outputLocationChanged(const QUrl& location);
+    // `codec`, `bitRate`, `sampleRate`, `channelCount`, `encodingMode` or `quality` has changed,
+    // and with it perhaps `availableSampleRates`.
     void audioSettingsChanged();
     void errorChanged(AudioRecorder::Error error);
     void stateChanged(AudioRecorder::State state);

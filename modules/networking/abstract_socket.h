@@ -5,26 +5,37 @@
 #include <QTcpSocket>
 #include <QVariant>
 
-// A socket for QML. The enumerations have the numbers of Qt's own.
+// A socket for QML, as TcpSocket and UdpSocket are.
 //
-// In text mode it sends and receives lines, as strings in `textEncoding`; otherwise it receives
-// bytes, as an ArrayBuffer, and sends those or strings.
+// In text mode it sends and receives lines, as strings in `textEncoding`, at first UTF-8; otherwise
+// it receives bytes, as an ArrayBuffer, and sends those or strings.
 class AbstractSocket : public QObject {
     Q_OBJECT
+    // Whether the system has opened the socket.
     Q_PROPERTY(bool valid READ valid NOTIFY stateChanged)
+    // `StateConnected` once data can be sent with `sendData`, `StateBound` after `bind`.
     Q_PROPERTY(SocketState state READ state NOTIFY stateChanged)
+    // This machine's address in the connection. Its `isNull` is true while there is none.
     Q_PROPERTY(NetworkAddress* localAddress READ localAddress NOTIFY stateChanged)
+    // This machine's port in the connection; 0 while there is none.
     Q_PROPERTY(int localPort READ localPort NOTIFY stateChanged)
+    // The host as `connectToHost` was given it.
     Q_PROPERTY(QString remoteName READ remoteName NOTIFY remoteChanged)
+    // The address of the connected host. Its `isNull` is true while there is none.
     Q_PROPERTY(NetworkAddress* remoteAddress READ remoteAddress NOTIFY remoteChanged)
+    // The port of the connected host; 0 while there is none.
     Q_PROPERTY(int remotePort READ remotePort NOTIFY remotePortChanged)
+    // What failed last; `ErrorUnknown` also when nothing did.
     Q_PROPERTY(SocketError error READ error NOTIFY errorChanged)
+    // What failed last, in words; "Unknown error" also when nothing did.
     Q_PROPERTY(QString errorString READ errorString NOTIFY errorChanged)
-    // Of the open socket; connectToHost sets it anew.
+    // Can be changed while the socket is open; `connectToHost` sets it anew.
     Q_PROPERTY(bool textMode READ textMode WRITE setTextMode NOTIFY textModeChanged)
     Q_PROPERTY(TextEncoding textEncoding MEMBER m_textEncoding NOTIFY textEncodingChanged)
 
 public:
+    // The enumerations have the numbers of Qt's own.
+
     enum SocketState {
         StateUnconnected,
         StateHostLookup,
@@ -104,7 +115,9 @@ public:
     Q_INVOKABLE void connectToHost(const QString& hostName, int port,
                                    int mode = OpenModeReadWrite | OpenModeText,
                                    Protocol protocol = ProtocolAny);
+    // Closes the connection once all is sent.
     Q_INVOKABLE void disconnectFromHost() { m_socket->disconnectFromHost(); }
+    // Closes the socket, after it has sent what is left.
     Q_INVOKABLE void close() { m_socket->close(); }
     // Without an address, to all of the machine's; without a port, to a free one.
     Q_INVOKABLE bool bind(const QJSValue& address = QJSValue(), int port = 0,
@@ -115,6 +128,7 @@ public:
 signals:
     void stateChanged();
     void errorChanged();
+    // `remoteName` or `remoteAddress` may have changed.
     void remoteChanged();
     void remotePortChanged();
     void textModeChanged();

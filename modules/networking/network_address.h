@@ -7,11 +7,17 @@
 // An IP address. A text that is none makes it null.
 class NetworkAddress : public QObject {
     Q_OBJECT
+    // Such as "192.0.2.1" or "2001:db8::1"; a name is not looked up.
     Q_PROPERTY(QString address READ address WRITE setAddress NOTIFY addressChanged)
+    // Whether the address is one of IPv4 or of IPv6.
     Q_PROPERTY(Protocol protocol READ protocol NOTIFY addressChanged)
+    // Whether there is no address.
     Q_PROPERTY(bool isNull READ isNull NOTIFY addressChanged)
+    // Whether it stands for this machine itself.
     Q_PROPERTY(bool isLoopback READ isLoopback NOTIFY addressChanged)
+    // Whether it stands for a group of machines.
     Q_PROPERTY(bool isMulticast READ isMulticast NOTIFY addressChanged)
+    // Of an IPv6 address that counts only on one link: the interface, such as "eth0".
     Q_PROPERTY(QString scopeId READ scopeId WRITE setScopeId NOTIFY addressChanged)
 
 public:
@@ -34,6 +40,7 @@ public:
     QString scopeId() const { return m_address.scopeId(); }
     void setScopeId(const QString& scopeId);
 
+    // Makes the address null.
     Q_INVOKABLE void clear();
     // `netmask` is the length of the prefix.
     Q_INVOKABLE bool isInSubnet(NetworkAddress* subnet, int netmask) const;

@@ -6,18 +6,26 @@
 QT_WARNING_PUSH
 QT_WARNING_DISABLE_DEPRECATED // Qt 5 has no successor to its bearer management
 
-// One of the system's ways onto a network. The enumerations have QNetworkConfiguration's
-// numbers.
+// One of the system's ways onto a network, as it was when this object was made.
 class NetworkConfiguration : public QObject {
     Q_OBJECT
+    // Whether the system knows it.
     Q_PROPERTY(bool valid READ valid CONSTANT)
+    // As the system shows it to people.
     Q_PROPERTY(QString name READ name CONSTANT)
+    // The technology, such as `BearerWLAN`.
     Q_PROPERTY(BearerType bearerType READ bearerType CONSTANT)
+    // The same in broad terms: `Bearer3G` or `Bearer4G` for the kinds of those.
     Q_PROPERTY(BearerType bearerTypeFamily READ bearerTypeFamily CONSTANT)
+    // The technology as a text, such as "WLAN".
     Q_PROPERTY(QString bearerTypeName READ bearerTypeName CONSTANT)
+    // One of ConfigurationState: `StateActive` while it is in use, `StateDiscovered` while it could
+    // be.
     Q_PROPERTY(int state READ state CONSTANT)
 
 public:
+    // The enumerations have QNetworkConfiguration's numbers.
+
     enum ConfigurationState {
         StateUndefined = 1,
         StateDefined = 2,

@@ -7,11 +7,14 @@
 
 // A host name and the addresses it was looked up to. Only the latest look-up counts; one that fails
 // ends with no addresses.
+//
+// `autoLookup`, at first true, says whether a new name is looked up at once.
 class NetworkHost : public QObject {
     Q_OBJECT
+    // Writing it empties `addresses` until the look-up is done.
     Q_PROPERTY(QString hostName READ hostName WRITE setHostName NOTIFY hostNameChanged)
-    // Whether a new name is looked up at once.
     Q_PROPERTY(bool autoLookup MEMBER m_autoLookup)
+    // Empty until the look-up is done, and where the name has none.
     Q_PROPERTY(QQmlListProperty<NetworkAddress> addresses READ addresses NOTIFY addressesChanged)
 
 public:
@@ -23,7 +26,8 @@ public:
         return wrapperList<NetworkAddress, &NetworkHost::hostAddresses>(this);
     }
 
-    // Of the name held, for an empty one. Another becomes `hostName` with its result.
+    // Looks up this name, which becomes `hostName` with the result; for an empty text, `hostName`
+    // once more.
     Q_INVOKABLE void lookup(const QString& hostName);
 
 signals:

@@ -8,12 +8,19 @@
 // One of the machine's network interfaces, as it was when this object was made.
 class NetworkInterface : public QObject {
     Q_OBJECT
+    // False for an interface that is gone.
     Q_PROPERTY(bool valid READ valid CONSTANT)
+    // The system's short name, such as "eth0".
     Q_PROPERTY(QString name READ name CONSTANT)
+    // The name for people, where the system has another.
     Q_PROPERTY(QString displayName READ displayName CONSTANT)
+    // Such as "00:1B:44:11:3A:B7".
     Q_PROPERTY(QString hardwareAddress READ hardwareAddress CONSTANT)
+    // Whether it leads only to this machine itself.
     Q_PROPERTY(bool isLoopback READ isLoopback CONSTANT)
+    // Whether it can send to groups.
     Q_PROPERTY(bool canMulticast READ canMulticast CONSTANT)
+    // The machine's own addresses on this interface.
     Q_PROPERTY(QQmlListProperty<NetworkAddress> addresses READ addresses CONSTANT)
 
 public:

@@ -9,6 +9,8 @@
 // stream, where a line also ends with its datagram.
 class UdpSocket : public AbstractSocket {
     Q_OBJECT
+    // The one that datagrams to a group go out by. Can be written once the socket is bound or
+    // connected.
     Q_PROPERTY(NetworkInterface* multicastInterface READ multicastInterface WRITE
                    setMulticastInterface NOTIFY multicastInterfaceChanged)
 
@@ -25,6 +27,7 @@ public:
     // `Networking.anyIPv4Address`: a socket that is bound to all addresses cannot join it.
     Q_INVOKABLE bool joinMulticastGroup(const QJSValue& groupAddress,
                                         NetworkInterface* networkInterface = nullptr);
+    // With the same interface as for joining. False where that fails.
     Q_INVOKABLE bool leaveMulticastGroup(const QJSValue& groupAddress,
                                          NetworkInterface* networkInterface = nullptr);
 

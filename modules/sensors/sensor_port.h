@@ -7,16 +7,22 @@
 // as comma-separated values, or as an NMEA 0183 sentence. An error closes it.
 class SensorPort : public QSerialPort {
     Q_OBJECT
+    // Which signal brings the lines: `textReceived`, `csvReceived` or `nmeaReceived`.
     Q_PROPERTY(DataFormat dataFormat READ dataFormat WRITE setDataFormat NOTIFY dataFormatChanged)
+    // One from `availablePorts`, such as "ttyUSB0", or the path of a device.
     Q_PROPERTY(QString portName READ portName WRITE setPortName)
+    // In bits per second; at first 9600.
     Q_PROPERTY(int baudRate READ baudRate WRITE setBaudRate NOTIFY baudRateChanged)
+    // Whether the port is open. It says nothing of a sensor at the other end.
     Q_PROPERTY(bool isConnected READ isOpen NOTIFY connectionStateChanged)
-    // One character; QML cannot declare a QChar.
+    // One character, at first ",".
     Q_PROPERTY(
         QString csvSeparator READ csvSeparator WRITE setCsvSeparator NOTIFY csvSeparatorChanged)
-    // What sendLine appends. A line that is read always ends in a line feed.
+    // What `sendLine` adds, at first "\r\n". A line that is read always ends in a line feed.
     Q_PROPERTY(QString endOfLine READ endOfLine WRITE setEndOfLine NOTIFY endOfLineChanged)
+    // What failed last, as a number; 0 for nothing.
     Q_PROPERTY(QSerialPort::SerialPortError error READ error)
+    // What failed last, in words; "Unknown error" also when nothing did.
     Q_PROPERTY(QString errorString READ errorString)
 
 public:
@@ -35,20 +41,29 @@ public:
     QString endOfLine() const { return QString::fromLatin1(m_endOfLine); }
     void setEndOfLine(const QString& endOfLine);
 
-    // Blocks while the device opens.
+    // Opens the port, and blocks meanwhile. `connectionStateChanged` tells of success,
+    // `errorString` of a failure.
     Q_INVOKABLE void connect();
+    // Sends what is still to be sent, and closes the port.
     Q_INVOKABLE void disconnect();
+    // Sends the text as it is.
     Q_INVOKABLE void send(const QString& data);
+    // Sends the text and `endOfLine`.
     Q_INVOKABLE void sendLine(const QString& line);
+    // The machine's serial ports: objects with "portName", "description", "manufacturer",
+    // "systemLocation", "vendorIdentifier" and "productIdentifier".
     Q_INVOKABLE QVariantList availablePorts() const;
 
 signals:
     void dataFormatChanged(SensorPort::DataFormat dataFormat);
     void baudRateChanged(int baudRate);
+    // The port was opened or closed, perhaps by an error.
     void connectionStateChanged(bool isConnected);
     void csvSeparatorChanged(const QString& separator);
     void endOfLineChanged(const QString& endOfLine);
+    // A line, with its line feed.
     void textReceived(const QString& text);
+    // The values of a line, as texts.
     void csvReceived(const QStringList& csv);
     // The talker of a proprietary sentence is "P". A line that is no sentence is dropped.
     void nmeaReceived(const QString& talker, const QString& type, const QStringList& fields,

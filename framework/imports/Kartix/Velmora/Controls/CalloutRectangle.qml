@@ -2,16 +2,20 @@ import QtQuick 2.2
 import QtGraphicalEffects 1.0
 import Kartix.Velmora 1.0
 
-// A rounded box with a shadow, and a tail that points at (originX, originY) of its parent.
+// A rounded box with a shadow, and a tail that points at (`originX`, `originY`) of its parent.
 Rectangle {
     id: calloutRectangle
 
     property real originX: 0
     property real originY: 0
-    property real tailWidth: 20 * Velmora.displayScaleFactor // half the length of its base
+    // Half the length of the tail's base.
+    property real tailWidth: 20 * Velmora.displayScaleFactor
+    // At first that of the box.
     property color tailColor: color
+    // The shadow, a RectangularGlow.
     property alias glow: rectangularGlow
 
+    // `p1` minus `p2`, as a point.
     function diff(p1, p2) {
         return Qt.point(p1.x - p2.x, p1.y - p2.y)
     }

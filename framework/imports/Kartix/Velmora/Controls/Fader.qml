@@ -4,11 +4,17 @@ import QtQuick 2.2
 Item {
     id: fader
 
+    // What is dimmed; at first the parent.
     property QtObject target: parent
+    // False gives the target its full opacity, and leaves it there.
     property bool enabled: true
+    // How long after `start` the dimming begins, in milliseconds.
     property int timeoutDuration: 3000
+    // How long the dimming takes, in milliseconds.
     property int animationDuration: 3000
+    // The opacity of the dimmed target. The name is spelt like this.
     property real minumumOpacity: 0.35
+    // The opacity that `start` and `stop` give the target.
     property real maximumOpacity: 1
 
     // Back to full opacity, and the timeout anew.

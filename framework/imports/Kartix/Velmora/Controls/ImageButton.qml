@@ -5,18 +5,30 @@ import QtGraphicalEffects 1.0
 Rectangle {
     id: button
 
+    // The address of the picture.
     property alias source: buttonImage.source
+    // The Image that shows the picture.
     property alias image: buttonImage
+    // The Glow around the picture.
     property alias glow: buttonGlow
-    property bool checked: false // a click does not change it
+    // Gives the picture a glow in `checkedColor`. A click does not change it.
+    property bool checked: false
+    // The colour of the glow while `checked` is true.
     property color checkedColor: "#00b2ff"
+    // The colour of the glow while the button is pressed.
     property color pressedColor: "lightgrey"
+    // The colour of the glow while the mouse is over the button.
     property color hoverColor: "grey"
+    // The colour of the glow at all other times; at first there is none.
     property color glowColor: "transparent"
-    property bool enabled: true // unlike an item's own, leaves the button in the way of clicks
+    // False ends the glow and the signals. The button still keeps clicks from what lies below it.
+    property bool enabled: true
 
+    // Also comes before `doubleClicked`.
     signal clicked()
+    // The second click came quickly after the first.
     signal doubleClicked()
+    // The button is held down for a while. `clicked` does not follow.
     signal pressAndHold()
 
     width: 32

@@ -4,14 +4,20 @@ import QtQuick.Dialogs 1.2
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Controls 1.0
 
-// Takes one photograph. It is accepted once the file is saved: see imagePath and imageUrl.
+// Takes one photograph. It is accepted once the file is saved: see `imagePath` and `imageUrl`.
 //
 // Making one starts the camera, which can take seconds: use a Loader.
+//
+// The dialog covers the share `sizeRatio` of its parent's width and height: all on Android, where
+// `fullScreen` is true.
 Dialog {
     id: dialog
 
+    // The folder for the photographs; at first the user's pictures. It is made if need be.
     property string capturePath: Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
+    // The photograph that was taken last; empty before the first.
     property string imagePath
+    // `imagePath` as a URL.
     property url imageUrl
     readonly property bool fullScreen: Qt.platform.os === "android"
     readonly property real sizeRatio: fullScreen ? 1 : 0.95

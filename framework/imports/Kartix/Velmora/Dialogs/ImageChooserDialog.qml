@@ -2,16 +2,24 @@ import QtQuick 2.5
 import QtQuick.Dialogs 1.2
 import Kartix.Velmora 1.0
 
-// Lets the user pick a picture, starting in the pictures folder: see imagePath and imageUrl.
+// Lets the user pick a picture, starting in the pictures folder: see `imagePath` and `imageUrl`.
+//
+// The dialog covers the share `sizeRatio` of its parent's width and height: nearly all on Android,
+// where `fullScreen` is true.
 Dialog {
     id: dialog
 
+    // Whether the user can go to other folders.
     property bool showFolders: true
+    // The pictures to show, as wildcards for their names.
     property var filter: ["*.jpg", "*.jpeg", "*.png"]
+    // The picture that is selected. It counts once the dialog is accepted.
     property string imagePath
+    // `imagePath` as a URL.
     property url imageUrl
     readonly property bool fullScreen: Qt.platform.os === "android"
     readonly property real sizeRatio: fullScreen ? 0.98 : 0.9
+    // Whether the system puts a frame around the dialog. The dialog does not use it.
     readonly property bool osFrame: modality === Qt.ApplicationModal || ["android", "ios"].includes(Qt.platform.os)
 
     // Lists the folder anew. An entry is a picture's name, "~" for the folder above, or "~" and the

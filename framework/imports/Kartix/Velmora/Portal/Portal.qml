@@ -5,40 +5,62 @@ import "defaults.js" as Defaults
 // A portal and the user's sign-in to it. A sign-in ends with a new `token` or with `error`.
 //
 // This is the Portal of PortalDialog. What finds and loads items takes that of Kartix.Velmora.Runtime.
-//
-// The framework knows a portal by its class, which is named after this file.
 Item {
+    // The framework knows a portal by its class, which is named after this file.
     id: _portal
 
+    // What people call the portal, for an app to show.
     property string name: "Kartix Online"
-    property url portalUrl: Defaults.portalUrl // changing it signs out
+    // The portal's address; at first that of the build, if any. Changing it signs out.
+    property url portalUrl: Defaults.portalUrl
+    // The same as `portalUrl`.
     readonly property url url: portalUrl
-    // These two are learned from the portal at the first sign-in.
+    // Where tokens come from. The first sign-in learns it from the portal.
     property url tokenServicesUrl
+    // The address that users and items are found at. The first sign-in learns it from the portal.
     property url owningSystemUrl: portalUrl
+    // The root of the requests for users and items.
     readonly property url restUrl: owningSystemUrl + "/sharing/rest"
-    // The account that the token is for. The password is kept in memory, for expiryModeSignIn.
+    // The account that `token` is for.
     property string username
+    // Kept in memory to sign in anew with `expiryModeSignIn`. `signOut` forgets it.
     property string password
+    // What requests prove the sign-in with; empty while nobody is signed in.
     property string token
+    // Whether the portal takes the token by https only.
     property bool ssl: false
+    // Whether a portal with a bad certificate is trusted; at first false.
     property bool ignoreSslErrors: false
+    // When `token` ends.
     property date expires
+    // Whether there is a `token`.
     readonly property bool signedIn: token !== ""
-    property int expiryMode: expiryModeSignOut // what happens five seconds before the token expires
+    // What happens five seconds before the token ends: one of the three modes below, at first
+    // `expiryModeSignOut`.
+    property int expiryMode: expiryModeSignOut
+    // For an app's own use; the sign-in dialog stores it with the portal.
     property bool isPortal: false
+    // A value for `expiryMode`: `expired` is emitted, and the token stays.
     property int expiryModeSignal: 0
+    // A value for `expiryMode`: signs out.
     property int expiryModeSignOut: 1
+    // A value for `expiryMode`: signs in anew with the same name and password.
     property int expiryModeSignIn: 2
-    // The portal's and the user's descriptions, some time after the sign-in.
+    // The portal's description of itself, some time after the sign-in; undefined without one.
     property var info
+    // The portal's description of the user, some time after the sign-in; null or undefined without
+    // one.
     property var user
-    // Holds the picture itself: an Image that fails logs its address, and the token would be in it.
+    // The user's picture, for an Image; empty without one. It holds the picture itself, so that the
+    // token is in no address.
     property url userThumbnailUrl: user ? internal.thumbnail : ""
 
+    // The token ends in five seconds. Comes only with `expiryModeSignal`.
     signal expired()
-    signal error(var error) // with message and details
+    // A sign-in has failed. The object has a `message` and `details`.
+    signal error(var error)
 
+    // Asks the portal for a token. A new `token` or `error` follows.
     function signIn(user, pass) {
         internal.dropRequests()
         internal.account = { username: String(user || ""), password: String(pass || "") }
@@ -50,6 +72,7 @@ Item {
             internal.fail(qsTr("No portal address"))
     }
 
+    // Forgets `token`, `password`, `user` and `info`. `username` stays.
     function signOut() {
         internal.dropRequests()
         timer.stop()
@@ -59,6 +82,7 @@ Item {
         info = undefined
     }
 
+    // Does nothing, and returns nothing.
     function authorizedUrl(url) {}
 
     onPortalUrlChanged: {

@@ -14,34 +14,52 @@ import "defaults.js" as Defaults
 // With `settings` it remembers the user name, the list of portals and the chosen one, which at
 // creation replaces whatever the app had put into `portal`. It never stores the password, and
 // forgets it once the dialog closes or the portal signs out.
+//
+// `usernameLabel`, `passwordLabel`, `saveUserLabel`, `acceptLabel` and `rejectLabel` are the texts
+// of the dialog's fields and buttons; `bannerImage`, `bannerColor` and `bannerTextColor` are the
+// look of its head.
 Dialog {
     id: portalSignInDialog
 
+    // The Portal to sign in to. The dialog needs one.
     property Portal portal
     property alias usernameLabel: usernameText.text
+    // What the user has entered, or `settings` remembers.
     property alias username: usernameField.text
     property alias passwordLabel: passwordText.text
+    // What the user has entered.
     property alias password: passwordField.text
+    // Whether a sign-in is under way.
     property bool busy: false
+    // Why the last sign-in failed, in red below the fields.
     property string message
     property alias saveUserLabel: saveUserCheckBox.text
+    // Whether the user name is remembered once the sign-in succeeds.
     property alias saveUserChecked: saveUserCheckBox.checked
+    // Whether users can choose that; at first only with `settings`.
     property alias saveUserVisible: saveUserCheckBox.visible
     property alias acceptLabel: acceptButton.text
     property alias rejectLabel: rejectButton.text
     property alias bannerImage: image.source
     property alias bannerColor: banner.color
     property alias bannerTextColor: titleText.color
+    // Where to remember things; null to remember nothing.
     property Settings settings: null
+    // What the keys in `settings` begin with.
     property string settingsGroup: "Portal"
+    // The portal's name in the title; at first its own.
     property string portalName: portal ? portal.name : ""
+    // A text above the fields, such as why to sign in.
     property string prompt
 
+    // Opens the dialog with this text as its `prompt`.
     function show(promptText) {
         prompt = promptText || ""
         open()
     }
 
+    // Takes over the user name and the portal that `settings` remembers. Done at creation. False
+    // without `settings`.
     function readSettings() {
         if (!settings)
             return false
@@ -57,19 +75,23 @@ Dialog {
         return true
     }
 
+    // Remembers the name of the user who is signed in. False without `settings`.
     function writeUserSettings() {
         return internal.store({ username: portal.username })
     }
 
+    // Forgets the remembered user name. False without `settings`.
     function clearUserSettings() {
         return internal.store({ username: null })
     }
 
+    // Remembers the present portal. False without `settings`.
     function writePortalSettings() {
         return internal.store({ url: String(portal.portalUrl), name: portal.name,
                                 ignoreSslErrors: portal.ignoreSslErrors, isPortal: portal.isPortal })
     }
 
+    // Fills the list of portals to choose from with what `settings` remembers.
     function readPortals() {
         let stored = null
         try {
@@ -83,15 +105,17 @@ Dialog {
             portalsModel.set(0, internal.builtIn)
     }
 
+    // Remembers the list of portals.
     function writePortals() {
         internal.store({ portals: JSON.stringify(internal.entries()) })
     }
 
-    // The row of the portal in use, or -1.
+    // The row of `portal` in the list of portals, or -1.
     function findCurrent() {
         return internal.entries().findIndex(entry => String(Velmora.resolvedUrl(entry.url)) === String(portal.portalUrl))
     }
 
+    // Takes the portal in this row of the list, and remembers it.
     function selectPortal(index) {
         internal.use(portalsModel.get(index))
         writePortalSettings()
