@@ -53,7 +53,9 @@ public:
     Q_INVOKABLE AppDependency* dependency(const QString& value);
 
 signals:
+    // The player never emits it: a host does that has been asked to open an address.
     void openUrl(const QUrl& url);
+    // The player never emits it: a host does whose device has a back button.
     void backButtonClicked();
     void colorChanged();
     void fillColorChanged();

@@ -71,6 +71,7 @@ void registerNetworkTypes(const char* uri) {
 void registerAppTypes(const char* uri) {
     registerUncreatableType<AppletsPlayer>(uri, "AppPlayer");
     registerUncreatableType<AppletsPlayerSettings>(uri, "AppPlayerSettings");
+    qmlRegisterRevision<QQuickItem, 15>(uri, 1, 0); // else App lacks what came after the first
     registerType<App>(uri, "App");
     registerType<AppInfo>(uri, "AppInfo");
     registerType<AppInfoList>(uri, "AppInfoList");

@@ -31,6 +31,8 @@ public:
     // A script's text or NetworkAddress; null for anything else. Names are not looked up.
     static QHostAddress toHostAddress(const QJSValue& value);
 
+    bool standsFor(const QHostAddress& address) const { return m_address == address; }
+
     QString address() const { return m_address.toString(); }
     void setAddress(const QString& address);
     Protocol protocol() const { return Protocol(m_address.protocol()); }

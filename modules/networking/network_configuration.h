@@ -54,6 +54,10 @@ public:
                                   QObject* parent = nullptr)
         : QObject(parent), m_configuration(configuration) {}
 
+    bool standsFor(const QNetworkConfiguration& configuration) const {
+        return m_configuration == configuration;
+    }
+
     bool valid() const { return m_configuration.isValid(); }
     QString name() const { return m_configuration.name(); }
     BearerType bearerType() const { return BearerType(m_configuration.bearerType()); }

@@ -28,6 +28,11 @@ public:
         : QObject(parent), m_interface(interface) {}
 
     const QNetworkInterface& interface() const { return m_interface; }
+    bool standsFor(const QNetworkInterface& interface) const {
+        return m_interface.name() == interface.name() && m_interface.flags() == interface.flags() &&
+               m_interface.addressEntries() == interface.addressEntries();
+    }
+
     bool valid() const { return m_interface.isValid(); }
     QString name() const { return m_interface.name(); }
     QString displayName() const { return m_interface.humanReadableName(); }

@@ -5,6 +5,8 @@
 #include <QQmlEngine>
 #include <QQmlListProperty>
 
+#include <algorithm>
+
 // A new wrapper of a Qt value, for the scripts' garbage collector.
 template <class Wrapper, class Value>
 Wrapper* newWrapper(const Value& value) {
@@ -13,9 +15,17 @@ Wrapper* newWrapper(const Value& value) {
     return wrapper;
 }
 
-// A read-only list of new wrappers of what `values`, a member function of the owner, returns at
-// each access. An element that has gone meanwhile is an empty one, and a list whose owner has gone
-// is empty.
+// The one that `owner` keeps for the value. A view over a list does not keep the objects of its
+// rows from the collector.
+template <class Wrapper, class Value>
+Wrapper* keptWrapper(QObject* owner, const Value& value) {
+    const auto known = owner->findChildren<Wrapper*>(QString(), Qt::FindDirectChildrenOnly);
+    const auto same = std::ranges::find_if(known, [&](auto* one) { return one->standsFor(value); });
+    return same != known.end() ? *same : new Wrapper(value, owner);
+}
+
+// A read-only list of what `values`, a member function of the owner, returns at each access. An
+// element that has gone meanwhile is an empty one, and a list whose owner has gone is empty.
 template <class Wrapper, auto values, class Owner>
 QQmlListProperty<Wrapper> wrapperList(Owner* owner) {
     using Property = QQmlListProperty<Wrapper>;
@@ -27,6 +37,6 @@ QQmlListProperty<Wrapper> wrapperList(Owner* owner) {
         },
         [](Property* list, int index) -> Wrapper* {
             auto* const self = ListOwner::of<Owner>(list);
-            return self ? newWrapper<Wrapper>((self->*values)().value(index)) : nullptr;
+            return self ? keptWrapper<Wrapper>(self, (self->*values)().value(index)) : nullptr;
         });
 }

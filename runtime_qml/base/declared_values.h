@@ -4,39 +4,127 @@
 
 #include <functional>
 #include <map>
-#include <string>
+#include <memory>
+#include <set>
+#include <string_view>
 #include <utility>
 
+// The work of `DeclaredValues` for one owner.
+class ValueFollower : public QObject {
+    Q_OBJECT
+
+public:
+    using Assign = std::function<void(QObject* value)>;
+    using Place = std::pair<std::string_view, int>; // a property, and the position in its list
+
+    // Whether the values are assigned at each of their changes, or once for those of one turn.
+    enum class Pace { AtOnce, OncePerTurn };
+
+    // `isDeclared` unless it was assigned later.
+    void note(const Place& place, QObject* owner, QObject* value, bool isDeclared, Pace pace,
+              Assign assign);
+    void forget(std::string_view property);
+    void forget(const QObject* value);
+    void follow(const Place& place);
+    void complete();
+
+public slots:
+    void assignDue();
+
+private slots:
+    void onValueChanged();
+
+private:
+    struct Entry {
+        QPointer<QObject> value;
+        Assign assign;
+        Pace pace = Pace::AtOnce;
+        bool isBound = false; // to an expression, which may give other values later
+    };
+
+    void assignAgain(const Place& place);
+
+    std::map<Place, Entry> m_entries;
+    std::set<Place> m_due;
+};
+
 // For setters that copy the value out of a wrapper. In `extent: Envelope { xMin: -edge }` QML calls
-// the setter before it evaluates the envelope's bindings, so the owner notes what it is given while
-// it is being declared, and assigns it once more on completion.
+// the setter before it evaluates the envelope's bindings, and these follow `edge` for ever after.
+// So the owner notes what it is given while it is being declared, assigns it once more on
+// completion, and again whenever the envelope changes, until the property gets another value. What
+// a script assigns later, or has made itself, is copied once.
 class DeclaredValues {
 public:
+    using Pace = ValueFollower::Pace;
+
+    // A property's name is a literal.
+    explicit DeclaredValues(Pace pace = Pace::AtOnce) : m_pace(pace) {}
+
     void begin() { m_declaring = true; }
 
-    // Does nothing outside the declaration. The last value of a property counts.
+    // The last value of a property counts.
     template <class Owner, class Value>
     void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value* value) {
-        if (!m_declaring)
+        if (!m_declaring && !m_follower)
             return;
-        m_assignments[property] = [owner, setter, value = QPointer<Value>(value)] {
-            if (value)
-                (owner->*setter)(value);
-        };
+        follower().note(
+            {property, -1}, owner, value, m_declaring, m_pace,
+            [owner, setter](QObject* object) { (owner->*setter)(static_cast<Value*>(object)); });
     }
 
-    // For a property that has since got its value in another way.
-    void forget(const char* property) { m_assignments.erase(property); }
+    // The same for an element of a list property, which `replace` puts in the place of the one at
+    // that position. Does nothing outside the declaration.
+    template <class Owner, class Value>
+    void noteElement(const char* property, int position, Owner* owner,
+                     void (Owner::*replace)(int, Value*), Value* value, Pace pace = Pace::AtOnce) {
+        if (!m_declaring)
+            return;
+        follower().note({property, position}, owner, value, true, pace,
+                        [owner, replace, position](QObject* object) {
+                            (owner->*replace)(position, static_cast<Value*>(object));
+                        });
+    }
+
+    // Follows a value before the declaration is complete: whoever names the owner may be complete,
+    // and copy it, before.
+    void followNow(const char* property) {
+        if (m_declaring && m_follower)
+            m_follower->follow({property, -1});
+    }
+
+    // For a property, or a list, that has since got its value in another way.
+    void forget(const char* property) {
+        if (m_follower)
+            m_follower->forget(std::string_view(property));
+    }
+    // For an element that was taken out of its list.
+    void forgetElement(const QObject* value) {
+        if (m_follower)
+            m_follower->forget(value);
+    }
+
+    // Before the owner uses what is otherwise assigned at the end of the turn.
+    void catchUp() const {
+        if (m_follower)
+            m_follower->assignDue();
+    }
 
     void complete() {
         m_declaring = false;
-        for (const auto& [property, assign] : std::exchange(m_assignments, {}))
-            assign();
+        if (m_follower)
+            m_follower->complete();
     }
 
     bool isDeclaring() const { return m_declaring; }
 
 private:
+    ValueFollower& follower() {
+        if (!m_follower)
+            m_follower = std::make_unique<ValueFollower>();
+        return *m_follower;
+    }
+
+    const Pace m_pace;
     bool m_declaring = false;
-    std::map<std::string, std::function<void()>> m_assignments;
+    std::unique_ptr<ValueFollower> m_follower;
 };

@@ -79,9 +79,9 @@ QVariantMap QmlObject::json() const {
     return {};
 }
 
-void QmlObject::setJson(const QVariantMap& json) {
-    qCWarning(QML_CORE) << Q_FUNC_INFO << "Assignment from JSON is not supported for"
-                        << objectType() << SecretUtility::masked("json", json).toMap();
+void QmlObject::setJson(const QVariantMap&) {
+    raiseError(QmlEnums::CategoryProperty,
+               "Assignment from JSON is not supported for " + objectType());
 }
 
 QVariantMap QmlObject::properties() const {
@@ -134,8 +134,13 @@ void QmlObject::emitPropertiesChanged(const QMetaObject& base) {
 }
 
 void QmlObject::raiseError(QmlEnums::Category category, const QString& description) {
-    qCWarning(QML_CORE) << Q_FUNC_INFO << metaObject()->className() << "Category:" << int(category)
-                        << "Description:" << SecretUtility::masked(description);
+    if (isSignalConnected(QMetaMethod::fromSignal(&QmlObject::error))) {
+        qCWarning(QML_CORE) << Q_FUNC_INFO << metaObject()->className()
+                            << "Category:" << int(category)
+                            << "Description:" << SecretUtility::masked(description);
+    } else {
+        qWarning().noquote() << objectType() + ':' << SecretUtility::masked(description);
+    }
     const QPointer<QmlError> raised = newScriptObject<QmlError>(category, description);
     emit error(raised);
     if (raised && !qjsEngine(raised)) // no script has seen it, so no collector will

@@ -150,8 +150,8 @@ public:
     bool isParentOf(const QObject* object) const { return object && object->parent() == this; }
     QObject* ancestor(const char* className) const;
 
-    // Logs a warning and emits `error`. A script may keep the error; C++ only until it returns to
-    // the event loop.
+    // Emits `error`, and logs a warning: one that is always shown if nobody listens to that. A
+    // script may keep the error; C++ only until it returns to the event loop.
     void raiseError(QmlEnums::Category category, const QString& description);
 
 signals:

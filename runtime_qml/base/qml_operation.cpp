@@ -8,7 +8,7 @@ bool QmlOperationBase::start(const std::function<void()>& begin) {
         if (m_rules.refusalLoses)
             qCCritical(m_rules.category) << name << m_rules.refusal;
         else
-            qCDebug(m_rules.category) << name << m_rules.refusal;
+            qWarning() << name << m_rules.refusal;
         return false;
     }
     m_runs = m_rules.replaces ? 1 : m_runs + 1;

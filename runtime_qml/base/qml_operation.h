@@ -11,7 +11,7 @@
 
 // What a start does while the operation is in progress, and whether QML is told of starts.
 struct OperationRules {
-    // It is refused, with this debug line.
+    // It is refused, with this warning.
     static OperationRules refusing(const QLoggingCategory& (*category)(), const char* text) {
         return {category, text, true};
     }
@@ -137,6 +137,7 @@ public:
         if (!isInProgress())
             return;
         m_result = std::move(result);
+        m_array.clear();
         // Views go on using the former wrappers until they have heard of the new result.
         auto former = std::exchange(m_kept, {});
         // One over an array may never hear of it, if an app keeps its list when nothing was found,
@@ -167,16 +168,24 @@ public:
         return static_cast<Wrapper*>(m_kept[0].at(owner(), make));
     }
 
-    // The same for each element of a result that is a container.
+    // The same for each element of a result that is a container: an array.
     template <class Wrapper>
-    QVariantList keptElements() const {
-        QVariantList wrappers;
-        for (const auto& element : m_result) {
-            const auto make = [&] { return QmlObject::newScriptObject<Wrapper>(element); };
-            wrappers += QVariant::fromValue(
-                static_cast<Wrapper*>(m_kept[wrappers.size()].at(owner(), make)));
-        }
-        return wrappers;
+    QVariant keptElements() const {
+        return m_array.at(owner(), [this] {
+            QVariantList wrappers;
+            for (const auto& element : m_result) {
+                const auto make = [&] { return QmlObject::newScriptObject<Wrapper>(element); };
+                wrappers += QVariant::fromValue(
+                    static_cast<Wrapper*>(m_kept[wrappers.size()].at(owner(), make)));
+            }
+            return wrappers;
+        });
+    }
+
+    // The array of a result that is a container of plain values.
+    QVariant elements() const {
+        return m_array.at(owner(),
+                          [this] { return QVariantList(m_result.begin(), m_result.end()); });
     }
 
 private:
@@ -188,6 +197,7 @@ private:
     }
 
     Result m_result{};
+    mutable KeptArray m_array;
     mutable QHash<int, KeptWrapper> m_kept;
     QHash<int, KeptWrapper> m_formerElements;
 };

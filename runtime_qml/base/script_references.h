@@ -53,6 +53,26 @@ private:
     QList<QJSValue> m_values;
 };
 
+// The JavaScript array of a list property. Qt would turn a QVariantList into a new one at every
+// read, and a loop reads the property for each element that it takes. So it is made when first
+// read, and stays until it is cleared.
+class KeptArray {
+public:
+    // `make` gives the list, which is handed out as it is if the owner has no engine.
+    QVariant at(const QObject* owner, const auto& make) {
+        QJSEngine* const engine = qjsEngine(owner);
+        if (!engine)
+            return make();
+        if (m_array.isUndefined())
+            m_array = engine->toScriptValue<QVariantList>(make());
+        return QVariant::fromValue(m_array);
+    }
+    void clear() { *this = {}; }
+
+private:
+    QJSValue m_array;
+};
+
 // A kept wrapper is made when first read, and stays until it is cleared, or a script destroys it.
 class KeptWrapper {
 public:

@@ -162,10 +162,6 @@ void QmlFeatureTable::queryIds(const QVariant& query) {
     m_queryIds.start([&] { liveTable().queryIds(QmlQuery::rtQuery(query)); });
 }
 
-QVariantList QmlFeatureTable::queryIdsResults() const {
-    return {m_queryIds.result().begin(), m_queryIds.result().end()};
-}
-
 void QmlFeatureTable::queryFeatures(const QVariant& query) {
     m_queryFeatures.start([&] { liveTable().queryFeatures(QmlQuery::rtQuery(query)); });
 }

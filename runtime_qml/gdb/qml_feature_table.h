@@ -21,7 +21,7 @@ class QmlFeatureTable : public QmlObject {
     Q_PROPERTY(bool hasGeometry READ hasGeometry NOTIFY featureTableStatusChanged)
     Q_PROPERTY(bool isEditable READ isEditable NOTIFY featureTableStatusChanged)
     Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields NOTIFY featureTableStatusChanged)
-    Q_PROPERTY(QVariantList queryIdsResults READ queryIdsResults NOTIFY queryIdsStatusChanged)
+    Q_PROPERTY(QVariant queryIdsResults READ queryIdsResults NOTIFY queryIdsStatusChanged)
     Q_PROPERTY(
         QmlEnums::QueryIdsStatus queryIdsStatus READ queryIdsStatus NOTIFY queryIdsStatusChanged)
     Q_PROPERTY(QString queryIdsError READ queryIdsError NOTIFY queryIdsStatusChanged)
@@ -61,7 +61,7 @@ public:
 
     // A query is a Query or its JSON. A call is ignored while the last of its kind is in progress.
     Q_INVOKABLE void queryIds(const QVariant& query);
-    QVariantList queryIdsResults() const;
+    QVariant queryIdsResults() const { return m_queryIds.elements(); }
     QmlEnums::QueryIdsStatus queryIdsStatus() const {
         return m_queryIds.status<QmlEnums::QueryIdsStatus>();
     }

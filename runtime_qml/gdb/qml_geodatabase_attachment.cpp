@@ -57,7 +57,7 @@ bool QmlGeodatabaseAttachment::loadFromFile(const QUrl& url, const QString& cont
     QFile file(FileUtility::resolvedPath(url, true));
     auto loaded = std::make_shared<Attachment>(file, QFileInfo(file).fileName(), contentType);
     if (loaded->name().isEmpty()) {
-        qCWarning(QML_GEODATABASE) << "Cannot read" << file.fileName();
+        raiseError(QmlEnums::CategoryParameter, "Cannot read " + file.fileName());
         return false;
     }
     m_attachment = std::move(loaded);

@@ -11,10 +11,10 @@
 class QmlLocator : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::FindStatus findStatus READ findStatus NOTIFY findStatusChanged)
-    Q_PROPERTY(QVariantList findResults READ findResults NOTIFY findStatusChanged)
+    Q_PROPERTY(QVariant findResults READ findResults NOTIFY findStatusChanged)
     Q_PROPERTY(QmlServiceError* findError READ findError NOTIFY findStatusChanged)
     Q_PROPERTY(QmlEnums::GeocodeStatus geocodeStatus READ geocodeStatus NOTIFY geocodeStatusChanged)
-    Q_PROPERTY(QVariantList geocodeResults READ geocodeResults NOTIFY geocodeStatusChanged)
+    Q_PROPERTY(QVariant geocodeResults READ geocodeResults NOTIFY geocodeStatusChanged)
     Q_PROPERTY(QmlServiceError* geocodeError READ geocodeError NOTIFY geocodeStatusChanged)
     Q_PROPERTY(QmlEnums::ReverseGeocodeStatus reverseGeocodeStatus READ reverseGeocodeStatus NOTIFY
                    reverseGeocodeStatusChanged)
@@ -44,15 +44,13 @@ public:
 
     QmlEnums::FindStatus findStatus() const { return m_find.status<QmlEnums::FindStatus>(); }
     // Each is a LocatorGeocodeResult, as are those of `geocodeResults`.
-    QVariantList findResults() const { return m_find.keptElements<QmlLocatorGeocodeResult>(); }
+    QVariant findResults() const { return m_find.keptElements<QmlLocatorGeocodeResult>(); }
     QmlServiceError* findError() const { return m_find.error(); }
 
     QmlEnums::GeocodeStatus geocodeStatus() const {
         return m_geocode.status<QmlEnums::GeocodeStatus>();
     }
-    QVariantList geocodeResults() const {
-        return m_geocode.keptElements<QmlLocatorGeocodeResult>();
-    }
+    QVariant geocodeResults() const { return m_geocode.keptElements<QmlLocatorGeocodeResult>(); }
     QmlServiceError* geocodeError() const { return m_geocode.error(); }
 
     QmlEnums::ReverseGeocodeStatus reverseGeocodeStatus() const {

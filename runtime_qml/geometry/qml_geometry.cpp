@@ -53,11 +53,10 @@ QString QmlGeometry::toJsonString() const {
 void QmlGeometry::setJson(const QVariantMap& json) {
     const Geometry read = toRtGeometry(json);
     if (!rtGeometry().isNull() && read.geometryType() != rtGeometry().geometryType()) {
-        qCWarning(QML_GEOMETRY) << Q_FUNC_INFO << "Incompatible geometry for" << objectType()
-                                << "type" << geometryTypeString() << "from type"
-                                << GeometryEngine::toStringfromGeometryType(read.geometryType())
-                                << json;
-        return;
+        return raiseError(QmlEnums::CategoryProperty,
+                          QString("Incompatible geometry: %1 cannot be read from a %2.")
+                              .arg(geometryTypeString(),
+                                   GeometryEngine::toStringfromGeometryType(read.geometryType())));
     }
     const bool becomesValid = !valid() && read.isValid();
     const bool moves = read.spatialReference() != rtSpatialReference();

@@ -88,6 +88,7 @@ public:
 
     QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(m_image->extent()); }
     void setExtent(QmlEnvelope* extent) {
+        m_declared.note("extent", this, &QmlGPMapImage::setExtent, extent);
         m_image->setExtent(extent ? extent->rtEnvelope() : VorlRuntimeQt::Envelope());
         emit extentChanged();
     }

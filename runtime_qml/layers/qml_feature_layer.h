@@ -42,6 +42,8 @@ public:
     QString definitionExpression() const { return rtFeatureLayer()->definitionExpression(); }
     void setDefinitionExpression(const QString& expression);
     // The labels of all layers are drawn above the layers, and so above graphics too.
+    // The labels are those of the layer's description. Without any, as in a GeoPackage or a
+    // shapefile, a warning tells that there are none.
     bool enableLabels() const { return rtFeatureLayer()->isEnableLabels(); }
     void setEnableLabels(bool enabled);
 

@@ -73,10 +73,9 @@ void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
         return;
     GraphicsLayer* const former = rtGraphicsLayer();
     if (former->isReady()) {
-        qCWarning(QML_LAYER) << Q_FUNC_INFO
-                             << "Unable to change the rendering mode on GraphicsLayer since it is "
-                                "already initialized";
-        return;
+        return raiseError(QmlEnums::CategoryProperty,
+                          "Unable to change the rendering mode on GraphicsLayer since it is "
+                          "already initialized");
     }
     // QML assigns declared properties in no fixed order, so none may be lost to this one.
     GraphicsLayer* const layer = createRtLayer(RenderingMode(mode));
@@ -148,11 +147,13 @@ QStringList QmlGraphicsLayer::graphicIds() const {
 }
 
 qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {
-    if (!graphic)
+    if (!graphic) {
+        raiseError(QmlEnums::CategoryParameter, "A null graphic is not added.");
         return -1;
+    }
     const qint64 id = rtGraphicsLayer()->addGraphic(graphic->rtGraphic());
     if (id == -1)
-        qCWarning(QML_LAYER) << Q_FUNC_INFO << "Failed to add graphic" << graphic->toJsonString();
+        raiseError(QmlEnums::CategoryParameter, "Failed to add graphic " + graphic->toJsonString());
     else
         adoptIfHeld(graphic, id);
     return id;

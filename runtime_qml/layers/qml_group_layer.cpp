@@ -21,7 +21,7 @@ bool QmlGroupLayerBase::contains(QmlLayer* layer) const {
 
 int QmlGroupLayerBase::add(QmlLayer* layer) {
     if (!layer) {
-        qCWarning(QML_LAYER) << Q_FUNC_INFO << "Null layer not added";
+        raiseError(QmlEnums::CategoryParameter, "Null layer not added");
         return -1;
     }
     const int index = rtGroupLayerBase()->add(layer->rtLayer());
@@ -35,7 +35,7 @@ int QmlGroupLayerBase::add(QmlLayer* layer) {
 
 bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
     if (!layer) {
-        qCWarning(QML_LAYER) << Q_FUNC_INFO << "Null layer not added";
+        raiseError(QmlEnums::CategoryParameter, "Null layer not added");
         return false;
     }
     if (index == size()) // the runtime inserts only below a layer

@@ -14,8 +14,8 @@ QmlLayer* QmlLayerFactory::create(const QString& typeName, const QVariantMap& js
                                   QObject* parent) {
     if (const Make make = s_byName.value(typeName))
         return make(json, parent);
-    qCWarning(QML_LAYER) << Q_FUNC_INFO << "Unhandled layer type:" << typeName
-                         << SecretUtility::masked("json", json).toMap();
+    qWarning() << "Unhandled layer type:" << typeName
+               << SecretUtility::masked("json", json).toMap();
     return nullptr;
 }
 

@@ -5,6 +5,7 @@
 
 void registerMapTypes(const char* uri) {
     using namespace PluginUtility;
+    qmlRegisterRevision<QQuickItem, 15>(uri, 1, 0); // else Map lacks what came after the first
     registerType<QmlMap>(uri, "Map");
     registerUncreatableType<QmlInputEvent>(uri, "InputEvent");
     registerUncreatableType<QmlMouseEvent>(uri, "MouseEvent");

@@ -294,7 +294,7 @@ private:
     QQuickItem* m_view = nullptr; // null where the map cannot be shown
     QmlEnums::MapStatus m_status = QmlEnums::MapStatusUninitialized;
 
-    DeclaredValues m_declared;
+    DeclaredValues m_declared{DeclaredValues::Pace::OncePerTurn}; // it would start for each edge
     QList<QPointer<QmlLayer>> m_declaredLayers;
     QList<QPointer<QObject>> m_handlers; // between two views
     std::optional<VorlRuntimeQt::Envelope> m_pendingExtent;

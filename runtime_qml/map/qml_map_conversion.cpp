@@ -80,7 +80,8 @@ QmlGeometry* QmlMap::toMapGeometry(const QVariant& geometry) const {
     const auto x = realMember(members, "x");
     const auto y = realMember(members, "y");
     if (!x || !y) {
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "Unhandled geometry:" << geometry;
+        qWarning() << "Map:"
+                   << "Unhandled geometry:" << geometry;
         return nullptr;
     }
     const auto width = realMember(members, "width");
@@ -93,13 +94,15 @@ QmlGeometry* QmlMap::toMapGeometry(const QVariant& geometry) const {
 QPointF QmlMap::toScreenPoint(const QVariant& point) const {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         return m_map->toScreenPoint(at).toQPointF();
-    qCWarning(QML_MAP) << Q_FUNC_INFO << "Empty or invalid point:" << point;
+    qWarning() << "Map:"
+               << "Empty or invalid point:" << point;
     return {};
 }
 
 QVariant QmlMap::fromMapGeometry(const QVariant& geometry) const {
     if (geometry.value<QmlPoint*>())
         return toScreenPoint(geometry);
-    qCWarning(QML_MAP) << Q_FUNC_INFO << "Unhandled geometry:" << geometry;
+    qWarning() << "Map:"
+               << "Unhandled geometry:" << geometry;
     return {};
 }

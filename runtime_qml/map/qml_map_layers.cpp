@@ -31,7 +31,8 @@ void QmlMap::emitLayersChanged() {
 
 bool QmlMap::addLayer(QmlLayer* layer) {
     if (!layer) {
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        qWarning() << "Map:"
+                   << "Null layer";
         return false;
     }
     const bool added = m_map->addLayer(layer->rtLayer());
@@ -47,7 +48,8 @@ bool QmlMap::addLayer(QmlLayer* layer) {
 
 bool QmlMap::insertLayer(QmlLayer* layer, int index) {
     if (!layer) {
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        qWarning() << "Map:"
+                   << "Null layer";
         return false;
     }
     qCDebug(QML_MAP) << Q_FUNC_INFO << "index=" << index << layer
@@ -68,7 +70,8 @@ bool QmlMap::moveLayer(int currentIndex, int newIndex) {
 
 void QmlMap::removeLayer(QmlLayer* layer) {
     if (!layer) {
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        qWarning() << "Map:"
+                   << "Null layer";
         return;
     }
     m_map->removeLayer(layer->rtLayer());
@@ -77,7 +80,8 @@ void QmlMap::removeLayer(QmlLayer* layer) {
 
 void QmlMap::removeLayerByIndex(int index) {
     if (index < 0 || index >= layerCount()) {
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "Invalid layer index: " << index;
+        qWarning() << "Map:"
+                   << "Invalid layer index: " << index;
         return;
     }
     m_map->removeLayer(index);
@@ -91,7 +95,8 @@ void QmlMap::removeAll() {
 
 bool QmlMap::containsLayer(QmlLayer* layer) const {
     if (!layer)
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        qWarning() << "Map:"
+                   << "Null layer";
     return layer && m_map->containsLayer(layer->rtLayer());
 }
 
@@ -101,7 +106,8 @@ QmlLayer* QmlMap::layer(VorlRuntimeQt::Layer* rtLayer) {
 
 int QmlMap::layerIndex(const VorlRuntimeQt::Layer* layer) const {
     if (!layer) {
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "Null layer";
+        qWarning() << "Map:"
+                   << "Null layer";
         return -1;
     }
     for (int index = 0; index < layerCount(); ++index) {

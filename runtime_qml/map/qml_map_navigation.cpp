@@ -107,8 +107,8 @@ void QmlMap::zoom(double factor, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         m_map->zoom(factor, at);
     else
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "factor" << factor
-                           << "Empty or invalid point:" << point;
+        qWarning() << "Map:"
+                   << "factor" << factor << "Empty or invalid point:" << point;
 }
 
 void QmlMap::zoomToScale(double scale) {
@@ -120,7 +120,8 @@ void QmlMap::zoomToScale(double scale, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         m_map->zoomToScale(scale, at);
     else
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "scale" << scale << "Empty or invalid point:" << point;
+        qWarning() << "Map:"
+                   << "scale" << scale << "Empty or invalid point:" << point;
 }
 
 void QmlMap::zoomToResolution(double resolution) {
@@ -132,8 +133,8 @@ void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
     if (const VorlRuntimeQt::Point at = QmlPoint::rtPoint(point); !at.isEmpty())
         m_map->zoomToResolution(resolution, at);
     else
-        qCWarning(QML_MAP) << Q_FUNC_INFO << "resolution" << resolution
-                           << "Empty or invalid point:" << point;
+        qWarning() << "Map:"
+                   << "resolution" << resolution << "Empty or invalid point:" << point;
 }
 
 void QmlMap::zoomTo(const QVariant& geometry) {

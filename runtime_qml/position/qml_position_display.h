@@ -94,6 +94,8 @@ public:
 signals:
     void positionSourceChanged();
     void compassChanged();
+    // Never emitted, since a map's display always has its map. The position source tells its own
+    // errors.
     void positionDisplayError(const QString& error);
     void modeChanged();
     void showAccuracyChanged();

@@ -29,7 +29,7 @@ QObject* QmlCommonTypeFactory::create(const QString& typeName, const QVariantMap
                                       QObject* parent) {
     if (const auto make = commonTypes.value(typeName))
         return make(parent);
-    qCWarning(QML_LAYER) << Q_FUNC_INFO << "Unhandled common type:" << typeName
-                         << SecretUtility::masked("json", json).toMap();
+    qWarning() << "Unhandled common type:" << typeName
+               << SecretUtility::masked("json", json).toMap();
     return nullptr;
 }

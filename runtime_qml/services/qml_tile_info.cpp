@@ -17,17 +17,6 @@ void QmlLOD::setScale(double scale) {
     change(m_value, &LOD::scale, &LOD::setScale, scale, &QmlLOD::scaleChanged);
 }
 
-void QmlTileInfo::componentComplete() {
-    QmlObject::componentComplete();
-    if (m_declaredLods.empty())
-        return;
-    for (const auto& [position, lod] : std::exchange(m_declaredLods, {})) {
-        if (lod)
-            m_lods[position] = lod->rtLOD();
-    }
-    m_value.setLODs(m_lods);
-}
-
 void QmlTileInfo::setCols(int cols) {
     change(m_value, &TileInfo::cols, &TileInfo::setCols, cols, &QmlTileInfo::colsChanged);
 }
@@ -59,8 +48,12 @@ QmlLOD* QmlTileInfo::lodAt(int index) {
 void QmlTileInfo::appendLod(QmlLOD* lod) {
     if (!lod)
         return;
-    if (isInitializing())
-        m_declaredLods[m_lods.size()] = lod;
+    m_declared.noteElement("lods", lodCount(), this, &QmlTileInfo::replaceLod, lod);
     m_lods.append(lod->rtLOD());
+    m_value.setLODs(m_lods);
+}
+
+void QmlTileInfo::replaceLod(int index, QmlLOD* lod) {
+    m_lods[index] = lod->rtLOD();
     m_value.setLODs(m_lods);
 }

@@ -48,8 +48,6 @@ public:
 
     const VorlRuntimeQt::TileInfo& rtTileInfo() const { return m_value; }
 
-    void componentComplete() override;
-
     int cols() const { return m_value.cols(); }
     void setCols(int cols);
     int rows() const { return m_value.rows(); }
@@ -72,7 +70,7 @@ private:
     int lodCount() const { return m_lods.size(); }
     QmlLOD* lodAt(int index);
     void appendLod(QmlLOD* lod);
+    void replaceLod(int index, QmlLOD* lod);
 
     QList<VorlRuntimeQt::LOD> m_lods;
-    std::map<int, QPointer<QmlLOD>> m_declaredLods; // by position; read again on completion
 };

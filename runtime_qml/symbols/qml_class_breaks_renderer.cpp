@@ -50,14 +50,6 @@ QmlClassBreaksRenderer::QmlClassBreaksRenderer(ClassBreaksRenderer* renderer, QO
     connect(this, &QmlObject::objectChanged, this, [this] { m_classes.reset(); });
 }
 
-void QmlClassBreaksRenderer::componentComplete() {
-    QmlRenderer::componentComplete();
-    for (const auto& info : std::exchange(m_declaredClasses, {})) {
-        if (info)
-            addBreak(info);
-    }
-}
-
 void QmlClassBreaksRenderer::setAttributeName(const QString& name) {
     change(rt(), &ClassBreaksRenderer::attributeName, &ClassBreaksRenderer::setAttributeName, name,
            &QmlClassBreaksRenderer::attributeNameChanged);
@@ -107,26 +99,42 @@ QQmlListProperty<QmlClassBreakInfo> QmlClassBreaksRenderer::classBreaks() {
 void QmlClassBreaksRenderer::addBreak(QmlClassBreakInfo* classBreak) {
     if (!acceptClass(classBreak))
         return;
-    if (isInitializing())
-        m_declaredClasses.append(classBreak);
-    else if (succeeds([&] { rt().addBreak(classBreak->rtValue()); }))
+    if (isInitializing()) {
+        m_declared.noteElement("classBreaks", m_declaredClasses.size(), this,
+                               &QmlClassBreaksRenderer::replaceBreak, classBreak,
+                               DeclaredValues::Pace::OncePerTurn);
+        m_declaredClasses.append(std::nullopt);
+    } else if (succeeds([&] { rt().addBreak(classBreak->rtValue()); })) {
         emit classBreaksChanged();
+    }
+}
+
+void QmlClassBreaksRenderer::replaceBreak(int position, QmlClassBreakInfo* classBreak) {
+    std::optional<ClassBreakInfo>& taken = m_declaredClasses[position];
+    if (taken)
+        rt().removeBreak(*taken);
+    taken = classBreak->rtValue();
+    succeeds([&] { rt().addBreak(*taken); });
+    emit classBreaksChanged();
 }
 
 void QmlClassBreaksRenderer::removeBreak(QmlClassBreakInfo* classBreak) {
     if (!acceptClass(classBreak))
         return;
+    m_declared.catchUp();
+    m_declared.forgetElement(classBreak);
     rt().removeBreak(classBreak->rtValue());
     emit classBreaksChanged();
 }
 
 void QmlClassBreaksRenderer::removeAll() {
-    m_declaredClasses.clear();
+    m_declared.forget("classBreaks");
     rt().removeAll();
     emit classBreaksChanged();
 }
 
 const QList<ClassBreakInfo>& QmlClassBreaksRenderer::classes() const {
+    m_declared.catchUp();
     if (!m_classes)
         m_classes = rt().classBreaks();
     return *m_classes;

@@ -73,12 +73,12 @@ public:
     // The renderer stays its owner's.
     QmlClassBreaksRenderer(VorlRuntimeQt::ClassBreaksRenderer* renderer, QObject* parent);
 
-    void componentComplete() override;
-
     QString attributeName() const { return rt().attributeName(); }
     void setAttributeName(const QString& name);
     QString defaultLabel() const { return rt().defaultLabel(); }
     void setDefaultLabel(const QString& label);
+    // Where the first class begins, this value included. Without one (NaN), the first class
+    // includes its own minimum.
     double minimumValue() const { return rt().minimumValue(); }
     void setMinimumValue(double value);
     QString normalizationField() const { return rt().normalizationField(); }
@@ -119,6 +119,7 @@ private:
     }
 
     const QList<VorlRuntimeQt::ClassBreakInfo>& classes() const;
+    void replaceBreak(int position, QmlClassBreakInfo* classBreak);
     int classCount() const { return classes().size(); }
     QmlClassBreakInfo* classAt(int index) {
         return listElement<QmlClassBreakInfo, &QmlClassBreaksRenderer::classAt>(this, index,
@@ -128,6 +129,6 @@ private:
     // Kept until the next change, or walking the list would convert all classes for each one.
     mutable std::optional<QList<VorlRuntimeQt::ClassBreakInfo>> m_classes;
 
-    // These are copied on completion, when their bindings have been evaluated.
-    QList<QPointer<QmlClassBreakInfo>> m_declaredClasses;
+    // As they were taken over from their declarations, by their position there.
+    QList<std::optional<VorlRuntimeQt::ClassBreakInfo>> m_declaredClasses;
 };

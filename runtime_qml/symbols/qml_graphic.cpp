@@ -38,7 +38,7 @@ Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
     if (const auto* wrapper = qobject_cast<QmlGraphic*>(plain.value<QObject*>()))
         return wrapper->rtGraphic();
     if (plain.userType() != QMetaType::QVariantMap) {
-        qCWarning(QML_FEATURE) << Q_FUNC_INFO << "Unknown" << plain;
+        qWarning() << "Neither a Graphic nor its JSON:" << plain;
         return nullptr;
     }
     try {

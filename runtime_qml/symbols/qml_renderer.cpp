@@ -47,14 +47,16 @@ void QmlRenderer::setJson(const QVariantMap& json) {
             return true;
         }
         const QMetaEnum types = QMetaEnum::fromType<QmlEnums::RendererType>();
-        qCWarning(QML_SYMBOLOGY) << "virtual void QmlRenderer::setJson(const QVariantMap&)"
-                                 << "Incompatible renderer for" << objectType() << "type"
-                                 << types.valueToKey(rendererType()) << "from type"
-                                 << types.valueToKey(int(type)) << json;
+        raiseError(QmlEnums::CategoryProperty,
+                   QString("Incompatible renderer: %1 cannot be read from a %2.")
+                       .arg(types.valueToKey(rendererType()), types.valueToKey(int(type))));
         return false;
     };
-    if (guarded(false, read, QmlEnums::CategoryProperty))
-        emitPropertiesChanged();
+    if (!guarded(false, read, QmlEnums::CategoryProperty))
+        return;
+    m_declared.forget("classBreaks"); // it has other classes
+    m_declared.forget("uniqueValues");
+    emitPropertiesChanged();
 }
 
 QmlSymbol* QmlRenderer::featureSymbol(QmlFeature* feature) const {

@@ -101,11 +101,6 @@ SymbolType QmlSymbol::category(SymbolType type) {
     }
 }
 
-void QmlSymbol::componentComplete() {
-    followOutline(nullptr, {});
-    QmlObject::componentComplete();
-}
-
 void QmlSymbol::setJson(const QVariantMap& json) {
     Symbol candidate;
     if (!succeeds([&] { candidate = Symbol::symbolFromVariantMap(json); },
@@ -113,10 +108,9 @@ void QmlSymbol::setJson(const QVariantMap& json) {
         return;
     const SymbolType type = rtSymbol().symbolType();
     if (type != SymbolType::Symbol && type != candidate.symbolType()) {
-        qCWarning(QML_SYMBOLOGY) << Q_FUNC_INFO << "Incompatible symbol for" << objectType()
-                                 << "type" << symbolTypeString() << "from type"
-                                 << symbolTypeKey(candidate.symbolType()) << json;
-        return;
+        return raiseError(QmlEnums::CategoryProperty,
+                          QString("Incompatible symbol: %1 cannot be read from a %2.")
+                              .arg(symbolTypeString(), symbolTypeKey(candidate.symbolType())));
     }
     rtSymbol() = candidate;
     emitAllChanged();
@@ -160,16 +154,5 @@ Geometry QmlSymbol::defaultGeometry() const {
     default:
         qCWarning(QML_SYMBOLOGY) << Q_FUNC_INFO << "Default geometry";
         return {};
-    }
-}
-
-void QmlSymbol::followOutline(QmlSymbol* outline, const std::function<void()>& copy) {
-    if (m_declaredOutline)
-        m_declaredOutline->disconnect(this);
-    m_declaredOutline = outline;
-    if (const auto* line = qobject_cast<QmlSimpleLineSymbol*>(outline)) {
-        connect(line, &QmlLineSymbol::widthChanged, this, copy);
-        connect(line, &QmlLineSymbol::colorChanged, this, copy);
-        connect(line, &QmlSimpleLineSymbol::styleChanged, this, copy);
     }
 }

@@ -34,8 +34,6 @@ public:
     // The family of a kind: MarkerSymbol, LineSymbol, FillSymbol, CompositeSymbol or none.
     static VorlRuntimeQt::SymbolType category(VorlRuntimeQt::SymbolType type);
 
-    void componentComplete() override;
-
     QString toJsonString() const override { return rtSymbol().toJson(); }
     // JSON of another kind of symbol changes nothing.
     void setJson(const QVariantMap& json) override;
@@ -63,15 +61,10 @@ protected:
     // once: a graphic that names it may be complete, and copy it, before it is complete itself.
     template <class Owner, class Line>
     bool acceptOutline(void (Owner::*setter)(Line*), Line* outline) {
-        if (isInitializing() && outline != m_declaredOutline)
-            followOutline(outline, [=, this] { (static_cast<Owner*>(this)->*setter)(outline); });
-        return acceptObject("outline", setter, outline);
+        const bool given = acceptObject("outline", setter, outline);
+        m_declared.followNow("outline");
+        return given;
     }
-
-private:
-    void followOutline(QmlSymbol* outline, const std::function<void()>& copy);
-
-    QPointer<QmlSymbol> m_declaredOutline;
 };
 
 // This wrapper holds a symbol that is described by CIM JSON. QML has no name for it.

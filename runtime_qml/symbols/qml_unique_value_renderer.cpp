@@ -44,14 +44,6 @@ QmlUniqueValueRenderer::QmlUniqueValueRenderer(UniqueValueRenderer* renderer, QO
     connect(this, &QmlObject::objectChanged, this, [this] { m_classes.reset(); });
 }
 
-void QmlUniqueValueRenderer::componentComplete() {
-    QmlRenderer::componentComplete();
-    for (const auto& info : std::exchange(m_declaredClasses, {})) {
-        if (info)
-            addValue(info);
-    }
-}
-
 void QmlUniqueValueRenderer::setAttributeNames(const QStringList& names) {
     change(rt(), &UniqueValueRenderer::attributeNames, &UniqueValueRenderer::setAttributeNames,
            names, &QmlUniqueValueRenderer::attributeNamesChanged);
@@ -81,26 +73,42 @@ QQmlListProperty<QmlUniqueValueInfo> QmlUniqueValueRenderer::uniqueValues() {
 void QmlUniqueValueRenderer::addValue(QmlUniqueValueInfo* uniqueValue) {
     if (!acceptClass(uniqueValue))
         return;
-    if (isInitializing())
-        m_declaredClasses.append(uniqueValue);
-    else if (succeeds([&] { rt().addValue(uniqueValue->rtValue()); }))
+    if (isInitializing()) {
+        m_declared.noteElement("uniqueValues", m_declaredClasses.size(), this,
+                               &QmlUniqueValueRenderer::replaceValue, uniqueValue,
+                               DeclaredValues::Pace::OncePerTurn);
+        m_declaredClasses.append(std::nullopt);
+    } else if (succeeds([&] { rt().addValue(uniqueValue->rtValue()); })) {
         emit uniqueValuesChanged();
+    }
+}
+
+void QmlUniqueValueRenderer::replaceValue(int position, QmlUniqueValueInfo* uniqueValue) {
+    std::optional<UniqueValueInfo>& taken = m_declaredClasses[position];
+    if (taken)
+        rt().removeValue(*taken);
+    taken = uniqueValue->rtValue();
+    succeeds([&] { rt().addValue(*taken); });
+    emit uniqueValuesChanged();
 }
 
 void QmlUniqueValueRenderer::removeValue(QmlUniqueValueInfo* uniqueValue) {
     if (!acceptClass(uniqueValue))
         return;
+    m_declared.catchUp();
+    m_declared.forgetElement(uniqueValue);
     rt().removeValue(uniqueValue->rtValue());
     emit uniqueValuesChanged();
 }
 
 void QmlUniqueValueRenderer::removeAll() {
-    m_declaredClasses.clear();
+    m_declared.forget("uniqueValues");
     rt().removeAll();
     emit uniqueValuesChanged();
 }
 
 const QList<UniqueValueInfo>& QmlUniqueValueRenderer::classes() const {
+    m_declared.catchUp();
     if (!m_classes)
         m_classes = rt().uniqueValues();
     return *m_classes;

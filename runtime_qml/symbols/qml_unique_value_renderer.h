@@ -74,8 +74,6 @@ public:
     // The renderer stays its owner's.
     QmlUniqueValueRenderer(VorlRuntimeQt::UniqueValueRenderer* renderer, QObject* parent);
 
-    void componentComplete() override;
-
     QStringList attributeNames() const { return rt().attributeNames(); }
     void setAttributeNames(const QStringList& names);
     QString defaultLabel() const { return rt().defaultLabel(); }
@@ -105,6 +103,7 @@ private:
     }
 
     const QList<VorlRuntimeQt::UniqueValueInfo>& classes() const;
+    void replaceValue(int position, QmlUniqueValueInfo* uniqueValue);
     int classCount() const { return classes().size(); }
     QmlUniqueValueInfo* classAt(int index) {
         return listElement<QmlUniqueValueInfo, &QmlUniqueValueRenderer::classAt>(this, index,
@@ -114,6 +113,6 @@ private:
     // Kept until the next change, or walking the list would convert all classes for each one.
     mutable std::optional<QList<VorlRuntimeQt::UniqueValueInfo>> m_classes;
 
-    // These are copied on completion, when their bindings have been evaluated.
-    QList<QPointer<QmlUniqueValueInfo>> m_declaredClasses;
+    // As they were taken over from their declarations, by their position there.
+    QList<std::optional<VorlRuntimeQt::UniqueValueInfo>> m_declaredClasses;
 };

@@ -175,4 +175,22 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     EXPECT_THROW(add_shapefile(database, folder.file("none.shp")), std::runtime_error);
 }
 
+TEST(Shape_file, registers_the_dimension_of_its_shapes) {
+    const Testing::Temporary_folder folder;
+    folder.write("wells.csvt", "WKT,Integer(4)");
+    const std::string source = folder.write("wells.csv", "WKT,depth\nPOINT(1 2),7\n");
+    const auto database = Database::create_memory_database();
+    register_shape_file_as_database_extension(database);
+    for (const auto& [type, dimension] :
+         {std::pair("POINT", 2), {"POINTZ", 4}, {"POINTM", 5}}) { // a shape with Z has M too
+        const std::string path = folder.file(type + std::string(".shp"));
+        translate(source, path, "-lco SHPT=" + std::string(type));
+        add_shapefile(database, path);
+        Cursor row = database->query("select coord_dimension from st_geometry_columns "
+                                     "order by gcid desc");
+        ASSERT_TRUE(row.next());
+        EXPECT_EQ(row[0].as<int>(), dimension) << type;
+    }
+}
+
 } // namespace Vorl_runtimecore::Data_sources::foreign_files_test

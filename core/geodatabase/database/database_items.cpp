@@ -43,9 +43,10 @@ void register_virtual_geometry(const std::shared_ptr<Database>& database,
     Command insert = database->create_command(
         "insert into st_geometry_columns (f_table_name, f_geometry_column, geometry_type, "
         "coord_dimension, srid, spatial_index_type) values (?, ?, ?, ?, ?, ?)");
+    // Unlike in an ordinary table, x, y and m are 5.
+    const int dimensions = shape.get_has_z() ? 3 + shape.get_has_m() : shape.get_has_m() ? 5 : 2;
     insert.bind_all(unquote_name(table.get_name()), unquote_name(shape.get_name()),
-                    geometry_column_type(shape), 2 + shape.get_has_z() + shape.get_has_m(),
-                    reference->get_srid());
+                    geometry_column_type(shape), dimensions, reference->get_srid());
     if (!table.get_spatial_index_name().empty())
         insert.bind(6, virtual_spatial_index);
     insert.execute();

@@ -132,10 +132,13 @@ Geodetic_utils::move_points_by_distance(const std::shared_ptr<Spatial_reference>
         if (!point.is_NAN())
             point = context.move(point * context.unit_factor, distance, azimuth, curve) /
                     context.unit_factor;
-    const std::size_t moved = Projection_utils::transform_points_in_place(
-        reference->get_GCS_to_SR_transform(), points, count, points);
-    for (std::int64_t i = 0; i < count; ++i)
+    Projection_utils::transform_points_in_place(reference->get_GCS_to_SR_transform(), points, count,
+                                                points);
+    std::int64_t moved = 0;
+    for (std::int64_t i = 0; i < count; ++i) {
         points[i].x += offsets[i];
+        moved += !points[i].is_NAN();
+    }
     return moved;
 }
 

@@ -12,11 +12,11 @@ namespace Vorl_runtimecore::Geometry {
 namespace {
 
 // Undoes a path's jumps, then moves it so that its westernmost point lies in the world that starts
-// at `west`. Says whether anything moved.
-bool unwrap_path(std::span<Point_2D> path, bool closed, double west, double degree,
+// at `west`.
+void unwrap_path(std::span<Point_2D> path, bool closed, double west, double degree,
                  bool around_pole) {
     if (path.empty())
-        return false;
+        return;
     const double turn = 360 * degree;
     Point_2D previous = path[0];
     double shift = 0, westernmost = previous.x;
@@ -31,32 +31,25 @@ bool unwrap_path(std::span<Point_2D> path, bool closed, double west, double degr
         return previous.x;
     };
 
-    bool moved = false;
-    for (Point_2D& point : path.subspan(1)) {
+    for (Point_2D& point : path.subspan(1))
         point.x = follow(point);
-        moved |= shift != 0;
-    }
     if (closed)
         follow(path[0]);
 
     const double placement = std::ceil((west - westernmost) / turn) * turn;
     if (placement == 0)
-        return moved;
+        return;
     for (Point_2D& point : path)
         point.x += placement;
-    return true;
 }
 
-bool unwrap_paths(Multi_path& geometry, double west, double degree, bool around_pole) {
-    bool moved = false;
+void unwrap_paths(Multi_path& geometry, double west, double degree, bool around_pole) {
     edit_positions(geometry, [&](std::span<Point_2D> points) {
         for (std::int64_t path = 0; path < geometry.get_path_count(); ++path) {
-            moved |= unwrap_path(
-                points.subspan(geometry.get_path_start(path), geometry.get_path_size(path)),
-                geometry.is_closed_path(path), west, degree, around_pole);
+            unwrap_path(points.subspan(geometry.get_path_start(path), geometry.get_path_size(path)),
+                        geometry.is_closed_path(path), west, degree, around_pole);
         }
     });
-    return moved;
 }
 
 // A hole may touch its ring, so the first vertex that does not decides.
@@ -147,8 +140,10 @@ Projection_utils::geo_normalize(const std::shared_ptr<Multi_path>& geometry,
     };
 
     if (pole_bits == 0) {
-        if (unwrap_paths(*geometry, world.xmin, degree, false) && is_polygon &&
-            geometry->get_path_count() > 1)
+        unwrap_paths(*geometry, world.xmin, degree, false);
+        // A ring that reaches beyond the world may have holes there that begin within it.
+        if (is_polygon && geometry->get_path_count() > 1 &&
+            geometry->get_envelope_2D().xmax > world.xmax)
             return_holes_to_their_rings(static_cast<Polygon&>(*geometry), 360 * degree,
                                         tolerance());
         return geometry;

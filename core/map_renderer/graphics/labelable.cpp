@@ -30,6 +30,11 @@ int Labelable::add_label_class(const std::shared_ptr<Labeling::Label_class>& lab
     return label_class->get_id();
 }
 
+bool Labelable::has_label_classes() const {
+    const std::lock_guard lock(labels_mutex_);
+    return !label_classes_.empty();
+}
+
 std::set<std::string> Labelable::labeling_attributes() const {
     const std::lock_guard lock(labels_mutex_);
     std::set<std::string> names;

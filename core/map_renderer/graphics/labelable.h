@@ -40,6 +40,9 @@ public:
     // null, and if the layer has a class of that id.
     int add_label_class(const std::shared_ptr<Labeling::Label_class>& label_class);
 
+    // Without any, it shows no labels.
+    bool has_label_classes() const;
+
     // Those that the classes' expressions and where clauses read.
     std::set<std::string> labeling_attributes() const;
 

@@ -94,7 +94,9 @@ double Class_breaks_renderer::normalized_(double value, double divisor) const {
 const Symbol_ptr& Class_breaks_renderer::symbol_for_(double value) const {
     if (value < min_value_)
         return default_symbol();
-    if (!breaks_.empty() && std::abs(value - min_value_) < tolerance_)
+    const bool has_min_value = !std::isnan(min_value_) || breaks_.empty();
+    const double begin = has_min_value ? min_value_ : breaks_.front().min_value;
+    if (!breaks_.empty() && std::abs(value - begin) < tolerance_)
         return breaks_.front().symbol;
     double previous_end = min_value_;
     for (const Class_break_info& info : breaks_) {

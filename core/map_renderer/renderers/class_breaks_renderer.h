@@ -45,7 +45,8 @@ public:
     double normalization_total() const { return normalization_total_; }
     void set_normalization_total(double total) { normalization_total_ = total; }
 
-    // Where the first range begins, this value included; NaN if it is not set.
+    // Where the first range begins, this value included; NaN if it is not set. Then the first range
+    // includes its own minimum.
     double min_value() const { return min_value_; }
     void set_min_value(double value);
 

@@ -44,6 +44,12 @@ TestCase {
         return Array.from(apps).map(app => app.title)
     }
 
+    function test_anAppHasAllOfAnItem() {
+        const app = createTemporaryQmlObject("import Kartix.Velmora 1.0\n App { activeFocusOnTab: true\n" +
+                                             "readonly property string grab: typeof grabToImage }", test)
+        compare(app.grab, "function")
+    }
+
     function archive(files) {
         const folder = TestFiles.temporaryFolder()
         zip.path = folder + "/a.zip"

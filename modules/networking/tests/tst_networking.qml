@@ -1,4 +1,4 @@
-import QtQml 2.15
+import QtQuick 2.15
 import QtTest 1.15
 import Kartix.Velmora.Networking 1.0
 import Testing 1.0
@@ -19,6 +19,36 @@ TestCase {
     NetworkHost { id: host }
     NetworkAddress { id: subnet; address: "127.0.0.0" }
     SignalSpy { id: datagrams; target: receiver; signalName: "datagramReceived" }
+
+    property int turn: 1
+    Repeater {
+        id: view
+        model: Networking.interfaces
+        Item {
+            readonly property string name: modelData.name + turn
+            readonly property alias addresses: addresses
+            Repeater {
+                id: addresses
+                model: modelData.addresses
+                Item { readonly property string address: modelData.address + turn }
+            }
+        }
+    }
+
+    function test_aViewsRowsOutliveTheCollector() {
+        for (let i = 0; i < 3; ++i) {
+            gc()
+            wait(1)
+        }
+        turn = 2
+        verify(view.count > 0) // "lo" is everywhere
+        for (let i = 0; i < view.count; ++i) {
+            const row = view.itemAt(i)
+            compare(row.name, Networking.interfaces[i].name + 2)
+            for (let j = 0; j < row.addresses.count; ++j)
+                compare(row.addresses.itemAt(j).address, Networking.interfaces[i].addresses[j].address + 2)
+        }
+    }
 
     function test_everyLineOfABurstArrives() {
         server.answer("/", { body: "one\r\ntwö\nthree\nunfinished", headers: { Connection: "close" } })

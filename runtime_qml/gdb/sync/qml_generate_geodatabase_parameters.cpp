@@ -15,16 +15,6 @@ void QmlGenerateGeodatabaseParameters::initialize(QmlFeatureServiceInfo* feature
     qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << m_value.toJson();
 }
 
-void QmlGenerateGeodatabaseParameters::componentComplete() {
-    QmlValue::componentComplete();
-    const auto declared = std::exchange(m_declaredQueries, {});
-    if (declared.isEmpty())
-        return;
-    m_value.setLayerQueries({});
-    for (QmlLayerQuery* const query : declared)
-        appendQuery(query);
-}
-
 QQmlListProperty<QmlLayerQuery> QmlGenerateGeodatabaseParameters::layerQueries() {
     return objectList<&Self::queryCount, &Self::queryAt, &Self::appendQuery, &Self::clearQueries>(
         this);
@@ -33,14 +23,22 @@ QQmlListProperty<QmlLayerQuery> QmlGenerateGeodatabaseParameters::layerQueries()
 void QmlGenerateGeodatabaseParameters::appendQuery(QmlLayerQuery* query) {
     if (!query)
         return;
-    if (isInitializing())
-        m_declaredQueries.append(query);
+    m_declared.noteElement("layerQueries", queryCount(), this, &Self::replaceQuery, query);
     m_value.setLayerQueries(m_value.layerQueries() << query->rtValue());
     emit layerQueriesChanged();
 }
 
+void QmlGenerateGeodatabaseParameters::replaceQuery(int index, QmlLayerQuery* query) {
+    auto queries = m_value.layerQueries();
+    if (index >= queries.size())
+        return;
+    queries[index] = query->rtValue();
+    m_value.setLayerQueries(queries);
+    emit layerQueriesChanged();
+}
+
 void QmlGenerateGeodatabaseParameters::clearQueries() {
-    m_declaredQueries.clear();
+    m_declared.forget("layerQueries");
     m_value.setLayerQueries({});
     emit layerQueriesChanged();
 }

@@ -81,8 +81,6 @@ public:
     // Takes all layers of the service, its full extent and the sync model that it supports.
     Q_INVOKABLE void initialize(QmlFeatureServiceInfo* featureServiceInfo);
 
-    void componentComplete() override;
-
     QList<int> layerIds() const { return m_value.layerIds(); }
     void setLayerIds(const QList<int>& ids) {
         change(m_value, &Value::layerIds, &Value::setLayerIds, ids, &Self::layerIdsChanged);
@@ -120,8 +118,6 @@ private:
         return newScriptObject<QmlLayerQuery>(m_value.layerQueries()[index]);
     }
     void appendQuery(QmlLayerQuery* query);
+    void replaceQuery(int index, QmlLayerQuery* query);
     void clearQueries();
-
-    // Their bindings are evaluated only after they have been appended.
-    QList<QPointer<QmlLayerQuery>> m_declaredQueries;
 };

@@ -49,7 +49,6 @@ public:
     using Value = VorlRuntimeQt::SyncGeodatabaseParameters;
     using QmlValue::QmlValue;
 
-    void componentComplete() override;
     QVariantMap json() const override { return m_value.generateRequestParams(); }
 
     QmlEnums::SyncDirection syncDirection() const {
@@ -73,8 +72,6 @@ private:
         return newScriptObject<QmlLayerSyncInfo>(m_value.layerSyncInfos()[index]);
     }
     void appendLayer(QmlLayerSyncInfo* layer);
+    void replaceLayer(int index, QmlLayerSyncInfo* layer);
     void clearLayers();
-
-    // Their bindings are evaluated only after they have been appended.
-    QList<QPointer<QmlLayerSyncInfo>> m_declaredLayers;
 };

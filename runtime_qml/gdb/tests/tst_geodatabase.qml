@@ -215,6 +215,7 @@ TestCase {
             trees.queryIds(query)
             tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusCompleted)
             compare(trees.queryIdsResults, [6, 5])
+            verify(trees.queryIdsResults === trees.queryIdsResults)
         }
         ignoreWarning(/A query has no member "wher"/)
         trees.queryIds({wher: "Height < 5"})

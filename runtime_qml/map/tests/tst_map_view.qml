@@ -51,6 +51,12 @@ MapTestCase {
         shows(readyMap(offlineMap), quarters)
     }
 
+    function test_aMapHasAllOfAnItem() {
+        const map = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0\n Map { activeFocusOnTab: true\n" +
+                                             "readonly property string grab: typeof grabToImage }", this)
+        compare(map.grab, "function")
+    }
+
     function test_showsATilePackage() {
         const map = readyMap(worldMap)
         shows(map, quarters)

@@ -15,7 +15,7 @@ TestCase {
     }
     Graphic {
         id: declared
-        geometry: Point { id: place; x: ten; y: 2 * ten }
+        geometry: Point { x: ten; y: 2 * ten }
         symbol: declaredFirst
         attributes: ({kind: "well"})
     }
@@ -53,7 +53,7 @@ TestCase {
     }
 
     function test_aGraphicIsCompletedWithItsBindings() {
-        place.x = 99
+        declared.geometry.x = 99
         declared.symbol.color = "red"
         gc()
         compare([declared.geometry.x, declared.geometry.y, declared.symbol.outline.width], [10, 20, 10])
@@ -93,7 +93,7 @@ TestCase {
         breaks.addBreak(make("ClassBreakInfo", {minimum: 2, maximum: 1}))
         breaks.addBreak(null)
         breaks.json = unique.json
-        compare([errors.count, breaks.count], [2, 2])
+        compare([errors.count, breaks.count], [3, 2])
 
         const saved = breaks.json
         breaks.removeBreak(breaks.classBreaks[0])

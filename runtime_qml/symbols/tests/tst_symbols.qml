@@ -76,10 +76,10 @@ TestCase {
         watch(line, "error")
         line.json = make("SimpleFillSymbol").json
         line.json = {}
-        compare(spy.count, 0)
+        compare(spy.count, 2)
         line.json = {type: "vorlSLS", width: 5, style: "wavy"}
         line.style = 17
-        compare([spy.count, line.json], [2, before])
+        compare([spy.count, line.json], [4, before])
     }
 
     function test_outlinesAreCopies() {

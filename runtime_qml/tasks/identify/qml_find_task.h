@@ -11,7 +11,7 @@ class QmlFindTask : public QmlObject {
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
-    Q_PROPERTY(QVariantList findResults READ findResults NOTIFY findTaskStatusChanged)
+    Q_PROPERTY(QVariant findResults READ findResults NOTIFY findTaskStatusChanged)
     Q_PROPERTY(QmlServiceError* findError READ findError NOTIFY findTaskStatusChanged)
     Q_PROPERTY(
         QmlEnums::FindTaskStatus findTaskStatus READ findTaskStatus NOTIFY findTaskStatusChanged)
@@ -29,7 +29,7 @@ public:
 
     // Takes a FindParameters or its JSON.
     Q_INVOKABLE void execute(const QVariant& parameters);
-    QVariantList findResults() const { return m_find.keptElements<QmlFindResult>(); }
+    QVariant findResults() const { return m_find.keptElements<QmlFindResult>(); }
     QmlServiceError* findError() const { return m_find.error(); }
     QmlEnums::FindTaskStatus findTaskStatus() const {
         return m_find.status<QmlEnums::FindTaskStatus>();

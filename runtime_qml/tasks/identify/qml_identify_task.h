@@ -11,7 +11,7 @@ class QmlIdentifyTask : public QmlObject {
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
-    Q_PROPERTY(QVariantList identifyResult READ identifyResult NOTIFY identifyTaskStatusChanged)
+    Q_PROPERTY(QVariant identifyResult READ identifyResult NOTIFY identifyTaskStatusChanged)
     Q_PROPERTY(QmlServiceError* identifyError READ identifyError NOTIFY identifyTaskStatusChanged)
     Q_PROPERTY(QmlEnums::IdentifyTaskStatus identifyTaskStatus READ identifyTaskStatus NOTIFY
                    identifyTaskStatusChanged)
@@ -28,7 +28,7 @@ public:
 
     // Takes an IdentifyParameters.
     Q_INVOKABLE void execute(const QVariant& parameters);
-    QVariantList identifyResult() const { return m_identify.keptElements<QmlIdentifyResult>(); }
+    QVariant identifyResult() const { return m_identify.keptElements<QmlIdentifyResult>(); }
     QmlServiceError* identifyError() const { return m_identify.error(); }
     QmlEnums::IdentifyTaskStatus identifyTaskStatus() const {
         return m_identify.status<QmlEnums::IdentifyTaskStatus>();

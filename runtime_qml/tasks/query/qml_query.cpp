@@ -103,16 +103,6 @@ void QmlQuery::setJson(const QVariantMap& json) {
     succeeds([&] { QmlValue::setJson(readableQuery(json)); }, QmlEnums::CategoryProperty);
 }
 
-void QmlQuery::componentComplete() {
-    QmlValue::componentComplete();
-    const auto declared = std::exchange(m_declaredStatistics, {});
-    if (declared.isEmpty())
-        return;
-    m_value.setOutStatistics({});
-    for (QmlOutStatistics* const statistic : declared)
-        appendStatistic(statistic);
-}
-
 void QmlQuery::setText(const QString& value) {
     change(m_value, &Query::text, &Query::setText, value, &QmlQuery::textChanged);
 }
@@ -284,14 +274,23 @@ QmlOutStatistics* QmlQuery::statisticAt(int index) const {
 void QmlQuery::appendStatistic(QmlOutStatistics* statistic) {
     if (!statistic)
         return setPropertyNullWarning("outStatistics");
-    if (isInitializing())
-        m_declaredStatistics.append(statistic);
+    m_declared.noteElement("outStatistics", statisticCount(), this, &QmlQuery::replaceStatistic,
+                           statistic);
     m_value.setOutStatistics(m_value.outStatistics() << statistic->rtValue());
     emit outStatisticsChanged();
 }
 
+void QmlQuery::replaceStatistic(int index, QmlOutStatistics* statistic) {
+    auto statistics = m_value.outStatistics();
+    if (index >= statistics.size())
+        return;
+    statistics[index] = statistic->rtValue();
+    m_value.setOutStatistics(statistics);
+    emit outStatisticsChanged();
+}
+
 void QmlQuery::clearStatistics() {
-    m_declaredStatistics.clear();
+    m_declared.forget("outStatistics");
     m_value.setOutStatistics({});
     emit outStatisticsChanged();
 }

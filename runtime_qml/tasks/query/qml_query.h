@@ -92,8 +92,6 @@ public:
     static VorlRuntimeQt::Query rtQuery(const QVariant& argument);
     void setJson(const QVariantMap& json) override;
 
-    void componentComplete() override;
-
     QString text() const { return m_value.text(); }
     void setText(const QString& value);
     QString where() const { return m_value.where(); }
@@ -179,10 +177,9 @@ private:
     int statisticCount() const { return m_value.outStatistics().size(); }
     QmlOutStatistics* statisticAt(int index) const;
     void appendStatistic(QmlOutStatistics* statistic);
+    void replaceStatistic(int index, QmlOutStatistics* statistic);
     void clearStatistics();
 
     std::optional<PartLink<VorlRuntimeQt::LayerInfo>> m_layerLink;
     std::optional<PartLink<VorlRuntimeQt::TimeExtent>> m_timeLink;
-    // Their bindings are evaluated only after they have been appended.
-    QList<QPointer<QmlOutStatistics>> m_declaredStatistics;
 };

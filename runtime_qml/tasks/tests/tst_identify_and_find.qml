@@ -46,6 +46,7 @@ Item {
         except: ["address changed"] // the request runs on
         start: task => task.execute(createTemporaryObject(atWell, identify))
         check: task => {
+            verify(task.identifyResult === task.identifyResult, "a loop over the hits makes them once")
             const result = task.identifyResult[0]
             compare([result.layerId, result.value, result.feature.geometry.x], [3, 42, 13])
         }
@@ -100,6 +101,7 @@ Item {
         replies: ({ "/find": { json: { results: [hit] } } })
         start: task => task.execute({ searchText: awkward, layers: [1, 2], layerDefs: "5:T > '12:30'" })
         check: task => {
+            verify(task.findResults === task.findResults)
             const result = task.findResults[0]
             compare([result.foundFieldName, result.value, result.feature.geometry.y], ["DEPTH", "42", 53])
             compare(result.feature.attributes, hit.attributes)

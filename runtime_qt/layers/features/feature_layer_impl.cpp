@@ -34,6 +34,13 @@ void select_matching_rows(Feature_layer_impl::Core_ptr layer, Query query, Selec
                          method);
 }
 
+void show_labels(Feature_source_layer& layer, bool shown) {
+    if (shown && !layer.labels_enabled() && !layer.has_label_classes())
+        qWarning("The layer \"%s\" shows no labels: its description has none.",
+                 layer.name().c_str());
+    layer.set_labels_enabled(shown);
+}
+
 } // namespace
 
 Feature_layer_impl::Feature_layer_impl(FeatureTable* table) : feature_table_(table) {
@@ -176,7 +183,7 @@ void Feature_layer_impl::apply_cached_overrides_() {
     if (renderer_ && renderer_->core() != layer->renderer())
         follow_renderer_(nullptr);
     set_selection_color(selection_color_);
-    layer->set_labels_enabled(enable_labels_);
+    show_labels(*layer, enable_labels_);
     initialize_min_max_scales(layer->minimum_scale(), layer->maximum_scale());
 }
 
@@ -321,7 +328,7 @@ void Feature_layer_impl::apply_chosen_renderer_() {
 void Feature_layer_impl::set_enable_labels(bool enabled) {
     enable_labels_ = enabled;
     if (const Core_ptr layer = ready_core_())
-        layer->set_labels_enabled(enabled);
+        show_labels(*layer, enabled);
 }
 
 void Feature_layer_impl::refresh_labels() {

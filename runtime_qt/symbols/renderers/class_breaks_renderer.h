@@ -79,7 +79,8 @@ public:
     QString defaultLabel() const;
     void setDefaultLabel(const QString& label);
 
-    // Where the first class begins, this value included; NaN if it is not set.
+    // Where the first class begins, this value included; NaN if it is not set. Then the first class
+    // includes its own minimum.
     double minimumValue() const;
     void setMinimumValue(double value);
 

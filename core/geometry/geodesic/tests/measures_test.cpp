@@ -116,6 +116,15 @@ TEST(Geodetic_measures, the_least_distance_is_found_across_the_antimeridian) {
     EXPECT_THROW(distance(*line, *line), Common::Invalid_argument_exception);
 }
 
+TEST(Geodetic_measures, what_is_no_number_does_not_count_as_moved) {
+    for (const int wkid : {4326, 3857}) {
+        Point_2D points[] = {{1, 1}, {quiet_nan, quiet_nan}, {2, 2}};
+        EXPECT_EQ(
+            Geodetic_utils::move_points_by_distance(sr(wkid), points, 3, 1000, 0, Curve::geodesic),
+            2);
+    }
+}
+
 TEST(Geodetic_shapes, circles_have_their_area_around_poles_and_across_the_antimeridian) {
     constexpr double radius = 500'000;
     const double flat = std::numbers::pi * radius * radius;

@@ -3,6 +3,7 @@
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/multi_point.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/projecting/operator_project.h"
@@ -522,6 +523,21 @@ TEST(Folding, normalizing_joins_paths_up_again) {
     EXPECT_TRUE(normalize(torn, -500)->equals(*line({{-550, 0}, {-530, 1}})));
     EXPECT_TRUE(normalize(std::make_shared<Point>(350, 0), 0)->equals(Point(-10, 0)));
     EXPECT_EQ(InverseNormalizeX(-170, -900, -880, {-180, 180}), -890);
+}
+
+// The ring reaches beyond the world's edge as it comes, and its hole lies there.
+TEST(Folding, a_hole_beyond_the_edge_of_the_world_returns_to_its_ring) {
+    const auto shape = std::make_shared<Polygon>();
+    for (const Envelope_2D box : {Envelope_2D{170, 0, 190, 10}, Envelope_2D{-178, 4, -174, 6}}) {
+        shape->start_path(box.xmin, box.ymin);
+        const bool is_hole = box.ymin > 0;
+        shape->line_to(is_hole ? box.xmax : box.xmin, is_hole ? box.ymin : box.ymax);
+        shape->line_to(box.xmax, box.ymax);
+        shape->line_to(is_hole ? box.xmin : box.xmax, is_hole ? box.ymax : box.ymin);
+        shape->close_path_with_line();
+    }
+    const auto placed = Projection_utils::geo_normalize(shape, sr(4326), 0, 0, 0);
+    EXPECT_EQ(placed->get_envelope_2D(), (Envelope_2D{170, 0, 190, 10}));
 }
 
 TEST(Projecting, a_damaged_text_does_not_make_endless_work) {

@@ -1,0 +1,124 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora.Runtime 1.0
+
+// What a declaration gives to a property is copied there, and follows its bindings all the same.
+TestCase {
+    id: test
+    name: "DeclaredValues"
+
+    property real at: 1
+    property color tint: "red"
+    property bool chosen: false
+    property string kind: "well"
+
+    SimpleMarkerSymbol { id: plain; color: tint }
+    SimpleMarkerSymbol { id: special; size: at }
+
+    Query {
+        id: query
+        geometry: Envelope {
+            xMin: at; yMin: at; xMax: at + 1; yMax: at + 1
+            spatialReference: SpatialReference { wkid: 32600 + at }
+        }
+        outStatistics: OutStatistics { onStatisticField: kind; statisticsType: Enums.StatisticsTypeSum }
+    }
+    SpatialFilter { id: filter; geometry: Point { x: at; y: 0 } }
+    GenerateGeodatabaseParameters {
+        id: download
+        extent: Envelope { xMin: at; yMin: 0; xMax: 10; yMax: 10 }
+        LayerQuery { layerId: 3; where: "kind = '" + kind + "'" }
+    }
+    LocatorFindParameters { id: search; searchExtent: Envelope { xMin: at; yMin: 0; xMax: 10; yMax: 10 } }
+    SimpleRenderer {
+        id: renderer
+        SimpleFillSymbol { outline: SimpleLineSymbol { color: tint } }
+    }
+    UniqueValueRenderer {
+        id: classes
+        attributeNames: ["kind"]
+        UniqueValueInfo { value: [kind]; symbol: SimpleMarkerSymbol { color: tint } }
+        UniqueValueInfo { value: ["other"]; symbol: SimpleMarkerSymbol { color: tint } }
+    }
+    ClassBreaksRenderer {
+        id: breaks
+        ClassBreakInfo { id: lower; minimum: at; maximum: at + 1; symbol: SimpleMarkerSymbol { color: tint } }
+    }
+    Map {
+        id: map
+        extent: Envelope { xMin: at; yMin: 0; xMax: at + 10; yMax: 10 }
+    }
+    Component {
+        id: graphics
+        Graphic {
+            geometry: Point { x: at; y: 0 }
+            symbol: chosen ? special : plain
+        }
+    }
+
+    SignalSpy { id: errors; target: breaks; signalName: "error" }
+    SignalSpy { id: moves; target: map; signalName: "extentChanged" }
+
+    function init() {
+        at = 1
+        tint = "red"
+        kind = "well"
+        chosen = false
+        wait(0)
+    }
+
+    function test_valuesFollowTheirBindings() {
+        for (const next of [5, 9]) {
+            at = next
+            tint = next === 5 ? "lime" : "blue"
+            kind = "pond" + next
+            compare([query.geometry.xMin, query.geometry.xMax, query.geometry.spatialReference.wkid],
+                    [next, next + 1, 32600 + next])
+            compare(query.outStatistics[0].onStatisticField, kind)
+            compare([filter.geometry.x, search.searchExtent.xMin, download.extent.xMin], [next, next, next])
+            compare(download.layerQueries[0].where, "kind = '" + kind + "'")
+            verify(Qt.colorEqual(renderer.symbol.outline.color, tint))
+            compare(classes.uniqueValues.length, 2)
+            for (const info of [classes.uniqueValues[0], classes.uniqueValues[1], breaks.classBreaks[0]])
+                verify(Qt.colorEqual(info.symbol.color, tint))
+            compare(classes.json.uniqueValueInfos.map(info => info.value), ["other", kind])
+            compare([breaks.classBreaks.length, breaks.classBreaks[0].minimum, errors.count], [1, next, 0])
+        }
+        wait(0)
+        moves.clear()
+        at = 20
+        compare(moves.count, 0)
+        wait(0) // a map takes the changes of one turn together, lest it starts for each edge
+        compare(moves.count, 1)
+    }
+
+    function test_aGraphicFollowsWhicheverSymbolItIsBoundTo() {
+        const graphic = graphics.createObject(test)
+        at = 7
+        chosen = true
+        compare([graphic.geometry.x, graphic.symbol.size], [7, 7])
+        at = 8
+        compare([graphic.geometry.x, graphic.symbol.size], [8, 8])
+        chosen = false
+        tint = "blue"
+        verify(Qt.colorEqual(graphic.symbol.color, "blue"))
+        graphic.destroy()
+    }
+
+    function test_whatAScriptAssignsIsCopiedOnce() {
+        const graphic = graphics.createObject(test)
+        const point = KartixRuntime.createObject("Point", { json: { x: 3, y: 4 } })
+        graphic.geometry = point
+        at = 9
+        point.x = 5
+        compare(graphic.geometry.x, 3)
+
+        const other = graphics.createObject(test, { geometry: point })
+        point.x = 6
+        compare(other.geometry.x, 5)
+
+        breaks.removeBreak(lower)
+        at = 11
+        compare(breaks.classBreaks.length, 0)
+    }
+}
