@@ -119,9 +119,9 @@ bool QmlObject::acceptEnum(const QMetaEnum& enumeration, int value) {
     return false;
 }
 
-void QmlObject::emitPropertiesChanged(const QMetaObject& base) {
+void QmlObject::emitPropertiesChanged(QObject* object, const QMetaObject& base) {
     // Not those of the properties that a declaration in QML has added.
-    const QMetaObject* type = metaObject();
+    const QMetaObject* type = object->metaObject();
     while (QByteArray(type->className()).contains("_QML"))
         type = type->superClass();
     std::set<int> notifiers;
@@ -130,7 +130,7 @@ void QmlObject::emitPropertiesChanged(const QMetaObject& base) {
             notifiers.insert(type->property(i).notifySignalIndex());
     }
     for (const int notifier : notifiers)
-        type->method(notifier).invoke(this, Qt::DirectConnection);
+        type->method(notifier).invoke(object, Qt::DirectConnection);
 }
 
 void QmlObject::raiseError(QmlEnums::Category category, const QString& description) {

@@ -139,6 +139,10 @@ public:
         return enumValueName(name, toEnumValue(name, key, defaultValue));
     }
 
+    // Emits each signal that notifies of a property, once, in the order of their declaration.
+    // The properties of `base` are left out.
+    static void emitPropertiesChanged(QObject* object, const QMetaObject& base);
+
     // `signal` as SIGNAL() writes it.
     bool isSignalConnected(const char* signal) const { return receivers(signal) > 0; }
     using QObject::isSignalConnected;
@@ -182,7 +186,11 @@ protected:
             std::invoke(set, target, value);
         }
         emit(static_cast<Owner*>(this)->*changed)();
+        emitDerivedChanged();
     }
+
+    // Emits the signals of the properties that follow from others, after `change`.
+    virtual void emitDerivedChanged() {}
 
     // Whether a number from QML is a value of its enumeration. If not, raises an error.
     template <class Enum>
@@ -201,9 +209,9 @@ protected:
         return value != nullptr;
     }
 
-    // Emits each signal that notifies of a property, once, in the order of their declaration.
-    // The properties of `base` are left out.
-    void emitPropertiesChanged(const QMetaObject& base = staticMetaObject);
+    void emitPropertiesChanged(const QMetaObject& base = staticMetaObject) {
+        emitPropertiesChanged(this, base);
+    }
 
     // Puts `replacement` in the place of a runtime object. The former is deleted later if it is
     // this wrapper's child, and reaches it no more.

@@ -15,11 +15,6 @@ struct OperationRules {
     static OperationRules refusing(const QLoggingCategory& (*category)(), const char* text) {
         return {category, text, true};
     }
-    // The same, and a start sends no signal.
-    static OperationRules refusingSilently(const QLoggingCategory& (*category)(),
-                                           const char* text) {
-        return {category, text, false};
-    }
     // The same, but a refusal is logged as critical, and so by default: it loses what was to be
     // stored.
     OperationRules withLoss() const {

@@ -57,8 +57,11 @@ bool areRowIds(const QStringList& texts) {
 
 QList<Feature*> rtFeatures(const QVariantList& values, QObject* parent) {
     QList<Feature*> features;
-    for (const QVariant& value : values)
+    for (const QVariant& value : values) {
         features.append(QmlFeatureTable::rtFeature(value, parent));
+        if (!features.last())
+            qWarning() << "Neither a Feature nor its JSON:" << value;
+    }
     return features;
 }
 

@@ -248,7 +248,7 @@ private:
             : QmlOperation<Result>(owner, changed, rules(refusal)) {}
 
         static OperationRules rules(const char* refusal) {
-            const auto quiet = OperationRules::refusingSilently(QML_GEODATABASE, refusal);
+            const auto quiet = OperationRules::refusing(QML_GEODATABASE, refusal);
             const bool isEdit = std::is_same_v<Result, VorlRuntimeQt::AttachmentEditResult>;
             return isEdit ? quiet.withLoss() : quiet;
         }

@@ -12,16 +12,6 @@ VorlRuntimeQt::SpatialReference outReferenceOf(const QmlSpatialReference* wrappe
 
 } // namespace
 
-void QmlLocator::notifyOfFind() {
-    if (!m_find.isInProgress())
-        emit findStatusChanged();
-}
-
-void QmlLocator::notifyOfGeocode() {
-    if (!m_geocode.isInProgress())
-        emit geocodeStatusChanged();
-}
-
 void QmlLocator::useLocator(Locator* locator) {
     // A handler of one abandoned operation may start another, which the new locator must then
     // answer.
@@ -39,9 +29,9 @@ void QmlLocator::useLocator(Locator* locator) {
             this, [](const QString& message) { qCDebug(QML_GEOCODE) << message; });
     quiet.unblock();
     if (wasFinding)
-        notifyOfFind();
+        emit findStatusChanged();
     if (wasGeocoding)
-        notifyOfGeocode();
+        emit geocodeStatusChanged();
 }
 
 void QmlLocator::find(QmlLocatorFindParameters* findParams) {

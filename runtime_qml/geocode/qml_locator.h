@@ -5,9 +5,8 @@
 #include "runtime_qml/geocode/qml_locator_results.h"
 
 // The QML type Locator turns addresses into places and places into addresses; LocalLocator and
-// ServiceLocator are its kinds. A status signal tells of an operation's end, not of its start. A
-// new find or geocode takes the place of the last; the other two may overlap, and never show
-// InProgress.
+// ServiceLocator are its kinds. A new find or geocode takes the place of the last; the other two
+// may overlap, and never show InProgress.
 class QmlLocator : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::FindStatus findStatus READ findStatus NOTIFY findStatusChanged)
@@ -87,13 +86,11 @@ protected:
 private:
     using Candidates = OwnedObjects<VorlRuntimeQt::LocatorGeocodeResult>;
 
-    void notifyOfFind();
-    void notifyOfGeocode();
-
     VorlRuntimeQt::Locator* m_locator = nullptr;
     KeptWrappers<QmlLocatorServiceInfo> m_info; // whose lists may be the models of views
-    QmlOperation<Candidates> m_find{this, &QmlLocator::notifyOfFind, OperationRules::replacing()};
-    QmlOperation<Candidates> m_geocode{this, &QmlLocator::notifyOfGeocode,
+    QmlOperation<Candidates> m_find{this, &QmlLocator::findStatusChanged,
+                                    OperationRules::replacing()};
+    QmlOperation<Candidates> m_geocode{this, &QmlLocator::geocodeStatusChanged,
                                        OperationRules::replacing()};
     QmlOperation<std::shared_ptr<VorlRuntimeQt::LocatorReverseGeocodeResult>> m_reverse{
         this, &QmlLocator::reverseGeocodeStatusChanged, OperationRules::silent()};

@@ -94,6 +94,7 @@ void QmlGeometry::setSpatialReference(const VorlRuntimeQt::SpatialReference& ref
     const bool wasValid = valid();
     rtGeometry().replaceSpatialReference(reference);
     emit spatialReferenceChanged();
+    emit geometryChanged(); // its points have the new one too
     if (!wasValid && valid())
         emit validChanged();
 }

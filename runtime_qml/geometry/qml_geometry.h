@@ -17,11 +17,11 @@ class QmlGeometry : public QmlObject {
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryChanged)
     Q_PROPERTY(int dimension READ dimension NOTIFY geometryChanged)
-    Q_PROPERTY(bool hasZ READ hasZ NOTIFY hasZChanged)
-    Q_PROPERTY(bool hasM READ hasM NOTIFY hasMChanged)
+    Q_PROPERTY(bool hasZ READ hasZ NOTIFY geometryChanged)
+    Q_PROPERTY(bool hasM READ hasM NOTIFY geometryChanged)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference WRITE setSpatialReference
                    NOTIFY spatialReferenceChanged)
-    Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
+    Q_PROPERTY(bool valid READ valid NOTIFY geometryChanged)
 
 public:
     explicit QmlGeometry(QObject* parent = nullptr);
@@ -123,11 +123,34 @@ protected:
             emit geometryChanged();
     }
 
+    // `guarded` for work of the geometry engine: a text that the engine leaves is raised as an
+    // error.
+    template <class Result, class Work>
+    Result engineResult(Result failed, Work work) {
+        const EngineErrors errors(*this);
+        return guarded(failed, work);
+    }
+
+    // Whether an argument was given that QML could convert. If not, raises an error.
+    bool isGiven(const QObject* argument);
+
     // These raise an error that names the operation when they are false.
     bool isCompatible(const QmlGeometry& other, const char* operation);
     bool hasSpatialReference(const QmlGeometry& geometry, const char* operation);
 
 private:
+    // Raises what the engine has left as its error in the meantime.
+    class EngineErrors {
+    public:
+        explicit EngineErrors(QmlGeometry& geometry);
+        ~EngineErrors();
+        Q_DISABLE_COPY_MOVE(EngineErrors)
+
+    private:
+        QmlGeometry& m_geometry;
+        const QString m_former;
+    };
+
     // What `work` gives once the spatial references have been checked, else `failed`.
     template <class Result, class Work>
     Result alone(const char* operation, Result failed, Work work);

@@ -3,6 +3,7 @@
 #include "runtime_qml/base/script_references.h"
 #include "runtime_qml/geometry/qml_measurement_results.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
+#include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 using VorlRuntimeQt::GeometryEngine;
@@ -16,6 +17,22 @@ QmlGeometry* wrapped(const VorlRuntimeQt::Geometry& geometry) {
 }
 
 } // namespace
+
+QmlGeometry::EngineErrors::EngineErrors(QmlGeometry& geometry)
+    : m_geometry(geometry), m_former(GeometryEngine::error(true)) {}
+
+QmlGeometry::EngineErrors::~EngineErrors() {
+    if (const QString error = GeometryEngine::error(); !error.isEmpty())
+        m_geometry.raiseError(QmlEnums::CategoryParameter, error);
+    else
+        VorlRuntimeQt::Engine_frame::record(m_former);
+}
+
+bool QmlGeometry::isGiven(const QObject* argument) {
+    if (!argument)
+        raiseError(QmlEnums::CategoryParameter, "An argument is null, or of another type.");
+    return argument != nullptr;
+}
 
 bool QmlGeometry::isCompatible(const QmlGeometry& other, const char* operation) {
     const auto own = rtSpatialReference();
@@ -37,7 +54,7 @@ bool QmlGeometry::hasSpatialReference(const QmlGeometry& geometry, const char* o
 
 template <class Result, class Work>
 Result QmlGeometry::alone(const char* operation, Result failed, Work work) {
-    return hasSpatialReference(*this, operation) ? guarded(failed, work) : failed;
+    return hasSpatialReference(*this, operation) ? engineResult(failed, work) : failed;
 }
 
 QmlGeometry* QmlGeometry::project(QmlSpatialReference* spatialReference) {
@@ -45,7 +62,7 @@ QmlGeometry* QmlGeometry::project(QmlSpatialReference* spatialReference) {
         raiseError(QmlEnums::CategoryParameter, "Spatial Reference cannot be empty.");
         return nullptr;
     }
-    return guarded(noGeometry, [&] {
+    return engineResult(noGeometry, [&] {
         return wrapped(
             GeometryEngine::project(rtGeometry(), spatialReference->rtSpatialReference()));
     });
@@ -61,12 +78,13 @@ QmlGeometry* QmlGeometry::normalizeCentralMeridianOfGeometry() {
 template <class Result, class Work>
 Result QmlGeometry::with(const QmlGeometry* other, const char* operation, Result failed,
                          Work work) {
-    if (!other || !isCompatible(*other, operation) || !hasSpatialReference(*other, operation))
+    if (!isGiven(other) || !isCompatible(*other, operation) ||
+        !hasSpatialReference(*other, operation))
         return failed;
     VorlRuntimeQt::Geometry own = rtGeometry();
     if (own.spatialReference().isEmpty())
         own.setSpatialReference(other->rtSpatialReference());
-    return guarded(failed, [&] { return work(own, other->rtGeometry()); });
+    return engineResult(failed, [&] { return work(own, other->rtGeometry()); });
 }
 
 QmlPolygon* QmlGeometry::buffer(double distance, QmlUnit* unit) {
@@ -153,7 +171,7 @@ double QmlGeometry::distance(QmlGeometry* geometry) {
 
 QmlProximity2DResult* QmlGeometry::nearestCoordinate(QmlPoint* inputPoint,
                                                      bool testPolygonInterior) {
-    if (!inputPoint || !isCompatible(*inputPoint, "nearestCoordinate"))
+    if (!isGiven(inputPoint) || !isCompatible(*inputPoint, "nearestCoordinate"))
         return nullptr;
     return alone<QmlProximity2DResult*>("nearestCoordinate", nullptr, [&] {
         return newScriptObject<QmlProximity2DResult>(GeometryEngine::nearestCoordinate(
@@ -162,7 +180,7 @@ QmlProximity2DResult* QmlGeometry::nearestCoordinate(QmlPoint* inputPoint,
 }
 
 QmlProximity2DResult* QmlGeometry::nearestVertex(QmlPoint* inputPoint) {
-    if (!inputPoint || !isCompatible(*inputPoint, "nearestVertex"))
+    if (!isGiven(inputPoint) || !isCompatible(*inputPoint, "nearestVertex"))
         return nullptr;
     return alone<QmlProximity2DResult*>("nearestVertex", nullptr, [&] {
         return newScriptObject<QmlProximity2DResult>(
@@ -172,9 +190,9 @@ QmlProximity2DResult* QmlGeometry::nearestVertex(QmlPoint* inputPoint) {
 
 QVariantList QmlGeometry::nearestVertices(QmlPoint* inputPoint, double searchRadius,
                                           int maxVertexCountToReturn) {
-    if (!inputPoint || !isCompatible(*inputPoint, "nearestVertices"))
+    if (!isGiven(inputPoint) || !isCompatible(*inputPoint, "nearestVertices"))
         return {};
-    return guarded(QVariantList(), [&] {
+    return engineResult(QVariantList(), [&] {
         QVariantList results;
         for (const auto& result : GeometryEngine::nearestVertices(
                  rtGeometry(), inputPoint->rtPoint(), searchRadius, maxVertexCountToReturn))

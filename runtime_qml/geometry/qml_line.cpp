@@ -11,16 +11,19 @@ void QmlSegment::setStartXY(QmlPoint* point) {
     m_declared.note("startXY", this, &QmlSegment::setStartXY, point);
     rtSegment().setStartXY(assigned(point, "startXY"));
     emit startXYChanged();
+    emit geometryChanged();
 }
 
 void QmlSegment::setStartXYZ(QmlPoint* point) {
     m_declared.note("startXYZ", this, &QmlSegment::setStartXYZ, point);
     rtSegment().setStartXYZ(assigned(point, "startXYZ"));
     emit startXYZChanged();
+    emit geometryChanged();
 }
 
 void QmlSegment::setEndXY(QmlPoint* point) {
     m_declared.note("endXY", this, &QmlSegment::setEndXY, point);
     rtSegment().setEnd(assigned(point, "endXY"));
     emit endXYChanged();
+    emit geometryChanged();
 }

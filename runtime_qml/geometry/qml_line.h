@@ -6,13 +6,13 @@
 // The QML type Segment: the way from one vertex to another.
 class QmlSegment : public QmlGeometry {
     Q_OBJECT
-    Q_PROPERTY(QmlPoint* startXY READ startXY WRITE setStartXY NOTIFY startXYChanged)
-    Q_PROPERTY(QmlPoint* startXYZ READ startXYZ WRITE setStartXYZ NOTIFY startXYZChanged)
-    Q_PROPERTY(double startX READ startX NOTIFY startXYChanged)
-    Q_PROPERTY(double startY READ startY NOTIFY startXYChanged)
-    Q_PROPERTY(QmlPoint* endXY READ endXY WRITE setEndXY NOTIFY endXYChanged)
-    Q_PROPERTY(double endX READ endX NOTIFY endXYChanged)
-    Q_PROPERTY(double endY READ endY NOTIFY endXYChanged)
+    Q_PROPERTY(QmlPoint* startXY READ startXY WRITE setStartXY NOTIFY geometryChanged)
+    Q_PROPERTY(QmlPoint* startXYZ READ startXYZ WRITE setStartXYZ NOTIFY geometryChanged)
+    Q_PROPERTY(double startX READ startX NOTIFY geometryChanged)
+    Q_PROPERTY(double startY READ startY NOTIFY geometryChanged)
+    Q_PROPERTY(QmlPoint* endXY READ endXY WRITE setEndXY NOTIFY geometryChanged)
+    Q_PROPERTY(double endX READ endX NOTIFY geometryChanged)
+    Q_PROPERTY(double endY READ endY NOTIFY geometryChanged)
 
 public:
     virtual const VorlRuntimeQt::Segment& rtSegment() const = 0;

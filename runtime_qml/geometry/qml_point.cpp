@@ -116,7 +116,7 @@ QmlPoint* QmlPoint::project(QmlSpatialReference* spatialReference) {
         raiseError(QmlEnums::CategoryParameter, "Spatial reference cannot be empty");
         return nullptr;
     }
-    return guarded<QmlPoint*>(nullptr, [&] {
+    return engineResult<QmlPoint*>(nullptr, [&] {
         return newScriptObject<QmlPoint>(
             GeometryEngine::project(m_point, spatialReference->rtSpatialReference()));
     });
@@ -164,9 +164,9 @@ QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpac
 }
 
 QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* unit) {
-    if (!point || !isCompatible(*point, "geodesicDistance"))
+    if (!isGiven(point) || !isCompatible(*point, "geodesicDistance"))
         return nullptr;
-    return guarded<QmlGeodesicDistanceResult*>(nullptr, [&] {
+    return engineResult<QmlGeodesicDistanceResult*>(nullptr, [&] {
         using namespace VorlRuntimeQt;
         LinearUnit meters(Unit::meter);
         const SpatialReference reference = point->m_point.spatialReference();
@@ -180,7 +180,7 @@ QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* 
 }
 
 QmlGeometry* QmlPoint::geodesicMove(double distance, double degrees, QmlLinearUnit* unit) {
-    return guarded<QmlGeometry*>(nullptr, [&] {
+    return engineResult<QmlGeometry*>(nullptr, [&] {
         const QList<Point> moved = GeometryEngine::geodesicMovePoints(
             {m_point}, distance, degrees,
             unit ? unit->rtUnit() : m_point.spatialReference().unit());

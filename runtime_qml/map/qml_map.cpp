@@ -84,9 +84,7 @@ void QmlMap::reset() {
     tearDown();
     delete m_spatialReference; // a handler of the status may have read the old map's
     create();
-    emit progressChanged();
-    emit spatialReferenceChanged();
-    emitLayersChanged();
+    QmlObject::emitPropertiesChanged(this, QQuickItem::staticMetaObject); // it is as a new one
 }
 
 void QmlMap::classBegin() {

@@ -140,8 +140,10 @@ void QmlMap::zoomToResolution(double resolution, const QVariant& point) {
 void QmlMap::zoomTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
     const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry);
-    if (target.isEmpty())
+    if (target.isEmpty()) {
+        qWarning() << "Map: zoomTo needs a geometry, not" << geometry;
         return;
+    }
     m_pendingExtent.reset(); // the later wish counts
     m_map->zoomTo(target);
 }
@@ -150,4 +152,6 @@ void QmlMap::panTo(const QVariant& geometry) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << geometry;
     if (const VorlRuntimeQt::Geometry target = QmlGeometry::rtGeometry(geometry); !target.isEmpty())
         m_map->panTo(target);
+    else
+        qWarning() << "Map: panTo needs a geometry, not" << geometry;
 }

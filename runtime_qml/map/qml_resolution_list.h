@@ -9,8 +9,8 @@
 class QmlResolutionList : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QList<double> resolutions READ resolutions NOTIFY valuesChanged)
-    Q_PROPERTY(double highest READ highest CONSTANT)
-    Q_PROPERTY(double lowest READ lowest CONSTANT)
+    Q_PROPERTY(double highest READ highest NOTIFY valuesChanged)
+    Q_PROPERTY(double lowest READ lowest NOTIFY valuesChanged)
 
 public:
     explicit QmlResolutionList(QObject* parent = nullptr) : QmlObject(parent) {}

@@ -45,6 +45,7 @@ signals:
 
 protected:
     virtual void emitAllChanged();
+    void emitDerivedChanged() override { QmlPortalRestValue::emitAllChanged(); }
     void attachTo(QmlPortal* portal);
     // An empty URL gives a null path, which is no content.
     static QString contentPathOf(const QUrl& url);

@@ -54,6 +54,7 @@ protected:
     QmlPortalTask(std::unique_ptr<Task> task, QObject* parent);
 
     void startRequest(const std::function<void()>& operation);
+    void emitDerivedChanged() override { emit jsonChanged(); }
     // Announces the answer, and every property that the derived class has added.
     void emitAllChanged();
 

@@ -97,16 +97,17 @@ QVariant QmlFeature::attributeValue(const QString& fieldName) const {
 }
 
 void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {
-    if (m_feature)
-        succeeds([&] {
-            m_feature->setAttributeValue(
-                fieldName, withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value)));
-        });
+    const auto set = [&] {
+        m_feature->setAttributeValue(
+            fieldName, withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value)));
+    };
+    if (m_feature && succeeds(set))
+        emit attributesChanged();
 }
 
 void QmlFeature::removeAttribute(const QString& fieldName) {
-    if (m_feature)
-        succeeds([&] { m_feature->removeAttribute(fieldName); });
+    if (m_feature && succeeds([&] { m_feature->removeAttribute(fieldName); }))
+        emit attributesChanged();
 }
 
 QVariantMap QmlFeature::typedAttributes() const {

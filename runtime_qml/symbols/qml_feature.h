@@ -57,7 +57,6 @@ public:
     QVariantMap attributes() const;
     virtual void setAttributes(const QVariantMap& attributes);
 
-    // The two that write emit nothing.
     Q_INVOKABLE QVariant attributeValue(const QString& fieldName) const;
     Q_INVOKABLE void setAttributeValue(const QString& fieldName, const QVariant& value);
     Q_INVOKABLE void removeAttribute(const QString& fieldName);

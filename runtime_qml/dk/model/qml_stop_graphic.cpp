@@ -15,8 +15,10 @@ void QmlStopGraphic::setAttributes(const QVariantMap& attributes) {
 
 template <class Setter, class Value>
 void QmlStopGraphic::write(Setter set, const Value& value, void (QmlStopGraphic::*changed)()) {
-    if (rtStop() && succeeds([&] { (rtStop()->*set)(value); }))
+    if (rtStop() && succeeds([&] { (rtStop()->*set)(value); })) {
         emit(this->*changed)();
+        emit attributesChanged();
+    }
 }
 
 void QmlStopGraphic::setName(const QString& name) {

@@ -141,17 +141,17 @@ private:
 
     QmlOperation<QmlFeatureResult::Shared> m_query{
         this, &Self::queryServiceFeaturesStatusChanged,
-        OperationRules::refusingSilently(
-            QML_GEODATABASE, "There is a queryServiceFeatures operation currently in progress. "
-                             "Please try again after the current operation completes.")};
+        OperationRules::refusing(QML_GEODATABASE,
+                                 "There is a queryServiceFeatures operation currently in progress. "
+                                 "Please try again after the current operation completes.")};
     QmlOperation<> m_featureEdits{
         this, &Self::applyFeatureEditsStatusChanged,
-        OperationRules::refusingSilently(
-            QML_GEODATABASE, "There is an applyFeatureEdits operation currently in progress. "
-                             "Please try again after the current operation completes.")};
+        OperationRules::refusing(QML_GEODATABASE,
+                                 "There is an applyFeatureEdits operation currently in progress. "
+                                 "Please try again after the current operation completes.")};
     QmlOperation<> m_attachmentEdits{
         this, &Self::applyAttachmentEditsStatusChanged,
-        OperationRules::refusingSilently(
+        OperationRules::refusing(
             QML_GEODATABASE, "There is an applyAttachmentEdits operation currently in progress. "
                              "Please try again after the current operation completes.")};
 };

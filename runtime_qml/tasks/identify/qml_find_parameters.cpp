@@ -18,6 +18,7 @@ QVariantMap QmlFindParameters::layerDefinitions() const {
 
 void QmlFindParameters::setLayerDefinitions(const QVariantMap& definitions) {
     m_value.setLayerDefs(LayerDefinitions::byId(definitions));
+    emit layerDefinitionsChanged();
 }
 
 QQmlListProperty<QmlLayerInfo> QmlFindParameters::dynamicLayers() {

@@ -49,6 +49,7 @@ QVariantMap QmlIdentifyParameters::layerDefinitions() const {
 
 void QmlIdentifyParameters::setLayerDefinitions(const QVariantMap& definitions) {
     m_value.setLayerDefs(LayerDefinitions::byId(definitions));
+    emit layerDefinitionsChanged();
 }
 
 QmlTimeExtent* QmlIdentifyParameters::timeExtent() const {

@@ -44,6 +44,8 @@ Dialog {
         implicitWidth: 600
         implicitHeight: 400
         color: "grey"
+        LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
+        LayoutMirroring.childrenInherit: true
         Keys.onEscapePressed: dialog.reject()
 
         Camera {

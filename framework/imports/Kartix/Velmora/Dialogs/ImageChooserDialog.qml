@@ -59,6 +59,8 @@ Dialog {
         clip: true
         model: []
         highlight: Rectangle { color: "lightsteelblue"; radius: 5 }
+        LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
+        LayoutMirroring.childrenInherit: true
 
         onCurrentIndexChanged: if (currentIndex >= 0) _select(currentIndex)
 

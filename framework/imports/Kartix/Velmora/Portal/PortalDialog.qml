@@ -143,6 +143,8 @@ Dialog {
         implicitWidth: Math.min(400 * Velmora.displayScaleFactor, 0.95 * Screen.desktopAvailableWidth)
         implicitHeight: Math.min(400 * Velmora.displayScaleFactor, 0.95 * Screen.desktopAvailableHeight)
         color: "white"
+        LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
+        LayoutMirroring.childrenInherit: true
 
         ListModel { id: portalsModel }
 
@@ -297,7 +299,8 @@ Dialog {
 
                         Item { Layout.fillHeight: true }
 
-                        PortalText { text: message; color: "red"; font { bold: true; italic: true } }
+                        // A carriage return would push an Arabic line over the edge.
+                        PortalText { text: message.replace(/\r/g, ""); color: "red"; font { bold: true; italic: true } }
 
                         RowLayout {
                             PortalButton {

@@ -4,6 +4,8 @@ import QtQuick.Controls.Styles 1.2
 import QtQuick.Layouts 1.1
 
 TextField {
+    LayoutMirroring.enabled: false // its texts align themselves, and would be mirrored twice
+    LayoutMirroring.childrenInherit: true
     Layout.fillWidth: true
     font.pointSize: 15
     textColor: "black"

@@ -34,6 +34,9 @@ Item {
     signal clicked(PortalItemInfo itemInfo)
     signal doubleClicked(PortalItemInfo itemInfo)
 
+    LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
+    LayoutMirroring.childrenInherit: true
+
     // Searches anew; during a search, as soon as that has ended.
     function refresh() {
         retry.stop()

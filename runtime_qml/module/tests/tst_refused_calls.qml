@@ -1,0 +1,47 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Testing 1.0
+import Kartix.Velmora.Runtime 1.0
+
+// A call that is refused says why: by `error` where somebody listens, else in the log.
+TestCase {
+    name: "RefusedCalls"
+
+    LinearUnit { id: metre; wkid: 9001 }
+    Point { id: gps; x: 13; y: 53; spatialReference: SpatialReference { wkid: 4326 } }
+    Polyline { id: line }
+    Map { id: map }
+    GraphicsLayer { id: layer }
+    UniqueValueRenderer { id: renderer }
+    SimpleMarkerSymbol { id: marker }
+
+    readonly property var calls: ({
+        "a length in metres around a place in degrees": [gps, () => gps.buffer(100, metre), /unit/],
+        "a distance in degrees": [gps, () => gps.geodesicMove(100, 90), /Linear Units/],
+        "a relation to nothing": [gps, () => gps.within(null), /null/],
+        "a vertex that is none": [line, () => line.lineTo(null), /null/],
+        "JSON of another geometry": [gps, () => gps.json = { paths: [] }, /Incompatible/],
+        "JSON of another symbol": [marker, () => marker.json = { type: "vorlSLS" }, /Incompatible/],
+        "a class that is none": [renderer, () => renderer.addValue(null), /null/],
+        "a graphic that is none": [null, () => layer.addGraphic(5), /Graphic/],
+        "a layer that is none": [null, () => map.addLayer(null), /Null layer/],
+        "a place that is none": [null, () => map.zoomTo("x"), /zoomTo/]
+    })
+
+    function test_reason_data() { return Object.keys(calls).map(tag => ({ tag })) }
+
+    function test_reason(row) {
+        const [object, call, reason] = calls[row.tag]
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        call()
+        compare([log.warnings.length, reason.test(log.warnings[0])], [1, true], log.warnings.join())
+        if (!object)
+            return
+        const heard = []
+        const listen = error => heard.push(error.description)
+        object.error.connect(listen)
+        call()
+        object.error.disconnect(listen)
+        compare([heard.length, reason.test(heard[0]), log.warnings.length], [1, true, 1], heard.join())
+    }
+}
