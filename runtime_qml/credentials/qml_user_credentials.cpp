@@ -39,11 +39,13 @@ QmlEnums::AuthenticationType QmlUserCredentials::type() const {
 void QmlUserCredentials::setReferer(const QString& referer) {
     setUserToken(token(), referer, {});
     emit refererChanged();
+    emit tokenExpiryChanged();
 }
 
 void QmlUserCredentials::setToken(const QString& token) {
     setUserToken(token, referer(), {});
     emit tokenChanged();
+    emit tokenExpiryChanged();
 }
 
 void QmlUserCredentials::setTokenExpiry(const QDateTime& expiry) {

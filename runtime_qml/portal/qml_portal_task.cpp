@@ -38,6 +38,7 @@ void QmlPortalTask::setResponseFilename(const QUrl& url) {
 void QmlPortalTask::setJson(const QVariantMap& json) {
     m_task->fromVariant(json);
     m_error = m_task->serviceError();
+    emit requestStatusChanged();
     emitAllChanged();
 }
 

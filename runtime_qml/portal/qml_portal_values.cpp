@@ -4,7 +4,7 @@
 
 void QmlPortalRestValue::clear() {
     m_value->clear();
-    emitAllChanged();
+    emitPropertiesChanged();
 }
 
 QmlPortalRestValue* QmlPortalRestValue::item(const QString& key) const {
@@ -18,12 +18,12 @@ QmlPortalRestValue* QmlPortalRestValue::item(const QString& key) const {
 
 void QmlPortalRestValue::fromString(const QString& text) {
     m_value->fromString(text);
-    emitAllChanged();
+    emitPropertiesChanged();
 }
 
 void QmlPortalRestValue::setJson(const QVariantMap& json) {
     m_value->fromVariantMap(json);
-    emitAllChanged();
+    emitPropertiesChanged();
 }
 
 void QmlPortalRestValue::emitAllChanged() {
@@ -34,6 +34,7 @@ void QmlPortalRestValue::emitAllChanged() {
 
 void QmlPortalRestValue::attachTo(QmlPortal* portal) {
     m_value->setPortal(portal ? portal->rtPortal().get() : nullptr);
+    emitDerivedChanged();
 }
 
 QString QmlPortalRestValue::contentPathOf(const QUrl& url) {
@@ -48,6 +49,7 @@ void QmlPortalItemInfo::setExtent(QmlEnvelope* extent) {
     rt().setSpatialReference(envelope.spatialReference());
     emit extentChanged();
     emit spatialReferenceChanged();
+    emitDerivedChanged();
 }
 
 void QmlPortalItemInfo::setSpatialReference(QmlSpatialReference* reference) {
@@ -56,4 +58,5 @@ void QmlPortalItemInfo::setSpatialReference(QmlSpatialReference* reference) {
     rt().setSpatialReference(given ? reference->rtSpatialReference()
                                    : VorlRuntimeQt::SpatialReference());
     emit spatialReferenceChanged();
+    emitDerivedChanged();
 }

@@ -98,8 +98,8 @@ QVariant QmlFeature::attributeValue(const QString& fieldName) const {
 
 void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& value) {
     const auto set = [&] {
-        m_feature->setAttributeValue(
-            fieldName, withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value)));
+        m_feature->setAttributeValue(fieldName,
+                                     withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value)));
     };
     if (m_feature && succeeds(set))
         emit attributesChanged();

@@ -35,7 +35,7 @@ TestCase {
         spy.target = locator
         spy.clear()
         locator[operation](...values)
-        spy.wait(30000)
+        tryVerify(() => spy.count > 0 && locator[operation + "Status"] !== Enums.FindStatusInProgress, 30000)
         return locator[operation + "Status"]
     }
 
@@ -113,7 +113,8 @@ TestCase {
         tryCompare(locator, "geocodeStatus", Enums.GeocodeStatusCompleted)
         compare(run(locator, "geocode", { City: "Penzlin" }, [], null), Enums.GeocodeStatusErrored)
         compare(locator.geocodeError.message, "Input location is missing a required attribute.")
-        compare(seen, [Enums.GeocodeStatusCompleted, Enums.GeocodeStatusErrored])
+        const started = Enums.GeocodeStatusInProgress
+        compare(seen, [started, started, Enums.GeocodeStatusCompleted, started, Enums.GeocodeStatusErrored])
         verifyAtHouse(locator.geocodeResults[0].location)
     }
 

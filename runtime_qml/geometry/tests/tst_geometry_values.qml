@@ -56,7 +56,7 @@ TestCase {
                 {tag: "x", action: p => p.x = 5, expected: "x geometry object"},
                 {tag: "z", action: p => p.z = 5, expected: "z hasZ geometry object"},
                 {tag: "same xy", action: p => p.setXY(1, 2), expected: "x y geometry object"},
-                {tag: "reference", action: p => p.spatialReference = wgs84, expected: "spatialReference valid"},
+                {tag: "reference", action: p => p.spatialReference = wgs84, expected: "spatialReference geometry object valid"},
                 {tag: "null reference", action: p => p.spatialReference = null, expected: ""}]
     }
 
