@@ -2,10 +2,13 @@
 
 #include "runtime_qml/base/qml_enums.h"
 
-// The QML type RuntimeError: what a wrapper's `error` signal carries.
+// The QML type RuntimeError says why an object has refused something. The `error` signal of each
+// object carries it.
 class QmlError : public QObject {
     Q_OBJECT
+    // Whether a property or the parameter of a call was wrong.
     Q_PROPERTY(QmlEnums::Category category READ category CONSTANT)
+    // In English, for logs and developers.
     Q_PROPERTY(QString description READ description CONSTANT)
 
 public:

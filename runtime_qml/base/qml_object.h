@@ -17,15 +17,19 @@
 inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
     "The %1 property must be set before accessing the json WRITE property for this object.";
 
-// The QML type RuntimeObject: the base of all that stands for a runtime object or value in QML.
-// For the GUI thread.
+// The QML type RuntimeObject is the base of nearly all types of this module. Many of them have a
+// member `json`, which is the object as plain script data, to store it or to send it: what is
+// written there is read into the object. Where it can only be written, reading gives an empty
+// object and logs a warning.
 //
 // Most wrappers are made anew for every hand-over and left to the script's collector. Those of the
 // caching kind are one for each runtime object, so that QML sees a stable identity. Such a class
-// passes WrapperCachingEnabled to the constructor and redeclares `wrapperCaching` to match.
+// passes WrapperCachingEnabled to the constructor of QmlObject and redeclares `wrapperCaching` to
+// match. All are for the GUI thread.
 class QmlObject : public QObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
+    // The type's name, such as "Point".
     Q_PROPERTY(QString objectType READ objectType CONSTANT)
 
 public:
@@ -36,12 +40,13 @@ public:
         : QObject(parent), m_caching(caching) {}
     ~QmlObject() override;
 
-    // The class name without "Qml"; empty for null.
-    static QString objectType(const QObject* object);
+    static QString objectType(const QObject* object); // empty for null
     QString objectType() const { return objectType(this); }
+    // A text for logs, whose form depends on the type.
     Q_INVOKABLE virtual QString toText() const;
+    // Logs all properties, if `KartixRuntime.loggingEnabled` is on.
     Q_INVOKABLE void dump() const;
-    // JSON.stringify writes this: the object's `json`, or just its type if it has none. A value
+    // What JSON.stringify writes: the object's `json`, or just its type if it has none. A value
     // whose `json` can only be written, such as an error, gives its texts and numbers.
     Q_INVOKABLE QVariantMap toJSON() const;
 
@@ -159,7 +164,9 @@ public:
     void raiseError(QmlEnums::Category category, const QString& description);
 
 signals:
+    // Some types send it after any change, such as geometries, renderers and graphics.
     void objectChanged();
+    // The object has refused a call or a value for a property. It is also logged, as a warning.
     void error(QmlError* error);
 
 protected slots:

@@ -6,8 +6,12 @@
 // The QML type ServiceError says why an operation failed. Its JSON can only be written.
 class QmlServiceError : public QmlValue<VorlRuntimeQt::ServiceError> {
     Q_OBJECT
+    // An HTTP status, a service's own code (498 and 499 ask for a new sign-in), Qt's number for a
+    // network error, or -1 for none.
     Q_PROPERTY(int code READ code CONSTANT)
+    // What went wrong, in the service's own words if it gave a reason.
     Q_PROPERTY(QString message READ message CONSTANT)
+    // What else the service has said. It is often empty.
     Q_PROPERTY(QString details READ details CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 

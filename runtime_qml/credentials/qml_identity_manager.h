@@ -5,13 +5,21 @@
 #include <QNetworkReply>
 #include <QSslError>
 
-// The QML type IdentityManager: the runtime's cache of credentials, and its questions to the app.
+// The QML type IdentityManager is the cache of credentials that have opened services, and asks the
+// app for those that are missing. Get it from `KartixRuntime.identityManager`.
 class QmlIdentityManager : public QmlObject {
     Q_OBJECT
+    // Whether to accept servers whose certificate is not valid. Off at first. While it is on,
+    // anybody can pose as the server, so keep it to tests.
     Q_PROPERTY(bool ignoreSslErrors READ ignoreSslErrors WRITE setIgnoreSslErrors NOTIFY
                    ignoreSslErrorsChanged)
+    // Whether credentials that have opened a service are kept in the cache, for the next requests
+    // to its server. On at first.
     Q_PROPERTY(bool autoCacheCredentials READ autoCacheCredentials WRITE setAutoCacheCredentials
                    NOTIFY autoCacheCredentialsChanged)
+    // How long the requests of layers and tasks wait for the answer to `userCredentialsRequired` or
+    // `oAuthCodeRequired`. 60 at first; negative numbers are ignored. The sign-in of a Portal waits
+    // without end.
     Q_PROPERTY(int challengeTimeoutSeconds READ challengeTimeoutSeconds WRITE
                    setChallengeTimeoutSeconds NOTIFY challengeTimeoutSecondsChanged)
 
@@ -25,13 +33,15 @@ public:
     int challengeTimeoutSeconds() const;
     void setChallengeTimeoutSeconds(int seconds);
 
-    // The cache has one entry a server, which goes when its credentials are destroyed. It keeps
-    // them from the script's collector.
+    // What the cache holds for the server of `url`; null for none. It has one entry a server, which
+    // goes when its credentials are destroyed.
     Q_INVOKABLE QmlUserCredentials* credential(const QUrl& url) const;
+    // Puts credentials into the cache, for all requests to the server of `url`. They stay until
+    // they are removed. False for null or an empty URL.
     Q_INVOKABLE bool setCredential(QmlUserCredentials* credential, const QUrl& url);
-    // By a server's URL or by UserCredentials. Two overloads would not do: to the engine, a string
-    // fits both equally well.
+    // By a server's URL or by UserCredentials. False if there was nothing to remove.
     Q_INVOKABLE bool removeCredential(const QVariant& urlOrCredential);
+    // Empties the cache. A Portal or a layer with credentials of its own goes on using them.
     Q_INVOKABLE void removeAllCredentials();
 
     // Answers `oAuthCodeRequired`; an empty code refuses.
@@ -44,6 +54,8 @@ signals:
     // the server of `url`, which a map made by others may have named: look at its host, and that it
     // is https, first.
     void userCredentialsRequired(const QUrl& url, QmlUserCredentials* credentials);
+    // Show the web page at `authorizationUrl`, where the user signs in and gets a code, and answer
+    // with `setOAuthCodeForUrl`. Without a handler the request fails at once.
     void oAuthCodeRequired(const QUrl& authorizationUrl);
     void ignoreSslErrorsChanged();
     void autoCacheCredentialsChanged();

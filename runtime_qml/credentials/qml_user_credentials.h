@@ -3,23 +3,38 @@
 #include "runtime_qml/credentials/qml_oauth_client_info.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
-// The account or token with which a service or portal is used. The QML type UserCredentials: reads
-// and writes one runtime credentials object. It shares that object's state, and so stays usable
-// when the object has been deleted.
+// The QML type UserCredentials is the account or token with which a service or portal is used.
+//
+// QmlUserCredentials reads and writes one runtime credentials object. It shares that object's
+// state, and so stays usable when the object has been deleted.
 class QmlUserCredentials : public QmlObject {
     Q_OBJECT
+    // With `password`, the account. It cannot be changed while there is a `token`.
     Q_PROPERTY(QString userName READ userName WRITE setUserName NOTIFY userNameChanged)
+    // It cannot be changed while there is a `token`.
     Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY passwordChanged)
+    // How the server has asked for these credentials: by a token, or with each request by HTTP.
+    // `Enums.AuthenticationTypeNoType` until it has.
     Q_PROPERTY(QmlEnums::AuthenticationType type READ type CONSTANT)
+    // Sent along with `token`, which may be tied to it. Writing either drops `tokenExpiry`.
     Q_PROPERTY(QString referer READ referer WRITE setReferer NOTIFY refererChanged)
+    // What requests show instead of the account. A sign-in fills it in; write one that was issued
+    // elsewhere.
     Q_PROPERTY(QString token READ token WRITE setToken NOTIFY tokenChanged)
+    // An invalid date for a token that doesn't expire.
     Q_PROPERTY(
         QDateTime tokenExpiry READ tokenExpiry WRITE setTokenExpiry NOTIFY tokenExpiryChanged)
+    // Where the account is exchanged for a token. Services and portals name it by themselves.
+    // Writing `oAuthClientInfo` sets it to the default portal's.
     Q_PROPERTY(QString tokenServiceUrl READ tokenServiceUrl WRITE setTokenServiceUrl NOTIFY
                    tokenServiceUrlChanged)
+    // Copied when it is read and when it is written.
     Q_PROPERTY(QmlOAuthClientInfo* oAuthClientInfo READ oAuthClientInfo WRITE setOAuthClientInfo
                    NOTIFY oAuthClientInfoChanged)
+    // Whether the token may travel by https only.
     Q_PROPERTY(bool sslRequired READ sslRequired CONSTANT)
+    // The host, and the port if the address has one, of the portal or token service that knows the
+    // account. Empty until one is known.
     Q_PROPERTY(QString authenticatingHost READ authenticatingHost CONSTANT)
 
 public:
@@ -40,14 +55,12 @@ public:
     // Whether both stand for the very same runtime credentials.
     Q_INVOKABLE bool equals(QmlUserCredentials* credentials) const;
 
-    // The account cannot be changed while there is a token.
     QString userName() const { return m_credentials->username(); }
     void setUserName(const QString& userName);
     QString password() const { return m_credentials->password(); }
     void setPassword(const QString& password);
     QmlEnums::AuthenticationType type() const;
 
-    // Writing the referer or the token drops the expiry.
     QString referer() const { return m_credentials->referer(); }
     void setReferer(const QString& referer);
     QString token() const { return m_credentials->token(); }
@@ -57,7 +70,6 @@ public:
     QString tokenServiceUrl() const { return m_credentials->token_service_url(); }
     void setTokenServiceUrl(const QString& url);
 
-    // A copy, both ways.
     QmlOAuthClientInfo* oAuthClientInfo() const;
     void setOAuthClientInfo(QmlOAuthClientInfo* info);
 

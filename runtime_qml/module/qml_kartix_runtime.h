@@ -8,16 +8,29 @@
 // share one.
 class QmlKartixRuntime : public QmlObject {
     Q_OBJECT
+    // Whether `installDirectory` exists.
     Q_PROPERTY(bool isInstallOK READ isInstallOK CONSTANT)
+    // Whether requests are sent by POST, which allows longer queries. Those for tiles never are.
+    // Off at first.
     Q_PROPERTY(bool doPost READ doPost WRITE setDoPost NOTIFY doPostChanged)
+    // The folder that holds the runtime's own files. It is found by itself; if they lie elsewhere,
+    // set it before the first map. If they were not found it is empty, and `error` says where they
+    // were looked for.
     Q_PROPERTY(QString installDirectory READ installDirectory WRITE setInstallDirectory NOTIFY
                    installDirectoryChanged)
+    // The sign-ins to services.
     Q_PROPERTY(QmlIdentityManager* identityManager READ identityManager CONSTANT)
+    // It calculates with geometries.
     Q_PROPERTY(QmlGeometryEngine* geometryEngine READ geometryEngine CONSTANT)
+    // It converts between points and coordinates as text.
     Q_PROPERTY(QmlCoordinateConversion* coordinateConversion READ coordinateConversion CONSTANT)
+    // Where the runtime's own files were looked for in vain. Empty if none were missed. Bindings
+    // don't hear of changes.
     Q_PROPERTY(QString error READ errorText)
+    // Whether this module logs all its messages. Off at first, when it logs only critical ones.
     Q_PROPERTY(bool loggingEnabled READ loggingEnabled WRITE setloggingEnabled NOTIFY
                    loggingEnabledChanged)
+    // Four numbers with dots.
     Q_PROPERTY(QString version READ version CONSTANT)
 
 public:
@@ -38,6 +51,7 @@ public:
     QmlCoordinateConversion* coordinateConversion() { return &m_coordinateConversion; }
 
     QString errorText() const;
+    // Empties `error`.
     Q_INVOKABLE void clearError();
 
     // An object of a type of this module or of Qt Quick, with the properties in `parameters`. Null
@@ -46,7 +60,12 @@ public:
     static QObject* createObject(QQmlEngine* engine, const QString& typeName,
                                  const QVariant& parameters = {}, QObject* parent = nullptr);
 
+    // Qt's rules for logging categories, a rule a line, such as "Kartix.Runtime.Map*=true". They
+    // replace those of the last call.
     Q_INVOKABLE void setLoggingFilterRules(const QString& rules);
+    // Sends all requests from the next one on through an HTTP proxy:
+    // "http://user:password@host:port". An address without a user keeps the earlier one for the
+    // same host. An empty URL ends it.
     Q_INVOKABLE void setupProxy(const QUrl& proxyUrl);
 
 signals:

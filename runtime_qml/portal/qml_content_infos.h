@@ -10,8 +10,11 @@
 class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> {
     Q_OBJECT
     QML_PROPERTY(QmlEnums::PortalAccess, access, setAccess, rt())
+    // Whom to name as the source.
     QML_PROPERTY(QString, accessInformation, setAccessInformation, rt())
+    // Cut to a whole number.
     QML_PROPERTY(int, avgRating, setAvgRating, rt())
+    // Whether users may comment on it.
     QML_PROPERTY(bool, commentsEnabled, setCommentsEnabled, rt())
     QML_PROPERTY(QDateTime, created, setCreated, rt())
     QML_PROPERTY(QString, culture, setCulture, rt())
@@ -19,30 +22,48 @@ class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> 
     // The name under which `fileContentPath` or `fileContentText` is uploaded. Without one, neither
     // is.
     QML_PROPERTY(QString, file, setFile, rt())
+    // The portal gives each item one. `addItem` needs none.
     QML_PROPERTY(QString, itemId, setItemId, rt())
+    // `Enums.PortalItemTypeUnknown` for one that this module doesn't know.
     QML_PROPERTY(QmlEnums::PortalItemType, itemType, setItemType, rt())
+    // The terms of use. The text may hold HTML.
     QML_PROPERTY(QString, licenseInfo, setLicenseInfo, rt())
     QML_PROPERTY(QDateTime, modified, setModified, rt())
+    // The name of the item's file. The one to show is `title`.
     QML_PROPERTY(QString, name, setName, rt())
+    // How many users' comments it has.
     QML_PROPERTY(int, numComments, setNumComments, rt())
+    // How many ratings `avgRating` is made of.
     QML_PROPERTY(int, numRatings, setNumRatings, rt())
+    // How often it was opened.
     QML_PROPERTY(int, numViews, setNumViews, rt())
+    // The owner's `username`.
     QML_PROPERTY(QString, owner, setOwner, rt())
+    // The id of the folder that it lies in. Empty for the owner's top folder.
     QML_PROPERTY(QString, ownerFolder, setOwnerFolder, rt())
+    // Of the item's file, in bytes. -1 if the portal doesn't say, and from 2 GB on.
     QML_PROPERTY(int, size, setSize, rt())
     QML_PROPERTY(QString, snippet, setSnippet, rt())
     QML_PROPERTY(QStringList, tags, setTags, rt())
     QML_PROPERTY(QString, thumbnail, setThumbnail, rt())
     QML_PROPERTY(QUrl, thumbnailUrl, setThumbnailUrl, rt())
+    // The name to show.
     QML_PROPERTY(QString, title, setTitle, rt())
+    // What more the portal says of the item's type.
     QML_PROPERTY(QStringList, typeKeywords, setTypeKeywords, rt())
+    // The address of the service or page that the item stands for. Empty if it has data of its own.
     QML_PROPERTY(QString, url, setUrl, rt())
+    // A text to upload as the item's file. It takes the place of `fileContentPath`.
     QML_PROPERTY(QString, fileContentText, setFileContentText, rt())
+    // A file to upload. It takes the place of `fileContentText`.
     Q_PROPERTY(QUrl fileContentPath READ fileContentPath WRITE setFileContentPath NOTIFY
                    fileContentPathChanged)
+    // A picture to upload, under the name in `thumbnail`. Without that it is left out.
     Q_PROPERTY(QUrl thumbnailContentPath READ thumbnailContentPath WRITE setThumbnailContentPath
                    NOTIFY thumbnailContentPathChanged)
+    // Where the item's map or data lie. Writing it also writes `spatialReference`.
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
+    // That of the `extent` unless the item has one of its own.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference WRITE setSpatialReference
                    NOTIFY spatialReferenceChanged)
 
@@ -84,8 +105,11 @@ signals:
 class QmlPortalFolderInfo : public QmlPortalRecord<VorlRuntimeQt::PortalFolderInfo> {
     Q_OBJECT
     QML_PROPERTY(QDateTime, created, setCreated, rt())
+    // For `downloadUserContent`, and for the `ownerFolder` of an item.
     QML_PROPERTY(QString, folderId, setFolderId, rt())
+    // The folder's name.
     QML_PROPERTY(QString, title, setTitle, rt())
+    // Whose folder it is.
     QML_PROPERTY(QString, username, setUsername, rt())
 
 public:
@@ -96,7 +120,9 @@ public:
 class QmlPortalResourceInfo : public QmlPortalRecord<VorlRuntimeQt::PortalResourceInfo> {
     Q_OBJECT
     QML_PROPERTY(QDateTime, created, setCreated, rt())
+    // For `downloadResourceData` and `removeResource`.
     QML_PROPERTY(QString, key, setKey, rt())
+    // In bytes, as a text.
     Q_PROPERTY(QString size READ size WRITE setSize NOTIFY sizeChanged)
 
 public:
@@ -115,11 +141,17 @@ signals:
 // The QML type PortalServiceInfo describes one service that publishing has made.
 class QmlPortalServiceInfo : public QmlPortalRecord<VorlRuntimeQt::PortalServiceInfo> {
     Q_OBJECT
+    // The `serviceUrl` with its special characters encoded.
     QML_PROPERTY(QUrl, encodedServiceUrl, setEncodedServiceUrl, rt())
+    // The portal's job that makes the service.
     QML_PROPERTY(QString, jobId, setJobId, rt())
+    // The item that describes the service.
     QML_PROPERTY(QString, serviceItemId, setServiceItemId, rt())
+    // What kind of service it is, in the portal's words.
     QML_PROPERTY(QString, serviceType, setServiceType, rt())
+    // The address for a layer or a task.
     QML_PROPERTY(QUrl, serviceUrl, setServiceUrl, rt())
+    // In bytes, -1 if the portal doesn't say.
     QML_PROPERTY(int, size, setSize, rt())
 
 public:

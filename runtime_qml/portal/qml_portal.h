@@ -5,21 +5,37 @@
 #include "runtime_qml/portal/qml_portal_info.h"
 #include "runtime_qt/portal/requests/portal.h"
 
-// The QML type Portal is the connection to one portal, with the user's sign-in.
+// The QML type Portal is the connection to one portal, with the user's sign-in. Set its address and
+// perhaps the credentials, and call `signIn`. The operations on a portal, such as
+// PortalSearchItems, are given this object.
 //
-// The framework knows this class by its name, and reads `url`, `credentials.token` and `signedIn`.
+// The framework knows QmlPortal by its name, and reads `url`, `credentials.token` and `signedIn`.
 class QmlPortal : public QmlObject {
     Q_OBJECT
+    // The portal's address, without the "/sharing" of its services. Changing to another server ends
+    // the sign-in.
     Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
+    // Who is to sign in: an account, a token or an OAuth client. They are empty at first, and the
+    // portal then shows only what is public.
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
+    // What the portal's requests show after the sign-in. To sign in with one that was issued
+    // elsewhere, write it before `signIn`, without an account in `credentials`.
     Q_PROPERTY(QString token READ token WRITE setToken NOTIFY tokenChanged)
+    // When the token ends; an invalid date for one that doesn't. Writing it has no effect while
+    // there are `credentials`.
     Q_PROPERTY(QDateTime expires READ expires WRITE setExpires NOTIFY expiresChanged)
+    // Whether the `credentials` have a token.
     Q_PROPERTY(bool signedIn READ signedIn NOTIFY signedInChanged)
+    // The version of the portal's software. Known after the sign-in.
     Q_PROPERTY(QString currentVersion READ currentVersion NOTIFY currentVersionChanged)
+    // What the portal says of itself. Empty before the sign-in.
     Q_PROPERTY(QmlPortalInfo* portalInfo READ portalInfo NOTIFY infoChanged)
+    // The user who has signed in. Empty without an account.
     Q_PROPERTY(QmlPortalUserInfo* user READ user NOTIFY userChanged)
+    // It holds the token, and so is not for logs.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    // For the module itself, not for apps.
     Q_PROPERTY(QObject* _internalObject READ rtObject CONSTANT)
 
 public:
@@ -33,7 +49,11 @@ public:
     const std::shared_ptr<Runtime>& rtPortal() const { return m_portal; }
     QObject* rtObject() const override { return m_portal.get(); }
 
+    // Ends in `signInComplete` or `signInError`. While it is under way another call does nothing,
+    // but for a user who has turned away from the sign-in page: that is asked for again.
     Q_INVOKABLE void signIn() { m_portal->signIn(); }
+    // Forgets the token, also that in the cache of the IdentityManager. Portals that share the
+    // sign-in are signed out too. The account stays in `credentials`.
     Q_INVOKABLE void signOut() { m_portal->signOut(); }
 
     QUrl url() const { return m_portal->url(); }
@@ -64,6 +84,7 @@ signals:
     void currentVersionChanged();
     void credentialsChanged();
     void expiresChanged();
+    // The `portalInfo` has changed.
     void infoChanged();
     void tokenChanged();
     void urlChanged();
@@ -71,6 +92,7 @@ signals:
     // Also without an account: `signedIn` is false then, and `portalInfo` holds what the portal
     // shows to everybody.
     void signInComplete();
+    // The sign-in has failed, and `error` says why.
     void signInError(QmlServiceError* error);
     void signedInChanged();
 

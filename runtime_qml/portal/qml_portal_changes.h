@@ -8,6 +8,7 @@
 // The QML type PortalAddItem makes an item.
 class QmlPortalAddItem : public QmlPortalOperation<VorlRuntimeQt::PortalAddItem> {
     Q_OBJECT
+    // The id of the folder that the portal has put it in. Empty for the top one.
     QML_PROPERTY(QString, folder, setFolder, rt())
     QML_PROPERTY(QString, itemId, setItemId, rt())
     QML_PROPERTY(bool, success, setSuccess, rt())
@@ -15,6 +16,8 @@ class QmlPortalAddItem : public QmlPortalOperation<VorlRuntimeQt::PortalAddItem>
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Adds the item, with its file and thumbnail, to the content of its `owner`, or else of the
+    // signed-in user. An `ownerFolder` says into which folder.
     Q_INVOKABLE void addItem(QmlPortalItemInfo* itemInfo) {
         startRequest([&] { rt().addItem(QmlPortalItemInfo::rtValueOf(itemInfo)); });
     }
@@ -29,6 +32,8 @@ class QmlPortalUpdateItem : public QmlPortalOperation<VorlRuntimeQt::PortalUpdat
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Sends all that `itemInfo` holds. It needs an `itemId`, and an `ownerFolder` if it lies in a
+    // folder. Without an `owner` it is the signed-in user's.
     Q_INVOKABLE void updateItem(QmlPortalItemInfo* itemInfo) {
         startRequest([&] { rt().updateItem(QmlPortalItemInfo::rtValueOf(itemInfo)); });
     }
@@ -43,6 +48,8 @@ class QmlPortalDeleteItem : public QmlPortalOperation<VorlRuntimeQt::PortalDelet
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // The item needs an `itemId`, and an `ownerFolder` if it lies in a folder. Without an `owner`
+    // it is the signed-in user's.
     Q_INVOKABLE void deleteItem(QmlPortalItemInfo* itemInfo) {
         startRequest([&] { rt().deleteItem(QmlPortalItemInfo::rtValueOf(itemInfo)); });
     }
@@ -56,6 +63,8 @@ class QmlPortalShareItem : public QmlPortalOperation<VorlRuntimeQt::PortalShareI
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // The item needs an `itemId`, and an `ownerFolder` if it lies in a folder. Without an `owner`
+    // it is the signed-in user's.
     Q_INVOKABLE void shareItem(QmlPortalItemInfo* itemInfo,
                                QmlPortalShareItemParameters* parameters) {
         startRequest([&] {
@@ -73,6 +82,7 @@ class QmlPortalAddResource : public QmlPortalOperation<VorlRuntimeQt::PortalAddR
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Stores the file or text under the `key` of `parameters`.
     Q_INVOKABLE void addResource(QmlPortalAddResourceParameters* parameters) {
         startRequest(
             [&] { rt().addResource(QmlPortalAddResourceParameters::rtValueOf(parameters)); });
@@ -87,6 +97,7 @@ class QmlPortalRemoveResource : public QmlPortalOperation<VorlRuntimeQt::PortalR
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // By the `key` of its PortalResourceInfo. An empty one fails.
     Q_INVOKABLE void removeResource(const QString& key) {
         startRequest([&] { rt().removeResource(key); });
     }
@@ -95,11 +106,13 @@ public:
 // The QML type PortalAnalyze asks with which parameters an item could be published.
 class QmlPortalAnalyze : public QmlPortalOperation<VorlRuntimeQt::PortalAnalyze> {
     Q_OBJECT
+    // What the portal suggests. Hand it to PortalPublishItemParameters, changed or as it is.
     QML_PROPERTY(QVariantMap, publishParameters, setPublishParameters, rt())
 
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Needs a file type that can be published. The answer is in `publishParameters`.
     Q_INVOKABLE void analyze(QmlPortalAnalyzeParameters* parameters) {
         startRequest([&] { rt().analyze(QmlPortalAnalyzeParameters::rtValueOf(parameters)); });
     }
@@ -108,6 +121,7 @@ public:
 // The QML type PortalPublishItem makes a service of an item.
 class QmlPortalPublishItem : public QmlPortalOperation<VorlRuntimeQt::PortalPublishItem> {
     Q_OBJECT
+    // The services that were made, once the request has completed.
     Q_PROPERTY(QQmlListProperty<QmlPortalServiceInfo> services READ services NOTIFY servicesChanged)
 
 public:
@@ -116,6 +130,8 @@ public:
     QQmlListProperty<QmlPortalServiceInfo> services() {
         return resultList<QmlPortalServiceInfo, VorlRuntimeQt::PortalConstants::KEY_SERVICES>();
     }
+    // Needs a signed-in user. Completes when the portal has finished the job, which may take
+    // minutes. Meanwhile `requestProgress` goes by 33, 66 and 100 per cent.
     Q_INVOKABLE void publishItem(QmlPortalPublishItemParameters* parameters) {
         startRequest(
             [&] { rt().publishItem(QmlPortalPublishItemParameters::rtValueOf(parameters)); });

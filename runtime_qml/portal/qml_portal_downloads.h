@@ -7,6 +7,7 @@
 // The QML type PortalDownloadInfo fetches a portal's description.
 class QmlPortalDownloadInfo : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadInfo> {
     Q_OBJECT
+    // Empty until the description has come.
     Q_PROPERTY(QmlPortalInfo* info READ info WRITE setInfo NOTIFY infoChanged)
 
 public:
@@ -17,6 +18,8 @@ public:
         rt().setInfo(QmlPortalInfo::rtValueOf(value));
         emit infoChanged();
     }
+    // Without an `id` the portal's own description, else that of the organisation with this id.
+    // `culture` and `region` choose the language of its texts.
     Q_INVOKABLE void downloadInfo(const QString& id = {}, const QString& culture = {},
                                   const QString& region = {}) {
         startRequest([&] { rt().downloadInfo(id, culture, region); });
@@ -29,6 +32,7 @@ signals:
 // The QML type PortalDownloadItemInfo fetches an item's description.
 class QmlPortalDownloadItemInfo : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadItemInfo> {
     Q_OBJECT
+    // Empty until the description has come.
     Q_PROPERTY(QmlPortalItemInfo* itemInfo READ itemInfo WRITE setItemInfo NOTIFY itemInfoChanged)
 
 public:
@@ -43,6 +47,7 @@ public:
         rt().setItemInfo(QmlPortalItemInfo::rtValueOf(value));
         emit itemInfoChanged();
     }
+    // Fails without an id.
     Q_INVOKABLE void downloadItemInfo(const QString& itemId) {
         startRequest([&] { rt().downloadItemInfo(itemId); });
     }
@@ -55,6 +60,7 @@ signals:
 class QmlPortalDownloadGroupInfo
     : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadGroupInfo> {
     Q_OBJECT
+    // Empty until the description has come.
     Q_PROPERTY(
         QmlPortalGroupInfo* groupInfo READ groupInfo WRITE setGroupInfo NOTIFY groupInfoChanged)
 
@@ -68,6 +74,7 @@ public:
         rt().setGroupInfo(QmlPortalGroupInfo::rtValueOf(value));
         emit groupInfoChanged();
     }
+    // Fails without an id.
     Q_INVOKABLE void downloadGroupInfo(const QString& id = {}) {
         startRequest([&] { rt().downloadGroupInfo(id); });
     }
@@ -79,6 +86,7 @@ signals:
 // The QML type PortalDownloadUserInfo fetches a user's description.
 class QmlPortalDownloadUserInfo : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadUserInfo> {
     Q_OBJECT
+    // Empty until the description has come.
     Q_PROPERTY(QmlPortalUserInfo* userInfo READ userInfo WRITE setUserInfo NOTIFY userInfoChanged)
 
 public:
@@ -93,6 +101,7 @@ public:
         rt().setUserInfo(QmlPortalUserInfo::rtValueOf(value));
         emit userInfoChanged();
     }
+    // Without a name, the signed-in user's.
     Q_INVOKABLE void downloadUserInfo(const QString& username = {}) {
         startRequest([&] { rt().downloadUserInfo(username); });
     }
@@ -105,9 +114,13 @@ signals:
 class QmlPortalDownloadUserContent
     : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadUserContent> {
     Q_OBJECT
+    // Whose content it is.
     QML_PROPERTY(QString, username, setUsername, rt())
+    // The folder that was asked for. Empty for the top one.
     Q_PROPERTY(QmlPortalFolderInfo* currentFolder READ currentFolder NOTIFY currentFolderChanged)
+    // The user's folders, to look into by their `folderId`.
     Q_PROPERTY(QQmlListProperty<QmlPortalFolderInfo> folders READ folders NOTIFY foldersChanged)
+    // Those in the folder.
     Q_PROPERTY(QQmlListProperty<QmlPortalItemInfo> items READ items NOTIFY itemsChanged)
 
 public:
@@ -122,6 +135,8 @@ public:
     QQmlListProperty<QmlPortalItemInfo> items() {
         return resultList<QmlPortalItemInfo, VorlRuntimeQt::PortalConstants::KEY_ITEMS>();
     }
+    // By the folder's id; without one, the top folder. Fails without a signed-in user. The
+    // `requestStatus` stays as it was until the answer comes.
     Q_INVOKABLE void downloadUserContent(const QString& folder = {}) {
         rt().downloadUserContent(folder);
         emitAllChanged();
@@ -140,7 +155,9 @@ class QmlPortalDownloadResources
     QML_PROPERTY(int, start, setStart, rt())
     QML_PROPERTY(int, limit, setLimit, rt())
     QML_PROPERTY(int, nextStart, setNextStart, rt())
+    // On all pages together, -1 before the first answer.
     QML_PROPERTY(int, total, setTotal, rt())
+    // The page that has come.
     Q_PROPERTY(
         QQmlListProperty<QmlPortalResourceInfo> resources READ resources NOTIFY resourcesChanged)
 
@@ -150,13 +167,17 @@ public:
     QQmlListProperty<QmlPortalResourceInfo> resources() {
         return resultList<QmlPortalResourceInfo, VorlRuntimeQt::PortalConstants::KEY_RESOURCES>();
     }
+    // A page of `num` files, 10 if you don't say, beginning with the one of the number `start`,
+    // from 1.
     Q_INVOKABLE void downloadResources(int start = 1, int num = 10) {
         startRequest([&] { rt().downloadResources(start, num); });
     }
+    // Does nothing after the last page. The `requestStatus` stays as it was until the answer comes.
     Q_INVOKABLE void downloadNextResources() {
         rt().downloadNextResources();
         emitAllChanged();
     }
+    // Does nothing on the first page. The `requestStatus` stays as it was until the answer comes.
     Q_INVOKABLE void downloadPreviousResources() {
         rt().downloadPreviousResources();
         emitAllChanged();
@@ -173,13 +194,16 @@ class QmlPortalDownloadItemData : public QmlPortalOperation<VorlRuntimeQt::Porta
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Puts the file into `responseFilename`. Without one it goes to `responseText`, which only does
+    // for texts. Null is ignored.
     Q_INVOKABLE void downloadItemData(QmlPortalItemInfo* itemInfo) {
         if (itemInfo)
             startRequest([&] { rt().downloadItemData(QmlPortalItemInfo::rtValueOf(itemInfo)); });
     }
 };
 
-// The QML type PortalDownloadItemThumbnail fetches an item's picture.
+// The QML type PortalDownloadItemThumbnail fetches an item's picture. To show it, an Image with the
+// item's `thumbnailUrl` is enough.
 class QmlPortalDownloadItemThumbnail
     : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadItemThumbnail> {
     Q_OBJECT
@@ -187,16 +211,20 @@ class QmlPortalDownloadItemThumbnail
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Puts the picture into `responseFilename`. The item needs its `itemId` and `thumbnail`. The
+    // `requestStatus` stays as it was until the answer comes.
     Q_INVOKABLE void downloadItemThumbnail(QmlPortalItemInfo* itemInfo) {
         rt().downloadItemThumbnail(QmlPortalItemInfo::rtValueOf(itemInfo));
         emitAllChanged();
     }
 
 signals:
+    // Never sent. Wait for `requestStatus`.
     void itemThumbnailChanged();
 };
 
-// The QML type PortalDownloadUserThumbnail fetches a user's picture.
+// The QML type PortalDownloadUserThumbnail fetches a user's picture. To show it, an Image with the
+// user's `thumbnailUrl` is enough.
 class QmlPortalDownloadUserThumbnail
     : public QmlPortalOperation<VorlRuntimeQt::PortalDownloadUserThumbnail> {
     Q_OBJECT
@@ -204,6 +232,7 @@ class QmlPortalDownloadUserThumbnail
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Puts the picture into `responseFilename`. The user needs a `username` and `thumbnail`.
     Q_INVOKABLE void downloadUserThumbnail(QmlPortalUserInfo* userInfo) {
         startRequest([&] { rt().downloadUserThumbnail(QmlPortalUserInfo::rtValueOf(userInfo)); });
     }
@@ -217,6 +246,8 @@ class QmlPortalDownloadResourceData
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
+    // Puts the file of this `key` into `responseFilename`. Without one it goes to `responseText`,
+    // which only does for texts.
     Q_INVOKABLE void downloadResourceData(const QString& key) {
         startRequest([&] { rt().downloadResourceData(key); });
     }

@@ -6,8 +6,21 @@
 class QmlPortal;
 
 // The QML type PortalRestValue is the JSON of a portal's record, or a view of one of its members.
+// The records are copies: what you write changes nothing on the portal until an operation sends it.
+// Many records have these members:
+// - `access`: who may see it. Public if the portal doesn't say.
+// - `created` and `modified`: in 1970 if the portal doesn't say.
+// - `culture` and `region`: a language such as "de-ch", and a country such as "CH".
+// - `description` and `snippet`: a long text, which may hold HTML, and a summary in a line.
+// - `tags`: words to find it by.
+// - `storageQuota` and `storageUsage`: how many bytes may be stored, and are. They are texts, "-1"
+//   if the portal doesn't say.
+// - `thumbnail` and `thumbnailUrl`: a picture's name, and its address for an Image. The address
+//   holds the portal's token, and so is not for logs. Without a sign-in only items have one.
+// - `setPortal`: makes the addresses of the pictures anew, as is needed after another sign-in.
 class QmlPortalRestValue : public QmlObject {
     Q_OBJECT
+    // Whether it has no members. For a view: whether the member is missing or null.
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY isEmptyChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson NOTIFY jsonChanged)
     Q_PROPERTY(QString toString READ toString WRITE fromString NOTIFY toStringChanged)
@@ -23,8 +36,9 @@ public:
 
     Value& rtPortalRestValue() const { return *m_value; }
 
+    // Removes all members. For a view: makes the member null.
     Q_INVOKABLE void clear();
-    // The view keeps what it looks into.
+    // A view of one member. What is written there changes this value.
     Q_INVOKABLE QmlPortalRestValue* item(const QString& key) const;
 
     bool isEmpty() const { return m_value->isEmpty(); }

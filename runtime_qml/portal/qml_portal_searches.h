@@ -46,14 +46,17 @@ public:
     QQmlListProperty<QmlPortalItemInfo> results() {
         return resultList<QmlPortalItemInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
+    // Asks for the page that `searchParameters` names. It takes the place of a search under way.
     Q_INVOKABLE void searchItems(QmlPortalSearchParameters* searchParameters) {
         startRequest(
             [&] { rt().searchItems(QmlPortalSearchParameters::rtValueOf(searchParameters)); });
     }
+    // With the same query and order. Does nothing after the last page.
     Q_INVOKABLE void searchNextItems() {
         if (rt().hasNextPage())
             startRequest([&] { rt().searchNextItems(); });
     }
+    // With the same query and order. Does nothing on the first page.
     Q_INVOKABLE void searchPreviousItems() {
         if (rt().hasPreviousPage())
             startRequest([&] { rt().searchPreviousItems(); });
@@ -114,14 +117,17 @@ public:
     QQmlListProperty<QmlPortalGroupInfo> results() {
         return resultList<QmlPortalGroupInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
+    // Asks for the page that `searchParameters` names. It takes the place of a search under way.
     Q_INVOKABLE void searchGroups(QmlPortalSearchParameters* searchParameters) {
         startRequest(
             [&] { rt().searchGroups(QmlPortalSearchParameters::rtValueOf(searchParameters)); });
     }
+    // With the same query and order. Does nothing after the last page.
     Q_INVOKABLE void searchNextGroups() {
         if (rt().hasNextPage())
             startRequest([&] { rt().searchNextGroups(); });
     }
+    // With the same query and order. Does nothing on the first page.
     Q_INVOKABLE void searchPreviousGroups() {
         if (rt().hasPreviousPage())
             startRequest([&] { rt().searchPreviousGroups(); });
@@ -134,6 +140,7 @@ signals:
     void nextStartChanged();
     void totalResultsChanged();
     void resultsChanged();
+    // Sent with the `requestStatus` of a search that has succeeded.
     void requestComplete();
 };
 
@@ -178,14 +185,17 @@ public:
     QQmlListProperty<QmlPortalUserInfo> results() {
         return resultList<QmlPortalUserInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
+    // Asks for the page that `searchParameters` names. It takes the place of a search under way.
     Q_INVOKABLE void searchUsers(QmlPortalSearchParameters* searchParameters) {
         startRequest(
             [&] { rt().searchUsers(QmlPortalSearchParameters::rtValueOf(searchParameters)); });
     }
+    // With the same query and order. Does nothing after the last page.
     Q_INVOKABLE void searchNextUsers() {
         if (rt().hasNextPage())
             startRequest([&] { rt().searchNextUsers(); });
     }
+    // With the same query and order. Does nothing on the first page.
     Q_INVOKABLE void searchPreviousUsers() {
         if (rt().hasPreviousPage())
             startRequest([&] { rt().searchPreviousUsers(); });

@@ -5,21 +5,43 @@
 #include "runtime_qml/portal/qml_portal_progress_info.h"
 #include "runtime_qt/portal/requests/portal_task.h"
 
-// The QML type PortalTask is the base of every operation on a portal. It refuses nothing itself:
-// its status follows whatever the runtime task said last.
+// The QML type PortalTask is the base of every operation on a portal. Set its `portal`, call the
+// operation, and wait until `requestStatus` is `Enums.PortalRequestStatusCompleted` or
+// `Enums.PortalRequestStatusErrored`. Each object does one thing at a time: a call meanwhile is
+// refused, which shows as an error, and the request under way goes on. Only a new search takes the
+// former's place.
+//
+// The results are those of the last request that ended. Many operations have these:
+// - `success`: false until the portal has done what was asked.
+// - `itemId`: the item that the portal has answered for.
+// - `query` and `results`: what was searched for, and the page of results that has come.
+// - `start` and `limit`: the number of the page's first result, from 1, and how many a page has at
+//   most.
+// - `nextStart`: the `start` of the next page, -1 after the last.
+// - `totalResults`: on all pages together, -1 before the first answer.
+//
+// QmlPortalTask refuses nothing itself: its status follows whatever the runtime task said last.
 class QmlPortalTask : public QmlObject {
     Q_OBJECT
+    // Needed for every operation. Null is ignored.
     Q_PROPERTY(QmlPortal* portal READ portal WRITE setPortal)
+    // What follows the portal's address in the last request. Each operation sets it anew.
     QML_PROPERTY(QString, requestPath, setRequestPath, *m_task)
+    // A file for the answer, or for the item's data. Only a whole answer replaces it.
     Q_PROPERTY(QUrl responseFilename READ responseFilename WRITE setResponseFilename NOTIFY
                    responseFilenameChanged)
+    // Such as "image/png".
     QML_PROPERTY(QString, responseContentType, setResponseContentType, *m_task)
+    // The answer, unless it is data that went to `responseFilename`.
     QML_PROPERTY(QString, responseText, setResponseText, *m_task)
+    // Why the last request has failed; empty if it hasn't.
     Q_PROPERTY(QmlServiceError* requestError READ requestError NOTIFY requestStatusChanged)
     Q_PROPERTY(
         QmlEnums::PortalRequestStatus requestStatus READ requestStatus NOTIFY requestStatusChanged)
+    // Changes while data travel.
     Q_PROPERTY(
         QmlPortalProgressInfo* requestProgress READ requestProgress NOTIFY requestProgressChanged)
+    // The portal's last answer.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson NOTIFY jsonChanged)
 
 public:
@@ -32,7 +54,6 @@ public:
 
     QmlPortal* portal() const { return m_portal ? newScriptObject<QmlPortal>(m_portal) : nullptr; }
     void setPortal(QmlPortal* portal);
-    // A file for the answer, or for the item's data. Only a whole answer replaces it.
     QUrl responseFilename() const { return QUrl::fromLocalFile(m_task->responseFilename()); }
     void setResponseFilename(const QUrl& url);
     QmlServiceError* requestError() const { return newScriptObject<QmlServiceError>(m_error); }

@@ -4,12 +4,18 @@
 #include "runtime_qml/base/qml_object.h"
 #include "runtime_qt/services/schema/domain.h"
 
-// The QML type Domain is what restricts the values of a field. A wrapper that was read from a field
-// or a feature type stands for that one's domain, and outlives it.
+// The QML type Domain says which values a field may have. Its kinds are CodedValueDomain,
+// RangeDomain and InheritedDomain.
+//
+// A QmlDomain that was read from a field or a feature type stands for that one's domain, and
+// outlives it.
 class QmlDomain : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    // Which kind of domain it is.
     Q_PROPERTY(QmlEnums::DomainType domainType READ domainType CONSTANT)
+    // The name that the service knows the domain by. Changing it here changes nothing on the
+    // service.
     QML_PROPERTY(QString, domainName, setDomainName, *m_domain)
 
 public:
@@ -71,8 +77,8 @@ signals:
     void codedValuesChanged();
 };
 
-// The QML type RangeDomain gives the least and the greatest value allowed; NaN until they are
-// known.
+// The QML type RangeDomain gives the least and the greatest value allowed, `minValue` and
+// `maxValue`; NaN until they are known.
 class QmlRangeDomain : public QmlDomain {
     Q_OBJECT
     Q_PROPERTY(double minValue READ minValue NOTIFY minValueChanged)

@@ -3,7 +3,9 @@
 #include "runtime_qml/base/qml_value.h"
 #include "runtime_qt/services/feature_service/edit_info.h"
 
-// The QML type EditCapabilities says what the user may do in a layer, or to one of its features.
+// The QML type EditCapabilities says what the user may do in a layer, or to one of its features:
+// whether `isCreate` new features, `isUpdate` and `isDelete` those that are there. One that QML
+// creates allows everything.
 class QmlEditCapabilities : public QmlValue<VorlRuntimeQt::EditCapabilities> {
     Q_OBJECT
     Q_PROPERTY(bool isCreate READ isCreate CONSTANT)
@@ -18,14 +20,16 @@ public:
     bool isUpdate() const { return m_value.isUpdate; }
 };
 
-// The QML type EditFieldsInfo names the fields in which a layer records its editors. Its JSON can
-// only be written.
+// The QML type EditFieldsInfo names the fields in which a layer records who made a feature and
+// when, `creatorField` and `creationDateField`, and who changed it last, `editorField` and
+// `editDateField`. They are empty for a layer that doesn't. Its JSON can only be written.
 class QmlEditFieldsInfo : public QmlValue<VorlRuntimeQt::EditFieldsInfo> {
     Q_OBJECT
     Q_PROPERTY(QString creationDateField READ creationDateField CONSTANT)
     Q_PROPERTY(QString creatorField READ creatorField CONSTANT)
     Q_PROPERTY(QString editDateField READ editDateField CONSTANT)
     Q_PROPERTY(QString editorField READ editorField CONSTANT)
+    // Where the recorded user names are at home.
     Q_PROPERTY(QString realm READ realm CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -44,9 +48,14 @@ public:
 // The QML type EditInfo says who made or last changed a feature, and when.
 class QmlEditInfo : public QmlValue<VorlRuntimeQt::EditInfo> {
     Q_OBJECT
+    // Whether it tells of the feature's making or of its last change.
     Q_PROPERTY(QmlEnums::ActionType action READ action CONSTANT)
+    // How the date is best shown, by its age at this moment: a fresh one in minutes, an old one in
+    // full.
     Q_PROPERTY(QmlEnums::DateDisplayPattern displayPattern READ displayPattern CONSTANT)
+    // The user's name.
     Q_PROPERTY(QString userId READ userId CONSTANT)
+    // Milliseconds since 1970, as a text: `new Date(Number(dateValue))`. "0" for no date.
     Q_PROPERTY(QString dateValue READ dateValue CONSTANT)
 
 public:
@@ -57,12 +66,11 @@ public:
         return enumCast<QmlEnums::DateDisplayPattern>(m_value.displayPattern());
     }
     QString userId() const { return m_value.userId(); }
-    // Milliseconds since the epoch.
     QString dateValue() const { return QString::number(m_value.dateValue()); }
 };
 
-// This QML type says what users may do to features that others have made. Its JSON can only be
-// written.
+// This QML type says whether users may change and delete features that others have made:
+// `isAllowOthersToUpdate` and `isAllowOthersToDelete`. Its JSON can only be written.
 class QmlOwnershipBasedAccessControlForFeatures
     : public QmlValue<VorlRuntimeQt::OwnershipBasedAccessControlForFeatures> {
     Q_OBJECT

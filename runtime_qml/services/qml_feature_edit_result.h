@@ -6,7 +6,9 @@
 // The QML type FeatureEditError says why an edit was refused. Its JSON can only be written.
 class QmlFeatureEditError : public QmlValue<VorlRuntimeQt::FeatureEditError> {
     Q_OBJECT
+    // The service's own number, -1 for none.
     Q_PROPERTY(int code READ code CONSTANT)
+    // In the service's words.
     Q_PROPERTY(QString description READ description CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 

@@ -9,47 +9,85 @@
 #include "runtime_qml/services/qml_time_info.h"
 #include "runtime_qt/services/feature_service/feature_layer_info.h"
 
-// The QML type FeatureLayerInfo describes one layer or table of a feature service. Its JSON can
-// only be written, and only once it has a URL.
+// The QML type FeatureLayerInfo describes one layer or table of a feature service. One from the
+// `layers` of a FeatureServiceInfo knows little more than its id and name. Its JSON can only be
+// written, and only once it has a `url`.
+//
+// These tell what the service can do with the layer:
+// - `allowGeometryUpdates`: change where features lie. True if it doesn't say.
+// - `supportsAdvancedQueries` and `supportsStatistics`: sort the results of a query, and calculate
+//   with them.
+// - `supportsRollbackOnFailureParameter`: undo all edits of a request if one fails.
 class QmlFeatureLayerInfo : public QmlObject {
     Q_OBJECT
+    // The layer's own address, which ends with its id.
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY layerInfoChanged)
+    // The layer's number in its service, -1 for none.
     Q_PROPERTY(int featureLayerId READ featureLayerId NOTIFY layerInfoChanged)
+    // The name to show, in a legend for example.
     Q_PROPERTY(QString name READ name NOTIFY layerInfoChanged)
+    // Such as "Feature Layer" or "Table".
     Q_PROPERTY(QString type READ type NOTIFY layerInfoChanged)
+    // The SQL condition by which the service leaves out features. Empty for none.
     Q_PROPERTY(QString definitionExpression READ definitionExpression NOTIFY layerInfoChanged)
+    // The field with a feature's number in the layer.
     Q_PROPERTY(QString objectIdField READ objectIdField NOTIFY layerInfoChanged)
+    // The field with an id that no other feature has anywhere. Empty without one.
     Q_PROPERTY(QString globalIdField READ globalIdField NOTIFY layerInfoChanged)
+    // The field with the `featureTypeId` of a feature's type. Empty for a layer without types.
     Q_PROPERTY(QString typeIdField READ typeIdField NOTIFY layerInfoChanged)
+    // The field whose value stands for a feature in a list.
     Q_PROPERTY(QString displayField READ displayField NOTIFY layerInfoChanged)
+    // What the service allows, with commas: "Create,Delete,Query,Update" for example.
     Q_PROPERTY(QString capabilities READ capabilities NOTIFY layerInfoChanged)
+    // The layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit.
     Q_PROPERTY(double minScale READ minScale NOTIFY layerInfoChanged)
+    // The layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit.
     Q_PROPERTY(double maxScale READ maxScale NOTIFY layerInfoChanged)
+    // Whether a map shows the layer at first.
     Q_PROPERTY(bool defaultVisible READ defaultVisible NOTIFY layerInfoChanged)
+    // The `featureLayerId` of the group that the layer is in.
     Q_PROPERTY(int parentLayerId READ parentLayerId NOTIFY layerInfoChanged)
+    // The `featureLayerId` of each member, for a group.
     Q_PROPERTY(QList<int> subLayerIds READ subLayerIds NOTIFY layerInfoChanged)
+    // `Enums.GeometryTypeGeometry` for a table, which has none.
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY layerInfoChanged)
     Q_PROPERTY(bool allowGeometryUpdates READ allowGeometryUpdates NOTIFY layerInfoChanged)
+    // Whether the data are kept in versions.
     Q_PROPERTY(bool dataVersioned READ dataVersioned NOTIFY layerInfoChanged)
     Q_PROPERTY(bool supportsRollbackOnFailureParameter READ supportsRollbackOnFailureParameter
                    NOTIFY layerInfoChanged)
     Q_PROPERTY(bool supportsStatistics READ supportsStatistics NOTIFY layerInfoChanged)
     Q_PROPERTY(bool supportsAdvancedQueries READ supportsAdvancedQueries NOTIFY layerInfoChanged)
+    // Whether features can have files.
     Q_PROPERTY(bool hasAttachments READ hasAttachments NOTIFY layerInfoChanged)
+    // Whether the geometries have heights.
     Q_PROPERTY(bool hasZ READ hasZ NOTIFY layerInfoChanged)
+    // Whether the geometries have measures.
     Q_PROPERTY(bool hasM READ hasM NOTIFY layerInfoChanged)
+    // Whether geometries without heights get `defaultZ`.
     Q_PROPERTY(bool defaultZEnabled READ defaultZEnabled NOTIFY layerInfoChanged)
+    // The height for geometries that come without.
     Q_PROPERTY(double defaultZ READ defaultZ NOTIFY layerInfoChanged)
+    // Where the layer records its editors.
     Q_PROPERTY(QmlEditFieldsInfo* editFieldInfo READ editFieldInfo NOTIFY layerInfoChanged)
+    // What users may do to the features of others.
     Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures
                    READ ownershipBasedAccessControlForFeatures NOTIFY layerInfoChanged)
+    // The `geometryType` as services write it.
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY layerInfoChanged)
+    // Where the layer's features lie.
     Q_PROPERTY(QmlEnvelope* extent READ extent NOTIFY layerInfoChanged)
     Q_PROPERTY(QmlRenderer* renderer READ renderer NOTIFY layerInfoChanged)
+    // How the service draws the layer. Null where it gives none.
     Q_PROPERTY(QmlDrawingInfo* drawingInfo READ drawingInfo NOTIFY layerInfoChanged)
+    // Null for a layer that knows no time.
     Q_PROPERTY(QmlTimeInfo* timeInfo READ timeInfo NOTIFY layerInfoChanged)
+    // The columns of the attribute table.
     Q_PROPERTY(QQmlListProperty<QmlField> fields READ fields NOTIFY layerInfoChanged)
+    // The kinds of features in the layer, which have domains and templates of their own.
     Q_PROPERTY(QQmlListProperty<QmlFeatureType> subTypes READ subTypes NOTIFY layerInfoChanged)
+    // The links to other layers and tables of the service.
     Q_PROPERTY(QQmlListProperty<QmlLayerRelationship> relationships READ relationships NOTIFY
                    layerInfoChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -119,6 +157,7 @@ public:
 
 signals:
     void urlChanged();
+    // Sent when `json` or `url` is written. Any property may have changed.
     void layerInfoChanged();
 
 private:

@@ -9,9 +9,13 @@
 // with.
 class QmlFeatureTemplate : public QmlValue<VorlRuntimeQt::FeatureTemplate> {
     Q_OBJECT
+    // The name by which users choose it.
     Q_PROPERTY(QString name READ name CONSTANT)
+    // What to show besides the `name`.
     Q_PROPERTY(QString description READ description CONSTANT)
+    // With which tool the user draws the feature.
     Q_PROPERTY(QmlEnums::DrawingTool drawingTool READ drawingTool CONSTANT)
+    // The attributes that a new feature starts with, by field name.
     Q_PROPERTY(QVariantMap prototype READ prototype CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -33,9 +37,13 @@ public:
 // The QML type FeatureType is one kind of a layer's features.
 class QmlFeatureType : public QmlValue<VorlRuntimeQt::FeatureType> {
     Q_OBJECT
+    // What features of this type have in the layer's `typeIdField`.
     Q_PROPERTY(QString featureTypeId READ featureTypeId CONSTANT)
+    // The name by which users choose it.
     Q_PROPERTY(QString name READ name CONSTANT)
+    // By field name: which values the field may have in features of this type.
     Q_PROPERTY(QVariantMap domains READ domains CONSTANT)
+    // From which new features of this type are made.
     Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> templates READ templates CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -44,7 +52,6 @@ public:
 
     QString featureTypeId() const { return m_value.featureTypeId(); }
     QString name() const { return m_value.name(); }
-    // By field name, each in a new wrapper.
     QVariantMap domains() const;
     QQmlListProperty<QmlFeatureTemplate> templates();
 

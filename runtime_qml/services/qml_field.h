@@ -8,12 +8,19 @@
 class QmlField : public QmlValue<VorlRuntimeQt::Field> {
     Q_OBJECT
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
+    // What kind of value it holds.
     Q_PROPERTY(QmlEnums::FieldType fieldType READ fieldType CONSTANT)
+    // The `fieldType` as services write it.
     Q_PROPERTY(QString fieldTypeString READ fieldTypeString CONSTANT)
+    // The key in a feature's attributes.
     Q_PROPERTY(QString name READ name CONSTANT)
+    // The name to show.
     Q_PROPERTY(QString alias READ alias CONSTANT)
+    // How many characters a text may have. 0 if the service doesn't say.
     Q_PROPERTY(int length READ length CONSTANT)
+    // Whether users may change its values.
     Q_PROPERTY(bool isEditable READ isEditable CONSTANT)
+    // Which values it may have. Null for any.
     Q_PROPERTY(QmlDomain* domain READ domain CONSTANT)
 
 public:

@@ -3,10 +3,11 @@
 #include "runtime_qml/base/qml_json_object.h"
 #include "runtime_qt/services/dynamic_layers/data_source.h"
 
-// The QML type DataSource names data in one of a map service's workspaces. Its kinds are filled in
-// through their JSON.
+// The QML type DataSource names data in one of a map service's workspaces. Its kinds
+// TableDataSource, QueryTableDataSource and JoinTableDataSource are filled in through their `json`.
 class QmlDataSource : public QmlJsonObject<VorlRuntimeQt::DataSource> {
     Q_OBJECT
+    // Which kind of data source it is.
     Q_PROPERTY(QmlEnums::DataSourceType dataSourceType READ dataSourceType CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -63,9 +64,11 @@ public:
         : QmlDataSource(source, parent) {}
 };
 
-// The QML type LayerSource says where the features of a dynamic layer come from.
+// The QML type LayerSource says where the features of a dynamic layer come from. Its kinds are
+// LayerMapSource and LayerDataSource.
 class QmlLayerSource : public QmlJsonObject<VorlRuntimeQt::LayerSource> {
     Q_OBJECT
+    // Which kind of source it is.
     Q_PROPERTY(QmlEnums::LayerSourceType layerSourceType READ layerSourceType CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -81,7 +84,9 @@ public:
 // The QML type LayerMapSource names a layer that the map service has already.
 class QmlLayerMapSource : public QmlLayerSource {
     Q_OBJECT
+    // The layer's number in its service, -1 for none.
     Q_PROPERTY(int layerId READ layerId WRITE setLayerId NOTIFY layerIdChanged)
+    // Which version of the data to draw, if they are kept in versions.
     Q_PROPERTY(QString versionName READ versionName WRITE setVersionName NOTIFY versionNameChanged)
 
 public:

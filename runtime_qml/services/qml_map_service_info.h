@@ -9,18 +9,32 @@
 // The QML type MapServiceLayerInfo describes one sub-layer of a map service.
 class QmlMapServiceLayerInfo : public QmlObject {
     Q_OBJECT
+    // The name to show, in a legend for example.
     Q_PROPERTY(QString name READ name CONSTANT)
+    // The sub-layer's own address, which ends with its id.
     QML_PROPERTY(QString, url, setUrl, *m_info)
+    // The group that it is in, as a copy. It is null until you set it.
     Q_PROPERTY(QmlMapServiceLayerInfo* parentLayer READ parentLayer WRITE setParentLayer NOTIFY
                    parentLayerChanged)
+    // The members of a group, which know only their `layerId` and `url`. Find the rest by id among
+    // the service's layers.
     Q_PROPERTY(QQmlListProperty<QmlMapServiceLayerInfo> subLayerInfos READ subLayerInfos NOTIFY
                    subLayerInfosChanged)
+    // The sub-layer's number in its service, -1 for none.
     Q_PROPERTY(int layerId READ layerId CONSTANT)
+    // The `layerId` of each member, for a group.
     Q_PROPERTY(QList<int> subLayerIds READ subLayerIds CONSTANT)
+    // The sub-layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit.
     Q_PROPERTY(double minScale READ minScale CONSTANT)
+    // The sub-layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit.
     Q_PROPERTY(double maxScale READ maxScale CONSTANT)
+    // Whether the map shows it, for a sub-layer that comes from a layer of the map. A change shows
+    // when the map is drawn anew: call the layer's `refresh`.
     QML_PROPERTY_OF(bool, visible, setVisible, *m_info, isVisible)
+    // Always `Enums.GeometryTypeGeometry`: the kind of geometry isn't read from the service's
+    // description.
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
+    // The `geometryType` as services write it.
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
 
 public:
@@ -43,13 +57,14 @@ public:
     }
     QString geometryTypeString() const;
 
-    // It keeps a copy.
     QmlMapServiceLayerInfo* parentLayer() const;
     void setParentLayer(QmlMapServiceLayerInfo* layer);
 
     QQmlListProperty<QmlMapServiceLayerInfo> subLayerInfos();
     QList<int> subLayerIds() const { return m_info->subLayerIds(); }
+    // One of `subLayerInfos`. Null for an index outside of the list.
     Q_INVOKABLE QmlMapServiceLayerInfo* childLayer(int index) const;
+    // Where a layer of the same id is in `subLayerInfos`, or -1.
     Q_INVOKABLE int childLayerIndex(QmlMapServiceLayerInfo* child) const;
     // Appends a copy, for which `layer` stands from then on.
     Q_INVOKABLE void addLayer(QmlMapServiceLayerInfo* layer);
@@ -64,31 +79,56 @@ private:
     HeldObject<Info> m_info;
 };
 
-// The QML type MapServiceInfo describes a map service. Its JSON can only be written, and only once
-// it has a URL.
+// The QML type MapServiceInfo describes a map service. A ServiceInfoTask fetches it. Its JSON can
+// only be written, and only in one that was fetched: one that QML creates has no `url`, and stays
+// empty.
 class QmlMapServiceInfo : public QmlValue<VorlRuntimeQt::MapServiceInfo> {
     Q_OBJECT
+    // The service's address.
     Q_PROPERTY(QString url READ url NOTIFY changed)
+    // What the service allows, with commas: "Map,Query,Data" for example.
     Q_PROPERTY(QString capabilities READ capabilities NOTIFY changed)
+    // Whom to name as the source of the map.
     Q_PROPERTY(QString copyrightText READ copyrightText NOTIFY changed)
+    // What the map shows. It may hold HTML.
     Q_PROPERTY(QString description READ description NOTIFY changed)
+    // What the service is for. Many services have only one of this and `description`.
     Q_PROPERTY(QString serviceDescription READ serviceDescription NOTIFY changed)
+    // In which forms it sends pictures, with commas.
     Q_PROPERTY(QString supportedImageFormatTypes READ supportedImageFormatTypes NOTIFY changed)
+    // The title to show.
     Q_PROPERTY(QString mapName READ mapName NOTIFY changed)
+    // The units of the coordinates, as services write them.
     Q_PROPERTY(QString units READ units NOTIFY changed)
+    // How many features a query gives at most.
     Q_PROPERTY(int maximumRecordCount READ maximumRecordCount NOTIFY changed)
+    // The map is hidden when zoomed out beyond 1 : `minScale`. 0 for no limit, NaN if nothing is
+    // known yet.
     Q_PROPERTY(double minScale READ minScale NOTIFY changed)
+    // The map is hidden when zoomed in beyond 1 : `maxScale`. 0 for no limit, NaN if nothing is
+    // known yet.
     Q_PROPERTY(double maxScale READ maxScale NOTIFY changed)
+    // Whether requests can change how layers are drawn, by a DynamicLayerInfo.
     Q_PROPERTY(bool isDynamicLayersSupported READ isDynamicLayersSupported NOTIFY changed)
+    // Whether the service has tiles made in advance, with all its layers in one picture. `tileInfo`
+    // describes them.
     Q_PROPERTY(bool isSingleFusedMapCache READ isSingleFusedMapCache NOTIFY changed)
+    // Whether an ExportTileCacheTask can fetch its tiles for use without a connection.
     Q_PROPERTY(bool exportTilesAllowed READ exportTilesAllowed NOTIFY changed)
+    // All that the map covers.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY changed)
+    // What to show first.
     Q_PROPERTY(QmlEnvelope* initialExtent READ initialExtent NOTIFY changed)
+    // How the map is cut into tiles. Empty for a service without them.
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo NOTIFY changed)
+    // That of the map's coordinates.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY changed)
+    // How many tiles can be exported at once.
     Q_PROPERTY(int maxExportTilesCount READ maxExportTilesCount NOTIFY changed)
     Q_PROPERTY(QmlTimeInfo* timeInfo READ timeInfo NOTIFY changed)
+    // All sub-layers: groups and their members alike.
     Q_PROPERTY(QQmlListProperty<QmlMapServiceLayerInfo> layers READ layers NOTIFY changed)
+    // The layers without geometry.
     Q_PROPERTY(QQmlListProperty<QmlTable> tables READ tables NOTIFY changed)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -129,6 +169,7 @@ public:
     QQmlListProperty<QmlTable> tables();
 
 signals:
+    // Sent when `json` is written. Any property may have changed.
     void changed();
 
 private:

@@ -3,7 +3,8 @@
 #include "runtime_qml/base/qml_value.h"
 #include "runtime_qt/services/schema/table.h"
 
-// The QML type Table is a table without geometry, as a service lists it.
+// The QML type Table is a table without geometry, as a service lists it: its number in the service,
+// `tableId`, and its `tableName`.
 class QmlTable : public QmlValue<VorlRuntimeQt::Table> {
     Q_OBJECT
     Q_PROPERTY(int tableId READ tableId CONSTANT)
@@ -21,8 +22,11 @@ public:
 // can only be written.
 class QmlLayerRelationship : public QmlValue<VorlRuntimeQt::LayerRelationship> {
     Q_OBJECT
+    // The number of the relationship itself, not of a layer.
     Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
+    // The name to show.
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
+    // The `layerId` or `tableId` of the other end.
     Q_PROPERTY(int relatedTableId READ relatedTableId NOTIFY relatedTableIdChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 

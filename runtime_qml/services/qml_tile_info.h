@@ -9,8 +9,11 @@
 // The QML type LOD: one level of detail of a tiling scheme. Its JSON can only be written.
 class QmlLOD : public QmlValue<VorlRuntimeQt::LOD> {
     Q_OBJECT
+    // Its number, which grows as one zooms in. -1 until it is set.
     Q_PROPERTY(int level READ level WRITE setLevel NOTIFY levelChanged)
+    // How many map units a pixel is wide.
     Q_PROPERTY(double resolution READ resolution WRITE setResolution NOTIFY resolutionChanged)
+    // The denominator: 5000 for 1 : 5000.
     Q_PROPERTY(double scale READ scale WRITE setScale NOTIFY scaleChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -32,14 +35,20 @@ signals:
     void scaleChanged();
 };
 
-// The QML type TileInfo: how a map is cut into tiles. It holds a value of its own, and hands out
-// copies of its origin and levels. Its JSON can only be written.
+// The QML type TileInfo says how a map is cut into tiles. Its JSON can only be written.
+//
+// A QmlTileInfo holds a value of its own, and hands out copies of its origin and levels.
 class QmlTileInfo : public QmlValue<VorlRuntimeQt::TileInfo> {
     Q_OBJECT
+    // The width of a tile in pixels.
     Q_PROPERTY(int cols READ cols WRITE setCols NOTIFY colsChanged)
+    // The height of a tile in pixels.
     Q_PROPERTY(int rows READ rows WRITE setRows NOTIFY rowsChanged)
+    // For how many pixels an inch the scales of the levels are meant.
     Q_PROPERTY(int dpi READ dpi WRITE setDpi NOTIFY dpiChanged)
+    // The upper left corner of the first tile, in map units.
     Q_PROPERTY(QmlPoint* origin READ origin WRITE setOrigin NOTIFY originChanged)
+    // The levels of detail.
     Q_PROPERTY(QQmlListProperty<QmlLOD> lods READ lods CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 

@@ -8,7 +8,9 @@
 // new extent has two.
 class QmlTimeExtent : public QmlObject {
     Q_OBJECT
+    // An invalid date for all time before the end.
     QML_PROPERTY(QDateTime, startDate, setStartDate, *m_extent)
+    // An invalid date for all time after the start.
     QML_PROPERTY(QDateTime, endDate, setEndDate, *m_extent)
 
 public:
@@ -27,6 +29,7 @@ public:
 
     QString toText() const override { return m_extent->toString(); }
 
+    // Whether a date, or a part of another extent, lies in this one.
     Q_INVOKABLE bool intersects(const QDateTime& instant) const {
         return m_extent->intersects(instant);
     }
@@ -34,7 +37,7 @@ public:
         return other && m_extent->intersects(other->rtObject());
     }
 
-    // A moved copy.
+    // A copy that is moved in time. An open end stays open.
     Q_INVOKABLE QmlTimeExtent* offset(int years, int months, int days) const {
         return offset(years, months, days, 0, 0, 0, 0);
     }

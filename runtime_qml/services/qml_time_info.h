@@ -8,7 +8,9 @@
 // The QML type TimeReference: the time zone of a service's data. Its JSON can only be written.
 class QmlTimeReference : public QmlValue<VorlRuntimeQt::TimeReference> {
     Q_OBJECT
+    // Its name, as the service writes it.
     Q_PROPERTY(QString timeZone READ timeZone NOTIFY timeReferenceChanged)
+    // Whether the data follow summer time.
     Q_PROPERTY(bool respectsDaylightSaving READ respectsDaylightSaving NOTIFY timeReferenceChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -21,19 +23,28 @@ public:
     bool respectsDaylightSaving() const { return m_value.respectsDaylightSaving(); }
 
 signals:
+    // Sent when `json` is written.
     void timeReferenceChanged();
 };
 
 // The QML type TimeInfo: what a service or layer says about its time. Its JSON can only be written.
 class QmlTimeInfo : public QmlObject {
     Q_OBJECT
+    // The field with a feature's date, or with the beginning of its time.
     Q_PROPERTY(QString startTimeField READ startTimeField CONSTANT)
+    // The field with the end of a feature's time. Empty for features of one date.
     Q_PROPERTY(QString endTimeField READ endTimeField CONSTANT)
+    // The field that tells which features are one moving thing at different times. Empty without
+    // one.
     Q_PROPERTY(QString trackIdField READ trackIdField CONSTANT)
+    // A fitting step for a time slider, in `timeIntervalUnits`. 0 if the service names none.
     Q_PROPERTY(int timeInterval READ timeInterval CONSTANT)
+    // The unit of `timeInterval`.
     Q_PROPERTY(QmlEnums::TimeOptionsUnits timeIntervalUnits READ timeIntervalUnits CONSTANT)
     Q_PROPERTY(QmlTimeExtent* timeExtent READ timeExtent CONSTANT)
+    // The time zone of the data.
     Q_PROPERTY(QmlTimeReference* timeReference READ timeReference CONSTANT)
+    // How the service itself treats the time of its layer. Null where it gives none.
     Q_PROPERTY(QmlTimeOptions* exportOptions READ exportOptions CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 

@@ -7,10 +7,16 @@
 // The QML type TimeOptions: how a request treats the time of a layer.
 class QmlTimeOptions : public QmlObject {
     Q_OBJECT
+    // Moves the layer's time against the map's, to lay another period over it. In
+    // `timeOffsetUnits`; 0 at first.
     QML_PROPERTY(int, timeOffset, setTimeOffset, *rtTimeOptions())
+    // The unit of `timeOffset`.
     QML_PROPERTY(QmlEnums::TimeOptionsUnits, timeOffsetUnits, setTimeOffsetUnits, *rtTimeOptions())
+    // Whether the layer shows all until the end of the map's time, rather than what lies within it.
+    // Off at first.
     QML_PROPERTY_OF(bool, timeDataCumulative, setTimeDataCumulative, *rtTimeOptions(),
                     isTimeDataCumulative)
+    // Whether the layer follows the map's time at all. On at first.
     QML_PROPERTY_OF(bool, useTime, setUseTime, *rtTimeOptions(), isUseTime)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
