@@ -179,7 +179,7 @@ private slots:
         QTRY_COMPARE(infos.size(), 1);
         QCOMPARE(infos[0].name() + ' ' + infos[0].contentType(), "Bäume.png image/png");
         QCOMPARE(QImage::fromData(layer.retrieveAttachment(2, id)), picture);
-        survey.service.troubleNext(Request::AttachmentData, {Trouble::LoginPage});
+        survey.service.troubleNext(Request::AttachmentData, {Trouble::LoginPage}, 2);
         QCOMPARE(layer.retrieveAttachment(2, id), QByteArray());
         QCOMPARE(std::exchange(survey.errors, {}).size(), 1);
 
