@@ -49,8 +49,15 @@ QVariant Settings::value(const QString& key, const QVariant& defaultValue) const
     return isBlankSetting(stored) ? defaultValue : stored;
 }
 
+void Settings::remove(const QString& key) {
+    if (key.isEmpty()) // QSettings takes it for all keys, which other apps may have stored
+        qWarning("A setting without a key cannot be removed.");
+    else
+        QSettings::remove(key);
+}
+
 void Settings::setValue(const QString& key, const QVariant& value, const QVariant& defaultValue) {
-    if (key.isEmpty()) // QSettings::remove would take it for all keys
+    if (key.isEmpty())
         return;
     const QVariant plain = JsonUtility::unwrapped(value);
     if (isBlankSetting(plain) ||

@@ -47,8 +47,8 @@ public:
     Q_INVOKABLE bool boolValue(const QString& key, bool defaultValue = false) const;
     // 0, not the default, for a stored text that is no number.
     Q_INVOKABLE double numberValue(const QString& key, double defaultValue = 0) const;
-    // Also removes the keys below it, as "a/b" with "a". An empty or undefined key removes all.
-    Q_INVOKABLE void remove(const QString& key) { QSettings::remove(key); }
+    // Also removes the keys below it, as "a/b" with "a". An empty or undefined key removes nothing.
+    Q_INVOKABLE void remove(const QString& key);
     // Whether the key is stored, even with a blank text.
     Q_INVOKABLE bool contains(const QString& key) const { return QSettings::contains(key); }
 

@@ -111,8 +111,12 @@ void QmlLayer::changeSource(const std::function<void()>& change) {
         map->insertLayer(layer, index);
     else if (wasStarted || (group && group->status() != VorlRuntimeQt::LayerStatus::Uninitialized))
         layer->initialize();
-    if (alive && group)
-        group->addLayerAt(layer, index);
+    if (alive && group) {
+        if (index < group->size())
+            group->addLayerAt(layer, index);
+        else
+            group->add(layer);
+    }
     if (alive && wasStarted)
         emit statusChanged();
 }

@@ -43,6 +43,8 @@ TestCase {
             compare(settings.value("key", "default"), "default")
         }
         settings.setValue("", null)
+        ignoreWarning("A setting without a key cannot be removed.")
+        settings.remove(undefined)
         settings.setColorValue("color", Qt.rgba(1, 0, 0, 128 / 255))
         compare(settings.boolValue("kept", true), false)
         settings.synchronize()
