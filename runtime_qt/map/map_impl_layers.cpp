@@ -207,8 +207,11 @@ void Map_impl::report_progress_() {
         sum += layer->progress();
     const int progress =
         is_drawn_() ? 100 : std::min<int>(99, sum / std::max<int>(1, layers_.size()));
-    if (std::exchange(progress_, progress) != progress)
-        emit progress_changed();
+    if (std::exchange(progress_, progress) == progress)
+        return;
+    emit progress_changed();
+    if (progress == 100)
+        refresh(); // a picture that was asked for is taken with the next frame
 }
 
 TimeExtent* Map_impl::time_interval() const {

@@ -123,15 +123,23 @@ MapTestCase {
         shows(proxy, quarters.slice().reverse())
     }
 
+    Component { id: sheetComponent; Item { width: 256; height: 256 } }
+
     function test_isWholeWhenItSaysSo() {
         const map = readyMap(worldMap)
+        tryCompare(map, "progress", 1)
         const progress = spyOn(map, "progressChanged")
+        let pictures = 0
+        map.parent = createTemporaryObject(sheetComponent, this)
+        map.progressChanged.connect(() => { if (map.progress === 1) map.parent.grabToImage(() => ++pictures) })
         for (const bounds of [[0, 0, edge, edge], [-edge, -edge, 0, 0], [-edge, -edge, edge, edge]]) {
             progress.clear()
+            pictures = 0
             map.extent = envelope(...bounds)
             progress.wait()
             tryCompare(map, "progress", 1)
             compare(map.layerByIndex(0).progress, 1)
+            tryVerify(() => pictures > 0) // though nothing else has the window drawn
             const image = grabImage(map)
             compare(String(image.pixel(192, 64)), bounds[0] < 0 && bounds[2] === 0 ? "#0000ff" : "#00ff00")
         }
