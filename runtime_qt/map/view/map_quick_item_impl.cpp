@@ -17,6 +17,7 @@ namespace VorlRuntimeQt {
 namespace {
 
 constexpr int pulse_ms = 15;
+constexpr int hidden_pulse_ms = 100;
 constexpr int longest_rest_ms = 1000;
 
 Vorl_runtimecore::HAL::Device_ptr create_opengl_device() {
@@ -117,8 +118,9 @@ void Map_quick_item_impl::pulse_on_timer_() {
 }
 
 void Map_quick_item_impl::wake_() {
+    const bool is_unseen = !isVisible() && drawing_->stale;
     quiet_pulses_ = 0;
-    set_pulse_interval_(pulse_ms);
+    set_pulse_interval_(is_unseen ? hidden_pulse_ms : pulse_ms);
 }
 
 void Map_quick_item_impl::set_pulse_interval_(int ms) {
