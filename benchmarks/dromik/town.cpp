@@ -1,5 +1,6 @@
 // Whole solves on the town's roads, from coordinates to a shape.
 
+#include "core/common/pplx_extensions.h"
 #include "core/dromik/task/route_task.h"
 #include "core/dromik/text/built_in_documents.h"
 #include "sample_data/network/osm_network.h"
@@ -99,6 +100,7 @@ BENCHMARK(route_routino)->Name("town_routes/routino")->Unit(benchmark::kMillisec
 
 // Fifty stops on the greater roads, of which every other one may have a window of two hours.
 void sequence_stops(benchmark::State& state, bool with_windows) {
+    Common::pplx_extensions::initialize();
     const Network::Description& roads = get_town().description;
     Dromik::Route_task task(get_town().network);
     Dromik::Route_settings settings = task.get_default_settings();

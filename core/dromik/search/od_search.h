@@ -4,11 +4,13 @@
 #include "core/dromik/model/route_cancel.h"
 #include "core/dromik/search/search_front.h"
 
+#include <functional>
+
 namespace Vorl_runtimecore::Dromik {
 
 // An OD_search finds the costs from many origins to many destinations, with one search for each
 // origin. With the hierarchy, a search from each destination first marks the ways down to it from
-// the greater roads.
+// the greater roads. The searches don't depend on each other, so several threads share them.
 class OD_search {
 public:
     struct Search_settings {
@@ -18,9 +20,13 @@ public:
         std::optional<Date_time> start_time{}; // UTC; set when costs are to depend on the time
     };
 
-    // Both must outlive it.
-    OD_search(const Transportation_network_view& view, const Route_cancel& cancel)
-        : view_(view), cancel_(cancel), front_(view) {}
+    // Makes another view like the given one, as each serves a single thread.
+    using View_maker = std::function<std::unique_ptr<const Transportation_network_view>()>;
+
+    // Both must outlive it. Without `make_view` it keeps to the caller's thread.
+    OD_search(const Transportation_network_view& view, const Route_cancel& cancel,
+              View_maker make_view = {});
+    ~OD_search();
 
     // Writes the plain cost of each best path into the origin's row and the destination's column;
     // pairs without a path keep their cells. The stops' own curb approaches count. Throws
@@ -31,34 +37,43 @@ public:
 
 private:
     class Destination_observer;
+    struct Searcher; // what a thread has for itself
 
-    // The cost is that from behind an edge's junction to the destination.
-    struct Destination_path_marker {
+    // On an edge from which a destination can be reached. The cost is that from behind the edge's
+    // junction.
+    struct Path_marker {
+        std::int64_t edge;
         int destination;
         Path_cost cost;
     };
 
+    // How a destination is reached from the greater roads.
+    struct Ways {
+        std::vector<Path_marker> markers;
+        std::vector<std::int64_t> junctions; // to be opened
+    };
+
+    void for_each_(int count, bool use_hierarchy, const std::function<void(Searcher&, int)>& work);
     void add_destination_(int column, const Terminal& terminal);
-    void mark_ways_to_(int column, bool time_dependent);
-    void search_from_(const Terminal& origin, const Cost_clock& clock, bool use_hierarchy);
-    void match_label_(const Search_record& label);
-    void improve_(int column, Path_cost cost);
+    static Ways find_ways_to_(int column, Search_front& front, bool time_dependent);
+    void open_ways_(const std::vector<Ways>& ways);
+    void search_from_(Searcher& searcher, const Terminal& origin, const Cost_clock& clock,
+                      bool use_hierarchy) const;
+    void match_label_(Searcher& searcher, const Search_record& label) const;
 
     const Transportation_network_view& view_;
     const Route_cancel& cancel_;
-    Search_front front_;
+    const View_maker make_view_;
+    std::vector<std::unique_ptr<Searcher>> searchers_;
     Open_junctions open_junctions_;
 
     std::unordered_multimap<std::int64_t, int> junction_destinations_;
     std::unordered_multimap<std::int64_t, std::pair<int, double>> edge_destinations_;
     std::vector<bool> may_have_destination_; // by an edge's id modulo the size
-    std::unordered_multimap<std::int64_t, Destination_path_marker> path_markers_;
+    std::vector<Path_marker> path_markers_;  // by edge
+    std::unordered_map<std::int64_t, std::span<const Path_marker>> markers_of_edge_;
+    int column_count_ = 0;
     int located_destinations_ = 0;
-
-    // Of the current origin.
-    std::vector<Path_cost> best_costs_;
-    int unreached_destinations_ = 0;
-    double cutoff_ = unbounded;
 };
 
 } // namespace Vorl_runtimecore::Dromik

@@ -57,7 +57,7 @@ void Solve_setup::Findings::append_to(Solve_conditions& conditions) const {
 Solve_setup::Solve_setup(const std::shared_ptr<Transportation_network>& network,
                          Route_settings& settings)
     : definition_(network->get_definition()),
-      settings_(settings), search_settings_{settings.use_hierarchy} {
+      settings_(settings), search_settings_{settings.use_hierarchy}, network_(network) {
     initialize_attribute_parameter_values_();
     const bool has_impedance = add_cost_attribute_(settings.impedance_attribute);
     if (!has_impedance)
@@ -66,20 +66,25 @@ Solve_setup::Solve_setup(const std::shared_ptr<Transportation_network>& network,
     initialize_restriction_attributes_();
     initialize_barriers_(network);
 
-    std::vector<std::int32_t> restrictions;
     for (const auto& restriction : search_settings_.restriction_attributes) {
-        if (std::ranges::find(restrictions, restriction.number) == restrictions.end())
-            restrictions.push_back(restriction.number);
+        if (std::ranges::find(restrictions_, restriction.number) == restrictions_.end())
+            restrictions_.push_back(restriction.number);
     }
-    view_.emplace(network, settings.backtrack_policy, &restrictions, &parameter_values_, &barriers_,
-                  &adjustments_);
-    if (settings.uses_device_clock)
-        view_->use_device_clock();
+    view_ = make_view();
     initialize_stops_(has_impedance);
     set_local_times_();
     initialize_time_window_information_(has_impedance ? get_impedance().seconds_per_unit : -1);
     if (!errors_.empty())
         throw Dromik_exception(Exception_value::invalid_route_settings, errors_);
+}
+
+std::unique_ptr<Transportation_network_view> Solve_setup::make_view() const {
+    auto view = std::make_unique<Transportation_network_view>(network_, settings_.backtrack_policy,
+                                                              &restrictions_, &parameter_values_,
+                                                              &barriers_, &adjustments_);
+    if (settings_.uses_device_clock)
+        view->use_device_clock();
+    return view;
 }
 
 void Solve_setup::initialize_attribute_parameter_values_() {

@@ -16,6 +16,9 @@ public:
 
     const Transportation_network_view& get_view() const { return *view_; }
 
+    // Another one like that, for another thread.
+    std::unique_ptr<Transportation_network_view> make_view() const;
+
     // Each cost attribute is listed once, and none has a start time.
     const Search_settings& get_search_settings() const { return search_settings_; }
     const Search_settings::Cost_attribute& get_impedance() const {
@@ -73,7 +76,9 @@ private:
     std::vector<std::int64_t> touched_junctions_; // these two by any barrier
     std::vector<std::int64_t> touched_edges_;
     Open_junctions open_junctions_;
-    std::optional<Transportation_network_view> view_;
+    std::vector<std::int32_t> restrictions_;
+    std::shared_ptr<Transportation_network> network_;
+    std::unique_ptr<const Transportation_network_view> view_;
     Time_window_info time_windows_;
 };
 

@@ -14,7 +14,8 @@ namespace {
 class Stop_sequencer {
 public:
     Stop_sequencer(const Solve_setup& setup, Route_settings& settings, const Route_cancel& cancel)
-        : setup_(setup), settings_(settings), cancel_(cancel), search_(setup.get_view(), cancel) {
+        : setup_(setup), settings_(settings), cancel_(cancel),
+          search_(setup.get_view(), cancel, [&setup] { return setup.make_view(); }) {
         for (const Stop& stop : settings.stops) {
             indexes_.emplace_back(int(entries_.size()), stop.curb_approach);
             entries_.push_back(stop);

@@ -1,3 +1,4 @@
+#include "core/common/pplx_extensions.h"
 #include "core/dromik/search/network_locator.h"
 #include "core/dromik/search/od_search.h"
 #include "core/dromik/search/shortest_path_search.h"
@@ -44,6 +45,7 @@ TEST(Priority_queue, PopsTheLeastKeyThatEachRecordWasGiven) {
 
 // The matrix comes from searches that run forward only, and a path's totals are summed up anew.
 TEST(Searches, PathsCostWhatTheMatrixSays) {
+    Common::pplx_extensions::initialize();
     const Small_network town;
     const auto network = town.open();
     std::vector<Stop> stops;
@@ -61,13 +63,17 @@ TEST(Searches, PathsCostWhatTheMatrixSays) {
         for (const int junction : {2, 4})
             adjustments.junctions.push_back(
                 {junction, {Small_network::minutes, {}, 1.25 * junction}});
-        const View view(network, Backtrack_policy(variant % 4),
-                        variant & 4 ? &restrictions : nullptr, nullptr,
-                        variant & 8 ? &barriers : nullptr, variant & 16 ? &adjustments : nullptr);
+        const auto make_view = [&] {
+            return std::make_unique<const View>(
+                network, Backtrack_policy(variant % 4), variant & 4 ? &restrictions : nullptr,
+                nullptr, variant & 8 ? &barriers : nullptr, variant & 16 ? &adjustments : nullptr);
+        };
+        const auto own_view = make_view();
+        const View& view = *own_view;
 
         Dense_matrix<double> matrix(count, count, unbounded);
         const Route_cancel cancel;
-        OD_search(view, cancel)
+        OD_search(view, cancel, make_view)
             .populate_matrix(stops, stops, {false, Small_network::minutes}, {}, matrix);
         Shortest_path_search search(view, {});
         Traversal_result path(view);
