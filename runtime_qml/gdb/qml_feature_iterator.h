@@ -8,8 +8,8 @@
 
 class QmlFeatureTable;
 
-// The QML type FeatureIterator is the base of the ways through a query's answer. Wrappers of one
-// runtime iterator share its cursor, and keep alive what it belongs to.
+// The QML type FeatureIterator is the base of the ways through a query's answer. All that come from
+// one result share their place in it.
 class QmlFeatureIterator : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::FeatureIteratorType iteratorType READ iteratorType CONSTANT)
@@ -24,6 +24,7 @@ public:
     VorlRuntimeQt::FeatureIterator* rtFeatureIterator() const { return m_iterator.get(); }
     QObject* rtObject() const override { return m_iterator.get(); }
 
+    // Which of the derived types it is.
     QmlEnums::FeatureIteratorType iteratorType() const {
         return enumCast<QmlEnums::FeatureIteratorType>(m_iterator->iteratorType());
     }
@@ -36,6 +37,10 @@ protected:
 };
 
 // The QML type FeatureQueryIterator walks features.
+//
+// `size` says how many there are, as a text, and `hasNext` whether `next` gives another one.
+// `reset` goes back to the start; `first` does that and gives the first one. `each` calls a
+// function with each of them, from the start.
 class QmlFeatureQueryIterator : public QmlFeatureIterator {
     Q_OBJECT
     Q_PROPERTY(QString size READ size CONSTANT)
@@ -55,7 +60,12 @@ public:
     Q_INVOKABLE void each(const QJSValue& function);
 };
 
-// The QML type AggregateFeatureIterator walks records of statistics.
+// The QML type AggregateFeatureIterator walks records of statistics, which are objects with the
+// names and values of a row.
+//
+// `size` says how many there are, as a text, and `hasNext` whether `next` gives another one.
+// `reset` goes back to the start; `first` does that and gives the first one. `each` calls a
+// function with each of them, from the start.
 class QmlAggregateFeatureIterator : public QmlFeatureIterator {
     Q_OBJECT
     Q_PROPERTY(QString size READ size CONSTANT)
@@ -85,7 +95,9 @@ public:
     explicit QmlFeatureTableIterator(Shared iterator, QObject* parent = nullptr)
         : QmlFeatureQueryIterator(std::move(iterator), parent) {}
 
+    // The table that the features belong to. Null once that is gone.
     QmlFeatureTable* featureTable() const;
+    // The ids of the features, in the order in which they come.
     QStringList featureIds() const;
 
 private:

@@ -27,17 +27,23 @@ public:
 
     QObject* rtObject() const override { return m_result.get(); }
 
+    // Which type of iterator `iterator` is.
     QmlEnums::FeatureResultType featureResultType() const {
         return enumCast<QmlEnums::FeatureResultType>(m_result->featureResultType());
     }
+    // The field that holds the features' ids; may be empty.
     QString objectIdFieldName() const { return m_result->objectIdFieldName(); }
+    // The field whose values name the features for people; may be empty.
     QString displayFieldName() const { return m_result->displayFieldName(); }
+    // The fields that the features have in this result.
     QQmlListProperty<QmlField> fields() {
         return valueList<QmlField, &QmlFeatureResult::rtFields>(this);
     }
+    // How many features or records `iterator` gives, as a text.
     QString featureCount() const { return QString::number(m_result->featureCount()); }
 
-    // All that it gives share one cursor.
+    // The way through the features or records. A later read goes on where the last one has got to:
+    // `reset` goes back to the start.
     QmlFeatureIterator* iterator() const {
         return QmlFeatureIteratorFactory::create({m_result, m_result->iterator()});
     }

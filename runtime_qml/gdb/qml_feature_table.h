@@ -6,7 +6,13 @@
 #include "runtime_qt/gdb/tables/feature_table.h"
 
 // The QML type FeatureTable is the base of all tables of features. Ids are decimal texts. Once its
-// runtime table is gone, it acts like one that was never initialized.
+// data is gone, as when its geodatabase opens another file, a table acts like one that was never
+// initialized.
+//
+// `queryIds` and `queryFeatures` return at once. Their `queryIdsStatus` or `queryFeaturesStatus`
+// becomes `InProgress`, and then `Completed`, with `queryIdsResults` or `queryFeaturesResult`, or
+// `Errored`, with `queryIdsError` or `queryFeaturesError`. A failure leaves the last result as it
+// is, and a success the last error.
 class QmlFeatureTable : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::FeatureTableStatus featureTableStatus READ featureTableStatus NOTIFY
@@ -44,22 +50,35 @@ public:
     // anything else.
     static VorlRuntimeQt::Feature* rtFeature(const QVariant& value, QObject* parent);
 
+    // `Initialized` once the table can be used. If that fails it is `Errored`, and
+    // `initializationError` says why.
     QmlEnums::FeatureTableStatus featureTableStatus() const { return m_status; }
+    // Why the table could not be initialized; empty otherwise.
     QString initializationError() const { return m_initializationError; }
 
+    // Which of the derived types it is.
     QmlEnums::FeatureTableType featureTableType() const {
         return enumCast<QmlEnums::FeatureTableType>(anyTable().featureTableType());
     }
+    // The table's name in its geodatabase or service. Empty until it is initialized, as the texts
+    // that follow are.
     QString tableName() const { return anyTable().tableName(); }
+    // What its makers say of the table.
     QString description() const { return anyTable().description(); }
+    // Whom to credit for the data.
     QString copyright() const { return anyTable().copyright(); }
+    // What its makers say of the service that the table comes from.
     QString serviceDescription() const { return anyTable().serviceDescription(); }
+    // False for a table whose rows have no shapes.
     bool hasGeometry() const { return anyTable().hasGeometry(); }
+    // Whether features may be added, changed or deleted.
     bool isEditable() const { return anyTable().isEditable(); }
+    // Empty until the table is initialized.
     QQmlListProperty<QmlField> fields();
+    // An empty Field if the table has none of that name.
     Q_INVOKABLE QmlField* field(const QString& fieldName) const;
 
-    // A query is a Query or its JSON. A call is ignored while the last of its kind is in progress.
+    // Takes a Query or its JSON. A call is ignored while the last one is in progress.
     Q_INVOKABLE void queryIds(const QVariant& query);
     QVariant queryIdsResults() const { return m_queryIds.elements(); }
     QmlEnums::QueryIdsStatus queryIdsStatus() const {
@@ -67,6 +86,7 @@ public:
     }
     QString queryIdsError() const { return m_queryIds.errorMessage(); }
 
+    // Takes a Query or its JSON. A call is ignored while the last one is in progress.
     Q_INVOKABLE void queryFeatures(const QVariant& query);
     QmlFeatureResult* queryFeaturesResult() const {
         return m_queryFeatures.keptResult<QmlFeatureResult>();
@@ -76,6 +96,7 @@ public:
     }
     QString queryFeaturesError() const { return m_queryFeatures.errorMessage(); }
 
+    // Null if the table has no such feature.
     Q_INVOKABLE QmlFeature* feature(const QString& featureId) const;
     // A view can show them until a thousand more have been asked for.
     Q_INVOKABLE QVariantList features(const QStringList& featureIds) const;
@@ -84,14 +105,20 @@ public:
     // is projected if need be. A feature that is refused, such as one with a value that is not in
     // its field's domain, gets the id "-1".
     Q_INVOKABLE QString addFeature(const QVariant& feature);
+    // As `addFeature`, and gives the ids. It ends at the first feature that is refused, and keeps
+    // those before.
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
     // What `feature` leaves out stays as it is. A date is a Date, or milliseconds since 1970.
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
+    // As `updateFeature`, with a feature for each id. If one is refused, none is changed.
     Q_INVOKABLE bool updateFeatures(const QStringList& featureIds, const QVariantList& features);
+    // False, with the reason in the log, if that fails.
     Q_INVOKABLE bool deleteFeature(const QString& featureId) { return deleteFeatures({featureId}); }
+    // False, with the reason in the log, if that fails.
     Q_INVOKABLE bool deleteFeatures(const QStringList& featureIds);
 
 public slots:
+    // The table calls this itself. An app has no use for it.
     void onInitializeComplete(const QString& error);
 
 signals:

@@ -40,6 +40,7 @@ public:
     // Stands for that one from now on, which may be null, and emits nothing.
     void setGeodatabase(VorlRuntimeQt::Geodatabase* geodatabase);
 
+    // Whether the file is open. If it cannot be opened, the reason is in the log.
     bool valid() const { return m_geodatabase && m_geodatabase->isValid(); }
     QString path() const { return rtPath().isEmpty() ? m_path : rtPath(); }
     void setPath(const QString& path);
@@ -48,18 +49,27 @@ public:
     }
     void setUseAdvancedSymbology(bool use);
 
+    // All its tables, those with shapes first.
     QQmlListProperty<QmlGeodatabaseFeatureTable> geodatabaseFeatureTables();
 
-    // Each read asks the file anew; edits and syncs send no signal for these.
+    // Whether there are edits to upload. Each read asks the file anew; edits and syncs send no
+    // signal.
     bool hasLocalEdits() const { return m_geodatabase && m_geodatabase->hasLocalEdits(); }
+    // Whether it was made from a service, and can be synced with it.
     bool isSyncEnabled() const { return m_geodatabase && m_geodatabase->isSyncEnabled(); }
+    // Whether it is synced as a whole or layer by layer.
     QmlEnums::SyncModel syncModel();
+    // The feature service that it was made from; empty for a file of one's own.
     QString serviceUrl();
+    // A new object for the next sync: change its directions, if need be, and give it to a
+    // GeodatabaseSyncTask.
     QmlSyncGeodatabaseParameters* syncGeodatabaseParameters();
+    // What asks the service to take a copy of the geodatabase for one of its own.
     QmlGenerateGeodatabaseParameters* registerParameters();
 
-    // Null for none. The name has to be exact.
+    // Null if there is none.
     Q_INVOKABLE QmlGeodatabaseFeatureTable* geodatabaseFeatureTableByLayerId(int layerId) const;
+    // The table of that name, letter case included. Null if there is none.
     Q_INVOKABLE QmlGeodatabaseFeatureTable* geodatabaseFeatureTable(const QString& tableName) const;
 
 signals:

@@ -36,12 +36,17 @@ public:
     Attachment* rtAttachment() const { return m_attachment.get(); }
     QObject* rtObject() const override { return m_attachment.get(); }
 
+    // The file's name, such as "photo.jpg".
     QString name() const { return m_attachment->name(); }
     void setName(const QString& name);
+    // The media type, such as "image/jpeg".
     QString contentType() const { return m_attachment->contentType(); }
     void setContentType(const QString& contentType);
+    // In bytes. 0 as long as there are none.
     int size() const { return m_attachment->size(); }
+    // Whether the file's bytes are here.
     bool isDataLocal() const { return m_attachment->isDataLocal(); }
+    // "-1" unless it comes from a feature.
     QString attachmentId() const { return QString::number(m_attachment->attachmentId()); }
 
     // A temporary file with the bytes, which only the user can read. It is written on first need,
@@ -49,6 +54,8 @@ public:
     // claims far more pixels than its bytes make likely: an Image would fill the memory.
     QUrl attachmentUrl() const;
 
+    // Takes the file's bytes and its name. If it cannot be read, this is false, `error` tells, and
+    // nothing changes.
     Q_INVOKABLE bool loadFromFile(const QUrl& url, const QString& contentType);
 
     // `url` is a folder. Returns the file's path, or an empty text.

@@ -16,6 +16,9 @@ class GeodatabaseFeatureTable;
 //
 // A row has its bytes only after `fetchData`, an add or a replacement. One add and one replacement
 // can be under way at a time. What fails is logged.
+//
+// Its roles are `name`, `contentType`, `size` in bytes, `isDataLocal` (whether the row has its
+// bytes), `attachmentId` and `attachmentUrl`, the URL of a temporary file with the bytes.
 class QmlGeodatabaseAttachmentModel : public QAbstractListModel {
     Q_OBJECT
     Q_PROPERTY(int count READ count NOTIFY countChanged)
@@ -33,6 +36,7 @@ public:
     explicit QmlGeodatabaseAttachmentModel(QmlGeodatabaseFeature* feature = nullptr,
                                            QObject* parent = nullptr);
 
+    // 0 until the table has answered.
     int count() const { return m_rows.size(); }
 
     int rowCount(const QModelIndex& parent = {}) const override {
@@ -47,26 +51,32 @@ public:
     bool insertRows(int row, int count, const QModelIndex& parent = {}) override;
     bool removeRows(int row, int count, const QModelIndex& parent = {}) override;
 
+    // An object with "attachmentId", "name", "contentType" and "size"; empty where there is no such
+    // row.
     Q_INVOKABLE QVariantMap getInfo(int index) const { return m_rows.value(index).info; }
 
-    // The model's; null until the row has its bytes.
+    // Null until the row has its bytes.
     Q_INVOKABLE QmlGeodatabaseAttachment* get(int index) const {
         return m_rows.value(index).attachment;
     }
     Q_INVOKABLE bool isDataLocal(int index) const {
         return get(index) && get(index)->isDataLocal();
     }
+    // Gets the row's bytes. When they are there, `isDataLocal` becomes true in the row.
     Q_INVOKABLE void fetchData(int index);
 
-    // These change the feature's attachments. Setting a blank row appends.
+    // Adds an attachment to the feature.
     Q_INVOKABLE void append(QmlGeodatabaseAttachment* attachment);
+    // Replaces a row's attachment. A name, type or bytes that the new one lacks stay.
     Q_INVOKABLE void set(int index, QmlGeodatabaseAttachment* attachment) {
         put(index, attachment);
     }
+    // Deletes `count` attachments from this row on.
     Q_INVOKABLE void remove(int index, int count = 1);
 
-    // These change only the list.
+    // Empties the list. The feature's attachments stay.
     Q_INVOKABLE void clear() { dropRows(0, count()); }
+    // Asks the table for the feature's attachments again.
     Q_INVOKABLE void refresh();
 
 signals:

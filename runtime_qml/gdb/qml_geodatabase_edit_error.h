@@ -12,6 +12,7 @@ class QmlGeodatabaseEditError : public QmlValue<VorlRuntimeQt::GeodatabaseEditEr
     Q_PROPERTY(QString globalId READ globalId CONSTANT)
     Q_PROPERTY(QString attachmentObjectId READ attachmentObjectId CONSTANT)
     Q_PROPERTY(QString attachmentGlobalId READ attachmentGlobalId CONSTANT)
+    // Why the edit failed.
     Q_PROPERTY(QmlFeatureEditError* error READ editError CONSTANT)
     Q_PROPERTY(QmlEnums::EditOperation editOperation READ editOperation CONSTANT)
     Q_PROPERTY(QString editOperationString READ editOperationString CONSTANT)
@@ -20,20 +21,29 @@ class QmlGeodatabaseEditError : public QmlValue<VorlRuntimeQt::GeodatabaseEditEr
 public:
     using QmlValue::QmlValue;
 
+    // The layer of the feature; -1 where that isn't known.
     int layerId() const { return m_value.layerId(); }
+    // The id of the feature, also where the edit was one of its attachment. "-1" where it isn't
+    // known.
     QString objectId() const { return QString::number(m_value.objectId()); }
+    // The global id of the feature; empty where it isn't known.
     QString globalId() const { return m_value.globalId(); }
+    // The id of the attachment; "-1" without one.
     QString attachmentObjectId() const { return QString::number(m_value.attachmentObjectId()); }
+    // The global id of the attachment; empty without one.
     QString attachmentGlobalId() const { return m_value.attachmentGlobalId(); }
     QmlFeatureEditError* editError() const {
         return newScriptObject<QmlFeatureEditError>(m_value.error());
     }
+    // Whether something was to be added, updated or deleted.
     QmlEnums::EditOperation editOperation() const {
         return enumCast<QmlEnums::EditOperation>(m_value.editOperation());
     }
+    // `editOperation` as a text.
     QString editOperationString() const {
         return m_value.editOperationToString(m_value.editOperation());
     }
+    // Whether an attachment was edited, and not the feature itself.
     bool isAttachment() const { return m_value.isAttachment(); }
 };
 
@@ -47,6 +57,7 @@ public:
                                      QObject* parent = nullptr)
         : QmlGeodatabaseEditError(result, parent), m_success(result.isSuccess()) {}
 
+    // Whether the edit was made. If not, `error` says why.
     bool isSuccess() const { return m_success; }
 
 private:
@@ -60,6 +71,7 @@ class QmlGeodatabaseFeatureTableEditErrors : public QmlObject {
         QQmlListProperty<QmlGeodatabaseEditError> featureEditErrors READ featureEditErrors CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlGeodatabaseEditError> attachmentEditErrors READ
                    attachmentEditErrors CONSTANT)
+    // The errors have no JSON form: this is empty, and writing it changes nothing.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -75,9 +87,11 @@ public:
         m_errors->fromJson(JsonUtility::toString(json));
     }
 
+    // Those of features.
     QQmlListProperty<QmlGeodatabaseEditError> featureEditErrors() {
         return valueList<QmlGeodatabaseEditError, &Self::ofFeatures>(this);
     }
+    // Those of attachments.
     QQmlListProperty<QmlGeodatabaseEditError> attachmentEditErrors() {
         return valueList<QmlGeodatabaseEditError, &Self::ofAttachments>(this);
     }

@@ -25,9 +25,11 @@ public:
         return static_cast<VorlRuntimeQt::GeodatabaseFeature*>(rtFeature());
     }
 
-    // All three are null once the runtime feature is gone.
+    // What the layer's renderer draws the feature with. Null once the feature is gone.
     QmlSymbol* symbol() const;
+    // The table that the feature belongs to. Null once one of the two is gone.
     QmlGeodatabaseFeatureTable* table() const;
+    // The feature's attachments, which are asked for when this is first read.
     QmlGeodatabaseAttachmentModel* attachmentModel();
 
 protected:

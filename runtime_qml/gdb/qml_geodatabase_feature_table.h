@@ -14,6 +14,12 @@
 // The QML type GeodatabaseFeatureTable is one table of a local geodatabase. One that QML declares
 // binds itself, once, as soon as its geodatabase has a table of its layer id or name. When the
 // geodatabase opens the same path anew, the table and its layers go over to the file that is there.
+//
+// A call that asks for attachments or related records, or that edits an attachment, returns at
+// once. The status of its name, such as `addAttachmentStatus`, becomes `InProgress`, and then
+// `Completed`, with a result, or `Errored`, with an error. The others are
+// `queryAttachmentInfosStatus`, `updateAttachmentStatus`, `deleteAttachmentStatus`,
+// `retrieveAttachmentStatus` and `queryRelatedStatus`.
 class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
     Q_OBJECT
     Q_PROPERTY(
@@ -112,12 +118,17 @@ public:
 
     // --- Binding
 
+    // The geodatabase that the table belongs to.
     QmlGeodatabase* geodatabase();
     void setGeodatabase(QmlGeodatabase* geodatabase);
+    // The id of the layer, by which the table is found. -1 until it is.
     int featureServiceLayerId() const { return table().featureServiceLayerId(); }
     void setFeatureServiceLayerId(int layerId);
+    // The name of the layer, by which the table can be found instead. Its letter case doesn't
+    // count.
     QString featureServiceLayerName() const { return table().featureServiceLayerName(); }
     void setFeatureServiceLayerName(const QString& layerName);
+    // Whether the table has been found in its geodatabase.
     bool geodatabaseFeatureTableValid() const { return table().isInitialized(); }
 
     // It takes "geodatabase" with "layerId" or "layerName", also when it is bound already. Reading
@@ -127,86 +138,126 @@ public:
 
     // --- The description
 
+    // The area that a geodatabase from a service was made for; otherwise, that of the features.
     QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(table().extent()); }
+    // The kind of the features' shapes.
     QmlEnums::GeometryType geometryType() const {
         return enumCast<QmlEnums::GeometryType>(table().geometryType());
     }
+    // The services' name of the kind, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
+    // A text, "-1" if they cannot be counted. Each read counts anew; edits send no signal.
     QString numberOfFeatures() const { return QString::number(table().numberOfFeatures()); }
+    // The one that the features' shapes are in.
     QmlSpatialReference* spatialReference();
+    // Always true. `hasGeometry` tells whether the rows have shapes.
     bool isTable() const { return table().isTable(); }
+    // Always false.
     bool isTimeAware() const { return table().isTimeAware(); }
+    // The SQL condition with which the service shows the layer; mostly empty.
     QString defaultDefinitionExpression() const { return table().defaultDefinitionExpression(); }
+    // The field that holds the features' ids.
     QString objectIdField() const { return table().objectIdField(); }
+    // The field whose values name the features for people.
     QString displayField() const { return table().displayField(); }
+    // The field that holds the ids by which the service knows features in all copies; may be empty.
     QString globalIdField() const { return table().globalIdField(); }
     // The field whose values are the ids of `featureTypes`, which have their names.
     QString typeIdField() const { return table().typeIdField(); }
+    // Whether shapes may be changed.
     bool isAllowGeometryUpdates() const { return table().isAllowGeometryUpdates(); }
+    // What the service allows, such as "Query,Create,Update,Delete,Editing".
     QString capabilities() const { return table().capabilities(); }
+    // Whether features can have attachments.
     bool hasAttachments() const { return table().hasAttachments(); }
+    // The fields that say who made and last changed a feature, and when.
     QmlEditFieldsInfo* editFieldsInfo() const;
+    // What users may do to features that others have made.
     QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures() const;
+    // Those of `fields` whose values may be changed.
     QQmlListProperty<QmlField> editableAttributeFields();
+    // The kinds of features that the layer tells apart; may be empty.
     QQmlListProperty<QmlFeatureType> featureTypes();
+    // What new features can be made from.
     QQmlListProperty<QmlFeatureTemplate> featureTemplates();
+    // The links to other tables of the geodatabase.
     QQmlListProperty<QmlRelationship> relationships();
+    // The one of `featureTypes` with that id, or an empty one.
     Q_INVOKABLE QmlFeatureType* featureType(const QString& typeId) const;
 
     // --- Editing
 
-    // The edits since the last upload; none for a table that does not track them.
+    // The features added since the last upload, as objects. None for a table that does not track
+    // its edits.
     QVariantList addedFeatures() const { return changedFeatures(&Table::addedFeatures); }
+    // The features changed since the last upload, as objects.
     QVariantList updatedFeatures() const { return changedFeatures(&Table::updatedFeatures); }
+    // The ids of the features deleted since the last upload.
     QStringList deletedFeatures() const;
     // Undoes the edits of features and of their attachments since the last upload. New records of
     // related tables stay, and no service takes them without their features: clear those first.
     Q_INVOKABLE void clearEdits() { table().clearEdits(); }
 
+    // Whether the table has a feature with that id.
     Q_INVOKABLE bool checkFeatureExists(qint64 featureId) const {
         return table().checkFeatureExists(featureId);
     }
 
-    // A geometry is a wrapper or its JSON. Without a parent the feature goes with its wrapper.
+    // A new feature with the template's values, and with a Geometry or its JSON. `addFeature`
+    // stores it. Null if the template has no values.
     Q_INVOKABLE QmlFeature* createFeatureWithTemplate(QmlFeatureTemplate* featureTemplate,
                                                       const QVariant& geometry);
+    // As `createFeatureWithTemplate`, with the first template of the type. Null if it has none.
     Q_INVOKABLE QmlFeature* createFeatureWithType(QmlFeatureType* featureType,
                                                   const QVariant& geometry);
+    // A new feature for this table. `addFeature` stores it.
     Q_INVOKABLE QmlFeature* createNewFeature(QObject* parent = nullptr);
     Q_INVOKABLE QmlFeature* createNewFeature(const QVariantMap& attributes,
                                              const QVariant& geometry, QObject* parent = nullptr);
 
+    // Who made the feature, or last changed it, and when. Empty if the table doesn't record that.
     Q_INVOKABLE QmlEditInfo* editInfo(const QVariant& feature, QmlEnums::ActionType action);
+    // What the user may do to the feature; for null, in the table.
     Q_INVOKABLE QmlEditCapabilities* editCapabilities(const QVariant& feature);
 
-    // --- Attachments. Their statuses become InProgress without a signal.
+    // --- Attachments
 
+    // Lists the feature's attachments, without their bytes, in `attachmentInfos`.
     Q_INVOKABLE void queryAttachmentInfos(const QString& featureId);
     // Objects with "attachmentId", "name", "contentType" and "size".
     QVariantList attachmentInfos() const;
+    // Why the last such query that failed did so.
     QString queryAttachmentInfosError() const { return m_infos.errorMessage(); }
     QmlEnums::QueryAttachmentInfosStatus queryAttachmentInfosStatus() const {
         return m_infos.currentStatus<QmlEnums::QueryAttachmentInfosStatus>();
     }
 
-    // Adds one at a time: it refuses the next while addAttachmentStatus is InProgress.
+    // One at a time: the next is refused while `addAttachmentStatus` is `InProgress`.
     Q_INVOKABLE void addAttachment(const QString& featureId, QmlGeodatabaseAttachment* attachment);
+    // How the last add went, with the new attachment's id.
     QmlAttachmentEditResult* addAttachmentResult() const { return resultOf(m_add); }
     QmlEnums::AttachmentEditStatus addAttachmentStatus() const { return statusOf(m_add); }
 
+    // Replaces an attachment. A name, type or bytes that the new one lacks stay.
     Q_INVOKABLE void updateAttachment(const QString& featureId, const QString& attachmentId,
                                       QmlGeodatabaseAttachment* attachment);
+    // How the last update went.
     QmlAttachmentEditResult* updateAttachmentResult() const { return resultOf(m_update); }
     QmlEnums::AttachmentEditStatus updateAttachmentStatus() const { return statusOf(m_update); }
 
+    // One at a time, as the others.
     Q_INVOKABLE void deleteAttachment(const QString& featureId, const QString& attachmentId);
+    // How the last delete went.
     QmlAttachmentEditResult* deleteAttachmentResult() const { return resultOf(m_delete); }
     QmlEnums::AttachmentEditStatus deleteAttachmentStatus() const { return statusOf(m_delete); }
 
+    // Fetches an attachment with its bytes.
     Q_INVOKABLE void retrieveAttachment(const QString& featureId, const QString& attachmentId);
+    // The attachment that was last retrieved. Null if its bytes are not at hand.
     QmlGeodatabaseAttachment* retrieveAttachmentResult() const {
         return m_retrieve.wrappedResult<QmlGeodatabaseAttachment>();
     }
+    // Why the last attempt that failed did so.
     QString retrieveAttachmentError() const { return m_retrieve.errorMessage(); }
     QmlEnums::RetrieveAttachmentStatus retrieveAttachmentStatus() const {
         return m_retrieve.currentStatus<QmlEnums::RetrieveAttachmentStatus>();
@@ -214,8 +265,12 @@ public:
 
     // --- Related records. The results are FeatureResults, by the ids of the features asked about.
 
+    // Takes a QueryRelatedRecordsParameters or its JSON.
     Q_INVOKABLE void queryRelated(const QVariant& query);
+    // An object with a FeatureResult for each feature that has related records, by the feature's
+    // id.
     QVariantMap relatedResults() const { return m_relatedWrappers; }
+    // Why the last such query that failed did so.
     QString relatedError() const { return m_related.errorMessage(); }
     QmlEnums::QueryRelatedStatus queryRelatedStatus() const {
         return m_related.status<QmlEnums::QueryRelatedStatus>();

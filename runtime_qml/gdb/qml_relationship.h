@@ -17,21 +17,29 @@ class QmlRelationship : public QmlValue<VorlRuntimeQt::Relationship> {
     Q_PROPERTY(QmlGeodatabaseFeatureTable* relatedTable READ relatedTable CONSTANT)
     Q_PROPERTY(QmlGeodatabase* jsonGeodatabase READ jsonGeodatabase WRITE setJsonGeodatabase NOTIFY
                    jsonGeodatabaseChanged)
+    // Can only be written.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
+    // The number of the relationship, which a query for related records names.
     int relationshipId() const { return m_value.relationshipId(); }
+    // The name of the relationship.
     QString name() const { return m_value.name(); }
+    // How many records can belong together on either side.
     QmlEnums::RelationshipCardinality cardinality() const {
         return enumCast<QmlEnums::RelationshipCardinality>(m_value.cardinality());
     }
+    // Whether records of the one table are parts of those of the other, and are deleted with them.
     bool isComposite() const { return m_value.isComposite(); }
+    // The field of this table that links its records to the others.
     QString keyField() const { return m_value.keyField(); }
+    // Whether this table is the origin or the destination of the link.
     QmlEnums::RelationshipRole role() const {
         return enumCast<QmlEnums::RelationshipRole>(m_value.role());
     }
+    // The table at the other end. Null if the geodatabase doesn't have it.
     QmlGeodatabaseFeatureTable* relatedTable() const;
 
     QmlGeodatabase* jsonGeodatabase() const { return m_jsonGeodatabase; }

@@ -10,9 +10,13 @@
 // The locator takes a copy, so a change counts once the settings are assigned again.
 class QmlLocatorSettings : public QmlValue<VorlRuntimeQt::LocatorSettings> {
     Q_OBJECT
+    // Whether to load its word lists when it is opened, and not as they are needed. At first false.
     QML_PROPERTY(bool, preloadDictionaries, setPreloadDictionaries, m_value)
+    // Whether to remember combinations of words that no record has. At first false.
     QML_PROPERTY(bool, cacheRelations, setCacheRelations, m_value)
+    // Whether to skip links between its records that others make redundant. At first true.
     QML_PROPERTY(bool, excludeRedundantRelations, setExcludeRedundantRelations, m_value)
+    // How much its caches may take. At first 200.
     QML_PROPERTY(int, memoryLimit, setMemoryLimit, m_value)
 
 public:
@@ -25,10 +29,13 @@ public:
 // items.
 class QmlLocatorFindParameters : public QmlValue<VorlRuntimeQt::LocatorFindParameters> {
     Q_OBJECT
+    // The address or the name to look for.
     QML_PROPERTY(QString, text, setText, m_value)
     QML_PROPERTY(QString, sourceCountry, setSourceCountry, m_value)
+    // The most candidates that are wanted. At first 10.
     QML_PROPERTY(int, maxLocations, setMaxLocations, m_value)
     QML_PROPERTY(double, distance, setDistance, m_value)
+    // The attributes that the candidates should have; none stands for all.
     QML_PROPERTY(QStringList, outFields, setOutFields, m_value)
     Q_PROPERTY(QmlSpatialReference* outSR READ outSR WRITE setOutSR NOTIFY outSRChanged)
     Q_PROPERTY(QmlPoint* location READ location WRITE setLocation NOTIFY locationChanged)
@@ -40,8 +47,10 @@ public:
     using Value = VorlRuntimeQt::LocatorFindParameters;
     using QmlValue::QmlValue;
 
+    // As it is sent to a service.
     QVariantMap json() const override { return m_value.generateRequestParams(); }
 
+    // The spatial reference of the candidates' places. An empty one stands for the locator's own.
     QmlSpatialReference* outSR() const {
         return newScriptObject<QmlSpatialReference>(m_value.outSR());
     }
@@ -56,6 +65,7 @@ public:
         m_value.setLocation(given ? value->rtPoint() : VorlRuntimeQt::Point());
         emit locationChanged();
     }
+    // The area to look in; everywhere while it is empty.
     QmlEnvelope* searchExtent() const {
         return newScriptObject<QmlEnvelope>(m_value.searchExtent());
     }

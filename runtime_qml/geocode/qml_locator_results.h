@@ -39,16 +39,24 @@ class QmlLocatorGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::LocatorGe
     Q_PROPERTY(QmlEnvelope* extent READ extent CONSTANT)
     Q_PROPERTY(QmlPoint* location READ location CONSTANT)
     Q_PROPERTY(int score READ score CONSTANT)
+    // The one that `location` and `extent` are in.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    // Can only be written, with a part of a service's reply.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
 
+    // The whole address as a text.
     QString address() const { return m_result->address(); }
+    // The values of the locator's fields, all as texts.
     QVariantMap attributes() const { return Utility::toVariantMap(m_result->attributes()); }
+    // The area that a map should show for it. A local locator gives the area that was searched
+    // instead.
     QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(m_result->extent()); }
+    // The place of the address.
     QmlPoint* location() const { return newScriptObject<QmlPoint>(m_result->location()); }
+    // How well the address fits: 100 is a perfect match.
     int score() const { return m_result->score(); }
     QString toText() const override { return m_result->toString(); }
 };
@@ -60,13 +68,17 @@ class QmlLocatorReverseGeocodeResult
     Q_OBJECT
     Q_PROPERTY(QVariantMap addressFields READ addressFields CONSTANT)
     Q_PROPERTY(QmlPoint* location READ location CONSTANT)
+    // The one that `location` is in.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    // Can only be written, with a service's reply.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
 
+    // The parts of the address by the names of the locator's fields, all as texts.
     QVariantMap addressFields() const { return Utility::toVariantMap(m_result->addressFields()); }
+    // The place of the address, which may lie beside the point that was asked about.
     QmlPoint* location() const { return newScriptObject<QmlPoint>(m_result->location()); }
     QString toText() const override { return m_result->toString(); }
 };
@@ -76,12 +88,15 @@ public:
 class QmlBatchGeocodeResult : public QmlLocatorResult<VorlRuntimeQt::BatchGeocodeResult> {
     Q_OBJECT
     Q_PROPERTY(QQmlListProperty<QmlLocatorGeocodeResult> locations READ locations CONSTANT)
+    // The one that the candidates' places are in.
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    // Can only be written, with a service's reply.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlLocatorResult::QmlLocatorResult;
 
+    // A local locator gives them in the order of the addresses.
     QQmlListProperty<QmlLocatorGeocodeResult> locations() {
         return objectList<&QmlBatchGeocodeResult::count, &QmlBatchGeocodeResult::at>(this);
     }
@@ -113,14 +128,19 @@ class QmlLocatorFieldInfo : public QmlValue<VorlRuntimeQt::LocatorFieldInfo> {
     Q_PROPERTY(QString name READ name CONSTANT)
     Q_PROPERTY(QString type READ type CONSTANT)
     Q_PROPERTY(bool isRequired READ isRequired CONSTANT)
+    // Can only be written, with a part of a service's description.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
+    // The name to show to people.
     QString alias() const { return m_value.alias(); }
+    // The name to use in an address or among `outFields`.
     QString name() const { return m_value.name(); }
+    // Such as "vorlFieldTypeString".
     QString type() const { return m_value.type(); }
+    // Whether an address must have it.
     bool isRequired() const { return m_value.isRequired(); }
 
 private:
@@ -139,26 +159,34 @@ class QmlLocatorServiceInfo : public QmlValue<VorlRuntimeQt::LocatorServiceInfo>
     Q_PROPERTY(QString serviceDescription READ serviceDescription CONSTANT)
     Q_PROPERTY(QmlLocatorFieldInfo* singleLineAddressField READ singleLineAddressField CONSTANT)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
+    // Can only be written, with a service's description.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using Value = VorlRuntimeQt::LocatorServiceInfo;
     using QmlValue::QmlValue;
 
+    // What an address for `geocode` can have.
     QQmlListProperty<QmlLocatorFieldInfo> addressFields() { return list<&Value::addressFields>(); }
+    // The attributes of a candidate.
     QQmlListProperty<QmlLocatorFieldInfo> candidateFields() {
         return list<&Value::candidateFields>();
     }
+    // The attributes of a candidate that is a crossing of two streets.
     QQmlListProperty<QmlLocatorFieldInfo> intersectionCandidateFields() {
         return list<&Value::intersectionCandidateFields>();
     }
+    // Further settings of the locator, all as texts.
     QVariantMap locatorProperties() const {
         return Utility::toVariantMap(m_value.locatorProperties());
     }
+    // What its makers say of it.
     QString serviceDescription() const { return m_value.serviceDescription(); }
+    // The field that takes a whole address as one text.
     QmlLocatorFieldInfo* singleLineAddressField() const {
         return newScriptObject<QmlLocatorFieldInfo>(m_value.singleLineAddressField());
     }
+    // The one that places are in unless another is asked for.
     QmlSpatialReference* spatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_value.spatialReference());
     }

@@ -6,6 +6,14 @@
 #include <QRectF>
 
 // A rectangle whose sides follow the axes. Empty until it has all four bounds.
+//
+// `xMin`, `yMin`, `xMax` and `yMax` are in the unit of the spatial reference, as are `width`,
+// `height` and `size`. Those three, `center`, `centerX`, `centerY` and the corners `lowerLeft`,
+// `upperLeft`, `lowerRight` and `upperRight` follow from the bounds, and are NaN or empty as long
+// as the envelope is.
+//
+// The methods that change the envelope return it, so that calls can be chained. Null changes
+// nothing.
 class QmlEnvelope : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(double xMin READ xMin WRITE setXMin NOTIFY xMinChanged)
@@ -59,31 +67,44 @@ public:
     QRectF rect() const { return {xMin(), yMax(), width(), height()}; }
     void setRect(const QRectF& rect);
 
+    // Whether the two have a place in common. To touch is enough. The spatial references are not
+    // compared.
     Q_INVOKABLE bool isIntersecting(QmlEnvelope* envelope) const;
-    // Clockwise from the lower left.
+    // A corner with its height and measure: 0 is the lower left, and 1 to 3 follow clockwise.
     Q_INVOKABLE QmlPoint* queryCornerByVal(int index);
+    // A ring of the four corners, clockwise unless `reverse` is true.
     Q_INVOKABLE QmlPolygon* toPolygon(bool reverse = false) const;
 
-    // These change the envelope and return it, so that calls can be chained. Null changes nothing.
+    // Reversed bounds are put in order.
     Q_INVOKABLE QmlEnvelope* setCoords(double xMin, double yMin, double xMax, double yMax);
+    // Bounds that were written the wrong way round are put in order for good.
     Q_INVOKABLE QmlEnvelope* normalize();
+    // Moves the left and right sides outwards by `dx`, the others by `dy`. Negative amounts shrink
+    // it, possibly to nothing.
     Q_INVOKABLE QmlEnvelope* inflate(double dx, double dy);
+    // Moves the envelope by `dx` and `dy`. With one number, or a unit, it is Geometry's `offset`.
     Q_INVOKABLE QmlEnvelope* offset(double dx, double dy);
+    // Grows until the other envelope fits in. The spatial references are not compared.
     Q_INVOKABLE QmlEnvelope* mergeEnvelope(QmlEnvelope* envelope);
+    // Grows until the point lies in it. The spatial references are not compared.
     Q_INVOKABLE QmlEnvelope* mergePoint(QmlPoint* point);
+    // Moves the envelope so that the point is its centre, and with a width and a height gives it
+    // that size.
     Q_INVOKABLE QmlEnvelope* centerAt(QmlPoint* center);
     Q_INVOKABLE QmlEnvelope* centerAt(QmlPoint* center, double width, double height);
+    // Multiplies width and height, and keeps the centre.
     Q_INVOKABLE QmlEnvelope* scale(double scaleFactor);
 
-    // Keeps the common part, and says whether there is one.
     bool intersect(QmlEnvelope* envelope);
 
     // QML sees overloads only within one class, so those of the base are repeated. It cannot tell
     // objects apart by class, and of forms that fit equally it takes the last.
+
     Q_INVOKABLE QmlGeometry* offset(double distance, QmlUnit* unit = nullptr) {
         return QmlGeometry::offset(distance, unit);
     }
-    // The form above for an envelope or null, the base's for any other geometry.
+    // With another envelope, it keeps the common part and says whether there is one. With any other
+    // geometry, it is Geometry's `intersect`.
     Q_INVOKABLE QVariant intersect(QmlGeometry* geometry);
 
 signals:

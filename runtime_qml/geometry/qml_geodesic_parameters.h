@@ -8,21 +8,28 @@
 class QmlGeodesicShapeParameters : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlPoint* center READ center WRITE setCenter NOTIFY centerChanged)
+    // Half of one axis: the radius of a circle.
     QML_PROPERTY(double, semiAxis1Length, setSemiAxis1Length, shape())
+    // Half of the other axis. 0 makes a circle.
     QML_PROPERTY(double, semiAxis2Length, setSemiAxis2Length, shape())
+    // That of the longer axis. A circle needs none.
     QML_PROPERTY(double, axisDirection, setAxisDirection, shape())
+    // How far the points of the outline may be apart. Without a positive length the outline of an
+    // ellipse has 360 points.
     QML_PROPERTY(double, maxSegmentLength, setMaxSegmentLength, shape())
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType WRITE setGeometryType NOTIFY
                    geometryTypeChanged)
     Q_PROPERTY(QmlLinearUnit* unit READ unit WRITE setUnit NOTIFY unitChanged)
 
 public:
-    // The centre and the unit are copies, both ways.
+    // Both reading and writing copy the point.
     QmlPoint* center() const { return newScriptObject<QmlPoint>(shape().center()); }
     void setCenter(QmlPoint* center);
+    // The unit of the lengths, at first the metre.
     QmlLinearUnit* unit() const;
     void setUnit(QmlLinearUnit* unit);
 
+    // What to make: a polygon, as at first, a polyline or a multipoint.
     QmlEnums::GeometryType geometryType() const {
         return QmlEnums::GeometryType(shape().geometryType());
     }
@@ -68,7 +75,9 @@ private:
 // start.
 class QmlGeodesicSectorParameters : public QmlGeodesicShapeParameters {
     Q_OBJECT
+    // The direction of the side at which the sector starts.
     QML_PROPERTY(double, startDirection, setStartDirection, m_parameters)
+    // How far the sector opens, in degrees.
     QML_PROPERTY(double, sectorAngle, setSectorAngle, m_parameters)
 
 public:

@@ -6,13 +6,15 @@
 class QmlPolygon;
 class QmlProximity2DResult;
 
-// The QML type Geometry: what all kinds of geometry share. A wrapper holds a value of its own;
-// every wrapper that a property or an operation gives is new, and the script's.
+// The QML type Geometry: what all kinds of geometry share. What a property or an operation gives is
+// a new object, which changes on its own.
 //
-// An operation raises an error where a spatial reference is missing or differs, or where the
-// runtime fails, and then gives null, -1 or false (`disjoint`: true).
+// An operation raises an error where a spatial reference is missing or differs, or where it fails,
+// and then gives null, -1 or false (`disjoint`: true).
 class QmlGeometry : public QmlObject {
     Q_OBJECT
+    // In the services' JSON form. Writing that of another kind of geometry raises `error` and
+    // changes nothing.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY geometryChanged)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY geometryChanged)
@@ -44,26 +46,43 @@ public:
     // JSON of another kind of geometry changes nothing.
     void setJson(const QVariantMap& json) override;
 
+    // Which kind of geometry it is. It never changes.
     QmlEnums::GeometryType geometryType() const {
         return QmlEnums::GeometryType(rtGeometry().geometryType());
     }
+    // The services' name of the kind, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
+    // 0 for points, 1 for lines, 2 for areas and envelopes.
     int dimension() const { return rtGeometry().dimension(); }
+    // Whether the points have heights.
     virtual bool hasZ() const { return false; }
+    // Whether the points have measures.
     virtual bool hasM() const { return false; }
+    // Whether it has both coordinates and a spatial reference.
     bool valid() const { return rtGeometry().isValid(); }
 
+    // The system that the coordinates are in. Writing it leaves the coordinates as they are:
+    // `project` converts them. Null is ignored.
     QmlSpatialReference* spatialReference() const;
     // The coordinates stay as they are. Null is ignored.
     void setSpatialReference(QmlSpatialReference* reference);
     void setSpatialReference(const VorlRuntimeQt::SpatialReference& reference);
 
+    // A copy that changes on its own.
     Q_INVOKABLE QmlGeometry* clone() const;
+    // The smallest envelope around the geometry.
     Q_INVOKABLE QmlEnvelope* queryEnvelope() const;
+    // In the plane, in the square of the coordinates' unit. Clockwise rings count positive, others
+    // negative.
     Q_INVOKABLE double calculateArea2D() const { return rtGeometry().calculateArea2D(); }
+    // In the plane, in the coordinates' unit; of a polygon, the length of its rings.
     Q_INVOKABLE double calculateLength2D() const { return rtGeometry().calculateLength2D(); }
 
+    // A copy with its coordinates in another spatial reference. Null, with an error, where either
+    // of the two is missing.
     Q_INVOKABLE QmlGeometry* project(QmlSpatialReference* spatialReference);
+    // A copy in which what lies beyond the edges of the world, such as 190° east, is folded back
+    // into it.
     Q_INVOKABLE QmlGeometry* normalizeCentralMeridianOfGeometry();
 
     // Without a unit, that of the spatial reference. This is done in the plane of the coordinates,
@@ -72,40 +91,63 @@ public:
     // To the right of each path, for a negative distance to its left: so rings that run clockwise,
     // as outer ones do, shrink, and others grow. In the plane of the coordinates, too.
     Q_INVOKABLE QmlGeometry* offset(double distance, QmlUnit* unit = nullptr);
+    // A copy that is fit to be stored in a feature: rings don't cross themselves and run in the
+    // right direction.
     Q_INVOKABLE QmlGeometry* simplify();
+    // A copy with more points, so that none of its segments is longer than this in the coordinates'
+    // unit.
     Q_INVOKABLE QmlGeometry* densify(double maxSegmentLength);
 
-    // For null, the first three give a copy of this geometry.
+    // The part inside the envelope. Null gives a copy of the whole.
     Q_INVOKABLE QmlGeometry* clip(QmlEnvelope* envelope);
-    // Lines are cut where they cross.
+    // Both geometries in one. Beside an area, a line or a point doesn't count, nor a point beside a
+    // line. Lines are cut where they cross. Null gives a copy of this geometry.
     Q_INVOKABLE QmlGeometry* join(QmlGeometry* geometry);
-    // To split a feature, store the new part and check its id before you cut the old one.
+    // What the other geometry doesn't cover; for null, a copy. To split a feature, store the new
+    // part and check its id before you cut the old one.
     Q_INVOKABLE QmlGeometry* difference(QmlGeometry* subtractor);
-    // Of two lines that only cross, nothing.
+    // What both cover. Of two lines that only cross, nothing.
     Q_INVOKABLE QmlGeometry* intersect(QmlGeometry* intersector);
 
+    // Whether the two have no place in common.
     Q_INVOKABLE bool disjoint(QmlGeometry* geometry);
+    // Whether the other geometry lies within this one. What lies only on its boundary doesn't
+    // count.
     Q_INVOKABLE bool contains(QmlGeometry* geometry);
+    // Whether the two cross, as two lines do in a point, or a line and an area that it enters and
+    // leaves.
     Q_INVOKABLE bool crosses(QmlGeometry* geometry);
+    // Whether both cover the same places, whatever the order of their points.
     Q_INVOKABLE bool equals(QmlGeometry* geometry);
+    // Whether they have only places on their boundaries in common.
     Q_INVOKABLE bool touches(QmlGeometry* geometry);
+    // The reverse of `contains`: whether this geometry lies within the other.
     Q_INVOKABLE bool within(QmlGeometry* geometry);
+    // In the plane, in the coordinates' unit. 0 if they meet.
     Q_INVOKABLE double distance(QmlGeometry* geometry);
 
     // The nearest in the plane of the coordinates, so project degrees first.
     Q_INVOKABLE QmlProximity2DResult* nearestCoordinate(QmlPoint* inputPoint,
                                                         bool testPolygonInterior);
+    // The nearest of its points, in the plane of the coordinates.
     Q_INVOKABLE QmlProximity2DResult* nearestVertex(QmlPoint* inputPoint);
-    // A view can show them until a thousand more have been asked for.
+    // Its points within the radius as Proximity2DResults, the nearest first. A view can show them
+    // until a thousand more have been asked for.
     Q_INVOKABLE QVariantList nearestVertices(QmlPoint* inputPoint, double searchRadius,
                                              int maxVertexCountToReturn);
 
+    // The length on the ellipsoid; of a polygon, that of its rings. In metres without a unit.
     Q_INVOKABLE double geodesicLength(QmlLinearUnit* linearUnit = nullptr);
+    // The area on the ellipsoid. Without a unit, in the square of the spatial reference's, and in
+    // square metres where that counts in degrees.
     Q_INVOKABLE double geodesicArea(QmlAreaUnit* areaUnit = nullptr);
+    // A copy whose segments follow the shortest ways on the ellipsoid, with points at most this far
+    // apart. Without a unit, that of the spatial reference, which must not count in degrees then.
     Q_INVOKABLE QmlGeometry* geodesicDensify(double maxSegmentLength,
                                              QmlLinearUnit* linearUnit = nullptr);
 
 signals:
+    // The coordinates or the spatial reference have changed.
     void geometryChanged();
     void hasZChanged();
     void hasMChanged();

@@ -6,6 +6,7 @@
 // to no single geometry.
 class QmlGeometryEngine : public QmlObject {
     Q_OBJECT
+    // The latest failure of any geometry operation in the app. A success leaves it there.
     Q_PROPERTY(QString error READ errorText)
     Q_PROPERTY(QQmlListProperty<QmlAngularUnit> angularUnits READ angularUnits CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlAreaUnit> areaUnits READ areaUnits CONSTANT)
@@ -16,22 +17,32 @@ public:
 
     // The latest failure of any geometry operation in the process.
     QString errorText() const;
+    // Empties `error`.
     Q_INVOKABLE void clearError();
 
+    // All units of angles.
     QQmlListProperty<QmlAngularUnit> angularUnits() const { return QmlAngularUnit::angularUnits(); }
+    // All units of areas.
     QQmlListProperty<QmlAreaUnit> areaUnits() const { return QmlAreaUnit::areaUnits(); }
+    // All units of lengths.
     QQmlListProperty<QmlLinearUnit> linearUnits() const { return QmlLinearUnit::linearUnits(); }
 
     // From longitude and latitude in WGS 84. Null for null.
     Q_INVOKABLE QmlPoint* project(double x, double y, QmlSpatialReference* spatialReference);
+    // In the spatial reference of the parameters' centre. Null where the parameters describe no
+    // ellipse.
     Q_INVOKABLE QmlGeometry* createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters) const;
+    // In the spatial reference of the parameters' centre. Null where the parameters describe no
+    // sector.
     Q_INVOKABLE QmlGeometry* createGeodesicSector(QmlGeodesicSectorParameters* parameters) const;
 
-    // "vorlMeters" and its like.
+    // Takes the services' names, such as "vorlMeters".
     Q_INVOKABLE QmlEnums::VorlUnit stringToVorlUnit(const QString& string) const;
+    // The reverse of `stringToVorlUnit`; empty for `VorlUnitUnknown`.
     Q_INVOKABLE QString vorlUnitToString(QmlEnums::VorlUnit vorlUnit) const;
 
-    // To and from the projection engine's numbers for the modes.
+    // Takes the number that the projection engine has for the mode.
     Q_INVOKABLE QmlEnums::MgrsConversionMode intToMgrsConversionMode(int value) const;
+    // The reverse of `intToMgrsConversionMode`; -1 for what is no mode.
     Q_INVOKABLE int mgrsConversionModeToInt(QmlEnums::MgrsConversionMode mode) const;
 };

@@ -22,23 +22,30 @@ public:
     bool hasZ() const override { return rtSegment().hasZ(); }
     bool hasM() const override { return rtSegment().hasM(); }
 
-    // Null is written as an empty point.
+    // The start without its height. Writing null writes an empty point.
     QmlPoint* startXY() const { return newScriptObject<QmlPoint>(rtSegment().startXY()); }
     void setStartXY(QmlPoint* point);
+    // The start with its height.
     QmlPoint* startXYZ() const { return newScriptObject<QmlPoint>(rtSegment().startXYZ()); }
     void setStartXYZ(QmlPoint* point);
+    // An empty point that is written moves nothing.
     QmlPoint* endXY() const { return newScriptObject<QmlPoint>(rtSegment().endXY()); }
     void setEndXY(QmlPoint* point);
 
+    // The x of the start.
     double startX() const { return rtSegment().startX(); }
+    // The y of the start.
     double startY() const { return rtSegment().startY(); }
+    // The x of the end.
     double endX() const { return rtSegment().endX(); }
+    // The y of the end.
     double endY() const { return rtSegment().endY(); }
 
-    // With z and m.
+    // The start with its height and measure.
     Q_INVOKABLE QmlPoint* queryStart() const {
         return newScriptObject<QmlPoint>(rtSegment().queryStart());
     }
+    // The end with its height and measure.
     Q_INVOKABLE QmlPoint* queryEnd() const {
         return newScriptObject<QmlPoint>(rtSegment().queryEnd());
     }
@@ -67,6 +74,7 @@ public:
 
     const VorlRuntimeQt::Segment& rtSegment() const override { return m_line; }
     VorlRuntimeQt::Segment& rtSegment() override { return m_line; }
+    // Always false.
     bool isCurve() const { return m_line.isCurve(); }
 
 private:

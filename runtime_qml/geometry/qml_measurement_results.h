@@ -16,8 +16,12 @@ public:
                                   QObject* parent = nullptr)
         : QmlObject(parent), m_result(result) {}
 
+    // The place itself, with x and y only.
     QmlPoint* coordinate() const { return newScriptObject<QmlPoint>(m_result.coordinate()); }
+    // The index of the point there, or of that at which the nearest segment starts. -1 if nothing
+    // was found.
     int vertexIndex() const { return m_result.vertexIndex(); }
+    // In the plane, in the coordinates' unit.
     double distance() const { return m_result.distance(); }
 
 private:
@@ -38,9 +42,13 @@ public:
                                        QObject* parent = nullptr)
         : QmlObject(parent), m_result(result) {}
 
+    // The length of the shortest way, in `unit`.
     double distance() const { return m_result.distance(); }
+    // The unit of `distance`.
     QmlUnit* unit() const { return QmlUnitFactory::create(m_result.unit()); }
+    // Where the way starts out to at the first point.
     double azimuthFrom1To2() const { return m_result.azimuthFrom1To2(); }
+    // Where the way back starts out to at the second point.
     double azimuthFrom2To1() const { return m_result.azimuthFrom2To1(); }
 
 private:

@@ -18,19 +18,26 @@ public:
     bool hasZ() const override { return m_points.hasZ(); }
     bool hasM() const override { return m_points.hasM(); }
 
+    // How many points it has.
     int pointCount() const { return m_points.pointCount(); }
+    // A copy of the point with this index.
     Q_INVOKABLE QmlPoint* point(int index) const {
         return newScriptObject<QmlPoint>(m_points.point(index));
     }
 
+    // Replaces the point with this index.
     Q_INVOKABLE void setPoint(int index, QmlPoint* point);
+    // Replaces the point with this index.
     Q_INVOKABLE void setXY(int index, double x, double y);
+    // Adds a point at the end.
     Q_INVOKABLE void add(QmlPoint* point);
     Q_INVOKABLE void add(double x, double y);
     Q_INVOKABLE void add(double x, double y, double z);
     // Up to, but without, `toPointIndex`.
     Q_INVOKABLE void addMultipoint(QmlMultiPoint* multiPoint, int fromPointIndex, int toPointIndex);
+    // Before a point that exists: `add` puts one at the end.
     Q_INVOKABLE void insertPoint(int beforePointIndex, QmlPoint* point);
+    // Those behind it move up.
     Q_INVOKABLE void removePoint(int pointIndex);
 
 private:

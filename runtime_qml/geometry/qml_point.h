@@ -10,6 +10,9 @@
 class QmlGeodesicDistanceResult;
 
 // A place in a spatial reference. Empty while x or y is NaN.
+//
+// `x` and `y` count to the east and the north, in the unit of the spatial reference: in WGS 84, `x`
+// is the longitude.
 class QmlPoint : public QmlGeometry {
     Q_OBJECT
     Q_PROPERTY(double x READ x WRITE setX NOTIFY xChanged)
@@ -40,43 +43,62 @@ public:
     void setX(double x);
     double y() const { return m_point.y(); }
     void setY(double y);
+    // The height: 0 without one, NaN in an empty point. Writing it gives the point a height.
     double z() const { return m_point.z(); }
     void setZ(double z);
+    // The measure, such as a distance along a road. NaN without one.
     double m() const { return m_point.m(); }
     void setM(double m);
 
+    // `x` and `y`.
     QPointF point() const { return {x(), y()}; }
     void setPoint(const QPointF& point) { setXY(point.x(), point.y()); }
-    // In single precision.
+    // `x` and `y`, in single precision.
     QVector2D vector2D() const { return QVector2D(x(), y()); }
     void setVector2D(const QVector2D& v) { setXY(v.x(), v.y()); }
+    // `x`, `y` and `z`, in single precision.
     QVector3D vector3D() const { return QVector3D(x(), y(), z()); }
     void setVector3D(const QVector3D& v) { setXYZ(v.x(), v.y(), v.z()); }
+    // `x`, `y`, `z` and `m`, in single precision.
     QVector4D vector4D() const { return QVector4D(x(), y(), z(), m()); }
     void setVector4D(const QVector4D& v) { setXYZM(v.x(), v.y(), v.z(), v.w()); }
 
+    // Keeps the height and the measure.
     Q_INVOKABLE void setXY(double x, double y);
+    // Keeps the measure.
     Q_INVOKABLE void setXYZ(double x, double y, double z);
+    // Sets all four at once.
     Q_INVOKABLE void setXYZM(double x, double y, double z, double m);
 
+    // A copy in another spatial reference. Null, with an error, where either of the two is missing.
     Q_INVOKABLE QmlPoint* project(QmlSpatialReference* spatialReference);
 
     // In WGS 84. Empty for a point that the notation cannot write, or without a spatial reference.
     Q_INVOKABLE QString toDecimalDegrees(int numberOfDigits) const;
+    // Such as "38 53.37N 077 02.12W" with 2 digits.
     Q_INVOKABLE QString toDegreesDecimalMinutes(int numberOfDigits) const;
+    // Such as "38 53 22.2N 077 02 06.9W" with 1 digit.
     Q_INVOKABLE QString toDegreesMinutesSeconds(int numberOfDigits) const;
+    // Such as "206LT26": the cell of five minutes that the point lies in.
     Q_INVOKABLE QString toGars() const;
+    // Such as "GJNJ579534" with 3 digits for each coordinate.
     Q_INVOKABLE QString toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const;
+    // Such as "18SUU235065" with 3 digits for each coordinate.
     Q_INVOKABLE QString toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
                                bool roundToNearestWholeNumber, bool addSpaces);
+    // Such as "18S UJ 234 064" with 3 digits for each coordinate.
     Q_INVOKABLE QString toUsng(int numberOfDigits, bool roundToNearestWholeNumber,
                                bool addSpaces) const;
+    // Such as "18N 323481 4306482", in whole metres.
     Q_INVOKABLE QString toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces);
 
-    // Without a unit, that of the (other) point's spatial reference. `degrees` is an azimuth.
+    // The shortest way on the ellipsoid. Without a unit, in that of the other point's spatial
+    // reference, or in metres where that counts in degrees.
     Q_INVOKABLE QmlGeodesicDistanceResult* geodesicDistance(QmlPoint* point,
                                                             QmlUnit* unit = nullptr);
-    // The degrees count clockwise from true north, which is not the north of every grid.
+    // A copy that lies this far away. The degrees count clockwise from true north, which is not the
+    // north of every grid. Without a unit, the distance is in that of the spatial reference, which
+    // must not count in degrees then.
     Q_INVOKABLE QmlGeometry* geodesicMove(double distance, double degrees,
                                           QmlLinearUnit* unit = nullptr);
 

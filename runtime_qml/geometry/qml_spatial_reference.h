@@ -10,6 +10,8 @@ class QmlPoint;
 // so writing to one that was read from a geometry does not change the geometry.
 class QmlSpatialReference : public QmlObject {
     Q_OBJECT
+    // An object with "wkid" or "wkt". What names no known system leaves the spatial reference
+    // empty.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
     Q_PROPERTY(int wkid READ wkid WRITE setWkid NOTIFY spatialReferenceChanged)
     Q_PROPERTY(QString wkt READ wkt WRITE setWkt NOTIFY spatialReferenceChanged)
@@ -41,26 +43,42 @@ public:
         return m_reference.isEmpty() ? QStringLiteral("{}") : m_reference.toJson();
     }
     void setJson(const QVariantMap& json) override;
+    // The number of the coordinate system, such as 4326 for WGS 84; -1 when empty, 0 for a system
+    // without a number. Writing an unknown one raises `error` and leaves the spatial reference
+    // empty.
     int wkid() const { return m_reference.wkid(); }
     void setWkid(int wkid);
+    // The system as well-known text. Writing a text that cannot be read raises `error` and leaves
+    // the spatial reference empty.
     QString wkt() const { return m_reference.text(); }
     void setWkt(const QString& wkt);
+    // That of the coordinates. Writing one makes this a local system in that unit. Null when empty.
     QmlUnit* unit() const { return QmlUnitFactory::create(m_reference.unit()); }
     // Makes it a local system in that unit.
     void setUnit(QmlUnit* unit);
 
+    // Whether coordinates are degrees, lie on a map projection, or are local, as they are for an
+    // empty one.
     QmlEnums::SpatialReferenceType coordinateSystemType() const {
         return QmlEnums::SpatialReferenceType(m_reference.coordinateSystemType());
     }
+    // The geographic system underneath a projected one; empty for a local system.
     QmlSpatialReference* gcs() const {
         return newScriptObject<QmlSpatialReference>(m_reference.gcs());
     }
+    // The newest number of the system, such as 3857 for 102100. 0 without one.
     int latestWkid() const { return m_reference.latestId(); }
+    // The older number of a system that was renumbered; otherwise the same as `latestWkid`.
     int oldWkid() const { return m_reference.oldId(); }
+    // How close two positions must be to count as the same, in `unit`. NaN when empty.
     double tolerance() const { return m_reference.tolerance(); }
+    // The rectangle that the world fills; empty unless `isPannable`.
     QmlEnvelope* pannableExtent() const;
+    // Whether the world repeats to the east and west, so that a map can be panned around it.
     bool isPannable() const { return m_reference.isPannable(); }
+    // Whether `wkid` is 4326.
     bool isWgs84() const { return m_reference.isWGS84(); }
+    // Whether it is the projection of most web maps, under any of its numbers.
     bool isAnyWebMercator() const { return m_reference.isAnyWebMercator(); }
 
     // A verbosity outside -1 to 1 raises `error`, and gives an empty text.
@@ -73,10 +91,12 @@ public:
     Q_INVOKABLE QString toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsConversionMode,
                                        int numOfDigits, bool rounding, bool addSpaces,
                                        QmlPoint* point);
+    // The reverse of `toMilitaryGrid`: a new point whose coordinates are of this system.
     Q_INVOKABLE QmlPoint* fromMilitaryGrid(const QString& mgrs,
                                            QmlEnums::MgrsConversionMode mgrsConversionMode);
 
 signals:
+    // Another system has been written.
     void spatialReferenceChanged();
 
 private:

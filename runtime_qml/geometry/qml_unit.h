@@ -9,6 +9,8 @@
 
 // What the units of length, area and angle share. A runtime unit never changes, so every wrapper
 // keeps one of its own and does not depend on the life of whatever showed it the unit.
+//
+// `name`, `displayName`, `pluralDisplayName` and `abbreviation` are in English.
 class QmlUnit : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(int wkid READ wkid WRITE setWkid NOTIFY wkidChanged)
@@ -17,6 +19,7 @@ class QmlUnit : public QmlObject {
     Q_PROPERTY(QString displayName READ displayName NOTIFY wkidChanged)
     Q_PROPERTY(QString pluralDisplayName READ pluralDisplayName NOTIFY wkidChanged)
     Q_PROPERTY(QString abbreviation READ abbreviation NOTIFY wkidChanged)
+    // How many metres, radians or square metres one unit is.
     Q_PROPERTY(double baseFactor READ unitToBaseFactor NOTIFY wkidChanged)
 
 public:
@@ -24,10 +27,13 @@ public:
     virtual VorlRuntimeQt::Unit* rtUnit() const { return m_unit.get(); }
     QObject* rtObject() const override { return rtUnit(); }
 
+    // The number of the unit, such as 9001 for the metre. Writing one that names no unit raises
+    // `error` and changes nothing.
     int wkid() const { return m_unit->wkid(); }
     // An id that names no unit raises an error and changes nothing. One of another type is taken.
     void setWkid(int wkid);
 
+    // Whether it measures lengths, angles or areas.
     QmlEnums::UnitType unitType() const { return QmlEnums::UnitType(m_unit->unitType()); }
     QString name() const { return m_unit->name(); }
     QString displayName() const { return m_unit->displayName(); }
@@ -38,6 +44,7 @@ public:
     Q_INVOKABLE double unitToBaseFactor() const { return m_unit->unitToBaseFactor(); }
     // 0 for null, and between units of different types.
     Q_INVOKABLE double conversionFactor(QmlUnit* destinationUnit) const;
+    // A value of `fromUnit` in this unit. 0 for null, and between units of different types.
     Q_INVOKABLE double convertUnits(double valueIn, QmlUnit* fromUnit) const;
 
 signals:
@@ -54,7 +61,8 @@ private:
     std::unique_ptr<VorlRuntimeQt::Unit> m_unit;
 };
 
-// A unit of lengths. At first the metre.
+// A unit of lengths. At first the metre. `convertFromMeters` gives a length in this unit,
+// `convertToMeters` one of this unit in metres.
 class QmlLinearUnit : public QmlUnit {
     Q_OBJECT
 
@@ -86,7 +94,8 @@ private:
     }
 };
 
-// A unit of angles. At first the radian.
+// A unit of angles. At first the radian. `convertFromRadians` gives an angle in this unit,
+// `convertToRadians` one of this unit in radians.
 class QmlAngularUnit : public QmlUnit {
     Q_OBJECT
 
@@ -118,7 +127,8 @@ private:
     }
 };
 
-// A unit of areas. At first the square metre.
+// A unit of areas. At first the square metre. `convertFromSquareMeters` gives an area in this unit,
+// `convertToSquareMeters` one of this unit in square metres.
 class QmlAreaUnit : public QmlUnit {
     Q_OBJECT
 

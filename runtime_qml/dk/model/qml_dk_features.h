@@ -9,6 +9,7 @@
 // or barriers.
 class QmlDKFeatures : public QmlObject {
     Q_OBJECT
+    // As a service gets them.
     Q_PROPERTY(QVariantMap json READ json)
 
 public:
@@ -28,7 +29,9 @@ class QmlDKFeaturesAsFeature : public QmlDKFeatures {
     Q_OBJECT
     Q_PROPERTY(QQmlListProperty<QmlGraphic> features READ features NOTIFY featuresChanged)
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
+    // Tells a service that the points have heights. At first false.
     QML_PROPERTY_OF(bool, hasZ, setHasZ, *m_features, isHasZ)
+    // Whether a service puts them only on streets that may be used. At first false.
     QML_PROPERTY_OF(bool, doNotLocateOnRestrictedElements, setDoNotLocateOnRestrictedElements,
                     *m_features, isDoNotLocateOnRestrictedElements)
     // Whether only the points' coordinates are sent.
@@ -45,11 +48,15 @@ public:
 
     Runtime* rtDKFeatures() const override { return m_features.get(); }
 
+    // The graphics in the order in which they were added.
     QQmlListProperty<QmlGraphic> features();
-    // A feature is a Graphic or its JSON. The next two take an array of them, or one.
+    // Takes a Graphic or its JSON.
     Q_INVOKABLE void addFeature(const QVariant& feature);
+    // Takes an array of Graphics or of their JSON, or one, and adds them to those that are there.
     Q_INVOKABLE void addFeatures(const QVariant& features);
+    // Takes the same as `addFeatures`, and puts it in the place of those that are there.
     Q_INVOKABLE void setFeatures(const QVariant& features);
+    // Leaves the list empty.
     Q_INVOKABLE void clearFeatures();
 
     // Where a service may fetch the features instead; a local solve cannot.
@@ -75,10 +82,13 @@ private:
 // The QML type DKFeaturesAsLayer has a service take the features from one of its own layers.
 class QmlDKFeaturesAsLayer : public QmlDKFeatures {
     Q_OBJECT
+    // The name of the layer, as the service calls it.
     QML_PROPERTY(QString, layerName, setLayerName, *m_features)
+    // An SQL condition that chooses the features; without one, all count.
     QML_PROPERTY(QString, where, setWhere, *m_features)
     Q_PROPERTY(QmlSpatialFilter* spatialFilter READ spatialFilter WRITE setSpatialFilter NOTIFY
                    spatialFilterChanged)
+    // Whether the service puts them only on streets that may be used. At first false.
     QML_PROPERTY_OF(bool, doNotLocateOnRestrictedElements, setDoNotLocateOnRestrictedElements,
                     *m_features, isDoNotLocateOnRestrictedElements)
 
@@ -93,7 +103,7 @@ public:
 
     Runtime* rtDKFeatures() const override { return m_features.get(); }
 
-    // Both take a copy.
+    // The area that the features must lie in. Both reading and writing copy it.
     QmlSpatialFilter* spatialFilter() const {
         return newScriptObject<QmlSpatialFilter>(m_features->spatialFilter());
     }

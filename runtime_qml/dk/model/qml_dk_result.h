@@ -9,6 +9,7 @@ class QmlDKMessage : public QmlValue<VorlRuntimeQt::DKMessage> {
     Q_OBJECT
     Q_PROPERTY(int type READ type CONSTANT)
     Q_PROPERTY(QString description READ description CONSTANT)
+    // Can only be written, as services give it.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -16,6 +17,7 @@ public:
 
     // As the service gave it; a local solve has only 50, for a warning.
     int type() const { return m_value.type(); }
+    // The remark itself.
     QString description() const { return m_value.description(); }
 };
 
@@ -38,9 +40,13 @@ public:
 
     // Those of all three kinds.
     QmlFeatureSet* barriers() const { return wrap(m_result->barriers()); }
+    // With `returnPointBarriers`, the point barriers.
     QmlFeatureSet* pointBarriers() const { return wrap(m_result->pointBarriers()); }
+    // With `returnPolylineBarriers`, the line barriers.
     QmlFeatureSet* polylineBarriers() const { return wrap(m_result->polylineBarriers()); }
+    // With `returnPolygonBarriers`, the area barriers.
     QmlFeatureSet* polygonBarriers() const { return wrap(m_result->polygonBarriers()); }
+    // Remarks about the solve, such as that a route takes a road that it should avoid.
     QQmlListProperty<QmlDKMessage> messages() {
         return valueList<QmlDKMessage, &QmlDKResult::rtMessages>(this);
     }
@@ -84,8 +90,10 @@ private:
 // The QML type RoutingResult is the answer of a route task. A local one has exactly one route.
 class QmlRoutingResult : public QmlResultWithRoutes {
     Q_OBJECT
+    // A service may find several, for stops with different route names.
     Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes CONSTANT)
     Q_PROPERTY(QmlFeatureSet* stops READ stops CONSTANT)
+    // Can only be written, with a service's reply.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:

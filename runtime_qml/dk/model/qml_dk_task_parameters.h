@@ -53,6 +53,7 @@ public:
     Runtime* rtDKTaskParameters() const { return m_parameters; }
     QObject* rtObject() const override { return m_parameters; }
 
+    // Whether a service's results have heights. At first false.
     bool returnZ() const { return m_parameters->isReturnZ(); }
     void setReturnZ(bool value);
     // Whether the solve prefers major roads, which is faster and may miss the best route.
@@ -61,20 +62,27 @@ public:
     // How far a service may generalize the lines; NaN leaves that to it.
     double outputGeometryPrecision() const { return m_parameters->outputGeometryPrecision(); }
     void setOutputGeometryPrecision(double value);
+    // The unit of `outputGeometryPrecision`.
     QmlEnums::VorlUnit outputGeometryPrecisionUnits() const {
         return enumCast<QmlEnums::VorlUnit>(m_parameters->outputGeometryPrecisionUnits());
     }
     void setOutputGeometryPrecisionUnits(QmlEnums::VorlUnit value);
+    // `outputGeometryPrecisionUnits` as services call it.
     QString outputGeometryPrecisionUnitsString() const {
         return VorlRuntimeQt::Unit::VorlUnitToString(m_parameters->outputGeometryPrecisionUnits());
     }
+    // Where the vehicle may turn round. With a local solve it may do so at most at dead ends and
+    // intersections.
     QmlEnums::UTurnRestriction restrictUTurns() const {
         return enumCast<QmlEnums::UTurnRestriction>(m_parameters->restrictUTurns());
     }
     void setRestrictUTurns(QmlEnums::UTurnRestriction value);
+    // `restrictUTurns` as services call it.
     QString restrictUTurnsString() const {
         return Runtime::UTurnRestrictionToString(m_parameters->restrictUTurns());
     }
+    // The restrictions to heed, by the names in the network description. Those that are left out
+    // don't count.
     QStringList restrictionAttributeNames() const {
         return m_parameters->restrictionAttributeNames();
     }
@@ -87,39 +95,47 @@ public:
         return m_parameters->accumulateAttributeNames();
     }
     void setAccumulateAttributeNames(const QStringList& value);
+    // Whether routes come with no lines, with straight ones between the stops, or along the
+    // streets.
     QmlEnums::DKOutputLine outputLines() const {
         return enumCast<QmlEnums::DKOutputLine>(m_parameters->outputLines());
     }
     void setOutputLines(QmlEnums::DKOutputLine value);
+    // `outputLines` as services call it.
     QString outputLinesString() const {
         return Runtime::DKOutputLineToString(m_parameters->outputLines());
     }
-    // That of the result's geometries; both take a copy.
+    // That of the result's geometries. Both reading and writing copy it.
     QmlSpatialReference* outSpatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference());
     }
     void setOutSpatialReference(QmlSpatialReference* value);
 
+    // Whether the result has the point barriers. At first false.
     bool returnPointBarriers() const { return m_parameters->isReturnPointBarriers(); }
     void setReturnPointBarriers(bool value);
+    // Whether the result has the line barriers. At first false.
     bool returnPolylineBarriers() const { return m_parameters->isReturnPolylineBarriers(); }
     void setReturnPolylineBarriers(bool value);
+    // Whether the result has the area barriers. At first false.
     bool returnPolygonBarriers() const { return m_parameters->isReturnPolygonBarriers(); }
     void setReturnPolygonBarriers(bool value);
     // They take the place of the defaults of the network attributes' parameters.
     QQmlListProperty<QmlAttributeParameterValue> attributeParameterValues();
 
-    // A barrier closes its place; with "BarrierType" 2 it adds its "Attr_<cost>" attributes
-    // instead.
+    // A barrier closes its place; with "BarrierType" 2 it adds costs instead, by attributes such as
+    // "Attr_TravelTime".
     QmlDKFeatures* pointBarriers() const {
         return QmlDKFeaturesFactory::create(m_parameters->pointBarriers());
     }
     void setPointBarriers(QmlDKFeatures* value);
-    // These two close what they cover; with "BarrierType" 1 they scale its costs by "Attr_<cost>".
+    // A barrier closes the streets that it covers; with "BarrierType" 1 it scales their costs
+    // instead, by attributes such as "Attr_TravelTime".
     QmlDKFeatures* polylineBarriers() const {
         return QmlDKFeaturesFactory::create(m_parameters->polylineBarriers());
     }
     void setPolylineBarriers(QmlDKFeatures* value);
+    // Areas that are closed or, like `polylineBarriers`, only scale the costs in them.
     QmlDKFeatures* polygonBarriers() const {
         return QmlDKFeaturesFactory::create(m_parameters->polygonBarriers());
     }

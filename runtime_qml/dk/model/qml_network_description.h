@@ -14,7 +14,9 @@ class QmlAttributeParameter : public QmlValue<VorlRuntimeQt::AttributeParameter>
 public:
     using QmlValue::QmlValue;
 
+    // Such as "Vehicle Height".
     QString name() const { return m_value.name(); }
+    // What counts unless a solve's `attributeParameterValues` say otherwise.
     QString defaultValue() const { return m_value.defaultValue(); }
 };
 
@@ -29,13 +31,17 @@ class QmlCostAttribute : public QmlValue<VorlRuntimeQt::CostAttribute> {
 public:
     using QmlValue::QmlValue;
 
+    // The name by which parameters refer to it, such as "TravelTime".
     QString name() const { return m_value.name(); }
+    // The unit in which it counts.
     QmlEnums::AttributeUnits units() const {
         return enumCast<QmlEnums::AttributeUnits>(m_value.units());
     }
+    // `units` as services call it.
     QString unitsString() const {
         return VorlRuntimeQt::AttributeUnitsUtils::toString(m_value.units());
     }
+    // Its settings, which `attributeParameterValues` can change for a solve.
     QQmlListProperty<QmlAttributeParameter> parameters() {
         return valueList<QmlAttributeParameter, &QmlCostAttribute::rtParameters>(this);
     }
@@ -54,9 +60,11 @@ class QmlRestrictionAttribute : public QmlValue<VorlRuntimeQt::RestrictionAttrib
 public:
     using QmlValue::QmlValue;
 
+    // The name by which parameters refer to it, such as "Oneway".
     QString name() const { return m_value.name(); }
     // The parameter that says how strictly it applies.
     QString restrictionUsageName() const { return m_value.restrictionUsageName(); }
+    // Its settings, which `attributeParameterValues` can change for a solve.
     QQmlListProperty<QmlAttributeParameter> parameters() {
         return valueList<QmlAttributeParameter, &QmlRestrictionAttribute::rtParameters>(this);
     }
@@ -76,22 +84,28 @@ class QmlNetworkDescription : public QmlValue<VorlRuntimeQt::NetworkDescription>
     Q_PROPERTY(QStringList supportedDirectionsStyles READ supportedDirectionsStyles CONSTANT)
     Q_PROPERTY(
         QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues CONSTANT)
+    // Can only be written, with a service's description.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
+    // The name of the network.
     QString name() const { return m_value.name(); }
+    // What can be the `impedanceAttributeName`, or be among the `accumulateAttributeNames`.
     QQmlListProperty<QmlCostAttribute> costAttributes() {
         return keptList<&QmlNetworkDescription::m_costs, &QmlNetworkDescription::rtCosts>(this);
     }
+    // What can be among the `restrictionAttributeNames`.
     QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes() {
         return keptList<&QmlNetworkDescription::m_restrictions,
                         &QmlNetworkDescription::rtRestrictions>(this);
     }
+    // What can be the `directionsLanguage`, such as "en".
     QStringList supportedDirectionsLanguages() const {
         return m_value.supportedDirectionsLanguages();
     }
+    // What can be the `directionsStyleName`.
     QStringList supportedDirectionsStyles() const { return m_value.supportedDirectionsStyles(); }
     // What the usage parameter of a restriction may be set to, from "Prohibited" to "Prefer_High".
     QStringList restrictionUsageParameterValues() const {
@@ -111,10 +125,13 @@ private:
 // The QML type AttributeParameterValue sets one parameter of one network attribute for a solve.
 class QmlAttributeParameterValue : public QmlObject {
     Q_OBJECT
+    // The network attribute that has the parameter.
     QML_PROPERTY(QString, attributeName, setAttributeName, *m_value)
+    // The name of the parameter.
     QML_PROPERTY(QString, parameterName, setParameterName, *m_value)
     // A number, or one of a network description's `restrictionUsageParameterValues`.
     QML_PROPERTY(QString, value, setValue, *m_value)
+    // Can only be written, with the names of these properties.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:

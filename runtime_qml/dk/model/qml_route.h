@@ -19,10 +19,13 @@ class QmlDirectionsString : public QmlValue<VorlRuntimeQt::DirectionsString> {
 public:
     using QmlValue::QmlValue;
 
+    // What the text tells: a street's name, a length, a time and so on.
     QmlEnums::DirectionsStringType directionsStringType() const {
         return enumCast<QmlEnums::DirectionsStringType>(m_value.type());
     }
+    // `directionsStringType` as a text.
     QString typeString() const { return m_value.DirectionsStringTypeToQString(m_value.type()); }
+    // The text itself.
     QString value() const { return m_value.value(); }
 };
 
@@ -44,6 +47,7 @@ public:
         const VorlRuntimeQt::Geometry point = m_value.geometry();
         return point.isNull() ? nullptr : QmlGeometryFactory::create(point);
     }
+    // What there is to say of the event.
     QQmlListProperty<QmlDirectionsString> directionsStrings() {
         return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this);
     }
@@ -65,6 +69,7 @@ class QmlRoutingDirection : public QmlValue<VorlRuntimeQt::RoutingDirection> {
     Q_PROPERTY(
         QQmlListProperty<QmlDirectionsString> directionsStrings READ directionsStrings CONSTANT)
     Q_PROPERTY(QQmlListProperty<QmlDirectionsEvent> directionsEvents READ directionsEvents CONSTANT)
+    // Can only be written, with a feature of a service's directions.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -78,14 +83,19 @@ public:
     QString text() const { return m_value.text(); }
     // The estimated time of arrival: milliseconds since 1970, as text.
     QString eta() const { return QString::number(m_value.eta()); }
+    // The line of the stretch; empty where there is none.
     QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
+    // What the driver does at the start of the stretch.
     QmlEnums::RoutingManeuver maneuver() const {
         return enumCast<QmlEnums::RoutingManeuver>(m_value.maneuver());
     }
+    // `maneuver` as services call it.
     QString maneuverString() const { return m_value.RoutingManeuverToString(m_value.maneuver()); }
+    // The parts of `text` and more, such as the street's name.
     QQmlListProperty<QmlDirectionsString> directionsStrings() {
         return valueList<QmlDirectionsString, &QmlRoutingDirection::rtStrings>(this);
     }
+    // What the route passes on the stretch. Only local routes have them.
     QQmlListProperty<QmlDirectionsEvent> directionsEvents() {
         return keptList<&QmlRoutingDirection::m_events, &QmlRoutingDirection::rtEvents>(this);
     }
@@ -119,23 +129,31 @@ public:
 
     // The route's line, ready for a graphics layer. It may outlive the route.
     QmlGraphic* route();
+    // The service's number of the route; 0 for a local one.
     int routeId() const { return m_value.routeId(); }
+    // The service's name of the route; empty for a local one.
     QString routeName() const { return m_value.routeName(); }
 
+    // The whole time, with waiting.
     double totalMinutes() const { return m_value.totalMinutes(); }
     // The sum of the directions' times, and so 0 without directions.
     double totalDriveMinutes() const { return m_value.totalDriveMinutes(); }
+    // The length of the route.
     double totalMiles() const { return m_value.totalMiles(); }
+    // The length of the route.
     double totalKilometers() const { return m_value.totalKilometers(); }
-    // How long the route waits for time windows to open, and by how much it misses them.
+    // How long the route waits for the stops' time windows to open.
     double totalWaitMinutes() const { return m_value.totalWaitMinutes(); }
+    // By how much the route misses the stops' time windows.
     double totalViolationMinutes() const { return m_value.totalViolationMinutes(); }
     // Only a service tells it; a local route has 0.
     double totalStopMinutes() const { return m_value.totalStopMinutes(); }
     // In the units of that cost attribute; 0 for one that the solve did not add up.
     Q_INVOKABLE double totalCost(const QString& name) const { return m_value.totalCost(name); }
 
+    // The area that the route lies in.
     QmlEnvelope* envelope() const { return newScriptObject<QmlEnvelope>(m_value.envelope()); }
+    // With `returnDirections`, the maneuvers from the start to the end.
     QQmlListProperty<QmlRoutingDirection> routingDirections() {
         return keptList<&QmlRoute::m_directions, &QmlRoute::rtDirections>(this);
     }

@@ -17,13 +17,15 @@ public:
     virtual VorlRuntimeQt::RouteTask* rtRouteTask() const = 0;
     QObject* rtObject() const override { return rtRouteTask(); }
 
+    // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
+    // with a `solveError`.
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
     // That of the last solve that succeeded; null before the first.
     QmlRoutingResult* solveResult() const { return m_solve.keptResult<QmlRoutingResult>(); }
     // That of the last solve that failed. Its details say what was wrong with a local one.
     QmlServiceError* solveError() const { return m_solve.error(); }
 
-    // A copy for each read.
+    // What the parameters may choose from. A new object for each read.
     QmlNetworkDescription* networkDescription();
 
 signals:

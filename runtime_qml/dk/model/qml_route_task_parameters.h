@@ -38,14 +38,18 @@ public:
 
     Runtime* rtRouteTaskParameters() const { return static_cast<Runtime*>(rtDKTaskParameters()); }
 
+    // Whether the routes come with directions. At first false.
     bool returnDirections() const { return rtRouteTaskParameters()->isReturnDirections(); }
     void setReturnDirections(bool value);
+    // Whether a service's result has `routes`, as at first. A local one always has its route.
     bool returnRoutes() const { return rtRouteTaskParameters()->isReturnRoutes(); }
     void setReturnRoutes(bool value);
+    // Whether the result has the `stops`. At first false.
     bool returnStops() const { return rtRouteTaskParameters()->isReturnStops(); }
     void setReturnStops(bool value);
-    // Points, usually StopGraphics. An attribute "Attr_<cost>" is a cost of the stop itself, and
-    // "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for no U-turn.
+    // Points, usually StopGraphics. An attribute such as "Attr_TravelTime" is a cost of the stop
+    // itself, and "CurbApproach" is 1 for the right side of the vehicle, 2 for the left and 3 for
+    // no U-turn.
     QmlDKFeatures* stops() const {
         return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops());
     }
@@ -55,11 +59,13 @@ public:
         return rtRouteTaskParameters()->ignoreInvalidLocations();
     }
     void setIgnoreInvalidLocations(bool value);
-    // Whether the solve may reorder the stops; the next two keep the first and the last in place.
+    // Whether the solve may reorder the stops. At first false.
     bool findBestSequence() const { return rtRouteTaskParameters()->findBestSequence(); }
     void setFindBestSequence(bool value);
+    // Whether the first stop stays the first when `findBestSequence` is true. At first false.
     bool preserveFirstStop() const { return rtRouteTaskParameters()->preserveFirstStop(); }
     void setPreserveFirstStop(bool value);
+    // Whether the last stop stays the last when `findBestSequence` is true. At first false.
     bool preserveLastStop() const { return rtRouteTaskParameters()->preserveLastStop(); }
     void setPreserveLastStop(bool value);
     // Whether a service heeds the stops' time windows. A local solve always does.
@@ -68,20 +74,25 @@ public:
     // The clock's time at the first stop, written as if it were UTC.
     QDateTime startTime() const { return rtRouteTaskParameters()->startTime(); }
     void setStartTime(const QDateTime& value);
-    // The task's network description lists the languages and the styles.
+    // Such as "en". The task's `networkDescription` lists the languages and the styles.
     QString directionsLanguage() const { return rtRouteTaskParameters()->directionsLanguage(); }
     void setDirectionsLanguage(const QString& value);
+    // The wording of the directions.
     QString directionsStyleName() const { return rtRouteTaskParameters()->directionsStyleName(); }
     void setDirectionsStyleName(const QString& value);
+    // The unit of the lengths in the directions. A local solve knows feet, miles, metres and
+    // kilometres: writing others changes nothing.
     QmlEnums::DirectionsLengthUnit directionsLengthUnit() const {
         return enumCast<QmlEnums::DirectionsLengthUnit>(
             rtRouteTaskParameters()->directionsLengthUnit());
     }
     void setDirectionsLengthUnit(QmlEnums::DirectionsLengthUnit value);
+    // `directionsLengthUnit` as services call it.
     QString directionsLengthUnitString() const {
         return Runtime::DirectionsLengthUnitToString(
             rtRouteTaskParameters()->directionsLengthUnit());
     }
+    // The cost attribute that the times in the directions are taken from.
     QString directionsTimeAttributeName() const {
         return rtRouteTaskParameters()->directionsTimeAttributeName();
     }

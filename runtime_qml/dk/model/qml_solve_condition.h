@@ -19,6 +19,7 @@ public:
 
     QObject* rtObject() const override { return m_condition.get(); }
 
+    // What kind of problem it is.
     QmlEnums::SolveCode solveCode() const {
         return enumCast<QmlEnums::SolveCode>(m_condition->solveCode());
     }
@@ -27,6 +28,7 @@ public:
 
     // Its texts in English, with the names that the parameters give to what it concerns.
     Q_INVOKABLE QStringList
+    // None for null.
     messagesForCondition(QmlRouteTaskParameters* routeTaskParameters) const {
         return m_condition->messagesForCondition(
             routeTaskParameters ? routeTaskParameters->rtRouteTaskParameters() : nullptr);

@@ -28,10 +28,14 @@ public:
     // In a declaration they are added to the stop's properties; later they replace those too.
     void setAttributes(const QVariantMap& attributes) override;
 
+    // What directions and messages call the stop.
     QString name() const { return rtStop() ? rtStop()->name() : QString(); }
     void setName(const QString& name);
+    // Stops with different ones get routes of their own from a service. A local solve ignores it.
     QString routeName() const { return rtStop() ? rtStop()->routeName() : QString(); }
     void setRouteName(const QString& name);
+    // The stop's place in the order of the route, from 1 on; 0 for none. A service heeds it; a
+    // local solve goes by the order of the list.
     int sequence() const { return rtStop() ? rtStop()->sequence() : 0; }
     void setSequence(int sequence);
 
@@ -39,6 +43,7 @@ public:
     // "0" is none.
     QString timeWindowStart() const;
     void setTimeWindowStart(const QString& time);
+    // Written like `timeWindowStart`.
     QString timeWindowEnd() const;
     void setTimeWindowEnd(const QString& time);
 

@@ -9,9 +9,11 @@
 // The QML type ClosestFacilityResult has the routes between incidents and their nearest facilities.
 class QmlClosestFacilityResult : public QmlResultWithRoutes {
     Q_OBJECT
+    // From each incident to its facilities or, with another `travelDirection`, back.
     Q_PROPERTY(QQmlListProperty<QmlRoute> routes READ routes CONSTANT)
     Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
     Q_PROPERTY(QmlFeatureSet* incidents READ incidents CONSTANT)
+    // Can only be written, with a service's reply.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -25,7 +27,9 @@ public:
 
     QString toText() const override { return rtResult()->toString(); }
 
+    // With `returnFacilities`, the facilities.
     QmlFeatureSet* facilities() const { return wrap(rtResult()->facilities()); }
+    // With `returnIncidents`, the incidents.
     QmlFeatureSet* incidents() const { return wrap(rtResult()->incidents()); }
 
 private:
@@ -49,9 +53,10 @@ public:
 
     QObject* rtObject() const override { return m_task; }
 
-    // Writing either gives up a solve in progress. Null credentials are ignored.
+    // The address of the service. Writing it or `credentials` gives up a solve in progress.
     QString url() const { return m_task->url(); }
     void setUrl(const QString& url);
+    // For a service that asks who the user is.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
@@ -61,11 +66,14 @@ public:
 
     // It is ignored while a solve is in progress.
     Q_INVOKABLE void solve(QmlClosestFacilityTaskParameters* parameters);
+    // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
+    // with a `solveError`.
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
     // That of the last solve that succeeded; null before the first.
     QmlClosestFacilityResult* solveResult() const {
         return m_solve.keptResult<QmlClosestFacilityResult>();
     }
+    // Why the last solve that failed did so.
     QmlServiceError* solveError() const { return m_solve.error(); }
 
 signals:

@@ -19,9 +19,10 @@ public:
 
     VorlRuntimeQt::OnlineRouteTask* rtRouteTask() const override { return m_task; }
 
-    // Writing either gives up a solve in progress. Null credentials are ignored.
+    // The address of the service. Writing it or `credentials` gives up a solve in progress.
     QString url() const { return m_task->url(); }
     void setUrl(const QString& url);
+    // For a service that asks who the user is.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 

@@ -6,6 +6,7 @@
 // The QML type OnlineRouteTaskParameters has the settings with which a service finds a route.
 class QmlOnlineRouteTaskParameters : public QmlRouteTaskParameters {
     Q_OBJECT
+    // How much the directions tell.
     QML_PROPERTY(QmlEnums::DirectionsOutputType, directionsOutputType, setDirectionsOutputType,
                  *rtParameters())
     Q_PROPERTY(QString directionsOutputTypeString READ directionsOutputTypeString NOTIFY
@@ -27,6 +28,7 @@ public:
     QVariantMap json() const override { return rtParameters()->generateRequestParams(); }
     void setJson(const QVariantMap& json) override { readDefaults(rtParameters(), json); }
 
+    // `directionsOutputType` as the service calls it.
     QString directionsOutputTypeString() const {
         return Runtime::DirectionsOutputTypeToString(rtParameters()->directionsOutputType());
     }

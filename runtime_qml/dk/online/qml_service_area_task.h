@@ -13,6 +13,7 @@ class QmlServiceAreaResult : public QmlDKResult {
     Q_PROPERTY(QmlFeatureSet* serviceAreaPolygons READ serviceAreaPolygons CONSTANT)
     Q_PROPERTY(QmlFeatureSet* serviceAreaPolylines READ serviceAreaPolylines CONSTANT)
     Q_PROPERTY(QmlFeatureSet* facilities READ facilities CONSTANT)
+    // Can only be written, with a service's reply.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
@@ -25,8 +26,11 @@ public:
 
     QString toText() const override { return rtResult()->toString(); }
 
+    // The areas that can be reached, one for each break of each facility.
     QmlFeatureSet* serviceAreaPolygons() const { return wrap(rtResult()->serviceAreaPolygons()); }
+    // The streets that can be reached.
     QmlFeatureSet* serviceAreaPolylines() const { return wrap(rtResult()->serviceAreaPolylines()); }
+    // With `isReturnFacilities`, the facilities.
     QmlFeatureSet* facilities() const { return wrap(rtResult()->facilities()); }
 
 private:
@@ -50,9 +54,10 @@ public:
 
     QObject* rtObject() const override { return m_task; }
 
-    // Writing either gives up a solve in progress. Null credentials are ignored.
+    // The address of the service. Writing it or `credentials` gives up a solve in progress.
     QString url() const { return m_task->url(); }
     void setUrl(const QString& url);
+    // For a service that asks who the user is.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
@@ -62,9 +67,12 @@ public:
 
     // It is ignored while a solve is in progress.
     Q_INVOKABLE void solve(QmlServiceAreaTaskParameters* parameters);
+    // `InProgress` from the call of `solve`, then `Completed` with a `solveResult`, or `Errored`
+    // with a `solveError`.
     QmlEnums::SolveStatus solveStatus() const { return m_solve.status<QmlEnums::SolveStatus>(); }
     // That of the last solve that succeeded; null before the first.
     QmlServiceAreaResult* solveResult() const { return m_solve.keptResult<QmlServiceAreaResult>(); }
+    // Why the last solve that failed did so.
     QmlServiceError* solveError() const { return m_solve.error(); }
 
 signals:

@@ -12,6 +12,10 @@ class GeodatabaseFeatureServiceTable;
 // The QML type GeodatabaseFeatureServiceTable is one layer of a feature service, to be shown,
 // queried and edited while online. Its edits go into a temporary cache, and reach the service when
 // they are applied. One that was refused, or whose answer was lost, stays pending.
+//
+// `queryServiceFeatures`, `applyFeatureEdits` and `applyAttachmentEdits` return at once. Each has a
+// status that becomes `InProgress`, and then `Completed` or `Errored`:
+// `queryServiceFeaturesStatus`, `applyFeatureEditsStatus` and `applyAttachmentEditsStatus`.
 class QmlGeodatabaseFeatureServiceTable : public QmlGeodatabaseFeatureTable {
     Q_OBJECT
     Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
@@ -56,19 +60,29 @@ public:
 
     void attachmentRequestsEnded() override;
 
-    // These can be written until the table is initialized. Null is ignored.
+    // The address of the layer. It, `credentials`, `spatialReference` and `useAdvancedSymbology`
+    // can be written until the table is initialized.
     QUrl url() const;
     void setUrl(const QUrl& url);
+    // Whether it has a `url`.
     bool valid() const { return !url().isEmpty(); }
+    // For a service that asks who the user is. They also decide which features count as the user's
+    // own.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
+    // The one in which the features are kept here. Without one, it is the service's.
     QmlSpatialReference* spatialReference();
     void setSpatialReference(QmlSpatialReference* reference);
+    // Whether to ask the service for its advanced symbols too. At first false.
     bool useAdvancedSymbology() const;
     void setUseAdvancedSymbology(bool use);
 
+    // An SQL condition such as "STATUS = 'open'": only features that meet it are fetched. It can be
+    // written at any time, which fetches the features anew and keeps the edits.
     QString definitionExpression() const;
     void setDefinitionExpression(const QString& where);
+    // How much more than the visible area is fetched. At least 1, as at first; with 2, as much
+    // again on every side.
     double bufferFactor() const;
     void setBufferFactor(double factor);
 
@@ -82,29 +96,35 @@ public:
     // false, the edits that were not applied yet are undone at once.
     Q_INVOKABLE void refreshFeatures(bool preserveEdits = true);
 
-    // The statuses of these three become InProgress without a signal. A query is a Query or its
-    // JSON.
+    // Asks the service itself, with a Query or its JSON.
     Q_INVOKABLE void queryServiceFeatures(const QVariant& query);
     QmlEnums::QueryFeaturesStatus queryServiceFeaturesStatus() const {
         return m_query.currentStatus<QmlEnums::QueryFeaturesStatus>();
     }
+    // The answer to the last query that succeeded. Its features are in the table, too.
     QmlFeatureResult* queryServiceFeaturesResult() const {
         return m_query.keptResult<QmlFeatureResult>();
     }
+    // Why the last query that failed did so.
     QString queryServiceFeaturesError() const { return m_query.errorMessage(); }
 
+    // Sends the edits of features to the service.
     Q_INVOKABLE void applyFeatureEdits();
     QmlEnums::ApplyEditsStatus applyFeatureEditsStatus() const {
         return m_featureEdits.currentStatus<QmlEnums::ApplyEditsStatus>();
     }
+    // The edits that the last attempt left pending, with the reasons. Empty after a success, and
+    // may be empty where the whole attempt failed: then the log says why.
     QQmlListProperty<QmlGeodatabaseEditError> applyFeatureEditsErrors() {
         return valueList<QmlGeodatabaseEditError, &Self::m_featureErrors>(this);
     }
 
+    // Sends the edits of attachments to the service. New features must have been sent before.
     Q_INVOKABLE void applyAttachmentEdits();
     QmlEnums::ApplyEditsStatus applyAttachmentEditsStatus() const {
         return m_attachmentEdits.currentStatus<QmlEnums::ApplyEditsStatus>();
     }
+    // As `applyFeatureEditsErrors`, for attachments.
     QQmlListProperty<QmlGeodatabaseEditError> applyAttachmentEditsErrors() {
         return valueList<QmlGeodatabaseEditError, &Self::m_attachmentErrors>(this);
     }

@@ -16,16 +16,20 @@ class QmlLayerQuery : public QmlValue<VorlRuntimeQt::LayerQuery> {
     Q_PROPERTY(bool useGeometry READ useGeometry WRITE setUseGeometry NOTIFY useGeometryChanged)
     Q_PROPERTY(bool includeRelatedFeatures READ includeRelatedFeatures WRITE
                    setIncludeRelatedFeatures NOTIFY includeRelatedFeaturesChanged)
+    // As it is sent to the service, which has no layer id in it.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using Value = VorlRuntimeQt::LayerQuery;
     using QmlValue::QmlValue;
 
+    // The id of the layer in the service; at first -1, which is none.
     int layerId() const { return m_value.layerId(); }
     void setLayerId(int id) {
         change(m_value, &Value::layerId, &Value::setLayerId, id, &QmlLayerQuery::layerIdChanged);
     }
+    // Whether to take all features, as at first, none, or those that `where` and `useGeometry`
+    // select.
     QmlEnums::QueryOption queryOption() const {
         return enumCast<QmlEnums::QueryOption>(m_value.queryOption());
     }
@@ -33,15 +37,19 @@ public:
         change(m_value, &Value::queryOption, &Value::setQueryOption, option,
                &QmlLayerQuery::queryOptionChanged);
     }
+    // An SQL condition such as "STATUS = 'open'".
     QString where() const { return m_value.where(); }
     void setWhere(const QString& where) {
         change(m_value, &Value::where, &Value::setWhere, where, &QmlLayerQuery::whereChanged);
     }
+    // Whether to take only what lies in the parameters' `extent`. At first false.
     bool useGeometry() const { return m_value.isUseGeometry(); }
     void setUseGeometry(bool use) {
         change(m_value, &Value::isUseGeometry, &Value::setUseGeometry, use,
                &QmlLayerQuery::useGeometryChanged);
     }
+    // With the option `None`: whether to take the features that those of other layers are related
+    // to. At first false.
     bool includeRelatedFeatures() const { return m_value.isIncludeRelatedFeatures(); }
     void setIncludeRelatedFeatures(bool include) {
         change(m_value, &Value::isIncludeRelatedFeatures, &Value::setIncludeRelatedFeatures,
@@ -71,6 +79,7 @@ class QmlGenerateGeodatabaseParameters
                    returnAttachmentsChanged)
     Q_PROPERTY(
         QmlEnums::SyncModel syncModel READ syncModel WRITE setSyncModel NOTIFY syncModelChanged)
+    // The parameters as they are sent to the service.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
     Q_CLASSINFO("DefaultProperty", "layerQueries")
 
@@ -81,22 +90,29 @@ public:
     // Takes all layers of the service, its full extent and the sync model that it supports.
     Q_INVOKABLE void initialize(QmlFeatureServiceInfo* featureServiceInfo);
 
+    // The ids that the layers to take have in the service.
     QList<int> layerIds() const { return m_value.layerIds(); }
     void setLayerIds(const QList<int>& ids) {
         change(m_value, &Value::layerIds, &Value::setLayerIds, ids, &Self::layerIdsChanged);
     }
+    // Which features to take of single layers.
     QQmlListProperty<QmlLayerQuery> layerQueries();
+    // The area to take, an Envelope or a Polygon.
     QmlGeometry* extent() const { return QmlGeometryFactory::create(m_value.extent()); }
     void setExtent(QmlGeometry* extent);
+    // That of the new geodatabase. Without one the service chooses.
     QmlSpatialReference* outSpatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_value.outSpatialReference());
     }
     void setOutSpatialReference(QmlSpatialReference* reference);
+    // Whether to take the features' attachments too. At first false.
     bool returnAttachments() const { return m_value.isReturnAttachments(); }
     void setReturnAttachments(bool value) {
         change(m_value, &Value::isReturnAttachments, &Value::setIsReturnAttachments, value,
                &Self::returnAttachmentsChanged);
     }
+    // Whether the geodatabase is to be synced as a whole or layer by layer. Until it is written or
+    // `initialize` is called, the service chooses.
     QmlEnums::SyncModel syncModel() const {
         return enumCast<QmlEnums::SyncModel>(m_value.syncModel());
     }

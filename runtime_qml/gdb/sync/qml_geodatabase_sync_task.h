@@ -27,27 +27,41 @@ class QmlGeodatabaseSyncStatusInfo : public QmlValue<VorlRuntimeQt::GeodatabaseS
     Q_PROPERTY(QString deltaUploadProgress READ deltaUploadProgress CONSTANT)
     Q_PROPERTY(QString statusString READ statusString CONSTANT)
     Q_PROPERTY(QString responseTypeString READ responseTypeString CONSTANT)
+    // As the service writes it.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
+    // The name that the service gave the geodatabase.
     QString geodatabaseName() const { return m_value.geodatabaseName(); }
+    // The id of the job on the service; empty before there is one.
     QString jobId() const { return m_value.jobId(); }
+    // Up to which of the service's changes the geodatabase is synced; "-1" where that isn't known.
     QString replicaServerGen() const { return QString::number(m_value.replicaServerGen()); }
+    // When the service got the job.
     QDateTime submissionTime() const { return m_value.submissionTime(); }
+    // When the service last wrote down the job's state.
     QDateTime lastUpdatedTime() const { return m_value.lastUpdatedTime(); }
+    // Where the service has the result; empty before it is ready.
     QString resultsUrl() const { return m_value.resultsUrl(); }
+    // Where the service is asked for the job's state.
     QString updateUrl() const { return m_value.updateUrl(); }
+    // How far the job is.
     QmlEnums::GeodatabaseStatus status() const {
         return enumCast<QmlEnums::GeodatabaseStatus>(m_value.status());
     }
+    // What the result consists of: a whole geodatabase, information, edits, or no edits.
     QmlEnums::GeodatabaseResponseType responseType() const {
         return enumCast<QmlEnums::GeodatabaseResponseType>(m_value.responseType());
     }
+    // How many bytes of edits are uploaded before a sync.
     QString deltaSize() const { return QString::number(m_value.deltaSize()); }
+    // How many of `deltaSize` bytes have been sent.
     QString deltaUploadProgress() const { return QString::number(m_value.deltaUploadProgress()); }
+    // `status` as a text, such as "InProgress".
     QString statusString() const { return m_value.statusToString(m_value.status()); }
+    // `responseType` as a text, such as "vorlReplicaResponseTypeData".
     QString responseTypeString() const {
         return m_value.responseTypeToString(m_value.responseType());
     }
@@ -56,6 +70,9 @@ public:
 // The QML type GeodatabaseSyncTask takes the data of a feature service offline, and later exchanges
 // the edits of both sides. A generate and a sync may run side by side. One that was cancelled, or
 // cut short by the network or the app's end, goes on where it was when it is asked for again.
+//
+// `generateStatus` and `syncStatus` become `InProgress` with the call, and then `Completed` or
+// `Errored`; after `cancelJob`, `Ready`.
 class QmlGeodatabaseSyncTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
@@ -80,12 +97,15 @@ public:
 
     QObject* rtObject() const override;
 
-    // Changing either gives up what is in progress. Null credentials are ignored.
+    // The address of the feature service. Writing it or `credentials` gives up what is in progress.
     QString url() const;
     void setUrl(const QString& url);
+    // For a service that asks who the user is.
     QmlUserCredentials* credentials() const { return m_credentials; }
     void setCredentials(QmlUserCredentials* credentials);
 
+    // The folder for the notes with which an interrupted job goes on. While it is empty, the first
+    // job sets it to the folder of its geodatabase.
     QString recoveryDir() const;
     void setRecoveryDir(const QString& folder);
 
@@ -96,7 +116,9 @@ public:
     QmlEnums::GenerateStatus generateStatus() const {
         return m_generate.status<QmlEnums::GenerateStatus>();
     }
+    // The file that was last generated.
     QString geodatabasePath() const { return m_generate.result(); }
+    // Why the last generate that failed did so. Empty before; never null.
     QmlServiceError* generateGeodatabaseError() const { return m_generate.error(); }
 
     // The parameters are a SyncGeodatabaseParameters or its JSON.
@@ -106,15 +128,20 @@ public:
     QmlGeodatabaseFeatureTableEditErrors* syncErrors() const {
         return m_sync.keptResult<QmlGeodatabaseFeatureTableEditErrors>();
     }
+    // Why the last sync that failed did so. Empty before; never null.
     QmlServiceError* syncGeodatabaseError() const { return m_sync.error(); }
 
-    // These return once the service has answered. A failure is raised as `error`.
+    // Has the service take a copy of a geodatabase for one of its own, and returns once it has
+    // answered. A failure is raised as `error`.
     Q_INVOKABLE void registerGeodatabase(QmlGeodatabase* geodatabase);
+    // Has the service forget the geodatabase, which can then no longer be synced. It returns once
+    // the service has answered. A failure is raised as `error`.
     Q_INVOKABLE void unregisterGeodatabase(QmlGeodatabase* geodatabase);
 
-    // Both operations become ready, and so both are stopped, whichever the status is of.
+    // Stops both a generate and a sync, whichever the status is of.
     Q_INVOKABLE void cancelJob(QmlGeodatabaseSyncStatusInfo* status);
 
+    // How far the job is that was last heard of.
     QmlGeodatabaseSyncStatusInfo* geodatabaseSyncStatusInfo() const {
         return newScriptObject<QmlGeodatabaseSyncStatusInfo>(m_statusInfo);
     }

@@ -10,16 +10,19 @@ class QmlLayerSyncInfo : public QmlValue<VorlRuntimeQt::LayerSyncInfo> {
     Q_PROPERTY(int layerId READ layerId WRITE setLayerId NOTIFY layerIdChanged)
     Q_PROPERTY(QmlEnums::SyncDirection syncDirection READ syncDirection WRITE setSyncDirection
                    NOTIFY syncDirectionChanged)
+    // As it is sent to the service.
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using Value = VorlRuntimeQt::LayerSyncInfo;
     using QmlValue::QmlValue;
 
+    // The id of the layer in the service.
     int layerId() const { return m_value.layerId(); }
     void setLayerId(int id) {
         change(m_value, &Value::layerId, &Value::setLayerId, id, &QmlLayerSyncInfo::layerIdChanged);
     }
+    // Whether to fetch the service's edits, to send those made here, or both, as at first.
     QmlEnums::SyncDirection syncDirection() const {
         return enumCast<QmlEnums::SyncDirection>(m_value.syncDirection());
     }
@@ -51,6 +54,8 @@ public:
 
     QVariantMap json() const override { return m_value.generateRequestParams(); }
 
+    // For a geodatabase that is synced as a whole: whether to fetch the service's edits, to send
+    // those made here, or both, as at first.
     QmlEnums::SyncDirection syncDirection() const {
         return enumCast<QmlEnums::SyncDirection>(m_value.syncDirection());
     }
@@ -58,6 +63,7 @@ public:
         change(m_value, &Value::syncDirection, &Value::setSyncDirection, direction,
                &Self::syncDirectionChanged);
     }
+    // For a geodatabase that is synced layer by layer: the direction for each layer.
     QQmlListProperty<QmlLayerSyncInfo> layerSyncInfos();
 
 signals:
