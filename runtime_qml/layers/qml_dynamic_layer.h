@@ -4,9 +4,12 @@
 #include "runtime_qt/layers/dynamic/kartix_image_service_layer.h"
 #include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
 
-// The QML type DynamicLayer: the base of the layers whose picture a server draws for each view.
+// The QML type DynamicLayer: the base of the layers whose picture a server draws for each view. Its
+// `brightness`, `contrast` and `gamma` go from -100 to 100. 0, as at first, changes nothing, and
+// other numbers are ignored.
 class QmlDynamicLayer : public QmlLayer {
     Q_OBJECT
+    // The service's address. A layer without one waits for it, and another one starts it afresh.
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
     Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
@@ -20,7 +23,6 @@ public:
     // A layer without one waits for it, and another one starts it afresh.
     void setUrl(const QString& url);
 
-    // From -100 to 100.
     float brightness() const { return rtDynamicLayer()->brightness(); }
     void setBrightness(float value);
     float contrast() const { return rtDynamicLayer()->contrast(); }
@@ -28,6 +30,7 @@ public:
     float gamma() const { return rtDynamicLayer()->gamma(); }
     void setGamma(float value);
 
+    // Asks the server for a new picture of the present view.
     Q_INVOKABLE void refresh() { rtDynamicLayer()->refresh(); }
 
 signals:

@@ -8,6 +8,12 @@
 #include "runtime_qt/layers/features/feature_layer.h"
 
 // The QML type FeatureLayer draws the features of one table. Their ids are decimal texts.
+//
+// Features can be selected and hidden once the layer is initialized, and stay so until it leaves
+// its map. `selectFeature` adds one to the selection, and `isFeatureSelected` tells whether it is
+// in there. `unselectFeature`, `unselectFeaturesByIds` and `clearSelection` take features out.
+// `selectFeaturesByQuery` takes a Query or its JSON, and returns before the features are found.
+// `selectionChanged` follows every change.
 class QmlFeatureLayer : public QmlLayer {
     Q_OBJECT
     Q_PROPERTY(QmlFeatureTable* featureTable READ featureTable WRITE setFeatureTable NOTIFY
@@ -34,16 +40,19 @@ public:
     QmlFeatureTable* featureTable();
     void setFeatureTable(QmlFeatureTable* table);
 
+    // The kind of the features' geometries.
     QmlEnums::GeometryType geometryType() const {
         return enumCast<QmlEnums::GeometryType>(rtFeatureLayer()->geometryType());
     }
+    // The `geometryType` as services write it, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
 
+    // An SQL condition for the features that are drawn and found. Empty for all.
     QString definitionExpression() const { return rtFeatureLayer()->definitionExpression(); }
     void setDefinitionExpression(const QString& expression);
-    // The labels of all layers are drawn above the layers, and so above graphics too.
-    // The labels are those of the layer's description. Without any, as in a GeoPackage or a
-    // shapefile, a warning tells that there are none.
+    // Whether the features have labels, as the table's description says. Off at first. Without such
+    // a description, as in a GeoPackage or a shapefile, a warning tells that there are none. The
+    // labels of all layers are drawn above the layers, and so above graphics too.
     bool enableLabels() const { return rtFeatureLayer()->isEnableLabels(); }
     void setEnableLabels(bool enabled);
 
@@ -54,7 +63,9 @@ public:
 
     // Each element is read from the table when it is asked for.
     QQmlListProperty<QmlFeature> selectedFeatures();
+    // The smallest first.
     QStringList selectionIds() const;
+    // The colour in which the selected features stand out.
     QColor selectionColor() const { return rtFeatureLayer()->selectionColor(); }
     void setSelectionColor(const QColor& color);
 
@@ -63,10 +74,12 @@ public:
     Q_INVOKABLE void unselectFeature(const QString& id);
     Q_INVOKABLE void clearSelection() { rtFeatureLayer()->clearSelection(); }
 
-    // Unless `inclusive`, they replace the selection.
+    // With `inclusive`, the features join the selection. Otherwise they replace it.
     Q_INVOKABLE void selectFeaturesByIds(const QStringList& ids, bool inclusive);
     Q_INVOKABLE void unselectFeaturesByIds(const QStringList& ids);
+    // Selects the features that are left in the iterator, in place of the others, and rewinds it.
     Q_INVOKABLE void selectFeaturesFromIterator(QmlFeatureQueryIterator* iterator);
+    // Takes the features that are left in the iterator out of the selection, and rewinds it.
     Q_INVOKABLE void unselectFeaturesFromIterator(QmlFeatureQueryIterator* iterator);
 
     // It takes a Query or its JSON, and `selectionChanged` follows later.
@@ -74,10 +87,13 @@ public:
     selectFeaturesByQuery(const QVariant& query,
                           QmlEnums::SelectionMethod selectionMethod = QmlEnums::SelectionMethodNew);
 
+    // Whether the feature is not hidden by `setFeatureVisible`.
     Q_INVOKABLE bool featureVisible(const QString& oid) const;
+    // Hides one feature, or shows it again.
     Q_INVOKABLE void setFeatureVisible(const QString& oid, bool visible);
 
-    // The topmost first. The tolerance is a radius.
+    // The ids of the features whose symbols come within `tolerance` pixels of a point of the map
+    // item, the topmost first. `numberOfResults` is the most to find; 0 is no limit.
     Q_INVOKABLE QStringList findFeatures(float xPixel, float yPixel, int tolerance,
                                          int numberOfResults) const;
 

@@ -44,59 +44,87 @@ public:
 
     void componentComplete() override;
 
-    // Until the layer is initialized. Another mode drops the graphics, and keeps the settings.
-    // Dynamic graphics follow every move of the map at once. Static ones share one picture, which
-    // suits many thousands; after a zoom, a turn or a change it takes a moment to be drawn anew,
-    // and hatching turns with the map.
+    // Can be changed until the layer is initialized, which drops its graphics and keeps the
+    // settings. Dynamic graphics, as at first, follow every move of the map at once. Static ones
+    // share one picture, which suits many thousands; after a zoom, a turn or a change it takes a
+    // moment to be drawn anew, and hatching turns with the map.
     QmlEnums::RenderingMode renderingMode() const;
     void setRenderingMode(QmlEnums::RenderingMode mode);
+    // What a marker with an angle turns about: its point, or its own middle. In static mode it is
+    // always the middle.
     QmlEnums::MarkerRotationMode markerRotationMode() const;
     void setMarkerRotationMode(QmlEnums::MarkerRotationMode mode);
 
-    // Changes of the renderer show on the map; null removes it.
+    // Draws the graphics that have no symbol of their own. Its changes show on the map. Null
+    // removes it.
     QmlRenderer* renderer() const;
     void setRenderer(QmlRenderer* renderer);
+    // Whether there is a `renderer`.
     bool hasRenderer() const { return rtGraphicsLayer()->hasRenderer(); }
 
-    // In drawing order.
+    // In drawing order, the lowest first.
     QQmlListProperty<QmlGraphic> graphics();
+    // In drawing order, the lowest first.
     QStringList graphicIds() const;
+    // How many `graphics` there are.
     int numberOfGraphics() const { return rtGraphicsLayer()->numberOfGraphics(); }
 
-    // These take a Graphic or its JSON. The id is -1 if nothing was added.
+    // Takes a Graphic or its JSON, and gives the id by which the other methods know it: "-1" if
+    // nothing was added.
     Q_INVOKABLE QString addGraphic(const QVariant& graphic);
     qint64 addGraphic(QmlGraphic* graphic);
+    // Puts a Graphic, or one from its JSON, in the place of another, whose id it gets. False for an
+    // unknown id.
     Q_INVOKABLE bool updateGraphic(const QString& id, const QVariant& graphic);
 
-    // A new wrapper each time; an empty one for an unknown id.
+    // The graphic with that id. For an unknown one it is an empty Graphic, in no layer.
     Q_INVOKABLE QmlGraphic* graphic(const QString& id);
+    // An unknown id changes nothing.
     Q_INVOKABLE void removeGraphic(const QString& id);
+    // The layer keeps its settings.
     Q_INVOKABLE void removeAllGraphics();
 
-    // `findGraphicsComplete` answers, with the topmost first. The tolerance is a radius.
+    // Looks for the graphics whose symbols come within `tolerance` pixels of a point of the map
+    // item. `findGraphicsComplete` answers. `numberOfResults` is the most to find; 0 is no limit.
     Q_INVOKABLE void findGraphics(float xPixel, float yPixel, int tolerance, int numberOfResults);
+    // The same as `findGraphics`, for the topmost graphic alone.
     Q_INVOKABLE void findGraphic(float xPixel, float yPixel, int tolerance) {
         findGraphics(xPixel, yPixel, tolerance, 1);
     }
 
+    // The lowest `drawOrder` of the graphics. 0 in an empty layer.
     int minDrawOrder() const { return rtGraphicsLayer()->minDrawOrder(); }
+    // The highest `drawOrder` of the graphics. 0 in an empty layer.
     int maxDrawOrder() const { return rtGraphicsLayer()->maxDrawOrder(); }
+    // Draws the graphic above all others of the layer.
     Q_INVOKABLE void bringGraphicToFront(const QString& id);
+    // Draws the graphic below all others of the layer.
     Q_INVOKABLE void sendGraphicToBack(const QString& id);
+    // Changes the `drawOrder` of one graphic. False for an unknown id.
     Q_INVOKABLE bool updateGraphicDrawOrder(const QString& id, int drawOrder);
+    // False for an unknown id too.
     Q_INVOKABLE bool isGraphicVisible(const QString& id) const;
+    // A hidden graphic stays in the layer.
     Q_INVOKABLE void setGraphicVisible(const QString& id, bool visible);
 
+    // The ids of the selected graphics.
     QStringList selectionIds() const;
+    // Adds one graphic to the selection.
     Q_INVOKABLE void selectGraphic(const QString& id);
+    // Takes one graphic out of the selection.
     Q_INVOKABLE void unselectGraphic(const QString& id);
+    // No graphic is selected any more.
     Q_INVOKABLE void clearSelection() { rtGraphicsLayer()->clearSelection(); }
+    // False for an unknown id too.
     Q_INVOKABLE bool isGraphicSelected(const QString& id) const;
 
+    // Selected graphics glow in this colour, unless there is a `selectionSymbol`.
     QColor selectionColor() const { return rtGraphicsLayer()->selectionColor(); }
     void setSelectionColor(const QColor& color);
 
-    // Both copy. With null, what is selected glows again.
+    // What selected graphics are drawn with. Null, as at first, has them glow in the
+    // `selectionColor`. Copied when it is read and when it is written, so set it again after a
+    // change.
     QmlSymbol* selectionSymbol() const;
     void setSelectionSymbol(QmlSymbol* symbol);
 
@@ -107,6 +135,7 @@ signals:
     void selectionSymbolChanged();
     void rendererChanged();
     void graphicsChanged();
+    // The answer to `findGraphics`: the ids of what it has found, the topmost first.
     void findGraphicsComplete(const QStringList& graphicIDs);
 
 protected:

@@ -3,8 +3,8 @@
 #include "runtime_qml/layers/qml_layer.h"
 #include "runtime_qt/map/layers/group_layer.h"
 
-// The QML type GroupLayerBase: layers that are shown and faded as one, the bottom one first. Its
-// scale range and its full extent are those of its layers.
+// The QML type GroupLayerBase: layers that are shown and faded as one. Its scale range, `minScale`
+// and `maxScale`, and its full extent are those of its layers.
 class QmlGroupLayerBase : public QmlLayer {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "layers")
@@ -19,25 +19,35 @@ public:
         return static_cast<VorlRuntimeQt::GroupLayerBase*>(rtLayer());
     }
 
+    // The bottom one first. Layers may be declared inside the group.
     QQmlListProperty<QmlLayer> layers();
+    // How many `layers` there are.
     int size() const { return rtGroupLayerBase()->size(); }
+    // A number of the drawing's own, which no method takes. The `layerId` tells the group from
+    // other layers.
     int groupLayerId() const { return rtGroupLayerBase()->groupLayerId(); }
     QmlEnvelope* fullExtent() const override;
 
+    // Whether the layer lies directly in the group.
     Q_INVOKABLE bool contains(QmlLayer* layer) const;
 
-    // On top. Gives the index, or -1 if the group cannot take the layer.
+    // Puts the layer on top of the others. Gives its index, or -1 if the group cannot take it, as
+    // when it is on a map already.
     Q_INVOKABLE int add(QmlLayer* layer);
-    // An index outside 0 to the size raises an error.
+    // Puts the layer below the one that has this index, or on top if the index is the `size`. Any
+    // other index raises an error.
     Q_INVOKABLE bool addLayerByIndex(QmlLayer* layer, int index);
 
-    // Null if there is none. Names match exactly.
+    // Null if there is none.
     Q_INVOKABLE QmlLayer* layerByIndex(int index) const;
+    // Null if there is none. The letter case of the name counts.
     Q_INVOKABLE QmlLayer* layerByName(const QString& layerName) const;
 
+    // An index without a layer changes nothing.
     Q_INVOKABLE void removeLayerByIndex(int index);
-    // All of that name.
+    // All layers of that name go. The letter case counts.
     Q_INVOKABLE void removeLayerByName(const QString& layerName);
+    // Leaves the group empty.
     Q_INVOKABLE void removeAllLayers();
 
 signals:

@@ -35,23 +35,34 @@ public:
         initializeProperties(json);
     }
 
+    // The service's own layers. Their `visible` decides which of them are drawn.
     QQmlListProperty<QmlMapServiceLayerInfo> layers();
+    // One of the `layers`. Null for an unknown id.
     Q_INVOKABLE QmlMapServiceLayerInfo* subLayerById(int layerId) const;
+    // One of the `layers`. Null for an unknown name.
     Q_INVOKABLE QmlMapServiceLayerInfo* subLayerByName(const QString& layerName) const;
 
-    // These two lists are in the order of the layers' ids.
+    // Whether the service draws its layers as `dynamicLayerInfos` says.
     bool dynamicLayersSupported() const { return rt()->isDynamicLayersSupported(); }
+    // How the service shall draw each of its layers, in the order of their ids. Empty where the
+    // service doesn't support that.
     QQmlListProperty<QmlDynamicLayerInfo> dynamicLayerInfos();
+    // How each of the service's layers heeds the time, in the order of their ids.
     QQmlListProperty<QmlLayerTimeOptions> layerTimeOptions();
 
+    // Whether the service knows the times of its features.
     bool isTimeAware() const { return rt()->isTimeAware(); }
+    // How the service deals with time. Null if it doesn't.
     QmlTimeInfo* timeInfo() const;
+    // From when to when the service has features. Null if it doesn't know of time.
     QmlTimeExtent* timeExtent() const;
-    // It is shared: its later changes count from the next picture on.
+    // Only features of this time are shown. Null for all. It is shared: its later changes count
+    // from the next picture on. A map with an interval sets it too.
     QmlTimeExtent* timeInterval() const;
     void setTimeInterval(QmlTimeExtent* interval);
 
 signals:
+    // What the layer tells about the service has changed, as when it is initialized.
     void serviceChanged();
     void timeIntervalChanged();
 

@@ -3,10 +3,13 @@
 #include "runtime_qml/layers/qml_layer.h"
 #include "runtime_qt/layers/tiled/kartix_local_tiled_layer.h"
 
-// The QML type KartixLocalTiledLayer: a tile package, or a folder with a tile cache.
+// The QML type KartixLocalTiledLayer: a tile package, or a folder with a tile cache. Its
+// `brightness`, `contrast` and `gamma` go from -100 to 100. 0 changes nothing, and other numbers
+// are ignored.
 class QmlKartixLocalTiledLayer : public QmlLayer {
     Q_OBJECT
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
+    // Where the tiles came from. The layer only keeps it for the application.
     Q_PROPERTY(QString url READ serviceUrl WRITE setServiceUrl NOTIFY urlChanged)
     Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
     Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
@@ -19,7 +22,8 @@ public:
     // The JSON carries no path.
     QmlKartixLocalTiledLayer(const QVariantMap& json, QObject* parent);
 
-    // May begin with a path variable. Writing opens the tiles, also in the place of others.
+    // The file of the package, or the folder of the cache. May begin with a path variable. Writing
+    // opens the tiles, also in the place of others.
     QString path() const { return rtLocalLayer()->path(); }
     void setPath(const QString& path);
 
@@ -27,7 +31,6 @@ public:
     QString serviceUrl() const { return rtLayer()->property("serviceUrl").toString(); }
     void setServiceUrl(const QString& url);
 
-    // From -100 to 100.
     float brightness() const { return rtLocalLayer()->brightness(); }
     void setBrightness(float value);
     float contrast() const { return rtLocalLayer()->contrast(); }

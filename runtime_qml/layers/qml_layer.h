@@ -11,8 +11,10 @@
 
 class QmlMap;
 
-// The QML type Layer: what all layers share. A runtime layer has at most one wrapper, which never
-// outlives it. A concrete kind has three constructors, and is announced to QmlLayerFactory:
+// The QML type Layer: what all layers share.
+//
+// A runtime layer has at most one QmlLayer, which never outlives it. A concrete kind has three
+// constructors, and is announced to QmlLayerFactory:
 //
 //     QmlSome(Some* layer, QObject* parent) : QmlLayer(layer, parent) {}
 //     explicit QmlSome(QObject* parent = nullptr) : QmlSome(new Some, parent) { ownRtLayer(); }
@@ -23,6 +25,7 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::LayerType layerType READ layerType CONSTANT)
     Q_PROPERTY(QString layerTypeString READ layerTypeString CONSTANT)
+    // Why the last initialization that failed did so. It stays when a later one succeeds.
     Q_PROPERTY(QString error READ errorText NOTIFY statusChanged)
     Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
     Q_PROPERTY(QmlEnums::LayerStatus status READ status NOTIFY statusChanged)
@@ -63,57 +66,83 @@ public:
     VorlRuntimeQt::Layer* rtLayer() const { return m_layer; }
     QObject* rtObject() const override { return m_layer; }
 
+    // Which kind of layer it is.
     QmlEnums::LayerType layerType() const { return QmlEnums::LayerType(m_layer->layerType()); }
+    // The name of the `layerType`, such as "LayerTypeGraphics".
     QString layerTypeString() const;
     bool isLayerType(VorlRuntimeQt::LayerType type) const { return m_layer->layerType() == type; }
+    // A number that no other layer of the running application has.
     int layerId() const { return m_layer->layerId(); }
+    // The address of the layer's service. Empty for a layer without one.
     QString url() const { return m_layer->url(); }
 
-    // The map does this for its layers. One that has failed is tried again.
+    // Prepares the layer, which asks its service for a description if it has one. `status` tells of
+    // the outcome. The map does this for its layers. One that has failed is tried again.
     Q_INVOKABLE void initialize();
+    // A layer that leaves its map is uninitialized again, and can be added anew.
     QmlEnums::LayerStatus status() const { return QmlEnums::LayerStatus(m_layer->status()); }
+    // The name of the `status`, such as "LayerStatusInitialized".
     QString statusString() const;
     // Of the last initialisation that failed, also after one has succeeded.
     QString errorText() const { return m_error; }
-    // From 0 to 1.
+    // How much of what the layer is fetching has come, from 0 to 1.
     double progress() const { return m_progress; }
     bool isWaitingForNetwork() const { return m_layer->isWaitingForNetwork(); }
 
-    // A layer that has failed tries again with them; one that is initializing ignores them.
+    // With whose rights the service is asked. A layer that has failed tries again with them; one
+    // that is initializing ignores them. Null is ignored.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
+    // By this name the map finds the layer. A service's layer may bring its own.
     QString name() const { return m_layer->name(); }
     void setName(const QString& text);
+    // What the layer shows, in words. A service's layer brings its own.
     QString description() const { return m_layer->description(); }
     void setDescription(const QString& text);
+    // Whom the data belongs to. A service's layer brings its own.
     QString copyrightText() const { return m_layer->copyrightText(); }
     void setCopyrightText(const QString& text);
+    // What the whole service offers, in words.
     QString serviceDescription() const { return m_layer->serviceDescription(); }
     void setServiceDescription(const QString& text);
 
+    // From 0, which is invisible, to 1.
     double opacity() const { return m_layer->opacity(); }
     void setOpacity(double value);
+    // True at first. A hidden layer stays in its map.
     bool visible() const { return m_layer->visible(); }
     void setVisible(bool value);
+    // The layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit. What is
+    // written wins over the service's own.
     double minScale() const { return m_layer->minScale(); }
     void setMinScale(double scale);
+    // The layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit. What is
+    // written wins over the service's own.
     double maxScale() const { return m_layer->maxScale(); }
     void setMaxScale(double scale);
 
+    // That of the map: map units per pixel.
     double resolution() const { return m_layer->resolution(); }
+    // The map units per pixel of each level of a tiled layer. Empty for other layers.
     QList<double> resolutionList() const { return m_layer->resolutionList(); }
+    // What the map shows. Empty while the layer is on none.
     QmlEnvelope* extent() const;
+    // The area that the layer's data covers.
     virtual QmlEnvelope* fullExtent() const;
+    // In which the layer is drawn: the map's, once that is ready.
     QmlSpatialReference* spatialReference() const;
+    // That of the layer's data.
     QmlSpatialReference* defaultSpatialReference() const;
 
-    // Read as a URL of the image provider; written as that of a file or a resource.
+    // A small picture of the layer, under an address that an Image can show. To set another, write
+    // the address of a file or a resource.
     QUrl thumbnail();
     void setThumbnail(const QUrl& url);
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
 
-    // Until it has entries, a read may wait for the service in an event loop of its own.
+    // The symbols of the layer with their labels, in one entry for each sub-layer. Until there are
+    // entries, a read may wait for the service, while the application goes on.
     QQmlListProperty<QmlLayerLegendInfo> legend();
 
     // The item that shows the layer, or null.
@@ -121,9 +150,14 @@ public:
 
     // Within the map's own layers. False if it is not one of them, or at that end already.
     bool move(QmlEnums::MoveOperation operation);
+    // Changes places with the next layer above. False if the layer is the top one, or in a group.
     Q_INVOKABLE bool moveUp() { return move(QmlEnums::MoveOperationUp); }
+    // Changes places with the next layer below. False if the layer is the bottom one, or in a
+    // group.
     Q_INVOKABLE bool moveDown() { return move(QmlEnums::MoveOperationDown); }
+    // Puts the layer above all others of its map. False if it is there already, or in a group.
     Q_INVOKABLE bool moveToTop() { return move(QmlEnums::MoveOperationToTop); }
+    // Puts the layer below all others of its map. False if it is there already, or in a group.
     Q_INVOKABLE bool moveToBottom() { return move(QmlEnums::MoveOperationToBottom); }
 
 signals:
@@ -140,6 +174,7 @@ signals:
     void minScaleChanged();
     void maxScaleChanged();
     void serviceDescriptionChanged();
+    // The `thumbnail` is another picture.
     void thumbnailUrlChanged();
     void credentialsChanged();
     void legendChanged();

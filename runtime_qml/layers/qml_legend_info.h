@@ -6,7 +6,8 @@
 
 #include <QQmlListProperty>
 
-// The QML type LegendItemInfo: a copy of one swatch. The URL of its image works while it lives.
+// The QML type LegendItemInfo: a copy of one symbol of a legend, with its `label`. The URL of its
+// image works while it lives.
 class QmlLegendItemInfo : public QmlObject, public QmlImageSource {
     Q_OBJECT
     Q_PROPERTY(QString contentType READ contentType CONSTANT)
@@ -23,9 +24,12 @@ public:
     QString toJsonString() const override { return m_item.toJson(); }
     void setJson(const QVariantMap& json) override;
 
+    // The kind of the picture that the service has sent, such as "image/png".
     QString contentType() const { return m_item.contentType(); }
     QString label() const { return m_item.label(); }
+    // The attribute values that the symbol stands for. Often there are none.
     QStringList values() const { return m_item.values(); }
+    // The address of the symbol's picture, for an Image. Empty if there is none.
     QUrl image() const;
 
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
@@ -34,8 +38,10 @@ private:
     VorlRuntimeQt::LegendItemInfo m_item;
 };
 
-// The QML type LayerLegendInfo: a copy of the legend of one sub-layer. It is an image source only
-// to pass its provider on to its swatches.
+// The QML type LayerLegendInfo: a copy of the legend of one sub-layer, with its `layerId`,
+// `layerName` and `layerType` as the service gives them.
+//
+// QmlLayerLegendInfo is an image source only to pass its provider on to its swatches.
 class QmlLayerLegendInfo : public QmlObject, public QmlImageSource {
     Q_OBJECT
     Q_PROPERTY(int layerId READ layerId)
@@ -59,8 +65,13 @@ public:
     int layerId() const { return m_info.layerId(); }
     QString layerName() const { return m_info.layerName(); }
     QString layerType() const { return m_info.layerType(); }
+    // The sub-layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit, NaN
+    // if it is unknown.
     double minScale() const { return m_info.minScale(); }
+    // The sub-layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit, NaN
+    // if it is unknown.
     double maxScale() const { return m_info.maxScale(); }
+    // One for each symbol, in the service's order.
     QQmlListProperty<QmlLegendItemInfo> legendItems();
 
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override {

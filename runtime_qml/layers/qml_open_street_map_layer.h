@@ -8,8 +8,11 @@
 // a new layer uses, require that the application shows the attribution.
 class QmlOpenStreetMapLayer : public QmlTiledMapServiceLayer {
     Q_OBJECT
+    // The levels that follow from the zoom range.
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo)
+    // The whole world, as far as its tiles go.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
+    // Always Web Mercator.
     Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference)
     Q_PROPERTY(QStringList tileServerUrls READ tileServerUrls WRITE setTileServerUrls NOTIFY
                    tileServerUrlsChanged)
@@ -27,14 +30,18 @@ public:
     // zoom level, the column and the row go: "https://example.org/{z}/{x}/{y}.png?apikey=…".
     QStringList tileServerUrls() const { return rtStreetLayer()->tileServerUrls(); }
     void setTileServerUrls(const QStringList& urls);
+    // Whom the tiles belong to, for the application to show.
     QString attributionText() const { return rtStreetLayer()->attributionText(); }
     void setAttributionText(const QString& text);
-    // From 0 to 23. The two change places where the maximum would be the lower.
+    // The coarsest level of tiles, from 0 to 23. It changes places with `maxZoomLevel` where that
+    // would be the lower.
     int minZoomLevel() const { return rtStreetLayer()->minZoomLevel(); }
     void setMinZoomLevel(int level);
+    // The finest level of tiles, from 0 to 23. 18 at first.
     int maxZoomLevel() const { return rtStreetLayer()->maxZoomLevel(); }
     void setMaxZoomLevel(int level);
 
+    // Asks for all tiles anew.
     Q_INVOKABLE void refresh() { rtStreetLayer()->refresh(); }
     // Replaces "{KEY}" in the servers' URLs, for good.
     Q_INVOKABLE void setKey(const QString& key) { rtStreetLayer()->setKey(key); }

@@ -6,17 +6,22 @@
 
 // The QML type TiledMapServiceLayer: the base of the layers that fetch tiles, and by itself a layer
 // whose tiles a script supplies. That describes the tiling scheme, the full extent and the default
-// spatial reference before the layer is initialized, and answers `requestTile` with `setTile`.
+// spatial reference before the layer is initialized, and answers `requestTile` with `setTile`. Its
+// `brightness`, `contrast` and `gamma` go from -100 to 100. 0 changes nothing, and other numbers
+// are ignored.
 class QmlTiledMapServiceLayer : public QmlLayer {
     Q_OBJECT
+    // The service's address. A layer that needs one waits for it, and another one starts it afresh.
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
     Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
     Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
     Q_PROPERTY(float gamma READ gamma WRITE setGamma NOTIFY gammaChanged)
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo WRITE setTileInfo NOTIFY tileInfoChanged)
+    // The area that the tiles cover. Copied like `tileInfo`.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
     Q_PROPERTY(QmlEnvelope* initialExtent READ initialExtent WRITE setInitialExtent NOTIFY
                    initialExtentChanged)
+    // That of the tiles. Copied like `tileInfo`.
     Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference WRITE
                    setDefaultSpatialReference NOTIFY defaultSpatialReferenceChanged)
 
@@ -31,7 +36,6 @@ public:
     // A layer that needs one waits for it, and another one starts it afresh.
     void setUrl(const QString& text);
 
-    // From -100 to 100.
     float brightness() const { return rtTiledMapServiceLayer()->brightness(); }
     void setBrightness(float value);
     float contrast() const { return rtTiledMapServiceLayer()->contrast(); }
@@ -39,17 +43,20 @@ public:
     float gamma() const { return rtTiledMapServiceLayer()->gamma(); }
     void setGamma(float value);
 
-    // Copies, both ways. Null stands for an empty value.
+    // The tiling scheme. Copied when it is read and when it is written, so set it again after a
+    // change. Null empties it.
     QmlTileInfo* tileInfo() const;
     void setTileInfo(QmlTileInfo* info);
     void setFullExtent(QmlEnvelope* extent);
+    // What an application may show first; the map doesn't heed it. Copied like `tileInfo`.
     QmlEnvelope* initialExtent() const;
     void setInitialExtent(QmlEnvelope* extent);
     void setDefaultSpatialReference(QmlSpatialReference* reference);
 
     // Has all tiles asked for anew.
     Q_INVOKABLE void clearTiles() { rtTiledMapServiceLayer()->clearTiles(); }
-    // The picture is a file or on a server; an empty URL leaves the tile blank.
+    // Answers `requestTile`. The picture is a file or on a server; an empty URL leaves the tile
+    // blank.
     Q_INVOKABLE void setTile(int level, int col, int row, const QUrl& url) {
         rtTiledMapServiceLayer()->setTile(level, col, row, url);
     }
@@ -62,7 +69,10 @@ signals:
     void fullExtentChanged();
     void initialExtentChanged();
     void defaultSpatialReferenceChanged();
+    // The map wants a tile: answer with `setTile`. The level is a position in the list of the
+    // `tileInfo`, from whose origin columns and rows count.
     void requestTile(int level, int col, int row);
+    // The map doesn't need the tile any more. An answer is ignored.
     void cancelTile(int level, int col, int row);
 
 protected:
@@ -71,7 +81,9 @@ protected:
     void disconnectSignals() override;
 };
 
-// The QML type KartixTiledMapServiceLayer: a cached map service, which describes its own tiles.
+// The QML type KartixTiledMapServiceLayer: a cached map service, which describes its own tiles. Its
+// `tileInfo`, `fullExtent` and `defaultSpatialReference` are the service's, and known once the
+// layer is initialized.
 class QmlKartixTiledMapServiceLayer : public QmlTiledMapServiceLayer {
     Q_OBJECT
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo)

@@ -13,9 +13,11 @@ class Map;
 // The QML type MapGrid shows and styles the coordinate grid over a map: latitude and longitude,
 // UTM, MGRS or USNG. Get it from `Map.grid`, and set its `gridType` first.
 //
-// A grid has levels, numbered from 0. UTM has one, the zones; MGRS and USNG have the zones and
-// lines every 100 km, 10 km, 1 km and 100 m, shown as the scale allows; latitude and longitude have
-// the named circles and the graticule. A level that the grid lacks raises an error.
+// A grid has levels, numbered from 0, each with a `lineWidth`, a `lineColor` and a `labelColor`,
+// which `setLineWidth`, `setLineColor` and `setLabelColor` change. UTM has one, the zones; MGRS and
+// USNG have the zones and lines every 100 km, 10 km, 1 km and 100 m, shown as the scale allows;
+// latitude and longitude have the named circles and the graticule. A level that the grid lacks
+// raises an error.
 class QmlGrid : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
@@ -29,13 +31,13 @@ public:
     // False while there is no type. What is set holds for the types to come too.
     bool visible() const;
     void setVisible(bool visible);
-    // For all levels.
+    // Whether the lines have labels, on all levels.
     bool labelVisible() const;
     void setLabelVisible(bool visible);
     // A new type comes with its default colours and widths, and with labels.
     QmlEnums::GridType gridType() const;
     void setGridType(QmlEnums::GridType type);
-    // Of the present type.
+    // How many levels the present type has.
     int levelCount() const;
 
     // In pixels.

@@ -6,8 +6,8 @@
 
 class QmlMap;
 
-// The QML type InputEvent: a view of a Qt event, which lives only while the signal that carries it
-// runs. A handler that sets `accepted` keeps the map from acting on the event.
+// The QML type InputEvent: what the map's signals for the mouse and the keys carry. It lives only
+// while their handlers run. A handler that sets `accepted` keeps the map from acting on the event.
 class QmlInputEvent : public QObject {
     Q_OBJECT
     Q_PROPERTY(bool accepted READ isAccepted WRITE setAccepted)
@@ -18,14 +18,15 @@ public:
 
     bool isAccepted() const { return inputEvent()->isAccepted(); }
     void setAccepted(bool accepted) { inputEvent()->setAccepted(accepted); }
+    // The sum of the keys that are held meanwhile, such as `Qt.ShiftModifier`.
     int modifiers() const { return int(inputEvent()->modifiers()); }
 
 protected:
     explicit QmlInputEvent(QObject* parent) : QObject(parent) {}
 };
 
-// A press, move, release or click on the map, with its place there. Its position is rounded to
-// whole pixels.
+// A press, move, release or click on the map. `x` and `y` are its place in the map item, rounded to
+// whole pixels; `mapX` and `mapY` are the same place in the map's spatial reference.
 class QmlMouseEvent : public QmlInputEvent {
     Q_OBJECT
     Q_PROPERTY(int x READ x CONSTANT)
@@ -44,11 +45,14 @@ public:
 
     int x() const { return m_event.x(); }
     int y() const { return m_event.y(); }
+    // The button that was pressed or released, such as `Qt.LeftButton`. A finger counts as the left
+    // one.
     int button() const { return m_event.button(); }
+    // The sum of the buttons that are held.
     int buttons() const { return int(m_event.buttons()); }
     double mapX() const { return m_mapPoint.x(); }
     double mapY() const { return m_mapPoint.y(); }
-    // A new point, which outlives the event.
+    // The place on the map. A new point, which outlives the event.
     QmlPoint* mapPoint() const { return QmlObject::newScriptObject<QmlPoint>(m_mapPoint); }
 
 private:
@@ -56,7 +60,8 @@ private:
     const VorlRuntimeQt::Point m_mapPoint;
 };
 
-// A turn of the mouse wheel over the map. Its position is truncated to whole pixels.
+// A turn of the mouse wheel over the map. `x` and `y` are its place in the map item, truncated to
+// whole pixels; `mapX` and `mapY` are the same place in the map's spatial reference.
 class QmlWheelEvent : public QmlInputEvent {
     Q_OBJECT
     Q_PROPERTY(int x READ x CONSTANT)
@@ -76,12 +81,15 @@ public:
 
     int x() const { return int(m_event.position().x()); }
     int y() const { return int(m_event.position().y()); }
+    // How far to scroll, in pixels, for devices that tell it. 0, 0 for others.
     QPoint pixelDelta() const { return m_event.pixelDelta(); }
+    // How far the wheel was turned, in eighths of a degree: 120 for one step of most wheels.
     QPoint angleDelta() const { return m_event.angleDelta(); }
+    // The sum of the mouse buttons that are held.
     int buttons() const { return int(m_event.buttons()); }
     double mapX() const { return m_mapPoint.x(); }
     double mapY() const { return m_mapPoint.y(); }
-    // A new point, which outlives the event.
+    // The place on the map. A new point, which outlives the event.
     QmlPoint* mapPoint() const { return QmlObject::newScriptObject<QmlPoint>(m_mapPoint); }
 
 private:
@@ -103,9 +111,13 @@ public:
 
     QKeyEvent* inputEvent() const override { return &m_event; }
 
+    // Such as `Qt.Key_Plus`.
     int key() const { return m_event.key(); }
+    // What the key types. Empty for keys such as Shift.
     QString text() const { return m_event.text(); }
+    // Whether the event comes from a key that is held down.
     bool isAutoRepeat() const { return m_event.isAutoRepeat(); }
+    // How many strokes of the key the event stands for.
     int count() const { return m_event.count(); }
 
 private:

@@ -89,47 +89,66 @@ public:
     // Draws anew, and asks at once for what could not be had for want of the network.
     Q_INVOKABLE void refresh() { m_map->refresh(); }
 
+    // Always "Map".
     QString objectType() const { return QStringLiteral("Map"); }
     // Takes what is declared inside the map, and reads as empty.
     QQmlListProperty<QObject> objects();
+    // A map begins to initialize with its first layer. It is ready when it has a size and a spatial
+    // reference.
     QmlEnums::MapStatus status() const { return m_status; }
     // From 0 to 1: how much the map shows of what it should. At 1 everything is drawn that can be
     // had, with its labels, so that a picture of it is whole; what waits for the network does not
     // count.
     double progress() const { return m_map->progress() / 100.0; }
+    // The name of the unit in which the map's coordinates count. Empty until there is a spatial
+    // reference.
     QString mapUnits() const { return m_map->mapUnits(); }
     // The same object until the map becomes ready, or is reset. Bindings to it follow only after
     // the handlers of `status` have run: in those, read it directly.
     QmlSpatialReference* spatialReference();
     // The coordinate grid over the map; none is drawn until its type is set.
     QmlGrid* grid();
-    // A copy, taken at the first read.
+    // A copy, taken at the first read. Changes of it don't reach the map.
     QmlResolutionList* resolutionList();
+    // Shows where the device is.
     QmlPositionDisplay* positionDisplay();
-    // Null for all time.
+    // Only features of this time are shown, by the layers that know of time. Null for all time.
     QmlTimeExtent* timeInterval() const;
     void setTimeInterval(QmlTimeExtent* interval);
-    // Cannot be changed once the map is ready.
+    // Whether tiles are left out where a server only says that it has no data. On at first. Cannot
+    // be changed once the map is ready.
     bool hidingNoDataTiles() const { return m_map->isHidingNoDataTiles(); }
     void setHidingNoDataTiles(bool hiding);
 
     // --- Layers, the bottom one first
 
+    // The bottom one first.
     QQmlListProperty<QmlLayer> layers();
+    // How many `layers` there are.
     int layerCount() const { return m_map->layerCount(); }
+    // The bottom layer's first. Layers without a name are left out.
     QStringList layerNames() const { return m_map->layerNames(); }
 
-    // A layer that the map takes becomes its child, and stays that when it is removed.
+    // Puts the layer on top of the others. False if the map cannot take it, as when it is on a map
+    // already. A layer that the map takes becomes its child, and stays that when it is removed.
     Q_INVOKABLE bool addLayer(QmlLayer* layer);
+    // The layer gets this index among the `layers`, and those above move up. False if the map
+    // cannot take it, or has no place with this index.
     Q_INVOKABLE bool insertLayer(QmlLayer* layer, int index);
+    // Brings a layer to another index among the `layers`. False if there is none with either index.
     Q_INVOKABLE bool moveLayer(int currentIndex, int newIndex);
+    // The layer lives on, and can be added again.
     Q_INVOKABLE void removeLayer(QmlLayer* layer);
+    // The layer lives on, and can be added again.
     Q_INVOKABLE void removeLayerByIndex(int index);
+    // Takes all layers off the map. They live on, and can be added again.
     Q_INVOKABLE void removeAll();
 
-    // Null, or -1, if there is none. Names match in any letter case.
+    // False for null.
     Q_INVOKABLE bool containsLayer(QmlLayer* layer) const;
+    // Null if there is none. The bottom layer has the index 0.
     Q_INVOKABLE QmlLayer* layerByIndex(int index) const { return layer(m_map->layer(index)); }
+    // Null if there is none. The name may be in any letter case.
     Q_INVOKABLE QmlLayer* layerByName(const QString& layerName) const {
         return layer(m_map->layer(layerName));
     }
@@ -138,84 +157,122 @@ public:
 
     // --- The view
 
-    // An envelope is projected if need be, and waits for the map to be ready. Null is ignored.
+    // What the map shows, or shall show. An envelope in another spatial reference is projected. One
+    // that is written before the map is ready waits for that. Null is ignored.
     QmlEnvelope* extent() const;
     void setExtent(QmlEnvelope* extent);
+    // The area beyond which the map neither pans nor zooms out. Writing it also shows it. One that
+    // is written before the map is ready waits for that. Null is ignored.
     QmlEnvelope* fullExtent() const;
     void setFullExtent(QmlEnvelope* extent);
-    // The item's four corners, which differ from the extent's when the map is rotated.
+    // What the map shows, as a polygon of the item's four corners. They differ from the `extent`
+    // when the map is rotated.
     QmlPolygon* visibleExtent() const { return toMapPolygon(0, 0, width(), height()); }
+    // Map units per pixel of the item.
     double resolution() const { return m_map->resolution(); }
+    // 5000 stands for 1 : 5000. Writing it zooms at once, about the centre.
     double mapScale() const { return m_map->scale(); }
     void setMapScale(double value);
-    // How far the map zooms out, as `maxMapScale` says how far in. 0 is no limit; until they are
-    // set, the first layer's count.
+    // How far the map zooms out: 1000000 stands for 1 : 1000000. 0 is no limit. Until it is set,
+    // that of the first layer counts.
     double minMapScale() const { return m_map->minScale(); }
     void setMinMapScale(double value);
+    // How far the map zooms in: 1000 stands for 1 : 1000. 0 is no limit. Until it is set, that of
+    // the first layer counts.
     double maxMapScale() const { return m_map->maxScale(); }
     void setMaxMapScale(double value);
+    // How far the map is turned anticlockwise, in degrees from 0 up to 360. At 90, east is at the
+    // top.
     double mapRotation() const { return m_map->rotation(); }
     void setMapRotation(double degrees);
+    // Whether the world goes on beyond its eastern and western edges, if the spatial reference
+    // allows it. Off at first.
     bool wrapAroundEnabled() const { return m_map->isWrapAroundEnabled(); }
     void setWrapAroundEnabled(bool enabled);
+    // Whether the map shows the logo.
     bool vorlLogoVisible() const { return m_map->isVorlLogoVisible(); }
     void setVorlLogoVisible(bool visible);
 
-    // Points and geometries are wrappers, or objects in their JSON form. An empty one does nothing.
+    // Turns the map to this `mapRotation` about a point of the item.
     Q_INVOKABLE void setMapRotation(double degrees, float x, float y);
+    // Multiplies the `resolution`: 2 zooms out, and 0.5 zooms in. A point, which may be a Point or
+    // its JSON, keeps its place on the screen.
     Q_INVOKABLE void zoom(double factor);
     Q_INVOKABLE void zoom(double factor, const QVariant& point);
+    // 5000 stands for 1 : 5000. A point, which may be a Point or its JSON, becomes the centre if
+    // the map animates its moves.
     Q_INVOKABLE void zoomToScale(double scale);
     Q_INVOKABLE void zoomToScale(double scale, const QVariant& point);
+    // In map units per pixel. A point, which may be a Point or its JSON, becomes the centre.
     Q_INVOKABLE void zoomToResolution(double resolution);
     Q_INVOKABLE void zoomToResolution(double resolution, const QVariant& point);
+    // Shows the whole of a geometry, which may be in its JSON form. A point only becomes the
+    // centre.
     Q_INVOKABLE void zoomTo(const QVariant& geometry);
+    // Brings the middle of a geometry, which may be in its JSON form, to the centre.
     Q_INVOKABLE void panTo(const QVariant& geometry);
 
     // --- Between the screen and the map. What cannot be read gives null.
 
-    // Truncates to whole pixels.
+    // Which place on the map lies at this point of the item. Two numbers lose their fractions; a
+    // point, or an object with x and y, is rounded to whole pixels.
     Q_INVOKABLE QmlPoint* toMapPoint(double x, double y) const;
-    // From a point, or an object with x and y; rounds to whole pixels.
     Q_INVOKABLE QmlPoint* toMapPoint(const QVariant& object) const;
     QmlPolygon* toMapPolygon(double x1, double y1, double x2, double y2) const;
-    // A point for a point and a polygon for a rectangle, or for an object with their members.
+    // A Point for a point of the item, and a Polygon for a rectangle. An object with their members
+    // does too. Null for anything else.
     Q_INVOKABLE QmlGeometry* toMapGeometry(const QVariant& geometry) const;
-    // (0, 0) for what is no point.
+    // Where a Point, or one in its JSON form, lies in the map item. (0, 0) for what is no point.
     Q_INVOKABLE QPointF toScreenPoint(const QVariant& point) const;
-    // Only of a Point; undefined for anything else.
+    // Where a Point lies in the map item. Undefined for anything else.
     Q_INVOKABLE QVariant fromMapGeometry(const QVariant& geometry) const;
 
     // --- How it moves and answers the user. A handler of a key signal enables the keyboard.
 
+    // Whether the map glides when it is told to zoom, pan or turn. On at first.
     QmlEnums::AnimationMode animationMode() const {
         return QmlEnums::AnimationMode(m_map->animationMode());
     }
     void setAnimationMode(QmlEnums::AnimationMode mode);
+    // Whether turning the mouse wheel forward zooms in, as at first, or out.
     QmlEnums::MouseWheelZoomDirection wheelZoomDirection() const {
         return QmlEnums::MouseWheelZoomDirection(m_map->mouseWheelZoomDirection());
     }
     void setWheelZoomDirection(QmlEnums::MouseWheelZoomDirection direction);
+    // Whether the map glides when it is told to pan, if `animationMode` is on. On at first.
     bool panAnimationEnabled() const { return m_map->isPanAnimationEnabled(); }
     void setPanAnimationEnabled(bool enabled);
+    // How long the map glides, in seconds. 0.5 at first.
     double animationDuration() const { return m_map->animationDuration(); }
     void setAnimationDuration(double seconds);
-    // In pixels: a press that strays less pans nothing, and is a click. For the mouse, only once it
-    // is enabled; else a click must not stray at all.
+    // In pixels, 5 at first: a press that strays less pans nothing, and is a click. For the mouse
+    // only with `panToleranceEnabled`.
     int panTolerance() const { return m_map->panTolerance(); }
     void setPanTolerance(int pixels);
+    // Whether the `panTolerance` counts for the mouse. Off at first: then a click must not stray at
+    // all.
     bool panToleranceEnabled() const { return m_map->isPanToleranceEnabled(); }
     void setPanToleranceEnabled(bool enabled);
+    // Whether zooms end where the levels of the tiled layers lie, which look sharpest. Off at
+    // first.
     bool zoomSnapEnabled() const { return m_map->isZoomSnapEnabled(); }
     void setZoomSnapEnabled(bool enabled);
+    // Whether two fingers can turn the map. Off at first.
     bool rotationByPinchingEnabled() const { return m_map->isRotationByPinchingEnabled(); }
     void setRotationByPinchingEnabled(bool enabled);
+    // Whether two fingers can zoom the map. On at first.
     bool zoomByPinchingEnabled() const { return m_map->zoomByPinchingEnabled(); }
     void setZoomByPinchingEnabled(bool enabled);
+    // Whether a magnifier appears above a finger or a mouse button that rests on the map. Letting
+    // go is then a click. Off at first.
     bool magnifierOnPressAndHoldEnabled() const { return m_map->magnifierOnPressAndHoldEnabled(); }
     void setMagnifierOnPressAndHoldEnabled(bool enabled);
+    // Whether the map pans when the magnifier comes to its edge. On at first.
     bool mapPanningByMagnifierEnabled() const { return m_map->mapPanningByMagnifierEnabled(); }
     void setMapPanningByMagnifierEnabled(bool enabled);
+    // Whether the plus and minus keys zoom the map, and the arrow keys pan it, while it has the
+    // focus. On at first. Handlers of `keyPressed` and `keyReleased` switch it on, and off when the
+    // last one goes.
     bool keyboardEnabled() const { return m_map->isKeyboardEnabled(); }
     void setKeyboardEnabled(bool enabled);
 
@@ -227,15 +284,23 @@ signals:
     void layersChanged();
     void spatialReferenceChanged();
 
+    // Also for the first finger on the map, like all signals of the mouse.
     void mousePressed(QmlMouseEvent* mouse);
     // Also while no button is held.
     void mousePositionChanged(QmlMouseEvent* mouse);
+    // Follows each press, whether that was a click or not.
     void mouseReleased(QmlMouseEvent* mouse);
+    // Comes a moment after the release, when it is certain that no double click follows.
     void mouseClicked(QmlMouseEvent* mouse);
+    // Unless it is accepted, the map zooms in, or out for the right button.
     void mouseDoubleClicked(QmlMouseEvent* mouse);
+    // The mouse button or the finger has rested on the map for a while.
     void mousePressAndHold(QmlMouseEvent* mouse);
+    // Unless it is accepted, the map zooms.
     void mouseWheel(QmlWheelEvent* wheel);
+    // Only while the map has the focus.
     void keyPressed(QmlKeyEvent* key);
+    // Only while the map has the focus.
     void keyReleased(QmlKeyEvent* key);
 
     void layerCountChanged();

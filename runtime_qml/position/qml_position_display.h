@@ -16,6 +16,8 @@ class Map;
 class QmlPositionDisplay : public QmlObject {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "positionSource")
+    // The PositionSource of Qt Positioning that tells the position, or null. While it is not active
+    // nothing shows, and the mode becomes off.
     Q_PROPERTY(QObject* positionSource READ declarativePositionSource WRITE
                    setDeclarativePositionSource NOTIFY positionSourceChanged)
     Q_PROPERTY(QObject* compass READ compass WRITE setCompass NOTIFY compassChanged)
@@ -49,46 +51,66 @@ public:
     QObject* declarativePositionSource() const;
     void setDeclarativePositionSource(QObject* source);
 
-    // A Compass of Qt Sensors; anything else is refused.
+    // The Compass of Qt Sensors for the compass mode. Anything else is refused.
     QObject* compass() const { return m_compass; }
     void setCompass(QObject* compass);
 
+    // Whether the map follows the position: not at all, as at first; by centring it whenever it
+    // comes near the edge; or always, with the course or the compass's heading at the top. When
+    // anything else moves the map, it becomes off.
     QmlEnums::AutoPanMode mode() const {
         return enumCast<QmlEnums::AutoPanMode>(m_display->mode());
     }
     void setMode(QmlEnums::AutoPanMode mode);
 
+    // Whether a circle shows how accurate the position is. On at first.
     bool showAccuracy() const { return m_showAccuracy; }
     void setShowAccuracy(bool show);
+    // Whether a ring grows and fades with each new position. On at first.
     bool showPing() const { return m_showPing; }
     void setShowPing(bool show);
+    // Whether the marker shows. On at first.
     bool showPosition() const { return m_showPosition; }
     void setShowPosition(bool show);
 
+    // How far up the view the position lies in navigation mode, as a part of its height: 0.125 at
+    // first.
     float navigationPointHeightFactor() const { return m_display->navigationPointHeightFactor(); }
     void setNavigationPointHeightFactor(float value);
+    // From 0, which is invisible, to 1.
     float opacity() const { return m_display->opacity(); }
     void setOpacity(float value);
+    // In the default mode, the part of the view in which the position may move before the map
+    // centres it: from 0 to 1, at first 0.5.
     float wanderExtentFactor() const { return m_display->wanderExtentFactor(); }
     void setWanderExtentFactor(float value);
+    // When a mode is chosen, a map that is zoomed out further than 1 : `zoomScale` zooms in to it
+    // once. 10000 at first; 0 stands for never.
     float zoomScale() const { return m_display->zoomScale(); }
     void setZoomScale(float value);
 
-    // All copy. Null leaves the symbol as it is.
+    // The marker while the device moves, which points in its direction. Copied like
+    // `defaultSymbol`.
     QmlMarkerSymbol* courseSymbol() const;
     void setCourseSymbol(QmlMarkerSymbol* symbol);
+    // The marker while the device rests. Copied when it is read and when it is written, so set it
+    // again after a change. Null is ignored.
     QmlMarkerSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlMarkerSymbol* symbol);
+    // The marker in compass mode. Copied like `defaultSymbol`.
     QmlMarkerSymbol* headingSymbol() const;
     void setHeadingSymbol(QmlMarkerSymbol* symbol);
+    // The ring of `showPing`. Copied like `defaultSymbol`.
     QmlMarkerSymbol* pingSymbol() const;
     void setPingSymbol(QmlMarkerSymbol* symbol);
+    // The circle of `showAccuracy`. Copied like `defaultSymbol`.
     QmlFillSymbol* accuracySymbol() const;
     void setAccuracySymbol(QmlFillSymbol* symbol);
 
-    // The last fix, on WGS 84 and in the map's spatial reference; null without one. Each is one
-    // object, which follows the later fixes.
+    // The last position in longitude and latitude, on WGS 84. Null before the first. It is one
+    // object, which follows the later positions.
     QmlPoint* geoPoint();
+    // The same as `geoPoint` in the map's spatial reference.
     QmlPoint* mapPoint();
 
 signals:

@@ -7,10 +7,12 @@
 
 class QmlPositionSource;
 
-// The QML type PositionLayer draws the device's position and its track as graphics.
+// The QML type PositionLayer draws the device's position and its track as graphics. It never
+// removes the track. What is set counts from the next position on.
 class QmlPositionLayer : public QmlGraphicsLayer {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "positionSource")
+    // The PositionSource of Qt Positioning that tells the position, or null.
     Q_PROPERTY(QObject* positionSource READ declarativePositionSource WRITE
                    setDeclarativePositionSource NOTIFY positionSourceChanged)
     Q_PROPERTY(bool showTrackPoints READ showTrackPoints WRITE setShowTrackPoints NOTIFY
@@ -37,20 +39,27 @@ public:
     QObject* declarativePositionSource() const;
     void setDeclarativePositionSource(QObject* source);
 
+    // Whether a point marks each earlier position. On at first.
     bool showTrackPoints() const { return rtPositionLayer()->showTrackPoints(); }
     void setShowTrackPoints(bool show);
+    // Whether a line joins the positions. On at first.
     bool showTrail() const { return rtPositionLayer()->showTrail(); }
     void setShowTrail(bool show);
+    // Whether a device that moves has the `courseSymbol`. On at first.
     bool showCourseSymbol() const { return rtPositionLayer()->showCourseSymbol(); }
     void setShowCourseSymbol(bool show);
 
-    // All copy. With null, that part of the track gets no symbol.
+    // The line between the positions: at first red, 2 points wide. Copied when it is read and when
+    // it is written, so set it again after a change. With null the line has no symbol.
     QmlLineSymbol* trailSymbol() const;
     void setTrailSymbol(QmlLineSymbol* symbol);
+    // The marker at the last position. Copied like `trailSymbol`.
     QmlMarkerSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlMarkerSymbol* symbol);
+    // The marker while the device moves, which points in its direction. Copied like `trailSymbol`.
     QmlMarkerSymbol* courseSymbol() const;
     void setCourseSymbol(QmlMarkerSymbol* symbol);
+    // The marker at each earlier position: at first a green circle. Copied like `trailSymbol`.
     QmlMarkerSymbol* trackPointSymbol() const;
     void setTrackPointSymbol(QmlMarkerSymbol* symbol);
 
@@ -64,8 +73,9 @@ signals:
     void courseSymbolChanged();
     void trackPointSymbolChanged();
 
-    // These two are never emitted.
+    // Never emitted.
     void modeChanged();
+    // Never emitted.
     void autoFocusBoundaryChanged();
 
 protected:

@@ -7,7 +7,8 @@
 
 #include <optional>
 
-// The QML type ClassBreakInfo is one class of a ClassBreaksRenderer.
+// The QML type ClassBreakInfo is one class of a ClassBreaksRenderer. It holds the values above its
+// `minimum`, up to its `maximum`, and has neither at first.
 class QmlClassBreakInfo : public QmlValue<VorlRuntimeQt::ClassBreakInfo> {
     Q_OBJECT
     Q_PROPERTY(double minimum READ minimum WRITE setMinimum NOTIFY minimumChanged)
@@ -27,12 +28,15 @@ public:
     void setMinimum(double minimum);
     double maximum() const { return m_value.maximum(); }
     void setMaximum(double maximum);
+    // What a legend says beside the symbol.
     QString label() const { return m_value.label(); }
     void setLabel(const QString& label);
+    // A longer text about the class. The map doesn't show it.
     QString description() const { return m_value.description(); }
     void setDescription(const QString& description);
 
-    // Both copy; null stands for none.
+    // Copied when it is read and when it is written, so set it again after a change. Null, as at
+    // first, stands for none.
     QmlSymbol* symbol() const;
     void setSymbol(QmlSymbol* symbol);
 
@@ -73,34 +77,46 @@ public:
     // The renderer stays its owner's.
     QmlClassBreaksRenderer(VorlRuntimeQt::ClassBreaksRenderer* renderer, QObject* parent);
 
+    // The numeric attribute that decides on the class.
     QString attributeName() const { return rt().attributeName(); }
     void setAttributeName(const QString& name);
+    // What a legend says beside the `defaultSymbol`.
     QString defaultLabel() const { return rt().defaultLabel(); }
     void setDefaultLabel(const QString& label);
     // Where the first class begins, this value included. Without one (NaN), the first class
     // includes its own minimum.
     double minimumValue() const { return rt().minimumValue(); }
     void setMinimumValue(double value);
+    // The attribute to divide by, for `Enums.NormalizationTypeNormalizeByField`.
     QString normalizationField() const { return rt().normalizationField(); }
     void setNormalizationField(const QString& name);
+    // The number that stands for 100 percent, for
+    // `Enums.NormalizationTypeNormalizeByPercentOfTotal`.
     double normalizationTotal() const { return rt().normalizationTotal(); }
     void setNormalizationTotal(double total);
+    // What is done to an attribute's value before its class is looked up: nothing, a division by
+    // another attribute, its logarithm to the base 10, or its share of a total, in percent.
     QmlEnums::NormalizationType normalizationType() const {
         return enumCast<QmlEnums::NormalizationType>(rt().normalizationType());
     }
     void setNormalizationType(QmlEnums::NormalizationType type);
 
-    // Both copy; the setter ignores null.
+    // What draws the features that fit no class. Copied when it is read and when it is written, so
+    // set it again after a change. Null is ignored.
     QmlSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlSymbol* symbol);
 
+    // Whether one class begins within another. Classes that only touch don't overlap.
     bool hasOverlaps() const { return rt().hasOverlaps(); }
-    // Takes those that are declared inside the renderer.
+    // Ordered by their `maximum`. Classes may be declared inside the renderer.
     QQmlListProperty<QmlClassBreakInfo> classBreaks();
 
-    // Null raises an error, as does adding a class whose minimum is not below its maximum.
+    // Of two classes with the same `maximum` the first stays. Null raises an error, as does a class
+    // whose `minimum` is not below its `maximum`.
     Q_INVOKABLE void addBreak(QmlClassBreakInfo* classBreak);
+    // Removes the class that has the same `minimum` and `maximum`. Null raises an error.
     Q_INVOKABLE void removeBreak(QmlClassBreakInfo* classBreak);
+    // Removes all classes. The `defaultSymbol` then draws every feature.
     Q_INVOKABLE void removeAll();
 
 signals:

@@ -7,8 +7,8 @@ namespace VorlRuntimeQt {
 class Field;
 }
 
-// The QML type Feature is a geometry with named attribute values. Once its runtime feature is gone,
-// it reads as empty, and writes and emits nothing.
+// The QML type Feature is a geometry with named attribute values. Once its layer or table has
+// removed it, it reads as empty, and writes and emits nothing.
 class QmlFeature : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString uniqueId READ uniqueId CONSTANT)
@@ -44,27 +44,36 @@ public:
     QVariantMap json() const override;
     void setJson(const QVariantMap& json) override;
 
+    // The object id, as a decimal text. "-1" until the feature has one.
     QString uniqueId() const { return QString::number(m_feature ? m_feature->uniqueId() : -1); }
 
-    // Both copy. Null leaves the geometry as it is.
+    // Copied when it is read and when it is written, so set it again after a change. It is null
+    // until the feature has one. Writing null leaves it as it is.
     QmlGeometry* geometry() const;
     virtual void setGeometry(QmlGeometry* geometry);
 
+    // In alphabetical order, with all capital letters before the small ones.
     QStringList attributeNames() const {
         return m_feature ? m_feature->attributeNames() : QStringList();
     }
-    // Whole numbers beyond 2^53, which a script would round, are texts. A table takes them back.
+    // The values by their names. Writing replaces all of them. Whole numbers beyond 2^53, which a
+    // script would round, are texts. A table takes them back.
     QVariantMap attributes() const;
     virtual void setAttributes(const QVariantMap& attributes);
 
+    // One value, whose name may be in any letter case. Undefined if there is none.
     Q_INVOKABLE QVariant attributeValue(const QString& fieldName) const;
+    // Changes or adds one value. The letter case of the name counts. A feature that came from a
+    // table changes there only once it is given back to the table.
     Q_INVOKABLE void setAttributeValue(const QString& fieldName, const QVariant& value);
+    // The letter case of the name counts.
     Q_INVOKABLE void removeAttribute(const QString& fieldName);
 
-    // The values, converted to the types of their fields as far as `field` knows these. In the map
-    // a value that does not convert stays as it is.
+    // The `attributes`, each converted to the type of its field where the feature comes from a
+    // table. A value that does not convert stays as it is.
     QVariantMap typedAttributes() const;
     virtual void setTypedAttributes(const QVariantMap& attributes) { setAttributes(attributes); }
+    // One value, converted to the type of its field where the feature comes from a table.
     Q_INVOKABLE QVariant typedAttributeValue(const QString& fieldName) const;
 
 signals:

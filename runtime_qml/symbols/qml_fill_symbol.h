@@ -3,7 +3,8 @@
 #include "runtime_qml/symbols/qml_line_symbol.h"
 #include "runtime_qt/symbols/symbols/fill_symbols.h"
 
-// The QML type FillSymbol is what all symbols for areas share.
+// The QML type FillSymbol is what all symbols for areas share. Its `color` is that of the area, or
+// of the lines of its hatching.
 class QmlFillSymbol : public QmlSymbol {
     Q_OBJECT
     QML_PROPERTY(QColor, color, setColor, rtFillSymbol())
@@ -18,7 +19,8 @@ public:
     virtual const VorlRuntimeQt::FillSymbol& rtFillSymbol() const = 0;
     virtual VorlRuntimeQt::FillSymbol& rtFillSymbol() = 0;
 
-    // Both copy; null stands for none.
+    // The line around the area. Copied when it is read and when it is written, so set it again
+    // after a change. Null stands for none.
     QmlLineSymbol* outline() const;
     void setOutline(QmlLineSymbol* outline);
 
@@ -29,6 +31,8 @@ signals:
 // The QML type SimpleFillSymbol covers an area with its colour or with hatching in it.
 class QmlSimpleFillSymbol : public QmlFillSymbol {
     Q_OBJECT
+    // Solid at first. `Enums.SimpleFillSymbolStyleNull` leaves the area empty, and the other styles
+    // are kinds of hatching.
     QML_PROPERTY(QmlEnums::SimpleFillSymbolStyle, style, setStyle, m_symbol)
 
 public:

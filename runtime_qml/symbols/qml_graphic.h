@@ -4,12 +4,15 @@
 #include "runtime_qml/symbols/qml_symbol.h"
 #include "runtime_qt/symbols/graphics/graphic.h"
 
-// The QML type Graphic is a feature that a graphics layer draws. While it is in a layer, which then
-// owns the runtime graphic, every change shows on the map.
+// The QML type Graphic is a feature that a graphics layer draws. While it is in a layer, every
+// change shows on the map.
 //
-// One that a script has made or cloned is the collector's, though not while it is in a layer.
+// That layer owns the runtime graphic. A QmlGraphic that a script has made or cloned is the
+// collector's, though not while it is in a layer.
 class QmlGraphic : public QmlFeature {
     Q_OBJECT
+    // By this text the layer's methods know the graphic. The layer that takes it gives it, and it
+    // is "-1" until then.
     Q_PROPERTY(QString uniqueId READ uniqueId NOTIFY uniqueIdChanged)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
     Q_PROPERTY(int drawOrder READ drawOrder WRITE setDrawOrder NOTIFY drawOrderChanged)
@@ -50,28 +53,35 @@ public:
     void setJson(const QVariantMap& json) override;
     void setGeometry(QmlGeometry* geometry) override;
 
-    // Both copy. In a layer null leaves the choice to the renderer; elsewhere it changes nothing.
+    // Null leaves the choice to the layer's renderer, though outside of a layer writing it changes
+    // nothing. Copied when it is read and when it is written, so set it again after a change.
     QmlSymbol* symbol() const;
     virtual void setSymbol(QmlSymbol* symbol);
 
+    // Graphics with a higher number are drawn above the others. 0 at first.
     int drawOrder() const { return rtGraphic() ? rtGraphic()->drawOrder() : 0; }
     void setDrawOrder(int order);
+    // A hidden graphic stays in its layer.
     bool visible() const { return rtGraphic() && rtGraphic()->isVisible(); }
     void setVisible(bool visible);
+    // What is selected stands out as the layer's `selectionColor` or `selectionSymbol` says.
     bool selected() const { return rtGraphic() && rtGraphic()->isSelected(); }
     void setSelected(bool selected);
 
-    // The setter is for the layer's wrapper, once the runtime layer has taken the graphic.
+    // The layer that holds the graphic, or null.
     QObject* layer() const { return inLayer() ? m_layer.data() : nullptr; }
     void setLayer(QObject* layer);
     bool inLayer() const { return rtGraphic() && rtGraphic()->holder(); }
 
-    // In no layer. Null without a runtime graphic.
+    // A copy with the same geometry, symbol and attributes, which is in no layer.
     Q_INVOKABLE virtual QmlGraphic* clone() const { return cloneAs<QmlGraphic>(); }
 
-    // These raise an error outside of a layer. `point` is a Point or its JSON.
+    // Draws it above all other graphics of its layer. Raises an error outside of a layer.
     Q_INVOKABLE void bringToFront();
+    // Draws it below all other graphics of its layer. Raises an error outside of a layer.
     Q_INVOKABLE void sendToBack();
+    // Brings the middle of the geometry to `point`, a Point or its JSON. Raises an error outside of
+    // a layer.
     Q_INVOKABLE void moveTo(const QVariant& point);
 
 signals:

@@ -3,9 +3,10 @@
 #include "runtime_qml/symbols/qml_symbol.h"
 #include "runtime_qt/symbols/symbols/line_symbols.h"
 
-// The QML type LineSymbol is what all symbols for paths and outlines share.
+// The QML type LineSymbol is what all symbols for paths and outlines share: a `color` and a width.
 class QmlLineSymbol : public QmlSymbol {
     Q_OBJECT
+    // In points. It is drawn in steps of half a pixel.
     QML_PROPERTY(float, width, setWidth, rtLineSymbol())
     QML_PROPERTY(QColor, color, setColor, rtLineSymbol())
 
@@ -21,6 +22,7 @@ public:
 // The QML type SimpleLineSymbol is a solid, dashed or dotted line.
 class QmlSimpleLineSymbol : public QmlLineSymbol {
     Q_OBJECT
+    // Solid at first. `Enums.SimpleLineSymbolStyleNull` draws nothing.
     QML_PROPERTY(QmlEnums::SimpleLineSymbolStyle, style, setStyle, m_symbol)
 
 public:

@@ -4,15 +4,23 @@
 #include "runtime_qml/symbols/qml_line_symbol.h"
 #include "runtime_qt/symbols/symbols/marker_symbols.h"
 
-// The QML type MarkerSymbol is what all symbols for points share.
+// The QML type MarkerSymbol is what all symbols for points share. Its `width` and `height` are in
+// points. A text has a size instead, and ignores them.
 class QmlMarkerSymbol : public QmlSymbol {
     Q_OBJECT
+    // In degrees clockwise.
     QML_PROPERTY(float, angle, setAngle, rtMarkerSymbol())
     Q_PROPERTY(float width READ width WRITE setWidth NOTIFY widthChanged)
     QML_PROPERTY(float, height, setHeight, rtMarkerSymbol())
+    // How far the marker is moved to the right of its point, in points.
     QML_PROPERTY(float, xOffset, setXOffset, rtMarkerSymbol())
+    // How far the marker is moved up from its point, in points.
     QML_PROPERTY(float, yOffset, setYOffset, rtMarkerSymbol())
+    // Which place in a picture lies on the point: this many pixels right of its middle. Only
+    // pictures heed it.
     QML_PROPERTY(float, xAnchor, setXAnchor, rtMarkerSymbol())
+    // Which place in a picture lies on the point: this many pixels below its middle. Only pictures
+    // heed it.
     QML_PROPERTY(float, yAnchor, setYAnchor, rtMarkerSymbol())
     // A marker that is aligned to the screen stays upright while the map turns; in feature layers
     // and static graphics layers it leans until they are drawn anew. Where an attribute of the
@@ -38,11 +46,13 @@ protected:
     void resizing(const std::function<void()>& change);
 };
 
-// The QML type SimpleMarkerSymbol is a filled shape. Its size is the whole points of its width.
+// The QML type SimpleMarkerSymbol is a filled shape: at first a red circle, 8 points wide.
 class QmlSimpleMarkerSymbol : public QmlMarkerSymbol {
     Q_OBJECT
     Q_PROPERTY(int size READ size WRITE setSize NOTIFY sizeChanged)
+    // The shape.
     QML_PROPERTY(QmlEnums::SimpleMarkerSymbolStyle, style, setStyle, m_symbol)
+    // That of the area. The outline has its own.
     QML_PROPERTY(QColor, color, setColor, m_symbol)
     Q_PROPERTY(QmlSimpleLineSymbol* outline READ outline WRITE setOutline NOTIFY outlineChanged)
     Q_CLASSINFO("DefaultProperty", "outline")
@@ -57,10 +67,12 @@ public:
     VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() override { return m_symbol; }
 
     void setWidth(float width) override;
+    // The width in whole points. Writing it sets the `height` too.
     int size() const { return m_symbol.size(); }
     void setSize(int size);
 
-    // Both copy. Null removes the outline, which then reads as a line without a width.
+    // Copied when it is read and when it is written, so set it again after a change. Null removes
+    // the outline, which then reads as a line without a width.
     QmlSimpleLineSymbol* outline() const;
     void setOutline(QmlSimpleLineSymbol* outline);
 
@@ -72,9 +84,11 @@ private:
     VorlRuntimeQt::SimpleMarkerSymbol m_symbol;
 };
 
-// The QML type PictureMarkerSymbol shows an image from a file, from the web or from its JSON.
+// The QML type PictureMarkerSymbol shows an image from a file, from the web or from its JSON. Until
+// it is given a width and a height, it has those of its picture.
 class QmlPictureMarkerSymbol : public QmlMarkerSymbol, public QmlImageSource {
     Q_OBJECT
+    // From 0, which is invisible, to 1.
     QML_PROPERTY(double, opacity, setOpacity, m_symbol)
     Q_PROPERTY(QUrl image READ image WRITE setImage NOTIFY imageChanged)
 
@@ -88,8 +102,8 @@ public:
     const VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() const override { return m_symbol; }
     VorlRuntimeQt::MarkerSymbol& rtMarkerSymbol() override { return m_symbol; }
 
-    // The URL that was written; without one, that under which the symbol serves its picture. An
-    // empty one leaves the picture as it is.
+    // The address of a file, of a resource or on the web. A picture that came with the JSON has one
+    // too, which an Image can show. Writing an empty one leaves the picture as it is.
     QUrl image() const { return m_url.isEmpty() ? requestImageUrl("picture") : m_url; }
     void setImage(const QUrl& url);
 

@@ -5,7 +5,9 @@
 #include "runtime_qt/symbols/renderers/renderer.h"
 
 // The QML type Renderer is what all kinds of renderer share. It emits `objectChanged` after every
-// change, through whichever wrapper of the runtime renderer that was made.
+// change.
+//
+// A QmlRenderer does so too when another wrapper of its runtime renderer has made the change.
 class QmlRenderer : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -32,11 +34,12 @@ public:
     // JSON of another kind of renderer changes nothing.
     void setJson(const QVariantMap& json) override;
 
+    // Which kind of renderer it is.
     QmlEnums::RendererType rendererType() const {
         return enumCast<QmlEnums::RendererType>(m_renderer->rendererType());
     }
 
-    // A copy of the symbol that the feature would be drawn with; for null, of the default one.
+    // A copy of the symbol that the feature is drawn with. For null it is the default one.
     Q_INVOKABLE QmlSymbol* featureSymbol(QmlFeature* feature) const;
 
 protected:
@@ -63,7 +66,8 @@ public:
     QmlSimpleRenderer(VorlRuntimeQt::SimpleRenderer* renderer, QObject* parent)
         : QmlRenderer(renderer, parent) {}
 
-    // Both copy; the setter ignores null.
+    // Copied when it is read and when it is written, so set it again after a change. Null is
+    // ignored.
     QmlSymbol* symbol() const { return featureSymbol(nullptr); }
     void setSymbol(QmlSymbol* symbol);
 

@@ -5,8 +5,8 @@
 
 class QmlSymbolImage;
 
-// The QML type Symbol is what all kinds of symbol share. A wrapper holds a value of its own: one
-// that was read from a graphic or a renderer changes nothing there until it is assigned back.
+// The QML type Symbol is what all kinds of symbol share. One that was read from a graphic or a
+// renderer is a copy, and changes nothing there until it is set again.
 class QmlSymbol : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
@@ -38,9 +38,11 @@ public:
     // JSON of another kind of symbol changes nothing.
     void setJson(const QVariantMap& json) override;
 
+    // Which kind of symbol it is.
     QmlEnums::SymbolType symbolType() const {
         return enumCast<QmlEnums::SymbolType>(rtSymbol().symbolType());
     }
+    // The name of the `symbolType`, such as "SymbolTypeTextSymbol".
     QString symbolTypeString() const;
 
     // A picture of the symbol as it is now. Without a geometry, on one that suits the symbol.

@@ -27,22 +27,26 @@ public:
 
     QUrl url() const { return requestImageUrl("image"); }
 
-    // The setters ignore null.
+    // Copied when it is read and when it is written, so set it again after a change. Null is
+    // ignored.
     QmlSymbol* symbol() const;
     void setSymbol(QmlSymbol* symbol);
+    // Only its kind counts: whether it is a point, a line or an area. Null is ignored.
     QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_geometry); }
     void setGeometry(QmlGeometry* geometry);
 
+    // Transparent, unless `symbolImage` was given another.
     QColor backgroundColor() const { return m_backgroundColor; }
     void setBackgroundColor(const QColor& color);
 
-    // In logical pixels; each side counts where a request leaves it open.
+    // The picture's size in logical pixels, where the Image that shows it has no `sourceSize`.
     QSize defaultSize() const { return m_defaultSize; }
     void setDefaultSize(const QSize& size);
 
     QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
 
 signals:
+    // The picture is another one, and so is its `url`.
     void imageChanged();
     void symbolChanged();
     void geometryChanged();

@@ -3,24 +3,35 @@
 #include "runtime_qml/symbols/qml_marker_symbol.h"
 #include "runtime_qt/symbols/symbols/text_symbol.h"
 
-// The QML type TextSymbol writes a text at a point.
+// The QML type TextSymbol writes a `text` at a point, at first in black letters, 15 points high.
+// They may also be `bold`, `italic`, `underline` and `strikeThrough`.
 class QmlTextSymbol : public QmlMarkerSymbol {
     Q_OBJECT
     QML_PROPERTY(QString, text, setText, m_symbol)
+    // The height of the letters, in points.
     QML_PROPERTY(float, size, setSize, m_symbol)
+    // That of the letters. Their halo and the background have their own.
     QML_PROPERTY(QColor, textColor, setTextColor, m_symbol)
+    // The name of a font, such as "Arial".
     QML_PROPERTY(QString, fontFamily, setFontFamily, m_symbol)
     QML_PROPERTY(bool, bold, setBold, m_symbol)
     QML_PROPERTY(bool, italic, setItalic, m_symbol)
     QML_PROPERTY(bool, underline, setUnderline, m_symbol)
     QML_PROPERTY(bool, strikeThrough, setStrikeThrough, m_symbol)
+    // Whether the edges of the letters are smooth.
     QML_PROPERTY(bool, antiAliased, setAntiAliased, m_symbol)
+    // The width of the halo around the letters, in points.
     QML_PROPERTY(float, textOutlineWidth, setTextOutlineWidth, m_symbol)
+    // That of the halo around the letters.
     QML_PROPERTY(QColor, textOutlineColor, setTextOutlineColor, m_symbol)
+    // That of the box behind the text.
     QML_PROPERTY(QColor, backgroundColor, setBackgroundColor, m_symbol)
+    // Whether the text runs from right to left, as Arabic does.
     QML_PROPERTY(bool, rightToLeft, setRightToLeft, m_symbol)
+    // Which part of the text lies on the point, from left to right. Its centre at first.
     QML_PROPERTY(QmlEnums::HorizontalAlignment, horizontalAlignment, setHorizontalAlignment,
                  m_symbol)
+    // Which part of the text lies on the point, from the bottom to the top.
     QML_PROPERTY(QmlEnums::VerticalAlignment, verticalAlignment, setVerticalAlignment, m_symbol)
 
 public:

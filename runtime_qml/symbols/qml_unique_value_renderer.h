@@ -30,12 +30,15 @@ public:
     // One value for each of the renderer's `attributeNames`.
     QVariantList value() const { return m_value.value(); }
     void setValue(const QVariantList& values);
+    // What a legend says beside the symbol.
     QString label() const { return m_value.label(); }
     void setLabel(const QString& label);
+    // A longer text about the class. The map doesn't show it.
     QString description() const { return m_value.description(); }
     void setDescription(const QString& description);
 
-    // Both copy; null stands for none.
+    // Copied when it is read and when it is written, so set it again after a change. Null, as at
+    // first, stands for none.
     QmlSymbol* symbol() const;
     void setSymbol(QmlSymbol* symbol);
 
@@ -74,21 +77,26 @@ public:
     // The renderer stays its owner's.
     QmlUniqueValueRenderer(VorlRuntimeQt::UniqueValueRenderer* renderer, QObject* parent);
 
+    // The attributes whose values decide on the class. JSON is read with up to three.
     QStringList attributeNames() const { return rt().attributeNames(); }
     void setAttributeNames(const QStringList& names);
+    // What a legend says beside the `defaultSymbol`.
     QString defaultLabel() const { return rt().defaultLabel(); }
     void setDefaultLabel(const QString& label);
 
-    // Both copy; the setter ignores null.
+    // What draws the features that fit no class. Copied when it is read and when it is written, so
+    // set it again after a change. Null is ignored.
     QmlSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlSymbol* symbol);
 
-    // Takes those that are declared inside the renderer.
+    // Ordered by the texts of their values. Classes may be declared inside the renderer.
     QQmlListProperty<QmlUniqueValueInfo> uniqueValues();
 
-    // Null raises an error.
+    // Of two classes with the same values the first stays. Null raises an error.
     Q_INVOKABLE void addValue(QmlUniqueValueInfo* uniqueValue);
+    // Removes the class that has the same values. Null raises an error.
     Q_INVOKABLE void removeValue(QmlUniqueValueInfo* uniqueValue);
+    // Removes all classes. The `defaultSymbol` then draws every feature.
     Q_INVOKABLE void removeAll();
 
 signals:

@@ -40,20 +40,29 @@ public:
     QString toJsonString() const override { return rtFeatureSet()->toJson(); }
     void setJson(const QVariantMap& json) override;
 
+    // The name of the attribute with the object ids.
     QString objectIdFieldName() const { return rtFeatureSet()->objectIdFieldName(); }
+    // The name of the attribute that names a feature best. Empty if the service doesn't tell.
     QString displayFieldName() const { return rtFeatureSet()->displayFieldName(); }
+    // What describes the graphics' attributes.
     QQmlListProperty<QmlField> fields();
+    // The names to show to people, by the attributes' names.
     QVariantMap fieldAliases() const { return rtFeatureSet()->fieldAliases(); }
+    // The kind of the graphics' geometries.
     QmlEnums::GeometryType geometryType() const {
         return enumCast<QmlEnums::GeometryType>(rtFeatureSet()->geometryType());
     }
+    // The `geometryType` as services write it, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
+    // That of the graphics.
     QmlSpatialReference* spatialReference() const {
         return newScriptObject<QmlSpatialReference>(rtFeatureSet()->spatialReference());
     }
+    // The features that were found. They live as long as this object does.
     QQmlListProperty<QmlGraphic> graphics();
+    // Decimal texts. For a query that asks for ids alone, they are the whole answer.
     QStringList objectIds() const;
-    // Of the graphics, or failing them the answer to a query for a count or for ids.
+    // How many `graphics` there are, or else the answer to a query for a count or for ids.
     int count() const;
 
 private:

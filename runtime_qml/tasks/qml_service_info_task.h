@@ -36,28 +36,41 @@ public:
 
     QObject* rtObject() const override;
 
-    // Writing gives up the fetches in progress.
+    // The address of the service. Writing it gives up the fetches in progress.
     QString url() const;
     void setUrl(const QString& url);
+    // With whose rights the service is asked, from the next fetch on. Null for nobody's.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
+    // For a map service. `mapServiceInfoStatus` tells of the outcome.
     Q_INVOKABLE void fetchMapServiceInfo();
+    // The description that was fetched last. Null before the first.
     QmlMapServiceInfo* mapServiceInfo() const {
         return m_mapService.keptResult<QmlMapServiceInfo>();
     }
+    // That of the last `fetchMapServiceInfo` that has ended. The description and the error change
+    // with it.
     QmlEnums::MapServiceInfoStatus mapServiceInfoStatus() const {
         return m_mapService.status<QmlEnums::MapServiceInfoStatus>();
     }
+    // Why the last `fetchMapServiceInfo` that failed did so. It stays when a later one succeeds.
     QmlServiceError* mapServiceInfoError() const { return m_mapService.error(); }
 
+    // For a feature service, with each of its layers. `featureServiceInfoStatus` tells of the
+    // outcome.
     Q_INVOKABLE void fetchFeatureServiceInfo();
+    // The description that was fetched last. Null before the first.
     QmlFeatureServiceInfo* featureServiceInfo() const {
         return m_featureService.keptResult<QmlFeatureServiceInfo>();
     }
+    // That of the last `fetchFeatureServiceInfo` that has ended. The description and the error
+    // change with it.
     QmlEnums::FeatureServiceInfoStatus featureServiceInfoStatus() const {
         return m_featureService.status<QmlEnums::FeatureServiceInfoStatus>();
     }
+    // Why the last `fetchFeatureServiceInfo` that failed did so. It stays when a later one
+    // succeeds.
     QmlServiceError* featureServiceInfoError() const { return m_featureService.error(); }
 
 signals:

@@ -20,17 +20,23 @@ class QmlExportTileCacheStatus : public QmlValue<VorlRuntimeQt::ExportTileCacheS
 public:
     using QmlValue::QmlValue;
 
+    // By which the service knows the job.
     QString jobId() const { return m_value.jobId(); }
+    // The address of the tiles' service.
     QString url() const { return m_value.url(); }
+    // How far the job is.
     QmlEnums::JobStatus status() const { return enumCast<QmlEnums::JobStatus>(m_value.status()); }
+    // The `status` in a word, such as "Executing".
     QString statusString() const {
         return VorlRuntimeQt::GPJobResource::statusToString(m_value.status());
     }
 };
 
 // The QML type ExportTileCacheTask takes tiles of a service offline. An export and an estimate may
-// run side by side. A failed estimate also shows in the export's errors, and in its status unless
-// an export is in progress.
+// run side by side. While one runs, another of its kind is refused with a warning.
+//
+// A failed estimate also shows in the export's errors, and in its status unless an export is in
+// progress.
 class QmlExportTileCacheTask : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
@@ -51,29 +57,41 @@ public:
 
     QObject* rtObject() const override;
 
-    // Writing either gives up what is in progress. Null credentials are ignored.
+    // The address of the tiles' service. Writing it gives up what is in progress.
     QString url() const;
     void setUrl(const QString& url);
+    // With whose rights the service is asked. Writing them gives up what is in progress. Null is
+    // ignored.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
+    // The folder where exports are recorded, so that one that was cut off goes on when it is asked
+    // for again. While it is empty, an export takes the folder of its path.
     QString recoveryDir() const;
     void setRecoveryDir(const QString& folder);
 
-    // The parameters are an ExportTileCacheParameters or its JSON. The path may begin with a
-    // variable.
+    // Takes an ExportTileCacheParameters or its JSON, and the path of the package's file or of the
+    // folder for the cache. The path may begin with a path variable. What is there stays until the
+    // export is whole. `exportStatus` tells of the outcome.
     Q_INVOKABLE void exportTileCache(const QVariant& parameters, const QString& path);
+    // That of the last export.
     QmlEnums::ExportStatus exportStatus() const;
+    // Where the last successful export has put its tiles.
     QString tileCachePath() const { return m_export.result(); }
+    // Why the last export or estimate that failed did so, in the service's words.
     QStringList tileCacheErrors() const { return m_errors; }
 
+    // Asks how large an export with these parameters would be. `estimateStatus` tells of the
+    // outcome.
     Q_INVOKABLE void estimateTileCacheSize(const QVariant& parameters);
+    // That of the last estimate.
     QmlEnums::EstimateStatus estimateStatus() const {
         return m_estimate.status<QmlEnums::EstimateStatus>();
     }
-    // Bytes, in decimal.
+    // The answer to `estimateTileCacheSize`: bytes, as a decimal text.
     QString estimatedSize() const { return QString::number(m_estimate.result()); }
 
+    // What the service has told last about the export's job.
     QmlExportTileCacheStatus* tileCacheJobStatus() const {
         return newScriptObject<QmlExportTileCacheStatus>(m_jobStatus);
     }

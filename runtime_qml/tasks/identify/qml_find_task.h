@@ -21,16 +21,21 @@ public:
 
     QObject* rtObject() const override { return m_task; }
 
-    // Changing either gives up the search in progress. Null credentials are ignored.
+    // The address of the map service. Writing another gives up the search in progress.
     QString url() const { return m_task->url(); }
     void setUrl(const QString& url);
+    // With whose rights the service is asked. Writing them gives up the search in progress. Null is
+    // ignored.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
-    // Takes a FindParameters or its JSON.
+    // Takes a FindParameters or its JSON. `findTaskStatus` tells of the outcome.
     Q_INVOKABLE void execute(const QVariant& parameters);
+    // What the last successful search has found: an array of FindResult.
     QVariant findResults() const { return m_find.keptElements<QmlFindResult>(); }
+    // Why the last search that failed did so. It stays when a later one succeeds.
     QmlServiceError* findError() const { return m_find.error(); }
+    // That of the last search. The results and the error change with it.
     QmlEnums::FindTaskStatus findTaskStatus() const {
         return m_find.status<QmlEnums::FindTaskStatus>();
     }

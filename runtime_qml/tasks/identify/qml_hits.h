@@ -36,13 +36,18 @@ protected:
     const std::shared_ptr<Hit> m_hit;
 };
 
-// The QML type IdentifyResult is one feature that lies at the geometry that was asked about.
+// The QML type IdentifyResult is one feature that lies at the geometry that was asked about. It has
+// the `layerId` and `layerName` of its layer.
 class QmlIdentifyResult : public QmlHit<VorlRuntimeQt::IdentifyResult> {
     Q_OBJECT
     Q_PROPERTY(int layerId READ layerId CONSTANT)
     Q_PROPERTY(QString layerName READ layerName CONSTANT)
+    // The name of the attribute that names the layer's features best.
     Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
+    // The value of that attribute.
     Q_PROPERTY(QVariant value READ value CONSTANT)
+    // With its attributes and, if they were asked for, its geometry. Null in a result that a script
+    // has made.
     Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -50,19 +55,25 @@ public:
     using QmlHit::QmlHit;
 };
 
-// The QML type FindResult is one feature in whose attributes the text was found.
+// The QML type FindResult is one feature in whose attributes the text was found. It has the
+// `layerId` and `layerName` of its layer.
 class QmlFindResult : public QmlHit<VorlRuntimeQt::FindResult> {
     Q_OBJECT
     Q_PROPERTY(int layerId READ layerId CONSTANT)
     Q_PROPERTY(QString layerName READ layerName CONSTANT)
+    // The name of the attribute that names the layer's features best.
     Q_PROPERTY(QString displayFieldName READ displayFieldName CONSTANT)
     Q_PROPERTY(QString foundFieldName READ foundFieldName CONSTANT)
+    // The text of that attribute.
     Q_PROPERTY(QVariant value READ value CONSTANT)
+    // With its attributes and, if they were asked for, its geometry. Null in a result that a script
+    // has made.
     Q_PROPERTY(QmlFeature* feature READ feature CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlHit::QmlHit;
 
+    // The name of the attribute in which the text was found.
     QString foundFieldName() const { return m_hit->foundFieldName(); }
 };

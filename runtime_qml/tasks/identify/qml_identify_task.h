@@ -21,15 +21,20 @@ public:
 
     QObject* rtObject() const override { return m_task; }
 
+    // The address of the map service.
     QString url() const { return m_task->url(); }
     void setUrl(const QString& url);
+    // With whose rights the service is asked. Null for nobody's.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
-    // Takes an IdentifyParameters.
+    // Takes an IdentifyParameters. `identifyTaskStatus` tells of the outcome.
     Q_INVOKABLE void execute(const QVariant& parameters);
+    // What the last successful request has found: an array of IdentifyResult.
     QVariant identifyResult() const { return m_identify.keptElements<QmlIdentifyResult>(); }
+    // Why the last request that failed did so. It stays when a later one succeeds.
     QmlServiceError* identifyError() const { return m_identify.error(); }
+    // That of the last request that has ended. The result and the error change with it.
     QmlEnums::IdentifyTaskStatus identifyTaskStatus() const {
         return m_identify.status<QmlEnums::IdentifyTaskStatus>();
     }

@@ -22,14 +22,18 @@ class QmlOutStatistics : public QmlValue<VorlRuntimeQt::OutStatistics> {
 public:
     using QmlValue::QmlValue;
 
+    // What to calculate. `Enums.StatisticsTypeNoType` at first.
     QmlEnums::StatisticsType statisticsType() const {
         return enumCast<QmlEnums::StatisticsType>(m_value.statisticsType());
     }
     void setStatisticsType(QmlEnums::StatisticsType value);
+    // The name of the field to calculate with.
     QString onStatisticField() const { return m_value.onStatisticField(); }
     void setOnStatisticField(const QString& value);
+    // The name under which the answer has the result. Empty leaves it to the service.
     QString outStatisticFieldName() const { return m_value.outStatisticFieldName(); }
     void setOutStatisticFieldName(const QString& value);
+    // The `statisticsType` as services write it, such as "avg".
     QString statisticsTypeString() const;
 
 signals:
@@ -92,53 +96,76 @@ public:
     static VorlRuntimeQt::Query rtQuery(const QVariant& argument);
     void setJson(const QVariantMap& json) override;
 
+    // What the field that names a feature best shall contain. Empty for anything.
     QString text() const { return m_value.text(); }
     void setText(const QString& value);
+    // An SQL condition, such as "HEIGHT > 20". Empty for none.
     QString where() const { return m_value.where(); }
     void setWhere(const QString& value);
+    // Whether the features come with their geometries. On at first.
     bool returnGeometry() const { return m_value.isReturnGeometry(); }
     void setReturnGeometry(bool value);
+    // Whether the geometries come with their heights. Off at first.
     bool returnZ() const { return m_value.isReturnZ(); }
     void setReturnZ(bool value);
+    // Whether the geometries come with their measures. Off at first.
     bool returnM() const { return m_value.isReturnM(); }
     void setReturnM(bool value);
+    // Whether the answer has the object ids alone. Off at first.
     bool returnIdsOnly() const { return m_value.isReturnIdsOnly(); }
     void setReturnIdsOnly(bool value);
+    // Whether the answer only tells how many features there are. Off at first.
     bool returnCountOnly() const { return m_value.isReturnCountOnly(); }
     void setReturnCountOnly(bool value);
+    // Whether features with the same values come once. Off at first.
     bool returnDistinctValues() const { return m_value.isReturnDistinctValues(); }
     void setReturnDistinctValues(bool value);
+    // How many features of the answer are kept. -1, as at first, for all.
     int maxFeatures() const { return m_value.maxFeatures(); }
     void setMaxFeatures(int value);
-    // Queries of a local table ignore this and `geometryPrecision`, as the next update would store
-    // the coarser shape.
+    // How far the geometries may stray from the exact ones, in the units of their spatial
+    // reference. 0, as at first, for exact ones. Queries of a local table ignore this and
+    // `geometryPrecision`, as the next update would store the coarser shape.
     double maxAllowableOffset() const { return m_value.maxAllowableOffset(); }
     void setMaxAllowableOffset(double value);
+    // The names of the attributes that the features come with. "*" stands for all. Empty leaves it
+    // to the service; a local table then gives all.
     QStringList outFields() const { return m_value.outFields(); }
     void setOutFields(const QStringList& value);
+    // The decimal places of the coordinates. -1, as at first, for all.
     int geometryPrecision() const { return m_value.geometryPrecision(); }
     void setGeometryPrecision(int value);
+    // The version of the service's database to query. Empty for the default one.
     QString geodatabaseVersion() const { return m_value.geodatabaseVersion(); }
     void setGeodatabaseVersion(const QString& value);
+    // The names of the fields whose values group the features for `outStatistics`: each group gets
+    // its own.
     QStringList groupByFieldsForStatistics() const { return m_value.groupByFieldsForStatistics(); }
     void setGroupByFieldsForStatistics(const QStringList& value);
+    // How a feature has to lie to the `geometry`. At first it has to intersect it.
     QmlEnums::SpatialRelationship spatialRelationship() const {
         return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship());
     }
     void setSpatialRelationship(QmlEnums::SpatialRelationship value);
+    // The `spatialRelationship` as services write it.
     QString spatialRelationshipString() const;
-    // Both take a copy.
+    // Where the features have to lie. Null for anywhere. Copied when it is read and when it is
+    // written, so set it again after a change.
     QmlGeometry* geometry() const;
     void setGeometry(QmlGeometry* geometry);
+    // The ids of the wanted features, as decimal texts. Empty for all.
     QStringList objectIds() const;
     void setObjectIds(const QStringList& ids);
+    // In which the geometries come. Null leaves it to the service. Copied like `geometry`.
     QmlSpatialReference* outSpatialReference() const;
     void setOutSpatialReference(QmlSpatialReference* reference);
 
-    // They are shared: their later changes count.
+    // Other data for the layer, if its service supports that. It is shared: its later changes
+    // count.
     QmlDynamicLayerInfo* dynamicLayerInfo() const;
     void setDynamicLayerInfo(QmlDynamicLayerInfo* value);
-    // Only a layer that says in which fields its rows have their times heeds it.
+    // Only features of this time are found. Null for all. Only a layer that says in which fields
+    // its rows have their times heeds it. It is shared: its later changes count.
     QmlTimeExtent* timeExtent() const;
     void setTimeExtent(QmlTimeExtent* value);
 
@@ -146,7 +173,8 @@ public:
     // Enums.OrderByFieldsDescending.
     QVariantList orderByFields() const;
     void setOrderByFields(const QVariantList& entries);
-    // It takes and gives copies.
+    // Has the service calculate these, in place of giving the features. Each is copied, so set them
+    // again after a change.
     QQmlListProperty<QmlOutStatistics> outStatistics();
 
 signals:

@@ -34,28 +34,38 @@ public:
 
     QObject* rtObject() const override;
 
-    // Another URL or other credentials give up the queries in progress. Null is ignored.
+    // The address of the service's layer, which ends with the layer's id. Writing another gives up
+    // the queries in progress.
     QString url() const;
     void setUrl(const QString& url);
+    // With whose rights the service is asked. Writing them gives up the queries in progress. Null
+    // is ignored.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
-    // It takes a Query or the JSON of one.
+    // Takes a Query or its JSON. `queryTaskStatus` tells of the outcome.
     Q_INVOKABLE void execute(const QVariant& query);
+    // What the last successful query has found. Null before.
     QmlFeatureSet* queryResult() const { return m_query.keptResult<QmlFeatureSet>(); }
+    // That of the last query. The result and the error change with it.
     QmlEnums::QueryTaskStatus queryTaskStatus() const {
         return m_query.status<QmlEnums::QueryTaskStatus>();
     }
+    // Why the last query that failed did so. It stays when a later one succeeds.
     QmlServiceError* queryError() const { return m_query.error(); }
 
-    // It takes QueryRelatedRecordsParameters or their JSON.
+    // Takes a QueryRelatedRecordsParameters or its JSON. `relationshipQueryTaskStatus` tells of the
+    // outcome.
     Q_INVOKABLE void executeRelationshipQuery(const QVariant& query);
+    // What the last successful relationship query has found. Null before.
     QmlRelatedRecordSet* relationshipQueryResult() const {
         return m_relationshipQuery.keptResult<QmlRelatedRecordSet>();
     }
+    // That of the last relationship query. The result and the error change with it.
     QmlEnums::RelationshipQueryTaskStatus relationshipQueryTaskStatus() const {
         return m_relationshipQuery.status<QmlEnums::RelationshipQueryTaskStatus>();
     }
+    // Why the last relationship query that failed did so. It stays when a later one succeeds.
     QmlServiceError* relationshipQueryError() const { return m_relationshipQuery.error(); }
 
 signals:

@@ -13,14 +13,24 @@
 class QmlQueryRelatedRecordsParameters
     : public QmlValue<VorlRuntimeQt::QueryRelatedRecordsParameters> {
     Q_OBJECT
+    // An SQL condition for the related records. Empty for all.
     QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, m_value)
+    // Whether the records come with their geometries. On at first.
     QML_PROPERTY_OF(bool, returnGeometry, setReturnGeometry, m_value, isReturnGeometry)
+    // Whether the geometries come with their heights. Off at first.
     QML_PROPERTY_OF(bool, returnZ, setReturnZ, m_value, isReturnZ)
+    // Whether the geometries come with their measures. Off at first.
     QML_PROPERTY_OF(bool, returnM, setReturnM, m_value, isReturnM)
+    // How far the geometries may stray from the exact ones, in the units of their spatial
+    // reference. 0, as at first, for exact ones.
     QML_PROPERTY(double, maxAllowableOffset, setMaxAllowableOffset, m_value)
+    // The names of the attributes that the records come with. "*" stands for all.
     QML_PROPERTY(QStringList, outFields, setOutFields, m_value)
+    // The decimal places of the coordinates. -1, as at first, for all.
     QML_PROPERTY(int, geometryPrecision, setGeometryPrecision, m_value)
+    // Which of the layer's relationships to follow. -1 at first.
     QML_PROPERTY(int, relationshipId, setRelationshipId, m_value)
+    // The version of the service's database to query. Empty for the default one.
     QML_PROPERTY(QString, geodatabaseVersion, setGeodatabaseVersion, m_value)
     Q_PROPERTY(QStringList objectIds READ objectIds WRITE setObjectIds NOTIFY objectIdsChanged)
     Q_PROPERTY(QmlSpatialReference* outSpatialReference READ outSpatialReference WRITE
@@ -36,8 +46,11 @@ public:
         return rtValueOf(argument);
     }
 
+    // The features whose related records are wanted, as decimal texts.
     QStringList objectIds() const;
     void setObjectIds(const QStringList& ids);
+    // In which the geometries come. Null leaves it to the service. Copied when it is read and when
+    // it is written, so set it again after a change.
     QmlSpatialReference* outSpatialReference() const;
     void setOutSpatialReference(QmlSpatialReference* reference);
 
@@ -67,7 +80,9 @@ public:
 
     void setJson(const QVariantMap& json) override;
 
+    // The id of the feature to which the records are related, as a decimal text.
     QString objectId() const { return QString::number(m_groups.at(m_index).objectId()); }
+    // The related records. Those of a table have no geometries.
     QQmlListProperty<QmlGraphic> graphics();
 
 private:
@@ -102,9 +117,14 @@ public:
     Set* rtObject() const override { return m_set.get(); }
     void setJson(const QVariantMap& json) override;
 
+    // What describes the records' attributes.
     QQmlListProperty<QmlField> fields();
+    // The kind of the records' geometries as services write it, such as "vorlGeometryPoint". Empty
+    // for records of a table.
     QString geometryType() const { return m_set->geometryType(); }
+    // One for each feature that has related records.
     QQmlListProperty<QmlRelatedRecordGroup> relatedRecordGroups();
+    // That of the records' geometries.
     QmlSpatialReference* spatialReference() const {
         return newScriptObject<QmlSpatialReference>(m_set->spatialReference());
     }

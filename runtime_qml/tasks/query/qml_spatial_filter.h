@@ -7,6 +7,7 @@
 // The QML type SpatialFilter selects the features that stand in some relationship to a geometry.
 class QmlSpatialFilter : public QmlValue<VorlRuntimeQt::SpatialFilter> {
     Q_OBJECT
+    // How a feature has to lie to the `geometry`. At first it has to intersect it.
     QML_PROPERTY(QmlEnums::SpatialRelationship, spatialRelationship, setSpatialRelationship,
                  m_value)
     Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY
@@ -16,8 +17,9 @@ class QmlSpatialFilter : public QmlValue<VorlRuntimeQt::SpatialFilter> {
 public:
     using QmlValue::QmlValue;
 
+    // The `spatialRelationship` as services write it.
     QString spatialRelationshipString() const;
-    // Both take a copy.
+    // Copied when it is read and when it is written, so set it again after a change.
     QmlGeometry* geometry() const;
     void setGeometry(QmlGeometry* geometry);
 

@@ -8,15 +8,20 @@ import "controls.js" as Controls
 Item {
     id: arrow
 
+    // The Image that shows the arrow. Another `source` gives it another look.
     property alias image: image
     // Needs no binding if the arrow is declared inside the map.
     property Map map: null
-    // Before the display's scale factor.
+    // The width and the height, before the display's scale factor.
     property real size: 40
+    // Whether a double click turns the map north up.
     property bool resetOnDoubleClick: true
+    // Dims the arrow while nobody uses it. To keep it as it is, set its `enabled` to false.
     property alias fader: fader
 
+    // The arrow was clicked. Also comes with a double click.
     signal clicked()
+    // The map has been turned already, if `resetOnDoubleClick` is on.
     signal doubleClicked()
 
     implicitWidth: 40

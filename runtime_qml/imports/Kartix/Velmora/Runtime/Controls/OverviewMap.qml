@@ -9,16 +9,21 @@ Item {
 
     // Needs no binding if the overview is declared inside the map.
     property Map map: null
-    // Of a tile package, or of a folder with a tile cache.
+    // The path of a tile package, or of a folder with a tile cache, which the overview shows.
     property string basemapPath
+    // The shadow around the overview, a RectangularGlow.
     property alias glow: glow
-    // For the app's own graphics.
+    // A GraphicsLayer for the app's own graphics.
     property alias markupLayer: markupLayer
+    // The colour that shades what the map does not show. It counts from the next change of the view
+    // on.
     property string fillColor: "#60000000"
+    // Becomes true a second after the start. Nothing is shaded before.
     property bool initialized: false
     // A layer to put below the others, or in place of the tiles; it is read once, at the start. The
     // overview zooms out only as far as this layer is drawn.
     property var baseLayer
+    // The overview's own NorthArrow.
     property alias northArrow: northArrow
 
     // Shows the whole of the tiles or of the base layer, north up.

@@ -10,28 +10,47 @@ import "controls.js" as Controls
 Item {
     id: root
 
+    // What to search for, in the portal's language for queries, such as `type:"Web Map"`. While it
+    // is empty, only `refresh` and a sign-in search.
     property string query
+    // What shows one item. Its `modelData` is the PortalItemInfo.
     property alias delegate: gridView.delegate
+    // What marks the current item. It lies below the item.
     property alias highlight: gridView.highlight
+    // Whether the `highlight` shows and follows the current item.
     property alias highlightFollowsCurrentItem: gridView.highlightFollowsCurrentItem
+    // The GridView with the items.
     property alias gridView: gridView
+    // The position of the current item, from 0. A click makes an item the current one.
     property alias currentIndex: gridView.currentIndex
+    // How many items to show at most.
     property int searchPageSize: 100
+    // Where to search.
     property Portal portal
+    // Whether each item has a button that shows what the portal tells about it.
     property bool infoButtonVisible: true
+    // The width and the height of the info buttons, before the display's scale factor.
     property int infoButtonSize: 25
-    // The width that a cell should have, about.
+    // The width that a cell should have, about, in pixels.
     property int referenceWidth: 200
+    // The space around each item, in pixels.
     property int cellMargin: 10
-    // In a row.
+    // How many cells make a row. It follows from the width.
     property int cells: calcCells(width)
+    // In pixels. It follows from the width and the `cells`.
     property int cellWidth: width / cells
+    // It is only kept: nothing depends on it.
     property int titleMargin: 45 * Velmora.displayScaleFactor
+    // In pixels. The same as the `cellWidth` at first.
     property int cellHeight: cellWidth
+    // The size of the titles' letters, in points.
     property real titlePointSize: 12
+    // The item at the `currentIndex`. Null while there is none.
     property PortalItemInfo currentItem: search.items[currentIndex] || null
 
+    // An item was clicked, and is the current one.
     signal clicked(PortalItemInfo itemInfo)
+    // An item was double-clicked, for example to open it.
     signal doubleClicked(PortalItemInfo itemInfo)
 
     LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft

@@ -10,7 +10,9 @@ Item {
     // Needs no binding if the bar is declared inside the map.
     property Map map: null
 
+    // Also comes with a double click.
     signal clicked()
+    // Follows the second click.
     signal doubleClicked()
 
     implicitWidth: 100

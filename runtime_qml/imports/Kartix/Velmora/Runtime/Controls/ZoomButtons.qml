@@ -2,17 +2,20 @@ import QtQuick 2.15
 import Kartix.Velmora.Runtime 1.0
 
 // Buttons that zoom a map in, out and home, and that go through the modes of its position display.
+// `buttons` is the sum of those that show: `buttonZoomIn`, `buttonZoomOut`, `buttonHome` and
+// `buttonPosition`. The last one shows only while the map has a position source that works.
 ButtonColumn {
     id: column
 
+    // By how much a press changes the scale.
     property real zoomRatio: 2
-    // Without one, home is the map's full extent.
+    // Where the home button leads. Without one, to the map's full extent.
     property Envelope homeExtent
     readonly property int buttonZoomIn: 0x01
     readonly property int buttonZoomOut: 0x02
     readonly property int buttonHome: 0x04
     readonly property int buttonPosition: 0x08
-    // The sum of those that are shown.
+    // All at first.
     property int buttons: buttonZoomIn + buttonZoomOut + buttonHome + buttonPosition
 
     MapPosition { id: position; map: column.map }

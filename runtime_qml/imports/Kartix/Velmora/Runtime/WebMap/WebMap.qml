@@ -11,43 +11,59 @@ import "defaults.js" as Defaults
 Map {
     id: webMap
 
+    // Where the web map comes from. At first a Portal without an address.
     property Portal portal: Portal {}
     // If there is one, "itemInfo.json" and "webMap.json" are written there.
     property FileFolder fileFolder
     // The id of the portal's item. Another one starts the map anew; load() does so for the same one.
     property string webMapId
+    // What the portal tells about the web map's item. Null while no web map is loaded.
     readonly property PortalItemInfo itemInfo: internal.download ? internal.download.itemInfo : null
     // Filled by updateLegendModel(), with the roles layerName, image, label, imageWidth and imageHeight.
     property alias legendModel: legendModel
-    // With the roles name and extent.
+    // The places that the web map names, with the roles name and extent.
     property alias bookmarksModel: bookmarksModel
+    // Whether `debug` logs anything.
     property bool isDebug: false
-    // The web map's JSON, and its settings for searches.
+    // The web map's JSON. Undefined until it has come.
     property var webMapInfo
+    // The web map's settings for searches. Null if it has none.
     property var searchInfo
+    // The `mapScale` in a short form, such as "50 K" or "2 M".
     property string niceScale: JS.niceScale(mapScale) || ""
-    // The item's extent in degrees, and in the map's spatial reference.
+    // The extent that the portal's item names, in degrees.
     property Envelope defaultExtent: Envelope {
         json: ({ xmin: -180, ymin: -90, xmax: 180, ymax: 90, spatialReference: { wkid: 4326 } })
     }
+    // What the map shows first, and where its home button leads: the `defaultExtent` in the map's
+    // spatial reference.
     property Envelope initialExtent
+    // The map's own ZoomButtons.
     property alias mapControls: mapControls
+    // The map's own NorthArrow, which shows while the map is turned.
     property alias northArrow: northArrow
+    // How many layers the web map names, with those of its base map.
     property int webmapLayersCount: 0
+    // How many layers have been added above the base map. It counts on when another web map is
+    // loaded.
     property int operationalLayersCount: 0
+    // How many layers of base maps have been added. It counts on when another web map is loaded.
     property int basemapLayersCount: 0
-    // In metres.
+    // The width on the ground that a pixel of the screen stands for, in metres.
     readonly property real pixelSize: mapScale / Screen.pixelDensity / 1000
 
+    // The web map, or its base map, cannot be shown. The message says why.
     signal webMapError(var message)
 
-    // Gives up what an earlier call has loaded, or is still loading.
+    // Downloads the web map with this id and shows it. Gives up what an earlier call has loaded, or
+    // is still loading.
     function load(itemId) {
         internal.startAnew()
         internal.download = downloads.createObject(webMap, { portal })
         internal.download.start(itemId)
     }
 
+    // Only logs the id, if `isDebug` is on. To load a web map, use `load` or set the `webMapId`.
     function loadItem(itemId) {
         debug("loadItem " + itemId)
     }
@@ -75,15 +91,20 @@ Map {
         internal.goOnIfReady()
     }
 
-    // With `group`, these two put their layers into one GroupLayer.
+    // Adds the layers of the base map that a web map's JSON describes. With `group`, they go into
+    // one GroupLayer.
     function loadBaseMap(webMapInfo, group) {
         internal.addAll(JS.listAt(webMapInfo, "baseMap", "baseMapLayers"), group, addBaseMapLayer)
     }
 
+    // Adds the other layers that a web map's JSON describes. With `group`, they go into one
+    // GroupLayer.
     function loadOperationalLayers(webMapInfo, group) {
         internal.addAll(JS.listAt(webMapInfo, "operationalLayers"), group, addOperationalLayer)
     }
 
+    // Adds the layer for one entry of a base map, to the GroupLayer or, for null, to the map. In
+    // place of a kind that it doesn't know it adds a street map, and `webMapError` tells.
     function addBaseMapLayer(groupLayer, baseMapLayer) {
         debug(baseMapLayer)
         if (!baseMapLayer.url && baseMapLayer.type === "OpenStreetMap")
@@ -102,6 +123,7 @@ Map {
         internal.add(groupLayer, layer)
     }
 
+    // Adds a layer of OpenStreetMap to the GroupLayer or, for null, to the map.
     function addOpenStreetMapLayer(groupLayer, baseMapLayer) {
         const layer = KartixRuntime.createObject("OpenStreetMapLayer")
         layer.tileServerUrls = Defaults.openStreetMapServers.map(url => url.replace(/\/$/, "")) // the layer adds a slash
@@ -111,6 +133,8 @@ Map {
         internal.add(groupLayer, layer)
     }
 
+    // Adds the layer for one entry of the web map's `operationalLayers`, to the GroupLayer or, for
+    // null, to the map. An unknown kind only gives a warning.
     function addOperationalLayer(groupLayer, operationalLayer) {
         debug(operationalLayer)
         ++operationalLayersCount
@@ -152,6 +176,7 @@ Map {
         return null
     }
 
+    // A FeatureLayer for an entry of the web map, which is not on the map yet.
     function createFeatureServiceLayer(layerInfo) {
         const layer = internal.create(featureLayers, layerInfo, { layerInfo })
         // It goes with the layer; one from KartixRuntime.createObject would stay for good.
@@ -197,6 +222,7 @@ Map {
         })
     }
 
+    // Fills the `bookmarksModel` from the web map. This happens by itself when it is loaded.
     function updateBookmarksModel() {
         bookmarksModel.clear()
         for (const bookmark of JS.listAt(webMapInfo, "bookmarks"))
@@ -213,16 +239,18 @@ Map {
                                      imageHeight: entry.height, imageWidth: entry.width })
     }
 
-    // These two give an entry of the web map's JSON, or null.
+    // The entry of the web map's JSON for the layer with this id, or null.
     function findOperationalLayer(id) {
         return JS.listAt(webMapInfo, "operationalLayers").find(layer => layer.id == id) || null
     }
 
+    // The same for one of the sub-layers of such an entry.
     function findOperationalSubLayer(layerId, subLayerId) {
         return JS.listAt(findOperationalLayer(layerId), "layers").find(layer => layer.id == subLayerId) || null
     }
 
-    // Runs once the base map has given the map its spatial reference.
+    // Adds the other layers and shows the `initialExtent`. Runs by itself once the base map has
+    // given the map its spatial reference.
     function mapReady() {
         loadOperationalLayers(webMapInfo, false)
         initialExtent = defaultExtent.project(spatialReference)
@@ -231,6 +259,7 @@ Map {
         updateBookmarksModel()
     }
 
+    // Logs a text, or an object as its JSON, if `isDebug` is on.
     function debug(obj) {
         // QML objects lead back to themselves, which JSON.stringify does not notice.
         const plain = (key, value) => Qt.isQtObject(value) ? String(value) : value
@@ -238,19 +267,22 @@ Map {
             console.log(typeof obj === "object" ? JSON.stringify(obj, plain, 2) : obj)
     }
 
+    // Does the same as `debug` for each element of an array.
     function printArray(arr) {
         Array.prototype.forEach.call(arr, debug)
     }
 
-    // The busy indicator runs until there was a hideBusy() for each showBusy().
+    // Shows a busy indicator. It runs until there was a `hideBusy` for each call.
     function showBusy() {
         ++internal.busyCount
     }
 
+    // Takes back one `showBusy`.
     function hideBusy() {
         internal.busyCount = Math.max(0, internal.busyCount - 1)
     }
 
+    // Takes back every `showBusy`.
     function clearBusy() {
         internal.busyCount = 0
     }

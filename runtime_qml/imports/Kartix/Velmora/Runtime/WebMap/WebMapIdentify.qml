@@ -10,15 +10,18 @@ Item {
 
     // The hits, with the roles category, label, geometry, distance, popup, popupInfo, attributes and icon.
     property alias model: hits
-    // Of the requests under way.
+    // How many requests are under way. When it is 0 again, all hits are in the `model`.
     property int tasksCount: 0
+    // The map to look in.
     property WebMap webMap
+    // The category of the address among the hits. Those of the features are numbers from 0 on.
     readonly property int categoryAddress: -1
+    // The names of attributes that may label a hit where the layer doesn't tell, in small letters.
     property var defaultLabelFields: ["title", "name", "label"]
-    // In pixels.
+    // How far from the click a feature may lie, in pixels, where `identify` isn't told.
     property int defaultTolerance: 10
 
-    // Answers that are still to come are dropped too.
+    // Empties the `model`. Answers that are still to come are dropped too.
     function clear() {
         queries.giveUp()
         addressLookup.giveUp()
@@ -27,6 +30,7 @@ Item {
         hits.clear()
     }
 
+    // Looks for what lies within `tolerance` pixels of a place, in place of the former hits.
     // `mousePoint` is the event of one of the map's mouse signals.
     function identify(mousePoint, tolerance) {
         clear()
@@ -38,6 +42,7 @@ Item {
         queryFeatures(mousePoint, tolerance)
     }
 
+    // Does the same as `identify` without an address, and keeps the former hits.
     function queryFeatures(mousePoint, tolerance) {
         const pixels = tolerance || defaultTolerance
         const distance = webMap.resolution * pixels * Velmora.displayScaleFactor
@@ -60,6 +65,8 @@ Item {
         })
     }
 
+    // A part of `queryFeatures`: looks in one layer of a feature collection, whose entries in the
+    // web map's JSON and their positions there it takes.
     function identifyFeatureCollection(layerIndex, layer, collectionIndex, collectionLayer, mousePoint, tolerance) {
         const graphicsLayer = webMap.layerByName(`${layer.id}-${collectionIndex}`)
         if (!graphicsLayer)
@@ -76,6 +83,8 @@ Item {
         graphicsLayer.findGraphics(mousePoint.x, mousePoint.y, tolerance, 10)
     }
 
+    // Adds a hit for each Graphic of an array. `popupInfo` is the popup of their layer from the web
+    // map's JSON.
     function addGraphics(popupInfo, category, graphics, labelField) {
         const fieldInfos = JS.listAt(popupInfo, "fieldInfos")
         const field = labelField || JS.lookUp(fieldInfos.find(info => info.visible), "fieldName")

@@ -5,13 +5,19 @@ import "WebMap.js" as JS
 Column {
     id: field
 
+    // The entry of the popup's "fieldInfos" that describes the attribute.
     property var fieldInfo
+    // All attributes of the feature, by their names.
     property var attributes
     // Shown in place of a link's address.
     property string linkText
+    // The font of the label, which is the attribute's name for people.
     property alias labelFont: label.font
+    // Dark grey at first.
     property alias labelColor: label.color
+    // The font of the attribute's value.
     property alias valueFont: value.font
+    // Nearly black at first.
     property alias valueColor: value.color
 
     spacing: 2

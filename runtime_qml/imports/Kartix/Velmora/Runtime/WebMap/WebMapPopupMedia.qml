@@ -6,9 +6,11 @@ import "WebMap.js" as JS
 Column {
     id: media
 
+    // The entry of the popup's "mediaInfos" that describes the picture.
     property var mediaInfo
+    // All attributes of the feature, by their names. They fill the gaps in the texts and addresses.
     property var attributes
-    // They tell how the title and the caption show numbers and dates.
+    // The popup's "fieldInfos". They tell how the title and the caption show numbers and dates.
     property var fieldInfos: []
 
     spacing: 5

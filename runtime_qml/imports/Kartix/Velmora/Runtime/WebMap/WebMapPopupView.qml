@@ -5,21 +5,25 @@ import "WebMap.js" as JS
 Rectangle {
     id: view
 
-    // These two are roles of a hit of WebMapIdentify.
+    // How to show the feature: the role "popupInfo" of a hit of WebMapIdentify.
     property var popupInfo
+    // What to show: the role "attributes" of a hit of WebMapIdentify.
     property var attributes
     // Shown in place of a link's address.
     property string linkText
+    // What stands above the attributes. It follows from the `popupInfo`.
     property string title: JS.replaceVariables(JS.lookUp(popupInfo, "title"), attributes,
                                                 JS.listAt(popupInfo, "fieldInfos"))
+    // Whether the `title` shows.
     property bool titleVisible: true
-    // Their `modelData` is an entry of the popup's "fieldInfos" or "mediaInfos".
+    // What shows one attribute. Its `modelData` is an entry of the popup's "fieldInfos".
     property Component fieldDelegate: WebMapPopupField {
         width: column.width
         fieldInfo: modelData
         attributes: view.attributes
         linkText: view.linkText
     }
+    // What shows one picture. Its `modelData` is an entry of the popup's "mediaInfos".
     property Component mediaDelegate: WebMapPopupMedia {
         width: column.width
         mediaInfo: modelData

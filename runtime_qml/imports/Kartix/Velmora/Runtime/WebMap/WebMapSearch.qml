@@ -8,32 +8,47 @@ import "defaults.js" as Defaults
 Item {
     id: root
 
+    // The map whose layers to search.
     property WebMap webMap
     // The web map's settings for searches.
     property var info
+    // The text of the last `executeSearch`. `executePlaceSearch` looks for it.
     property string searchText
     // The results by category and distance, with the roles category, displayText, geometry, distance, icon and info.
     property alias model: results
+    // Whether the web map names fields to search.
     property bool canSearchLayers: false
+    // Whether the web map allows a search for places.
     property bool canSearchPlaces: false
+    // Whether the web map allows a search at all.
     property bool canSearch: false
+    // Whether answers are still to come.
     property bool searching: tasksCount > 0
+    // The address of the geocoding service that finds places.
     property url geocodeServerUrl: Defaults.geocodeServerUrl
+    // The texts that were searched for, the oldest first. An application can store them, and set
+    // them again.
     property var recentSearches: []
+    // How many requests are under way.
     property int tasksCount: 0
     // Whether a search of layers or places has found anything.
     property bool queryResults: false
-    // A feature's category is the index of its layer in the settings.
+    // The category of recent searches in the `model`. That of a feature is the position of its
+    // layer in the settings.
     readonly property int categoryRecentSearches: -2
+    // The category of suggestions in the `model`.
     readonly property int categorySuggestions: -1
+    // The category of places in the `model`.
     readonly property int categoryPlaces: 10000
 
+    // Never emitted.
     signal searchReady()
+    // Never emitted.
     signal resultsReady()
     // The suggestion at that index has got its place.
     signal resultUpdated(int index)
 
-    // Answers that are still to come are dropped too.
+    // Empties the `model`. Answers that are still to come are dropped too.
     function clear() {
         internal.giveUp()
         queryResults = false
@@ -54,16 +69,19 @@ Item {
             executeLayersSearch()
     }
 
+    // Adds a text to the `recentSearches`, unless it is there. `executeSearch` does so by itself.
     function addRecent(text) {
         recentSearches = Array.from(new Set(recentSearches.concat([text])))
     }
 
-    // Puts them into the model.
+    // Puts the `recentSearches` into the `model`.
     function addRecentSearches() {
         for (const text of recentSearches)
             results.append(internal.entry(categoryRecentSearches, text))
     }
 
+    // Adds suggestions that complete the text to the `model`, for places near the map's centre. An
+    // empty text gives up the last request.
     function suggest(text) {
         if (!text)
             return suggestions.suggestCancel()
@@ -72,12 +90,14 @@ Item {
                             Math.round(Math.max(extent.width, extent.height) / 2))
     }
 
-    // Looks up the place, or the places, behind a suggestion.
+    // Looks up the place, or the places, behind a suggestion of the `model`, whose "info" has the
+    // `magicKey`. `resultUpdated` follows.
     function updateSuggestion(text, magicKey) {
         internal.magicKey = magicKey
         suggestions.find(text, magicKey)
     }
 
+    // Looks for places with the `searchText`, and adds them to the `model`.
     function executePlaceSearch() {
         console.log("Searching", searchText)
         if (!placeLookup.isWanted && !placeLookup.waiting)
@@ -89,15 +109,19 @@ Item {
         })
     }
 
+    // Looks for features with the `searchText`, and adds them to the `model`.
     function executeLayersSearch() {
         JS.listAt(info, "layers").forEach(internal.searchLayer)
     }
 
+    // The entry with the id `subLayer` among the layers of `opLayer`, an entry of the web map's
+    // JSON. Null if there is none.
     function findSubLayer(opLayer, subLayer) {
         return JS.listAt(opLayer, "layers").find(layer => layer.id == subLayer) || null
     }
 
-    // Distances count from one's position if the map shows it, else from the map's centre.
+    // Sets the place from which distances count: one's position if the map shows it, else the map's
+    // centre.
     function updateSearchPoint() {
         const source = webMap.positionDisplay.positionSource
         const isKnown = source && source.active && source.position.latitudeValid
@@ -105,6 +129,8 @@ Item {
         internal.searchPoint = fix ? fix.project(webMap.spatialReference) : webMap.extent.center
     }
 
+    // Sorts the `model` by category and distance. With `updateDistances`, the distances are
+    // measured anew first.
     function sortResults(updateDistances) {
         if (updateDistances) {
             updateSearchPoint()
