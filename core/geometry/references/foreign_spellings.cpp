@@ -3,13 +3,16 @@
 #include "core/common/ascii.h"
 #include "core/geometry/model/geometry_exception.h"
 #include "core/geometry/references/foreign_projections.h"
+#include "core/pe_rs/facade/cs_transformations.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/factory/database.h"
 #include "core/pe_rs/factory/record.h"
+#include "core/pe_rs/geodesy/angles.h"
 #include "core/pe_rs/objects/datums.h"
 #include "core/pe_rs/projections/parameter_list.h"
 #include "core/pe_rs/support/strings.h"
 #include "core/pe_rs/support/synonyms.h"
+#include "core/pe_rs/transformations/gtlist.h"
 
 #include <algorithm>
 #include <charconv>
@@ -26,8 +29,9 @@ bool numbers_agree(double a, double b) {
 
 bool numbers_agree(const PE::PeGeogcs& a, const PE::PeGeogcs& b) {
     const PE::PeSpheroid &of_a = *a.getDatum()->getSpheroid(), &of_b = *b.getDatum()->getSpheroid();
+    // A few datums are found on variants of their spheroid, which are within 0.3 m of each other.
     return numbers_agree(of_a.getAxis(), of_b.getAxis()) &&
-           numbers_agree(of_a.getFlattening(), of_b.getFlattening()) &&
+           std::abs(of_a.getFlattening() - of_b.getFlattening()) < 4e-8 &&
            numbers_agree(a.getPrimem()->getLongitude(), b.getPrimem()->getLongitude()) &&
            numbers_agree(a.getUnit()->getUnitFactor() / b.getUnit()->getUnitFactor(), 1);
 }
@@ -132,22 +136,87 @@ Engine_ptr<PE::PeGeogcs> known_geographic_system(const PE::PeGeogcs& system) {
     return same_datum ? std::move(known) : nullptr;
 }
 
+// The code of the definition that a system equals, by whatever name; else 0.
 template <class System>
-bool is_built_in(const System& system) {
+int built_in_code(const System& system) {
     const Engine_ptr<System> anonymous = clone_engine_object(system);
     pe_object_code_set(anonymous->getObj(), -1, 0, nullptr, nullptr);
     anonymous->setAuth(nullptr);
-    return PE::PeFactory::getCode(anonymous.get()) > 0;
+    return std::max(PE::PeFactory::getCode(anonymous.get()), 0);
+}
+
+// Whether both give the same coordinates, to the millimetre, throughout the area of `known`.
+bool map_alike(const PE::PeProjcs& system, const PE::PeProjcs& known) {
+    pe_gcs_extent_t area;
+    if (!pe_factory_gtlist_cs_extent(&area, known.getObj()))
+        return false;
+    const double width = area.rlon - area.llon + (area.rlon < area.llon ? 360 : 0);
+    const double degree = PE_PI / 180 / known.getGeogcs()->getUnit()->getUnitFactor();
+    const double millimetre = 0.001 / known.getUnit()->getUnitFactor();
+    const double meridian = known.getGeogcs()->getPrimem()->getLongitude();
+    for (const auto& [x, y] : {std::pair(0.5, 0.5), {0.2, 0.3}, {0.7, 0.1}, {0.9, 0.8}}) {
+        const double longitude = std::remainder(area.llon + x * width - meridian, 360);
+        const double latitude = area.slat + y * (area.nlat - area.slat);
+        double one[][2]{{longitude * degree, latitude * degree}},
+            other[][2]{{one[0][0], one[0][1]}};
+        if (PE::PeCSTransformations::geogToProj(&system, 1, one) != 1 ||
+            PE::PeCSTransformations::geogToProj(&known, 1, other) != 1 ||
+            !(std::hypot(one[0][0] - other[0][0], one[0][1] - other[0][1]) < millimetre))
+            return false;
+    }
+    return true;
+}
+
+// EPSG has some systems twice, with their axes in another order, which the engine does not know.
+bool is_named_for_its_axes(const PE::PeProjcs& known) {
+    char buffer[PE_NAME_MAX];
+    const std::string own = name_of(known);
+    const std::string_view name =
+        pe_synonym_lookup_by_act(PE_TYPE_PROJCS, own.c_str(), "EPSG", buffer, nullptr);
+    return name.ends_with("-E)") || name.ends_with("-N)") || name.ends_with("-zE)");
+}
+
+// For a system of an unfamiliar name on a known geographic one. Null also when several come into
+// question, as for zones that two countries share.
+Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& system) {
+    const int geographic = built_in_code(*system.getGeogcs());
+    std::vector<Engine_ptr<PE::PeProjcs>> usual, turned, withdrawn;
+    pe_db_record_t record;
+    for (int i = 0; i < pe_database_num_loaded(); ++i) {
+        const int database = pe_database_id(i);
+        for (int row = 0;
+             pe_database_index(database, PE_TYPE_PROJCS, PE_DB_REC_OBJECT, row, &record) == 0;
+             ++row) {
+            if (record.data.projcs.geogcs != geographic)
+                continue;
+            Engine_ptr<PE::PeProjcs> known(PE::PeProjcs::fromObjptr(
+                pe_factory_create_by_type(PE_TYPE_PROJCS, record.data.projcs.code, nullptr)));
+            if (!known || !numbers_agree(system, *known) || !map_alike(system, *known))
+                continue;
+            const bool is_dead = pe_object_status(known->getObj()) & PE_STATUS_DEAD;
+            auto& group = is_dead ? withdrawn : is_named_for_its_axes(*known) ? turned : usual;
+            group.push_back(std::move(known));
+        }
+    }
+    for (auto* group : {&usual, &turned, &withdrawn})
+        if (!group->empty())
+            return group->size() == 1 ? std::move(group->front()) : nullptr;
+    return nullptr;
 }
 
 Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
     if (Engine_ptr<PE::PeProjcs> known = by_claimed_code(system))
         return known;
-    if (is_built_in(*system.getGeogcs()))
-        return nullptr;
-    Engine_ptr<PE::PeGeogcs> geographic = known_geographic_system(*system.getGeogcs());
+    const int code = built_in_code(*system.getGeogcs());
+    Engine_ptr<PE::PeGeogcs> geographic =
+        code ? Engine_ptr<PE::PeGeogcs>(PE::PeGeogcs::fromObjptr(
+                   pe_factory_create_by_type(PE_TYPE_GEOGCS, code, nullptr)))
+             : known_geographic_system(*system.getGeogcs());
     if (!geographic)
         return nullptr;
+    // The engine takes a name without "GCS_" for the same, but finds no datum shift for it.
+    if (code && name_of(*geographic) == name_of(*system.getGeogcs()))
+        return known_system_of_same_coordinates(system);
     Engine_ptr<PE::PeProjcs> named(static_cast<PE::PeProjcs*>(
         PE::PeFactory::fromName(PE_TYPE_PROJCS, own_name_of(system).c_str())));
     if (named && numbers_agree(system, *named) && named->getGeogcs()->isEqual(geographic.get()))
@@ -161,9 +230,11 @@ Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
     for (int slot = 0; slot < PE_PARM_MAX; ++slot)
         if (const PE::PeParameter* parameter = system.getParameters()[slot])
             parameters[slot] = parameter->clone();
-    return Engine_ptr<PE::PeProjcs>(PE::PeProjcs::fromArgs(
+    Engine_ptr<PE::PeProjcs> own(PE::PeProjcs::fromArgs(
         name_of(system).c_str(), geographic.release(), system.getProjection()->clone(), parameters,
         system.getUnit()->clone()));
+    Engine_ptr<PE::PeProjcs> known = own ? known_system_of_same_coordinates(*own) : nullptr;
+    return known ? std::move(known) : std::move(own);
 }
 
 // Some programs spell out an origin of 0, a scale of 1 or a right angle that others take for
@@ -210,7 +281,7 @@ Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& whole) 
 }
 
 Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system) {
-    if (is_built_in(*system))
+    if (built_in_code(*system))
         return system;
     Engine_ptr<PE::PeCoordsys> known;
     if (system->getType() == PE_TYPE_GEOGCS)
@@ -221,7 +292,7 @@ Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system) {
 }
 
 Engine_ptr<PE::PeVertcs> in_own_spelling(Engine_ptr<PE::PeVertcs> system) {
-    if (is_built_in(*system))
+    if (built_in_code(*system))
         return system;
     Engine_ptr<PE::PeVertcs> known = by_claimed_code(*system);
     if (!known)

@@ -340,6 +340,17 @@ std::string text_by_proj(int code) {
     return text;
 }
 
+// As GeoPackages carry it that were made from a file with its text beside it.
+std::string text_without_codes(int code) {
+    static const std::regex authority(R"re(,\s*AUTHORITY\["[^"]*","[^"]*"\])re");
+    return std::regex_replace(text_by_proj(code), authority, "");
+}
+
+std::string renamed(const std::string& text) {
+    static const std::regex name(R"re(PROJCS\["[^"]*")re");
+    return std::regex_replace(text, name, "PROJCS[\"mine\"");
+}
+
 TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
     for (const int code : {4326, 4807, 27700, 31468, 5514, 25833, 2056, 21781, 28992, 31370, 27572,
                            2263, 3035, 3857})
@@ -357,6 +368,27 @@ TEST(Datum_shifts, are_found_for_texts_in_the_spelling_of_other_programs) {
     EXPECT_TRUE(edited->get_GCS()->equal_horizontal(*sr(4277)));
 }
 
+TEST(Spatial_references, are_known_by_their_names_or_numbers_where_the_codes_are_missing) {
+    for (const int code : {2056, 21781, 28992, 30169, 3003, 3021, 31370, 25832, 31467, 7856}) {
+        const std::string text = text_without_codes(code), own = sr(code)->get_text();
+        for (const std::string& variant : {text, renamed(text), renamed(own)})
+            EXPECT_EQ(Spatial_reference::create(variant.c_str())->get_ID(), code) << variant;
+    }
+    // New York's east and New Jersey have the same grid, so only the datum is sure.
+    const auto shared = Spatial_reference::create(renamed(text_without_codes(2260)).c_str());
+    EXPECT_LE(shared->get_ID(), 0);
+    EXPECT_EQ(shared->get_GCS()->get_ID(), 4269);
+    // The same zone, moved by 10 cm.
+    const std::string moved = replaced(text_without_codes(2056), "2600000", "2600000.1");
+    const auto own = Spatial_reference::create(moved.c_str());
+    EXPECT_LE(own->get_ID(), 0);
+    EXPECT_EQ(steps_of(Projection_transformation::create(own, sr(4326))),
+              steps_of(between(2056, 4326)));
+    // A withdrawn datum on a variant of the spheroid.
+    EXPECT_EQ(Spatial_reference::create(text_without_codes(29183).c_str())->get_GCS()->get_ID(),
+              4618);
+}
+
 // Somebody's own system has neither a code nor a known name. A place in each, to tell it by.
 TEST(Spatial_references, are_read_in_the_words_of_other_programs) {
     struct Case {
@@ -369,11 +401,8 @@ TEST(Spatial_references, are_read_in_the_words_of_other_programs) {
                           {5514, {14, 50}},    {3002, {119, -4}},    {28992, {5, 52}},
                           {29873, {114, 4}},   {30200, {-61, 10.5}}, {22234, {22, -30}},
                           {24100, {-77, 18}},  {3388, {51, 42}}};
-    const std::regex authority(R"re(,\s*AUTHORITY\["[^"]*","[^"]*"\])re"),
-        name(R"re(PROJCS\["[^"]*")re");
     for (const auto& [code, place] : cases) {
-        const std::string text = std::regex_replace(
-            std::regex_replace(text_by_proj(code), authority, ""), name, "PROJCS[\"mine\"");
+        const std::string text = renamed(text_without_codes(code));
         const auto position_in = [&](const std::shared_ptr<Spatial_reference>& reference) {
             Point_2D point = place;
             EXPECT_EQ(Operator_project::local()->transform(reference->get_GCS_to_SR_transform(),
