@@ -16,9 +16,7 @@ const char* troubleWith(const QVariant& value) {
     if (type == QMetaType::QVariantMap || type == QMetaType::QVariantList ||
         type == QMetaType::QStringList || value.value<QObject*>())
         return "is an object or a list.";
-    if (type == QMetaType::QDateTime && !value.toDateTime().isValid())
-        return "is no valid date.";
-    return type == QMetaType::Double && !std::isfinite(value.toDouble()) ? "is no number."
+    return type == QMetaType::QDateTime && !value.toDateTime().isValid() ? "is no valid date."
                                                                          : nullptr;
 }
 
@@ -28,19 +26,23 @@ Feature* featureToStore(QVariantMap json, QObject* parent) {
     const bool hasShape = !shape.isNull() && shape != QVariantMap();
     const Geometry geometry = hasShape ? QmlGeometry::rtGeometry(shape) : Geometry();
     if (hasShape && geometry.isNull()) {
-        qCWarning(QML_FEATURE) << "The feature's geometry cannot be read:" << shape;
+        qWarning() << "The feature's geometry cannot be read:" << shape;
         return nullptr;
     }
     const QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
     for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
         if (const char* const trouble = troubleWith(*entry)) {
-            qCWarning(QML_FEATURE) << "The attribute" << entry.key() << trouble;
+            qWarning() << "The attribute" << entry.key() << trouble;
             return nullptr;
         }
     }
     Feature* const feature = QmlFeature::rtFeature(json, parent);
-    if (feature)
-        feature->setGeometry(geometry);
+    feature->setGeometry(geometry);
+    // JSON has no infinite numbers, but a row that another program has written may have one.
+    for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
+        if (entry->userType() == QMetaType::Double && !std::isfinite(entry->toDouble()))
+            feature->setAttributeValue(entry.key(), *entry);
+    }
     return feature;
 }
 
@@ -50,7 +52,7 @@ bool areRowIds(const QStringList& texts) {
         bool isNumber = false;
         text.toLongLong(&isNumber);
         if (!isNumber)
-            qCWarning(QML_FEATURE) << text << "is not the id of a feature.";
+            qWarning() << text << "is not the id of a feature.";
         return isNumber;
     });
 }

@@ -89,7 +89,9 @@ Date_time date_in(const QVariant& value, bool day_alone) {
 
 std::string text_in(const QVariant& value) {
     const QString text = value.toString();
-    if (!value.canConvert<QString>() || text.contains(QChar::Null))
+    const bool is_no_number =
+        value.userType() == QMetaType::Double && !std::isfinite(value.toDouble());
+    if (!value.canConvert<QString>() || text.contains(QChar::Null) || is_no_number)
         refuse_value(value, "a text that can be stored");
     return text.toStdString();
 }
