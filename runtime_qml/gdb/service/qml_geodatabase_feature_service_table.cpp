@@ -61,8 +61,8 @@ void OnlineTable::connectService(ServiceTable* sender) {
                     m_attachmentErrors = errors;
                     endUpload(m_attachmentEdits, errors, text);
                 } else if (!errors.isEmpty()) {
-                    qCWarning(QML_GEODATABASE) << "Edits of attachments stay pending:"
-                                               << errors.first().error().description();
+                    qWarning() << "Edits of attachments stay pending:"
+                               << errors.first().error().description();
                 }
             });
 }
@@ -70,7 +70,7 @@ void OnlineTable::connectService(ServiceTable* sender) {
 void OnlineTable::endUpload(QmlOperation<>& operation, const EditErrors& errors,
                             const QString& text) {
     if (!text.isEmpty())
-        qCWarning(QML_GEODATABASE) << "The edits were not applied:" << text;
+        qWarning() << "The edits were not applied:" << text;
     if (errors.isEmpty() && text.isEmpty())
         operation.complete();
     else

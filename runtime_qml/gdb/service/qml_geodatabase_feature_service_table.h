@@ -114,7 +114,7 @@ public:
         return m_featureEdits.currentStatus<QmlEnums::ApplyEditsStatus>();
     }
     // The edits that the last attempt left pending, with the reasons. Empty after a success, and
-    // may be empty where the whole attempt failed: then the log says why.
+    // where there was nothing that could be sent: then the log says why.
     QQmlListProperty<QmlGeodatabaseEditError> applyFeatureEditsErrors() {
         return valueList<QmlGeodatabaseEditError, &Self::m_featureErrors>(this);
     }

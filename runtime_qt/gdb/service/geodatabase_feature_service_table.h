@@ -1,11 +1,12 @@
 #pragma once
 
 #include "runtime_qt/gdb/service/cache_turns.h"
+#include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
-#include "runtime_qt/network/jobs/service_request.h"
 #include "utility_qt/network_retry.h"
 
 #include <deque>
+#include <map>
 #include <mutex>
 
 class QTemporaryDir;
@@ -112,8 +113,8 @@ signals:
     void queryServiceFeaturesComplete(VorlRuntimeQt::FeatureResult* result);
     void queryServiceFeaturesError(const VorlRuntimeQt::ServiceError& error);
 
-    // With the edits that were refused, and a text if the whole attempt has failed. Those whose
-    // outcome is unknown are listed in either case, and their errors say so.
+    // With the edits that were refused, and a text if the whole attempt has failed. All that were
+    // sent are listed then; with none, nothing was sent. An error says if an outcome is unknown.
     void applyFeatureEditsComplete(const QList<VorlRuntimeQt::GeodatabaseEditError>& result,
                                    const QString& error);
     void applyAttachmentEditsComplete(const QList<VorlRuntimeQt::GeodatabaseEditError>& result,
@@ -144,6 +145,7 @@ private:
     Job<Fresh_reply> fetchForCache(Job<QByteArray> (*fetch)(Service_request),
                                    Service_request request);
     Service_request rowsRequest(Query query) const;
+    Job<> forgetMissingRows();
     void cancelFill();
     void emptyCache();
     void processRequest(const Data_request& request);
@@ -160,6 +162,10 @@ private:
     Job<Upload_outcome> upload(Upload kind);
     Job<Upload_outcome> uploadFeatures();
     Job<Upload_outcome> uploadAttachments();
+    Job<std::optional<FeatureEditResult>> sendAttachmentEdit(GeodatabaseEditError edit,
+                                                             QSet<qint64> knownIds);
+    Job<FeatureEditResult> sendNewAttachment(qint64 featureId, qint64 id, Attachment_file file,
+                                             QSet<qint64> knownIds);
 
     QString url_;
     Shared_credentials sharedCredentials_;
@@ -184,6 +190,8 @@ private:
 
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;
+    std::map<qint64, Lost_attachment> lostAttachments_; // by their ids in the cache
+    QSet<qint64> missingIds_; // of features that the service has deleted, and the cache may have
 
     NetworkRetry retry_;
     Cache_turns turns_;

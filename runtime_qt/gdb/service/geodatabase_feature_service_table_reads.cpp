@@ -9,6 +9,7 @@
 #include "runtime_qt/tasks/request_values.h"
 
 #include <QMetaMethod>
+#include <QScopeGuard>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -34,6 +35,27 @@ void import_service_rows(std::stop_token stop, Data_source_ptr source, QByteArra
     auto parser = reply_parser(reply);
     source->import_rows(parser, true);
     transaction.commit();
+}
+
+// Deletes these rows as the service has. Returns the ids of those that have edits, and so stay.
+QSet<qint64> delete_missing_rows(Data_source_ptr source, QSet<qint64> ids) {
+    Core_cache::Transaction transaction(source);
+    const Core_renderer::Source_table table = source->lock_table();
+    QSet<qint64> edited;
+    Core_cache::Data_source::Ids stale;
+    for (const qint64 id : std::as_const(ids)) {
+        if (table->is_edited(id))
+            edited.insert(id);
+        else
+            stale.push_back(id);
+    }
+    {
+        table->use_last_upload_as_transaction_time(true); // the deletions are not the user's
+        const auto end = qScopeGuard([&] { table->use_last_upload_as_transaction_time(false); });
+        source->delete_rows_(stale, true);
+    }
+    transaction.commit();
+    return edited;
 }
 
 std::unique_ptr<FeatureResult> read_service_result(Data_source_ptr cache, QByteArray reply,
@@ -106,6 +128,13 @@ Service_request Service_table::rowsRequest(Query query) const {
         query.setReturnM(query.isReturnM() || layerInfo()->hasM());
     }
     return service().below("/query").add(query.generateRequestParams());
+}
+
+// Without this, a feature that the service has deleted would come back for good when its edits are
+// undone: no answer names it.
+Job<> Service_table::forgetMissingRows() {
+    if (!missingIds_.isEmpty())
+        missingIds_ = co_await on_pool(delete_missing_rows, dataSource(), missingIds_);
 }
 
 void Service_table::cancelFill() {
@@ -190,6 +219,7 @@ void Service_table::processRequest(const Data_request& request) {
 
 Job<> Service_table::fillCache(Service_request request, bool replacesAll) {
     const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
+    co_await forgetMissingRows();
     co_await on_pool(import_service_rows, dataSource(), reply.bytes, replacesAll);
 }
 
@@ -214,6 +244,8 @@ Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request 
     const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
     const Data_source_ptr cache =
         isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
+    if (cache)
+        co_await forgetMissingRows();
     co_return co_await on_pool(read_service_result, cache, reply.bytes, maxFeatures);
 }
 

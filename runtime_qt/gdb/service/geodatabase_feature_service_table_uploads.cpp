@@ -150,7 +150,19 @@ GeodatabaseEditError edit_of_feature(EditOperation operation, qint64 id) {
     return edit;
 }
 
-void note_feature_results(Pending_features& pending, const Edit_batch_results& results) {
+QList<qint64> refused_ids(const Pending_features& pending, const Edit_batch_results& results) {
+    QSet<qint64> ids(pending.batch.deletes.begin(), pending.batch.deletes.end());
+    ids.unite({pending.updated_ids.begin(), pending.updated_ids.end()});
+    for (const FeatureEditResult& result : results.deletes + results.updates) {
+        if (result.isSuccess())
+            ids.remove(result.objectId());
+    }
+    return ids.values();
+}
+
+// The deletion of a feature that is `missing` from the service is done.
+void note_feature_results(Pending_features& pending, const Edit_batch_results& results,
+                          const QSet<qint64>& missing) {
     // With more or fewer results than features, nobody can tell which belongs to which.
     const bool are_in_step = results.adds.size() == pending.added_ids.size();
     for (int i = 0; i < pending.added_ids.size(); ++i) {
@@ -164,6 +176,8 @@ void note_feature_results(Pending_features& pending, const Edit_batch_results& r
         for (const FeatureEditResult& result : listed)
             by_id.insert(result.objectId(), result);
         for (const qint64 id : ids) {
+            if (operation == EditOperationDelete && missing.contains(id))
+                continue;
             GeodatabaseEditError edit = edit_of_feature(operation, id);
             edit.setGlobalId(by_id.value(id).globalId());
             pending.ledger.note(id, edit, by_id.value(id));
@@ -180,13 +194,12 @@ void note_failed_request(Pending_features& pending, const Job_failure& failure) 
         for (const qint64 id : ids)
             pending.ledger.refuse(id, edit_of_feature(operation, id), failure);
     }
-    if (!pending.ledger.is_in_doubt)
-        pending.ledger.errors.clear();
 }
 
 struct Pending_attachments {
     Upload_ledger ledger;
     QList<GeodatabaseEditError> edits; // which say what to send, and lack only an error
+    QSet<qint64> known_ids;            // of the attachments that the features are known to have
 };
 
 // The bytes stay in the cache, from where each file is read when its turn comes.
@@ -204,38 +217,20 @@ Pending_attachments collect_attachments(Data_source_ptr source) {
         }
     };
     take(EditOperationAdd, Attachment_store::added_attachments(source));
+    for (const GeodatabaseEditError& added : std::as_const(pending.edits)) {
+        for (const AttachmentInfo& info :
+             Attachment_store::query_existing_attachment_infos(source, added.objectId()))
+            pending.known_ids.insert(info.attachmentId());
+    }
     take(EditOperationDelete, Attachment_store::deleted_attachments(source));
     take(EditOperationUpdate, Attachment_store::updated_attachments(source));
     if (pending.edits.isEmpty())
         throw Job_failure("No pending attachment edits available");
+    for (const GeodatabaseEditError& edit : std::as_const(pending.edits))
+        pending.known_ids.insert(edit.attachmentObjectId());
     pending.ledger.table = table->get_attachment_table_name();
     pending.ledger.generation = table.access()->start_upload(pending.ledger.table);
     return pending;
-}
-
-// Gives nothing for a new attachment that has been deleted since.
-Job<std::optional<FeatureEditResult>> send_attachment_edit(QUrl layer,
-                                                           Shared_credentials credentials,
-                                                           Data_source_ptr source,
-                                                           GeodatabaseEditError edit) {
-    const qint64 feature_id = edit.objectId(), id = edit.attachmentObjectId();
-    if (feature_id < 0)
-        throw Job_failure("The feature of the attachment has not been uploaded yet.");
-    if (edit.editOperation() == EditOperationDelete) {
-        const QList<qint64> ids{id};
-        const auto results = co_await send_attachment_deletes(layer, credentials, feature_id, ids);
-        co_return results.first();
-    }
-    const auto stored =
-        co_await on_pool(&Attachment_store::retrieve_existing_attachment, source, feature_id, id);
-    const bool is_new = edit.editOperation() == EditOperationAdd;
-    if (!stored && is_new)
-        co_return std::nullopt;
-    if (!stored)
-        throw Job_failure("The data of the attachment has not been retrieved yet.");
-    const Attachment_file file{stored->data(), stored->name(), stored->contentType()};
-    const std::optional<qint64> replaced = is_new ? std::nullopt : std::optional(id);
-    co_return co_await send_attachment(layer, credentials, feature_id, file, replaced);
 }
 
 Job_failure as_job_failure(const std::exception& error) {
@@ -303,7 +298,10 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
     Upload_outcome outcome;
     try {
         const Edit_batch_results results = co_await send_edits(service(), pending.batch);
-        note_feature_results(pending, results);
+        const QSet<qint64> missing =
+            co_await find_missing_features(service(), refused_ids(pending, results));
+        note_feature_results(pending, results, missing);
+        missingIds_.unite(missing);
     } catch (const std::exception& error) {
         const Job_failure failure = as_job_failure(error);
         note_failed_request(pending, failure);
@@ -315,9 +313,68 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
     co_return outcome;
 }
 
+// Gives nothing for a new attachment that has been deleted since.
+auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edit,
+                                                        QSet<qint64> knownIds)
+    -> Job<std::optional<FeatureEditResult>> {
+    const qint64 featureId = edit.objectId(), id = edit.attachmentObjectId();
+    const QUrl layer(url_);
+    if (featureId < 0)
+        throw Job_failure("The feature of the attachment has not been uploaded yet.");
+    if (edit.editOperation() == EditOperationDelete)
+        co_return co_await delete_attachment(service(), layer, sharedCredentials_, featureId, id);
+    const auto stored = co_await on_pool(&Attachment_store::retrieve_existing_attachment,
+                                         dataSource(), featureId, id);
+    const bool isNew = edit.editOperation() == EditOperationAdd;
+    if (!stored && isNew)
+        co_return std::nullopt;
+    if (!stored)
+        throw Job_failure("The data of the attachment has not been retrieved yet.");
+    const Attachment_file file{stored->data(), stored->name(), stored->contentType()};
+    if (isNew)
+        co_return co_await sendNewAttachment(featureId, id, file, knownIds);
+    co_return co_await send_attachment(layer, sharedCredentials_, featureId, file, id);
+}
+
+// One whose answer was lost may have arrived. It is not sent again then, unless it was changed.
+auto GeodatabaseFeatureServiceTable::sendNewAttachment(qint64 featureId, qint64 id,
+                                                       Attachment_file file, QSet<qint64> knownIds)
+    -> Job<FeatureEditResult> {
+    const Sent_file sent(file);
+    std::optional<Found_attachment> arrived;
+    if (const auto lost = lostAttachments_.find(id); lost != lostAttachments_.end())
+        arrived = co_await find_lost_attachment(service(), featureId, lost->second);
+    FeatureEditResult result;
+    if (arrived && arrived->file == sent) {
+        result = successful_edit(arrived->id);
+    } else {
+        try {
+            const auto replaced = arrived ? std::optional(arrived->id) : std::nullopt;
+            result =
+                co_await send_attachment(QUrl(url_), sharedCredentials_, featureId, file, replaced);
+        } catch (const Job_failure& failure) {
+            if (failure.cause() == Job_failure::Cause::outcome_unknown) {
+                Lost_attachment& lost =
+                    lostAttachments_.try_emplace(id, Lost_attachment{knownIds, {}}).first->second;
+                lost.sent.append(sent);
+            }
+            throw;
+        }
+    }
+    if (result.isSuccess())
+        lostAttachments_.erase(id);
+    for (auto& [other, lost] : lostAttachments_)
+        lost.other_ids.insert(result.objectId());
+    co_return result;
+}
+
 auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> {
     Pending_attachments pending = co_await on_pool(collect_attachments, dataSource());
-    const QUrl layer(url_);
+    // One that has an edit of its own is left to it, even if it is a lost one that has arrived.
+    for (const GeodatabaseEditError& edit : std::as_const(pending.edits)) {
+        for (auto& [id, lost] : lostAttachments_)
+            lost.other_ids.insert(edit.attachmentObjectId());
+    }
     for (const GeodatabaseEditError& planned : std::as_const(pending.edits)) {
         const qint64 id = planned.attachmentObjectId();
         GeodatabaseEditError edit = planned;
@@ -325,8 +382,9 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
             edit.setAttachmentObjectId(-1);
         try {
             const std::optional<FeatureEditResult> result =
-                co_await send_attachment_edit(layer, sharedCredentials_, dataSource(), planned);
+                co_await sendAttachmentEdit(planned, pending.known_ids);
             if (result) {
+                pending.known_ids.insert(result->objectId());
                 edit.setAttachmentGlobalId(result->globalId());
                 pending.ledger.note(id, edit, *result);
             } else {

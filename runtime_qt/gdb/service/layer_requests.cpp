@@ -5,6 +5,7 @@
 #include "runtime_qt/tasks/request_values.h"
 #include "utility_qt/single_send.h"
 
+#include <QCryptographicHash>
 #include <QRegularExpression>
 
 namespace VorlRuntimeQt {
@@ -21,6 +22,25 @@ QString bound_tightly(const QString& clause) {
     static const QRegularExpression disjunction("\\bor\\b",
                                                 QRegularExpression::CaseInsensitiveOption);
     return clause.contains(disjunction) ? '(' + clause + ')' : clause;
+}
+
+// False also if the service does not say.
+Job<bool> is_missing_attachment(Service_request layer, qint64 feature_id, qint64 attachment_id) {
+    const QList<qint64> feature{feature_id};
+    const QSet<qint64> missing = co_await find_missing_features(layer, feature);
+    if (!missing.isEmpty())
+        co_return true;
+    Service_request list = layer.below(attachments_path(feature_id));
+    list.light();
+    try {
+        const QByteArray reply = co_await request_json_text(list);
+        co_return std::ranges::none_of(read_attachment_infos(reply), [&](const auto& info) {
+            return info.attachmentId() == attachment_id;
+        });
+    } catch (const std::exception& error) {
+        qWarning("Cannot ask whether an attachment was deleted: %s", error.what());
+    }
+    co_return false;
 }
 
 } // namespace
@@ -108,6 +128,77 @@ Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credent
     if (results.isEmpty() && !attachment_ids.isEmpty())
         throw unknown_edit_outcome();
     co_return results;
+}
+
+FeatureEditResult successful_edit(qint64 id) {
+    FeatureEditResult result;
+    result.fromVariantMap({{"objectId", id}, {"success", true}});
+    return result;
+}
+
+Job<FeatureEditResult> delete_attachment(Service_request layer, QUrl url,
+                                         Shared_credentials credentials, qint64 feature_id,
+                                         qint64 attachment_id) {
+    const QList<qint64> ids{attachment_id};
+    FeatureEditResult result;
+    std::optional<Job_failure> refusal;
+    try {
+        const auto results = co_await send_attachment_deletes(url, credentials, feature_id, ids);
+        result = results.first();
+    } catch (const Job_failure& failure) {
+        if (failure.cause() != Job_failure::Cause::other)
+            throw;
+        refusal = failure;
+    }
+    if (!refusal && result.isSuccess())
+        co_return result;
+    if (co_await is_missing_attachment(layer, feature_id, attachment_id))
+        co_return successful_edit(attachment_id);
+    if (refusal)
+        throw Job_failure(*refusal);
+    co_return result;
+}
+
+Job<QSet<qint64>> find_missing_features(Service_request layer, QList<qint64> ids) {
+    QSet<qint64> missing;
+    if (ids.isEmpty())
+        co_return missing;
+    Service_request request = layer.below("/query");
+    request.add("objectIds", Request_values::Ids::write(ids)).add("returnIdsOnly", "true").light();
+    try {
+        const QVariantMap reply = co_await request_json(request);
+        if (reply.contains("objectIds"))
+            missing = QSet<qint64>(ids.begin(), ids.end());
+        for (const QVariant& id : reply["objectIds"].toList())
+            missing.remove(id.toLongLong());
+    } catch (const std::exception& error) {
+        qWarning("Cannot ask which features were deleted: %s", error.what());
+    }
+    co_return missing;
+}
+
+Sent_file::Sent_file(const Attachment_file& file)
+    : name(file.name), size(file.data.size()),
+      digest(QCryptographicHash::hash(file.data, QCryptographicHash::Sha256)) {}
+
+Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer, qint64 feature_id,
+                                                          Lost_attachment lost) {
+    const Service_request list = layer.below(attachments_path(feature_id));
+    const QByteArray reply = co_await request_json_text(list);
+    for (const AttachmentInfo& info : read_attachment_infos(reply)) {
+        const auto may_be_it = [&](const Sent_file& sent) {
+            return sent.name == info.name() && (info.size() <= 0 || info.size() == sent.size);
+        };
+        if (lost.other_ids.contains(info.attachmentId()) ||
+            std::ranges::none_of(lost.sent, may_be_it))
+            continue;
+        const Service_request download = attachment_request(layer, feature_id, info);
+        const QByteArray data = co_await request_bytes(download);
+        const Sent_file file({data, info.name(), info.contentType()});
+        if (lost.sent.contains(file))
+            co_return Found_attachment{info.attachmentId(), file};
+    }
+    co_return std::nullopt;
 }
 
 QString attachments_path(qint64 feature_id) {

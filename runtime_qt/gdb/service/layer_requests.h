@@ -3,6 +3,8 @@
 #include "runtime_qt/network/jobs/service_request.h"
 #include "runtime_qt/services/feature_service/edit_results.h"
 
+#include <QSet>
+
 // The steps in which a job edits one layer of a feature service. Whatever changes something is sent
 // at most once, and counts as done only if the reply says so.
 namespace VorlRuntimeQt {
@@ -50,6 +52,42 @@ Job<FeatureEditResult> send_attachment(QUrl layer, Shared_credentials credential
 Job<QList<FeatureEditResult>> send_attachment_deletes(QUrl layer, Shared_credentials credentials,
                                                       qint64 feature_id,
                                                       QList<qint64> attachment_ids);
+
+// Deleting what the service does not have any more succeeds.
+Job<FeatureEditResult> delete_attachment(Service_request layer, QUrl url,
+                                         Shared_credentials credentials, qint64 feature_id,
+                                         qint64 attachment_id);
+
+FeatureEditResult successful_edit(qint64 id);
+
+// Those of the features that the service says it does not have; none if it says nothing.
+Job<QSet<qint64>> find_missing_features(Service_request layer, QList<qint64> ids);
+
+// A sent file tells a file from others, without its bytes.
+struct Sent_file {
+    Sent_file() = default;
+    explicit Sent_file(const Attachment_file& file);
+    bool operator==(const Sent_file&) const = default;
+
+    QString name;
+    qint64 size = 0;
+    QByteArray digest;
+};
+
+// A lost attachment was added without an answer, perhaps more than once. A service gives
+// attachments ids of its own, so only the file tells whether it has arrived.
+struct Lost_attachment {
+    QSet<qint64> other_ids; // of attachments that are not this one
+    QList<Sent_file> sent;
+};
+
+struct Found_attachment {
+    qint64 id = -1;
+    Sent_file file;
+};
+
+Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer, qint64 feature_id,
+                                                          Lost_attachment lost);
 
 // These are paths behind the layer's URL.
 QString attachments_path(qint64 feature_id);

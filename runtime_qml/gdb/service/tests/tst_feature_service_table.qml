@@ -259,18 +259,70 @@ MapTestCase {
                                                    ["AddAttachment", "applyAttachmentEdits", 1]]) {
             service.troubleNext(request, row.kind, row.moment)
             run(table, operation, errored)
-            const unknown = errorsOf(table[operation + "Errors"]).filter(
-                              e => e.error.description.includes("unknown"))
-            compare(unknown.length, row.isUnknown ? count : 0)
+            const reasons = errorsOf(table[operation + "Errors"]).map(e => e.error.description)
+            compare([reasons.length, reasons.includes("")], [count, false])
+            compare(reasons.filter(text => text.includes("unknown")).length, row.isUnknown ? count : 0)
             compare(service.requestCount(request), 1)
         }
         compare(pending(table), [1, 1, 1])
-        if (row.moment === "After")
-            return
         run(table, "applyFeatureEdits", completed)
         run(table, "applyAttachmentEdits", completed)
         compare(serviceNotes(), ["geändert", "observation 2", "mine & yours"])
         compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
+    }
+
+    function test_aLostAttachmentIsToldFromItsLikes() {
+        const table = filledTable()
+        attach(table, "2", "photo.txt", "bytes")
+        run(table, "applyAttachmentEdits", completed)
+        const twin = service.attachments()[1].ATTACHMENTID
+        attach(table, "2", "photo.txt", "bytes")
+        run(table, "deleteAttachment", completed, "2", String(twin))
+        service.troubleNext("AddAttachment", "Cut", "Before")
+        service.troubleNext("DeleteAttachments", "Cut", "Before")
+        run(table, "applyAttachmentEdits", errored)
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
+        verify(service.attachments()[1].ATTACHMENTID !== twin)
+
+        // It arrives, and is replaced before that is known.
+        attach(table, "3", "sketch.txt", "draft")
+        service.troubleNext("AddAttachment", "Cut", "After")
+        run(table, "applyAttachmentEdits", errored)
+        run(table, "queryAttachmentInfos", completed, "3")
+        run(table, "retrieveAttachment", completed, "3", table.attachmentInfos[0].attachmentId)
+        const path = TestFiles.temporaryFolder() + "/sketch.txt"
+        TestFiles.writeText(path, "final")
+        const file = createTemporaryObject(attachments, test)
+        verify(file.loadFromFile(TestFiles.url(path), "text/plain"))
+        run(table, "updateAttachment", completed, "3", table.attachmentInfos[0].attachmentId, file)
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["412 cm", "bytes", "final"])
+    }
+
+    function test_whatAColleagueHasDeleted_data() {
+        return [{ tag: "deleteFeature", ids: ["2"], left: [0, 0, 1] }, { tag: "clearEdits", ids: [], left: [0, 0, 0] }]
+    }
+    function test_whatAColleagueHasDeleted(row) {
+        const table = filledTable()
+        run(table, "queryAttachmentInfos", completed, "1")
+        run(table, "deleteAttachment", completed, "1", "1")
+        verify(table.updateFeature("2", { attributes: { Note: "mine" } }))
+        verify(table.deleteFeature("3"))
+        service.removeAttachment(service.attachments()[0].GLOBALID)
+        for (const gone of service.rows(0).slice(1))
+            service.remove(0, gone.GlobalID)
+        run(table, "applyAttachmentEdits", completed)
+        run(table, "applyFeatureEdits", errored)
+        compare(errorsOf(table.applyFeatureEditsErrors).map(e => e.objectId), ["2"])
+        compare(pending(table), [0, 1, 0])
+
+        table[row.tag](...row.ids)
+        compare(pending(table), row.left)
+        run(table, "applyFeatureEdits", row.left[2] ? completed : errored)
+        compare(table.applyFeatureEditsErrors.length, 0)
+        run(table, "queryServiceFeatures", completed, { where: "Kind = 1" })
+        compare([pending(table), table.numberOfFeatures], [[0, 0, 0], "1"])
     }
 
     // This service knows the row again by its global id, and names an id that the cache has by then.
