@@ -63,11 +63,11 @@ public:
 // This wrapper describes a picture in which a service has drawn a result.
 class QmlGPMapImage : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QUrl href READ href WRITE setHref NOTIFY hrefChanged)
-    Q_PROPERTY(int width READ width WRITE setWidth NOTIFY widthChanged)
-    Q_PROPERTY(int height READ height WRITE setHeight NOTIFY heightChanged)
+    QML_PROPERTY(QUrl, href, setHref, *rtObject())
+    QML_PROPERTY(int, width, setWidth, *rtObject())
+    QML_PROPERTY(int, height, setHeight, *rtObject())
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
-    Q_PROPERTY(double scale READ scale WRITE setScale NOTIFY scaleChanged)
+    QML_PROPERTY(double, scale, setScale, *rtObject())
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference CONSTANT)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -96,30 +96,8 @@ public:
         return newScriptObject<QmlSpatialReference>(m_image->spatialReference());
     }
 
-    QUrl href() const { return rtObject()->href(); }
-    void setHref(const QUrl& value) {
-        change(*rtObject(), &Image::href, &Image::setHref, value, &QmlGPMapImage::hrefChanged);
-    }
-    int width() const { return rtObject()->width(); }
-    void setWidth(int value) {
-        change(*rtObject(), &Image::width, &Image::setWidth, value, &QmlGPMapImage::widthChanged);
-    }
-    int height() const { return rtObject()->height(); }
-    void setHeight(int value) {
-        change(*rtObject(), &Image::height, &Image::setHeight, value,
-               &QmlGPMapImage::heightChanged);
-    }
-    double scale() const { return rtObject()->scale(); }
-    void setScale(double value) {
-        change(*rtObject(), &Image::scale, &Image::setScale, value, &QmlGPMapImage::scaleChanged);
-    }
-
 signals:
-    void hrefChanged();
-    void widthChanged();
-    void heightChanged();
     void extentChanged();
-    void scaleChanged();
 
 private:
     const HeldObject<Image> m_image;

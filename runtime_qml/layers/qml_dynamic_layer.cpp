@@ -16,24 +16,3 @@ void QmlDynamicLayer::setUrl(const QString& address) {
     changeSource([&] { rtDynamicLayer()->setUrl(address); });
     emit urlChanged();
 }
-
-void QmlDynamicLayer::setBrightness(float value) {
-    if (value == brightness())
-        return;
-    rtDynamicLayer()->setBrightness(value);
-    emit brightnessChanged();
-}
-
-void QmlDynamicLayer::setContrast(float value) {
-    if (value == contrast())
-        return;
-    rtDynamicLayer()->setContrast(value);
-    emit contrastChanged();
-}
-
-void QmlDynamicLayer::setGamma(float value) {
-    if (value == gamma())
-        return;
-    rtDynamicLayer()->setGamma(value);
-    emit gammaChanged();
-}

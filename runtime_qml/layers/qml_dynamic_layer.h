@@ -11,9 +11,9 @@ class QmlDynamicLayer : public QmlLayer {
     Q_OBJECT
     // The service's address. A layer without one waits for it, and another one starts it afresh.
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
-    Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
-    Q_PROPERTY(float gamma READ gamma WRITE setGamma NOTIFY gammaChanged)
+    QML_PROPERTY(float, brightness, setBrightness, *rtDynamicLayer())
+    QML_PROPERTY(float, contrast, setContrast, *rtDynamicLayer())
+    QML_PROPERTY(float, gamma, setGamma, *rtDynamicLayer())
 
 public:
     VorlRuntimeQt::DynamicLayer* rtDynamicLayer() const {
@@ -23,21 +23,11 @@ public:
     // A layer without one waits for it, and another one starts it afresh.
     void setUrl(const QString& url);
 
-    float brightness() const { return rtDynamicLayer()->brightness(); }
-    void setBrightness(float value);
-    float contrast() const { return rtDynamicLayer()->contrast(); }
-    void setContrast(float value);
-    float gamma() const { return rtDynamicLayer()->gamma(); }
-    void setGamma(float value);
-
     // Asks the server for a new picture of the present view.
     Q_INVOKABLE void refresh() { rtDynamicLayer()->refresh(); }
 
 signals:
     void urlChanged();
-    void brightnessChanged();
-    void contrastChanged();
-    void gammaChanged();
 
 protected:
     QmlDynamicLayer(VorlRuntimeQt::DynamicLayer* layer, QObject* parent)
@@ -66,7 +56,9 @@ public:
 // Shows the pictures of a Web Map Service.
 class QmlWmsDynamicMapServiceLayer : public QmlDynamicLayer {
     Q_OBJECT
-    Q_PROPERTY(QStringList layerNames READ layerNames WRITE setLayerNames NOTIFY layerNamesChanged)
+    // The names of the server's layers that are shown, the lowest first. An empty list means all,
+    // which some servers refuse if they have many.
+    QML_PROPERTY(QStringList, layerNames, setLayerNames, *rtWmsLayer())
 
 public:
     QmlWmsDynamicMapServiceLayer(VorlRuntimeQt::WmsDynamicMapServiceLayer* layer, QObject* parent)
@@ -79,18 +71,6 @@ public:
         : QmlWmsDynamicMapServiceLayer(parent) {
         initializeProperties(json);
     }
-
-    // The names of the server's layers that are shown, the lowest first. An empty list means all,
-    // which some servers refuse if they have many.
-    QStringList layerNames() const { return rtWmsLayer()->layerNames(); }
-    void setLayerNames(const QStringList& names) {
-        change(*rtWmsLayer(), &VorlRuntimeQt::WmsDynamicMapServiceLayer::layerNames,
-               &VorlRuntimeQt::WmsDynamicMapServiceLayer::setLayerNames, names,
-               &QmlWmsDynamicMapServiceLayer::layerNamesChanged);
-    }
-
-signals:
-    void layerNamesChanged();
 
 private:
     VorlRuntimeQt::WmsDynamicMapServiceLayer* rtWmsLayer() const {

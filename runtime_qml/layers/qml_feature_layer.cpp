@@ -102,22 +102,6 @@ QString QmlFeatureLayer::geometryTypeString() const {
         rtFeatureLayer()->geometryType());
 }
 
-void QmlFeatureLayer::setDefinitionExpression(const QString& expression) {
-    change(rtFeatureLayer(), &FeatureLayer::definitionExpression,
-           &FeatureLayer::setDefinitionExpression, expression,
-           &QmlFeatureLayer::definitionExpressionChanged);
-}
-
-void QmlFeatureLayer::setEnableLabels(bool enabled) {
-    change(rtFeatureLayer(), &FeatureLayer::isEnableLabels, &FeatureLayer::setEnableLabels, enabled,
-           &QmlFeatureLayer::enableLabelsChanged);
-}
-
-void QmlFeatureLayer::setSelectionColor(const QColor& color) {
-    change(rtFeatureLayer(), &FeatureLayer::selectionColor, &FeatureLayer::setSelectionColor, color,
-           &QmlFeatureLayer::selectionColorChanged);
-}
-
 QmlRenderer* QmlFeatureLayer::renderer() const {
     auto* const renderer = rtFeatureLayer()->renderer();
     return m_renderer.at(

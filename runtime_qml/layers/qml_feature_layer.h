@@ -18,15 +18,18 @@ class QmlFeatureLayer : public QmlLayer {
     Q_OBJECT
     Q_PROPERTY(QmlFeatureTable* featureTable READ featureTable WRITE setFeatureTable NOTIFY
                    featureTableChanged)
-    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
-                   NOTIFY definitionExpressionChanged)
+    // An SQL condition for the features that are drawn and found. Empty for all.
+    QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, *rtFeatureLayer())
     Q_PROPERTY(
         QQmlListProperty<QmlFeature> selectedFeatures READ selectedFeatures NOTIFY selectionChanged)
     Q_PROPERTY(QStringList selectionIds READ selectionIds NOTIFY selectionChanged)
-    Q_PROPERTY(QColor selectionColor READ selectionColor WRITE setSelectionColor NOTIFY
-                   selectionColorChanged)
+    // The colour in which the selected features stand out.
+    QML_PROPERTY(QColor, selectionColor, setSelectionColor, *rtFeatureLayer())
     Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)
-    Q_PROPERTY(bool enableLabels READ enableLabels WRITE setEnableLabels NOTIFY enableLabelsChanged)
+    // Whether the features have labels, as the table's description says. Off at first. Without such
+    // a description, as in a GeoPackage or a shapefile, a warning tells that there are none. The
+    // labels of all layers are drawn above the layers, and so above graphics too.
+    QML_PROPERTY_OF(bool, enableLabels, setEnableLabels, *rtFeatureLayer(), isEnableLabels)
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType CONSTANT)
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString CONSTANT)
 
@@ -47,15 +50,6 @@ public:
     // The `geometryType` as services write it, such as "vorlGeometryPoint".
     QString geometryTypeString() const;
 
-    // An SQL condition for the features that are drawn and found. Empty for all.
-    QString definitionExpression() const { return rtFeatureLayer()->definitionExpression(); }
-    void setDefinitionExpression(const QString& expression);
-    // Whether the features have labels, as the table's description says. Off at first. Without such
-    // a description, as in a GeoPackage or a shapefile, a warning tells that there are none. The
-    // labels of all layers are drawn above the layers, and so above graphics too.
-    bool enableLabels() const { return rtFeatureLayer()->isEnableLabels(); }
-    void setEnableLabels(bool enabled);
-
     // Changes of the renderer show on the map; null removes it. One that reads a field which the
     // table lacks raises an error.
     QmlRenderer* renderer() const;
@@ -65,9 +59,6 @@ public:
     QQmlListProperty<QmlFeature> selectedFeatures();
     // The smallest first.
     QStringList selectionIds() const;
-    // The colour in which the selected features stand out.
-    QColor selectionColor() const { return rtFeatureLayer()->selectionColor(); }
-    void setSelectionColor(const QColor& color);
 
     Q_INVOKABLE bool isFeatureSelected(const QString& id) const;
     Q_INVOKABLE void selectFeature(const QString& id);
@@ -100,10 +91,7 @@ public:
 signals:
     void featureTableChanged();
     void selectionChanged();
-    void selectionColorChanged();
     void rendererChanged();
-    void enableLabelsChanged();
-    void definitionExpressionChanged();
 
 protected:
     void connectSignals() override;

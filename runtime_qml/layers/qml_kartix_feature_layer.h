@@ -38,14 +38,17 @@ class QmlKartixFeatureLayer : public QmlGraphicsLayer {
 
     Q_PROPERTY(bool useAdvancedSymbology READ useAdvancedSymbology WRITE setUseAdvancedSymbology
                    NOTIFY useAdvancedSymbologyChanged)
-    Q_PROPERTY(int bufferFactor READ bufferFactor WRITE setBufferFactor NOTIFY bufferFactorChanged)
-    Q_PROPERTY(QString definitionExpression READ definitionExpression WRITE setDefinitionExpression
-                   NOTIFY definitionExpressionChanged)
+    // It is only kept: no request depends on it.
+    QML_PROPERTY(int, bufferFactor, setBufferFactor, *rt())
+    // An SQL condition for the features that are shown and found, beside the service's own. Empty
+    // for all.
+    QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, *rt())
     Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY
                    maxAllowableOffsetChanged)
     Q_PROPERTY(QmlTimeExtent* timeInterval READ timeInterval WRITE setTimeInterval NOTIFY
                    timeIntervalChanged)
-    Q_PROPERTY(QStringList outFields READ outFields WRITE setOutFields NOTIFY outFieldsChanged)
+    // The names of the attributes to fetch. Empty for all. The object id always comes along.
+    QML_PROPERTY(QStringList, outFields, setOutFields, *rt())
     Q_PROPERTY(QmlEnums::QueryMode operationMode READ operationMode WRITE setOperationMode NOTIFY
                    operationModeChanged)
 
@@ -125,19 +128,6 @@ public:
     // Off at first. When it is too late to change it, writing raises an error.
     bool useAdvancedSymbology() const { return rt()->useAdvancedSymbology(); }
     void setUseAdvancedSymbology(bool use);
-    // It is only kept: no request depends on it.
-    int bufferFactor() const { return rt()->bufferFactor(); }
-    void setBufferFactor(int factor) {
-        change(*rt(), &Runtime::bufferFactor, &Runtime::setBufferFactor, factor,
-               &Self::bufferFactorChanged);
-    }
-    // An SQL condition for the features that are shown and found, beside the service's own. Empty
-    // for all.
-    QString definitionExpression() const { return rt()->definitionExpression(); }
-    void setDefinitionExpression(const QString& where) {
-        change(*rt(), &Runtime::definitionExpression, &Runtime::setDefinitionExpression, where,
-               &Self::definitionExpressionChanged);
-    }
     // How far the shapes that are fetched may stray from the exact ones, in map units. A layer that
     // can be edited fetches exact ones always. NaN, as at first, leaves them exact.
     double maxAllowableOffset() const { return rt()->maxAllowableOffset(); }
@@ -146,11 +136,6 @@ public:
     // an interval sets it too.
     QmlTimeExtent* timeInterval() const;
     void setTimeInterval(QmlTimeExtent* interval);
-    // The names of the attributes to fetch. Empty for all. The object id always comes along.
-    QStringList outFields() const { return rt()->outFields(); }
-    void setOutFields(const QStringList& names) {
-        change(*rt(), &Runtime::outFields, &Runtime::setOutFields, names, &Self::outFieldsChanged);
-    }
     // What the layer fetches by itself: the features in view, as at first, none but those that are
     // selected, or all of them once. Writing it starts no query.
     QmlEnums::QueryMode operationMode() const {
@@ -294,11 +279,8 @@ signals:
     void layerDefinitionChanged();
     void featureCollectionChanged();
     void useAdvancedSymbologyChanged();
-    void bufferFactorChanged();
-    void definitionExpressionChanged();
     void maxAllowableOffsetChanged();
     void timeIntervalChanged();
-    void outFieldsChanged();
     void operationModeChanged();
     void displayFieldChanged();
     void objectIdFieldChanged();

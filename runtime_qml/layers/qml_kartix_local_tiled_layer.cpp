@@ -28,24 +28,3 @@ void QmlKartixLocalTiledLayer::setServiceUrl(const QString& url) {
     rtLayer()->setProperty("serviceUrl", url);
     emit urlChanged();
 }
-
-void QmlKartixLocalTiledLayer::setBrightness(float value) {
-    if (value == brightness())
-        return;
-    rtLocalLayer()->setBrightness(value);
-    emit brightnessChanged();
-}
-
-void QmlKartixLocalTiledLayer::setContrast(float value) {
-    if (value == contrast())
-        return;
-    rtLocalLayer()->setContrast(value);
-    emit contrastChanged();
-}
-
-void QmlKartixLocalTiledLayer::setGamma(float value) {
-    if (value == gamma())
-        return;
-    rtLocalLayer()->setGamma(value);
-    emit gammaChanged();
-}

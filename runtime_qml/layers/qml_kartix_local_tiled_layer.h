@@ -11,9 +11,9 @@ class QmlKartixLocalTiledLayer : public QmlLayer {
     Q_PROPERTY(QString path READ path WRITE setPath NOTIFY pathChanged)
     // Where the tiles came from. The layer only keeps it for the application.
     Q_PROPERTY(QString url READ serviceUrl WRITE setServiceUrl NOTIFY urlChanged)
-    Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
-    Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
-    Q_PROPERTY(float gamma READ gamma WRITE setGamma NOTIFY gammaChanged)
+    QML_PROPERTY(float, brightness, setBrightness, *rtLocalLayer())
+    QML_PROPERTY(float, contrast, setContrast, *rtLocalLayer())
+    QML_PROPERTY(float, gamma, setGamma, *rtLocalLayer())
 
 public:
     explicit QmlKartixLocalTiledLayer(QObject* parent = nullptr);
@@ -31,18 +31,8 @@ public:
     QString serviceUrl() const { return rtLayer()->property("serviceUrl").toString(); }
     void setServiceUrl(const QString& url);
 
-    float brightness() const { return rtLocalLayer()->brightness(); }
-    void setBrightness(float value);
-    float contrast() const { return rtLocalLayer()->contrast(); }
-    void setContrast(float value);
-    float gamma() const { return rtLocalLayer()->gamma(); }
-    void setGamma(float value);
-
 signals:
     void pathChanged();
-    void brightnessChanged();
-    void contrastChanged();
-    void gammaChanged();
 
 private:
     VorlRuntimeQt::KartixLocalTiledLayer* rtLocalLayer() const {

@@ -209,60 +209,11 @@ void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
     emit credentialsChanged();
 }
 
-void QmlLayer::setName(const QString& text) {
-    if (text == name())
-        return;
-    m_layer->setName(text);
-    emit nameChanged();
-}
-
-void QmlLayer::setDescription(const QString& text) {
-    if (text == description())
-        return;
-    m_layer->setDescription(text);
-    emit descriptionChanged();
-}
-
-void QmlLayer::setCopyrightText(const QString& text) {
-    if (text == copyrightText())
-        return;
-    m_layer->setCopyrightText(text);
-    emit copyrightTextChanged();
-}
-
-void QmlLayer::setServiceDescription(const QString& text) {
-    if (text == serviceDescription())
-        return;
-    m_layer->setServiceDescription(text);
-    emit serviceDescriptionChanged();
-}
-
 void QmlLayer::setOpacity(double value) {
     if (float(value) == float(opacity())) // the precision in which it is kept
         return;
     m_layer->setOpacity(value);
     emit opacityChanged();
-}
-
-void QmlLayer::setVisible(bool value) {
-    if (value == visible())
-        return;
-    m_layer->setVisible(value);
-    emit visibleChanged();
-}
-
-void QmlLayer::setMinScale(double scale) {
-    if (scale == minScale())
-        return;
-    m_layer->setMinScale(scale);
-    emit minScaleChanged();
-}
-
-void QmlLayer::setMaxScale(double scale) {
-    if (scale == maxScale())
-        return;
-    m_layer->setMaxScale(scale);
-    emit maxScaleChanged();
 }
 
 QmlEnvelope* QmlLayer::extent() const {

@@ -30,22 +30,29 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
     Q_PROPERTY(QmlEnums::LayerStatus status READ status NOTIFY statusChanged)
     Q_PROPERTY(QString statusString READ statusString)
-    Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
-    Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
-    Q_PROPERTY(
-        QString copyrightText READ copyrightText WRITE setCopyrightText NOTIFY copyrightTextChanged)
+    // By this name the map finds the layer. A service's layer may bring its own.
+    QML_PROPERTY(QString, name, setName, *m_layer)
+    // What the layer shows, in words. A service's layer brings its own.
+    QML_PROPERTY(QString, description, setDescription, *m_layer)
+    // Whom the data belongs to. A service's layer brings its own.
+    QML_PROPERTY(QString, copyrightText, setCopyrightText, *m_layer)
     Q_PROPERTY(double opacity READ opacity WRITE setOpacity NOTIFY opacityChanged)
-    Q_PROPERTY(bool visible READ visible WRITE setVisible NOTIFY visibleChanged)
-    Q_PROPERTY(double minScale READ minScale WRITE setMinScale NOTIFY minScaleChanged)
-    Q_PROPERTY(double maxScale READ maxScale WRITE setMaxScale NOTIFY maxScaleChanged)
+    // True at first. A hidden layer stays in its map.
+    QML_PROPERTY(bool, visible, setVisible, *m_layer)
+    // The layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit. What is
+    // written wins over the service's own.
+    QML_PROPERTY(double, minScale, setMinScale, *m_layer)
+    // The layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit. What is
+    // written wins over the service's own.
+    QML_PROPERTY(double, maxScale, setMaxScale, *m_layer)
     Q_PROPERTY(double resolution READ resolution)
     Q_PROPERTY(double progress READ progress NOTIFY progressChanged)
     // Whether something that the map would show is missing, because no answer came. The layer asks
     // again by itself, also for its description after it has failed.
     Q_PROPERTY(bool waitingForNetwork READ isWaitingForNetwork NOTIFY waitingForNetworkChanged)
     Q_PROPERTY(QList<double> resolutionList READ resolutionList)
-    Q_PROPERTY(QString serviceDescription READ serviceDescription WRITE setServiceDescription NOTIFY
-                   serviceDescriptionChanged)
+    // What the whole service offers, in words.
+    QML_PROPERTY(QString, serviceDescription, setServiceDescription, *m_layer)
     Q_PROPERTY(QString url READ url NOTIFY urlChanged)
     Q_PROPERTY(QmlEnvelope* extent READ extent)
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
@@ -94,33 +101,9 @@ public:
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 
-    // By this name the map finds the layer. A service's layer may bring its own.
-    QString name() const { return m_layer->name(); }
-    void setName(const QString& text);
-    // What the layer shows, in words. A service's layer brings its own.
-    QString description() const { return m_layer->description(); }
-    void setDescription(const QString& text);
-    // Whom the data belongs to. A service's layer brings its own.
-    QString copyrightText() const { return m_layer->copyrightText(); }
-    void setCopyrightText(const QString& text);
-    // What the whole service offers, in words.
-    QString serviceDescription() const { return m_layer->serviceDescription(); }
-    void setServiceDescription(const QString& text);
-
     // From 0, which is invisible, to 1.
     double opacity() const { return m_layer->opacity(); }
     void setOpacity(double value);
-    // True at first. A hidden layer stays in its map.
-    bool visible() const { return m_layer->visible(); }
-    void setVisible(bool value);
-    // The layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit. What is
-    // written wins over the service's own.
-    double minScale() const { return m_layer->minScale(); }
-    void setMinScale(double scale);
-    // The layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit. What is
-    // written wins over the service's own.
-    double maxScale() const { return m_layer->maxScale(); }
-    void setMaxScale(double scale);
 
     // That of the map: map units per pixel.
     double resolution() const { return m_layer->resolution(); }
@@ -166,14 +149,7 @@ signals:
     void statusChanged();
     void layerIdChanged();
     void urlChanged();
-    void visibleChanged();
-    void nameChanged();
-    void descriptionChanged();
-    void copyrightTextChanged();
     void opacityChanged();
-    void minScaleChanged();
-    void maxScaleChanged();
-    void serviceDescriptionChanged();
     // The `thumbnail` is another picture.
     void thumbnailUrlChanged();
     void credentialsChanged();

@@ -36,27 +36,6 @@ void QmlTiledMapServiceLayer::setUrl(const QString& text) {
     emit urlChanged();
 }
 
-void QmlTiledMapServiceLayer::setBrightness(float value) {
-    if (value == brightness())
-        return;
-    rtTiledMapServiceLayer()->setBrightness(value);
-    emit brightnessChanged();
-}
-
-void QmlTiledMapServiceLayer::setContrast(float value) {
-    if (value == contrast())
-        return;
-    rtTiledMapServiceLayer()->setContrast(value);
-    emit contrastChanged();
-}
-
-void QmlTiledMapServiceLayer::setGamma(float value) {
-    if (value == gamma())
-        return;
-    rtTiledMapServiceLayer()->setGamma(value);
-    emit gammaChanged();
-}
-
 QmlTileInfo* QmlTiledMapServiceLayer::tileInfo() const {
     return newScriptObject<QmlTileInfo>(rtTiledMapServiceLayer()->tileInfo());
 }

@@ -13,9 +13,9 @@ class QmlTiledMapServiceLayer : public QmlLayer {
     Q_OBJECT
     // The service's address. A layer that needs one waits for it, and another one starts it afresh.
     Q_PROPERTY(QString url READ url WRITE setUrl NOTIFY urlChanged)
-    Q_PROPERTY(float brightness READ brightness WRITE setBrightness NOTIFY brightnessChanged)
-    Q_PROPERTY(float contrast READ contrast WRITE setContrast NOTIFY contrastChanged)
-    Q_PROPERTY(float gamma READ gamma WRITE setGamma NOTIFY gammaChanged)
+    QML_PROPERTY(float, brightness, setBrightness, *rtTiledMapServiceLayer())
+    QML_PROPERTY(float, contrast, setContrast, *rtTiledMapServiceLayer())
+    QML_PROPERTY(float, gamma, setGamma, *rtTiledMapServiceLayer())
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo WRITE setTileInfo NOTIFY tileInfoChanged)
     // The area that the tiles cover. Copied like `tileInfo`.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
@@ -36,13 +36,6 @@ public:
     // A layer that needs one waits for it, and another one starts it afresh.
     void setUrl(const QString& text);
 
-    float brightness() const { return rtTiledMapServiceLayer()->brightness(); }
-    void setBrightness(float value);
-    float contrast() const { return rtTiledMapServiceLayer()->contrast(); }
-    void setContrast(float value);
-    float gamma() const { return rtTiledMapServiceLayer()->gamma(); }
-    void setGamma(float value);
-
     // The tiling scheme. Copied when it is read and when it is written, so set it again after a
     // change. Null empties it.
     QmlTileInfo* tileInfo() const;
@@ -62,9 +55,6 @@ public:
     }
 
 signals:
-    void brightnessChanged();
-    void contrastChanged();
-    void gammaChanged();
     void tileInfoChanged();
     void fullExtentChanged();
     void initialExtentChanged();

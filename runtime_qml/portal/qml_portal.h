@@ -14,17 +14,17 @@ class QmlPortal : public QmlObject {
     Q_OBJECT
     // The portal's address, without the "/sharing" of its services. Changing to another server ends
     // the sign-in.
-    Q_PROPERTY(QUrl url READ url WRITE setUrl NOTIFY urlChanged)
+    QML_PROPERTY(QUrl, url, setUrl, *m_portal)
     // Who is to sign in: an account, a token or an OAuth client. They are empty at first, and the
     // portal then shows only what is public.
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
                    credentialsChanged)
     // What the portal's requests show after the sign-in. To sign in with one that was issued
     // elsewhere, write it before `signIn`, without an account in `credentials`.
-    Q_PROPERTY(QString token READ token WRITE setToken NOTIFY tokenChanged)
+    QML_PROPERTY(QString, token, setToken, *m_portal)
     // When the token ends; an invalid date for one that doesn't. Writing it has no effect while
     // there are `credentials`.
-    Q_PROPERTY(QDateTime expires READ expires WRITE setExpires NOTIFY expiresChanged)
+    QML_PROPERTY(QDateTime, expires, setExpires, *m_portal)
     // Whether the `credentials` have a token.
     Q_PROPERTY(bool signedIn READ signedIn NOTIFY signedInChanged)
     // The version of the portal's software. Known after the sign-in.
@@ -56,20 +56,8 @@ public:
     // sign-in are signed out too. The account stays in `credentials`.
     Q_INVOKABLE void signOut() { m_portal->signOut(); }
 
-    QUrl url() const { return m_portal->url(); }
-    void setUrl(const QUrl& url) {
-        change(m_portal, &Runtime::url, &Runtime::setUrl, url, &QmlPortal::urlChanged);
-    }
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
-    QString token() const { return m_portal->token(); }
-    void setToken(const QString& token) {
-        change(m_portal, &Runtime::token, &Runtime::setToken, token, &QmlPortal::tokenChanged);
-    }
-    QDateTime expires() const { return m_portal->expires(); }
-    void setExpires(const QDateTime& time) {
-        change(m_portal, &Runtime::expires, &Runtime::setExpires, time, &QmlPortal::expiresChanged);
-    }
     bool signedIn() const { return m_portal->signedIn(); }
     QString currentVersion() const { return m_portal->currentVersion(); }
     QmlPortalInfo* portalInfo() const {
@@ -83,11 +71,8 @@ public:
 signals:
     void currentVersionChanged();
     void credentialsChanged();
-    void expiresChanged();
     // The `portalInfo` has changed.
     void infoChanged();
-    void tokenChanged();
-    void urlChanged();
     void userChanged();
     // Also without an account: `signedIn` is false then, and `portalInfo` holds what the portal
     // shows to everybody.

@@ -8,41 +8,16 @@
 // The QML type PortalSearchItems finds the items of a portal, page by page.
 class QmlPortalSearchItems : public QmlPortalOperation<VorlRuntimeQt::PortalSearchItems> {
     Q_OBJECT
-    Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY queryChanged)
-    Q_PROPERTY(int start READ start WRITE setStart NOTIFY startChanged)
-    Q_PROPERTY(int limit READ limit WRITE setLimit NOTIFY limitChanged)
-    Q_PROPERTY(int nextStart READ nextStart WRITE setNextStart NOTIFY nextStartChanged)
-    Q_PROPERTY(int totalResults READ totalResults WRITE setTotalResults NOTIFY totalResultsChanged)
+    QML_PROPERTY(QString, query, setQuery, rt())
+    QML_PROPERTY(int, start, setStart, rt())
+    QML_PROPERTY(int, limit, setLimit, rt())
+    QML_PROPERTY(int, nextStart, setNextStart, rt())
+    QML_PROPERTY(int, totalResults, setTotalResults, rt())
     Q_PROPERTY(QQmlListProperty<QmlPortalItemInfo> results READ results NOTIFY resultsChanged)
 
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
-    QString query() const { return rt().query(); }
-    void setQuery(const QString& value) {
-        change(rt(), &Runtime::query, &Runtime::setQuery, value,
-               &QmlPortalSearchItems::queryChanged);
-    }
-    int start() const { return rt().start(); }
-    void setStart(int value) {
-        change(rt(), &Runtime::start, &Runtime::setStart, value,
-               &QmlPortalSearchItems::startChanged);
-    }
-    int limit() const { return rt().limit(); }
-    void setLimit(int value) {
-        change(rt(), &Runtime::limit, &Runtime::setLimit, value,
-               &QmlPortalSearchItems::limitChanged);
-    }
-    int nextStart() const { return rt().nextStart(); }
-    void setNextStart(int value) {
-        change(rt(), &Runtime::nextStart, &Runtime::setNextStart, value,
-               &QmlPortalSearchItems::nextStartChanged);
-    }
-    int totalResults() const { return rt().totalResults(); }
-    void setTotalResults(int value) {
-        change(rt(), &Runtime::totalResults, &Runtime::setTotalResults, value,
-               &QmlPortalSearchItems::totalResultsChanged);
-    }
     QQmlListProperty<QmlPortalItemInfo> results() {
         return resultList<QmlPortalItemInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
@@ -63,22 +38,17 @@ public:
     }
 
 signals:
-    void queryChanged();
-    void startChanged();
-    void limitChanged();
-    void nextStartChanged();
-    void totalResultsChanged();
     void resultsChanged();
 };
 
 // The QML type PortalSearchGroups finds the groups of a portal, page by page.
 class QmlPortalSearchGroups : public QmlPortalOperation<VorlRuntimeQt::PortalSearchGroups> {
     Q_OBJECT
-    Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY queryChanged)
-    Q_PROPERTY(int start READ start WRITE setStart NOTIFY startChanged)
-    Q_PROPERTY(int limit READ limit WRITE setLimit NOTIFY limitChanged)
-    Q_PROPERTY(int nextStart READ nextStart WRITE setNextStart NOTIFY nextStartChanged)
-    Q_PROPERTY(int totalResults READ totalResults WRITE setTotalResults NOTIFY totalResultsChanged)
+    QML_PROPERTY(QString, query, setQuery, rt())
+    QML_PROPERTY(int, start, setStart, rt())
+    QML_PROPERTY(int, limit, setLimit, rt())
+    QML_PROPERTY(int, nextStart, setNextStart, rt())
+    QML_PROPERTY(int, totalResults, setTotalResults, rt())
     Q_PROPERTY(QQmlListProperty<QmlPortalGroupInfo> results READ results NOTIFY resultsChanged)
 
 public:
@@ -89,31 +59,6 @@ public:
         });
     }
 
-    QString query() const { return rt().query(); }
-    void setQuery(const QString& value) {
-        change(rt(), &Runtime::query, &Runtime::setQuery, value,
-               &QmlPortalSearchGroups::queryChanged);
-    }
-    int start() const { return rt().start(); }
-    void setStart(int value) {
-        change(rt(), &Runtime::start, &Runtime::setStart, value,
-               &QmlPortalSearchGroups::startChanged);
-    }
-    int limit() const { return rt().limit(); }
-    void setLimit(int value) {
-        change(rt(), &Runtime::limit, &Runtime::setLimit, value,
-               &QmlPortalSearchGroups::limitChanged);
-    }
-    int nextStart() const { return rt().nextStart(); }
-    void setNextStart(int value) {
-        change(rt(), &Runtime::nextStart, &Runtime::setNextStart, value,
-               &QmlPortalSearchGroups::nextStartChanged);
-    }
-    int totalResults() const { return rt().totalResults(); }
-    void setTotalResults(int value) {
-        change(rt(), &Runtime::totalResults, &Runtime::setTotalResults, value,
-               &QmlPortalSearchGroups::totalResultsChanged);
-    }
     QQmlListProperty<QmlPortalGroupInfo> results() {
         return resultList<QmlPortalGroupInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
@@ -134,11 +79,6 @@ public:
     }
 
 signals:
-    void queryChanged();
-    void startChanged();
-    void limitChanged();
-    void nextStartChanged();
-    void totalResultsChanged();
     void resultsChanged();
     // Sent with the `requestStatus` of a search that has succeeded.
     void requestComplete();
@@ -147,41 +87,16 @@ signals:
 // The QML type PortalSearchUsers finds the users of a portal, page by page.
 class QmlPortalSearchUsers : public QmlPortalOperation<VorlRuntimeQt::PortalSearchUsers> {
     Q_OBJECT
-    Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY queryChanged)
-    Q_PROPERTY(int start READ start WRITE setStart NOTIFY startChanged)
-    Q_PROPERTY(int limit READ limit WRITE setLimit NOTIFY limitChanged)
-    Q_PROPERTY(int nextStart READ nextStart WRITE setNextStart NOTIFY nextStartChanged)
-    Q_PROPERTY(int totalResults READ totalResults WRITE setTotalResults NOTIFY totalResultsChanged)
+    QML_PROPERTY(QString, query, setQuery, rt())
+    QML_PROPERTY(int, start, setStart, rt())
+    QML_PROPERTY(int, limit, setLimit, rt())
+    QML_PROPERTY(int, nextStart, setNextStart, rt())
+    QML_PROPERTY(int, totalResults, setTotalResults, rt())
     Q_PROPERTY(QQmlListProperty<QmlPortalUserInfo> results READ results NOTIFY resultsChanged)
 
 public:
     using QmlPortalOperation::QmlPortalOperation;
 
-    QString query() const { return rt().query(); }
-    void setQuery(const QString& value) {
-        change(rt(), &Runtime::query, &Runtime::setQuery, value,
-               &QmlPortalSearchUsers::queryChanged);
-    }
-    int start() const { return rt().start(); }
-    void setStart(int value) {
-        change(rt(), &Runtime::start, &Runtime::setStart, value,
-               &QmlPortalSearchUsers::startChanged);
-    }
-    int limit() const { return rt().limit(); }
-    void setLimit(int value) {
-        change(rt(), &Runtime::limit, &Runtime::setLimit, value,
-               &QmlPortalSearchUsers::limitChanged);
-    }
-    int nextStart() const { return rt().nextStart(); }
-    void setNextStart(int value) {
-        change(rt(), &Runtime::nextStart, &Runtime::setNextStart, value,
-               &QmlPortalSearchUsers::nextStartChanged);
-    }
-    int totalResults() const { return rt().totalResults(); }
-    void setTotalResults(int value) {
-        change(rt(), &Runtime::totalResults, &Runtime::setTotalResults, value,
-               &QmlPortalSearchUsers::totalResultsChanged);
-    }
     QQmlListProperty<QmlPortalUserInfo> results() {
         return resultList<QmlPortalUserInfo, VorlRuntimeQt::PortalConstants::KEY_RESULTS>();
     }
@@ -202,10 +117,5 @@ public:
     }
 
 signals:
-    void queryChanged();
-    void startChanged();
-    void limitChanged();
-    void nextStartChanged();
-    void totalResultsChanged();
     void resultsChanged();
 };

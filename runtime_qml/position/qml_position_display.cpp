@@ -148,27 +148,6 @@ void QmlPositionDisplay::setShowPosition(bool show) {
     emit showPositionChanged();
 }
 
-void QmlPositionDisplay::setNavigationPointHeightFactor(float value) {
-    change(m_display, &PositionDisplay::navigationPointHeightFactor,
-           &PositionDisplay::setNavigationPointHeightFactor, value,
-           &QmlPositionDisplay::navigationPointHeightFactorChanged);
-}
-
-void QmlPositionDisplay::setOpacity(float value) {
-    change(m_display, &PositionDisplay::opacity, &PositionDisplay::setOpacity, value,
-           &QmlPositionDisplay::opacityChanged);
-}
-
-void QmlPositionDisplay::setWanderExtentFactor(float value) {
-    change(m_display, &PositionDisplay::wanderExtentFactor, &PositionDisplay::setWanderExtentFactor,
-           value, &QmlPositionDisplay::wanderExtentFactorChanged);
-}
-
-void QmlPositionDisplay::setZoomScale(float value) {
-    change(m_display, &PositionDisplay::zoomScale, &PositionDisplay::setZoomScale, value,
-           &QmlPositionDisplay::zoomScaleChanged);
-}
-
 QmlMarkerSymbol* QmlPositionDisplay::courseSymbol() const {
     return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->courseSymbol()));
 }

@@ -25,12 +25,17 @@ class QmlPositionDisplay : public QmlObject {
     Q_PROPERTY(bool showAccuracy READ showAccuracy WRITE setShowAccuracy NOTIFY showAccuracyChanged)
     Q_PROPERTY(bool showPing READ showPing WRITE setShowPing NOTIFY showPingChanged)
     Q_PROPERTY(bool showPosition READ showPosition WRITE setShowPosition NOTIFY showPositionChanged)
-    Q_PROPERTY(float navigationPointHeightFactor READ navigationPointHeightFactor WRITE
-                   setNavigationPointHeightFactor NOTIFY navigationPointHeightFactorChanged)
-    Q_PROPERTY(float opacity READ opacity WRITE setOpacity NOTIFY opacityChanged)
-    Q_PROPERTY(float wanderExtentFactor READ wanderExtentFactor WRITE setWanderExtentFactor NOTIFY
-                   wanderExtentFactorChanged)
-    Q_PROPERTY(float zoomScale READ zoomScale WRITE setZoomScale NOTIFY zoomScaleChanged)
+    // How far up the view the position lies in navigation mode, as a part of its height: 0.125 at
+    // first.
+    QML_PROPERTY(float, navigationPointHeightFactor, setNavigationPointHeightFactor, *m_display)
+    // From 0, which is invisible, to 1.
+    QML_PROPERTY(float, opacity, setOpacity, *m_display)
+    // In the default mode, the part of the view in which the position may move before the map
+    // centres it: from 0 to 1, at first 0.5.
+    QML_PROPERTY(float, wanderExtentFactor, setWanderExtentFactor, *m_display)
+    // When a mode is chosen, a map that is zoomed out further than 1 : `zoomScale` zooms in to it
+    // once. 10000 at first; 0 stands for never.
+    QML_PROPERTY(float, zoomScale, setZoomScale, *m_display)
     Q_PROPERTY(QmlMarkerSymbol* courseSymbol READ courseSymbol WRITE setCourseSymbol NOTIFY
                    courseSymbolChanged)
     Q_PROPERTY(QmlMarkerSymbol* defaultSymbol READ defaultSymbol WRITE setDefaultSymbol NOTIFY
@@ -73,22 +78,6 @@ public:
     bool showPosition() const { return m_showPosition; }
     void setShowPosition(bool show);
 
-    // How far up the view the position lies in navigation mode, as a part of its height: 0.125 at
-    // first.
-    float navigationPointHeightFactor() const { return m_display->navigationPointHeightFactor(); }
-    void setNavigationPointHeightFactor(float value);
-    // From 0, which is invisible, to 1.
-    float opacity() const { return m_display->opacity(); }
-    void setOpacity(float value);
-    // In the default mode, the part of the view in which the position may move before the map
-    // centres it: from 0 to 1, at first 0.5.
-    float wanderExtentFactor() const { return m_display->wanderExtentFactor(); }
-    void setWanderExtentFactor(float value);
-    // When a mode is chosen, a map that is zoomed out further than 1 : `zoomScale` zooms in to it
-    // once. 10000 at first; 0 stands for never.
-    float zoomScale() const { return m_display->zoomScale(); }
-    void setZoomScale(float value);
-
     // The marker while the device moves, which points in its direction. Copied like
     // `defaultSymbol`.
     QmlMarkerSymbol* courseSymbol() const;
@@ -123,10 +112,6 @@ signals:
     void showAccuracyChanged();
     void showPingChanged();
     void showPositionChanged();
-    void navigationPointHeightFactorChanged();
-    void opacityChanged();
-    void wanderExtentFactorChanged();
-    void zoomScaleChanged();
     void courseSymbolChanged();
     void defaultSymbolChanged();
     void headingSymbolChanged();

@@ -38,21 +38,6 @@ void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {
     emit positionSourceChanged();
 }
 
-void QmlPositionLayer::setShowTrackPoints(bool show) {
-    change(rtPositionLayer(), &PositionLayer::showTrackPoints, &PositionLayer::setShowTrackPoints,
-           show, &QmlPositionLayer::showTrackPointsChanged);
-}
-
-void QmlPositionLayer::setShowTrail(bool show) {
-    change(rtPositionLayer(), &PositionLayer::showTrail, &PositionLayer::setShowTrail, show,
-           &QmlPositionLayer::showTrailChanged);
-}
-
-void QmlPositionLayer::setShowCourseSymbol(bool show) {
-    change(rtPositionLayer(), &PositionLayer::showCourseSymbol, &PositionLayer::setShowCourseSymbol,
-           show, &QmlPositionLayer::showCourseSymbolChanged);
-}
-
 QmlLineSymbol* QmlPositionLayer::trailSymbol() const {
     return qobject_cast<QmlLineSymbol*>(QmlSymbolFactory::create(rtPositionLayer()->trailSymbol()));
 }

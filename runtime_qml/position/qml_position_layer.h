@@ -15,11 +15,12 @@ class QmlPositionLayer : public QmlGraphicsLayer {
     // The PositionSource of Qt Positioning that tells the position, or null.
     Q_PROPERTY(QObject* positionSource READ declarativePositionSource WRITE
                    setDeclarativePositionSource NOTIFY positionSourceChanged)
-    Q_PROPERTY(bool showTrackPoints READ showTrackPoints WRITE setShowTrackPoints NOTIFY
-                   showTrackPointsChanged)
-    Q_PROPERTY(bool showTrail READ showTrail WRITE setShowTrail NOTIFY showTrailChanged)
-    Q_PROPERTY(bool showCourseSymbol READ showCourseSymbol WRITE setShowCourseSymbol NOTIFY
-                   showCourseSymbolChanged)
+    // Whether a point marks each earlier position. On at first.
+    QML_PROPERTY(bool, showTrackPoints, setShowTrackPoints, *rtPositionLayer())
+    // Whether a line joins the positions. On at first.
+    QML_PROPERTY(bool, showTrail, setShowTrail, *rtPositionLayer())
+    // Whether a device that moves has the `courseSymbol`. On at first.
+    QML_PROPERTY(bool, showCourseSymbol, setShowCourseSymbol, *rtPositionLayer())
     Q_PROPERTY(
         QmlLineSymbol* trailSymbol READ trailSymbol WRITE setTrailSymbol NOTIFY trailSymbolChanged)
     Q_PROPERTY(QmlMarkerSymbol* defaultSymbol READ defaultSymbol WRITE setDefaultSymbol NOTIFY
@@ -39,16 +40,6 @@ public:
     QObject* declarativePositionSource() const;
     void setDeclarativePositionSource(QObject* source);
 
-    // Whether a point marks each earlier position. On at first.
-    bool showTrackPoints() const { return rtPositionLayer()->showTrackPoints(); }
-    void setShowTrackPoints(bool show);
-    // Whether a line joins the positions. On at first.
-    bool showTrail() const { return rtPositionLayer()->showTrail(); }
-    void setShowTrail(bool show);
-    // Whether a device that moves has the `courseSymbol`. On at first.
-    bool showCourseSymbol() const { return rtPositionLayer()->showCourseSymbol(); }
-    void setShowCourseSymbol(bool show);
-
     // The line between the positions: at first red, 2 points wide. Copied when it is read and when
     // it is written, so set it again after a change. With null the line has no symbol.
     QmlLineSymbol* trailSymbol() const;
@@ -65,9 +56,6 @@ public:
 
 signals:
     void positionSourceChanged();
-    void showTrackPointsChanged();
-    void showTrailChanged();
-    void showCourseSymbolChanged();
     void trailSymbolChanged();
     void defaultSymbolChanged();
     void courseSymbolChanged();

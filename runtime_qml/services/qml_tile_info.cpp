@@ -5,30 +5,6 @@
 using VorlRuntimeQt::LOD;
 using VorlRuntimeQt::TileInfo;
 
-void QmlLOD::setLevel(int level) {
-    change(m_value, &LOD::level, &LOD::setLevel, level, &QmlLOD::levelChanged);
-}
-
-void QmlLOD::setResolution(double resolution) {
-    change(m_value, &LOD::resolution, &LOD::setResolution, resolution, &QmlLOD::resolutionChanged);
-}
-
-void QmlLOD::setScale(double scale) {
-    change(m_value, &LOD::scale, &LOD::setScale, scale, &QmlLOD::scaleChanged);
-}
-
-void QmlTileInfo::setCols(int cols) {
-    change(m_value, &TileInfo::cols, &TileInfo::setCols, cols, &QmlTileInfo::colsChanged);
-}
-
-void QmlTileInfo::setRows(int rows) {
-    change(m_value, &TileInfo::rows, &TileInfo::setRows, rows, &QmlTileInfo::rowsChanged);
-}
-
-void QmlTileInfo::setDpi(int dpi) {
-    change(m_value, &TileInfo::dpi, &TileInfo::setDpi, dpi, &QmlTileInfo::dpiChanged);
-}
-
 void QmlTileInfo::setOrigin(QmlPoint* origin) {
     const bool given = acceptObject("origin", &QmlTileInfo::setOrigin, origin);
     m_value.setOrigin(given ? origin->rtPoint() : VorlRuntimeQt::Point());

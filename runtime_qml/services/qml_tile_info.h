@@ -10,29 +10,17 @@
 class QmlLOD : public QmlValue<VorlRuntimeQt::LOD> {
     Q_OBJECT
     // Its number, which grows as one zooms in. -1 until it is set.
-    Q_PROPERTY(int level READ level WRITE setLevel NOTIFY levelChanged)
+    QML_PROPERTY(int, level, setLevel, m_value)
     // How many map units a pixel is wide.
-    Q_PROPERTY(double resolution READ resolution WRITE setResolution NOTIFY resolutionChanged)
+    QML_PROPERTY(double, resolution, setResolution, m_value)
     // The denominator: 5000 for 1 : 5000.
-    Q_PROPERTY(double scale READ scale WRITE setScale NOTIFY scaleChanged)
+    QML_PROPERTY(double, scale, setScale, m_value)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
     const VorlRuntimeQt::LOD& rtLOD() const { return m_value; }
-
-    int level() const { return m_value.level(); }
-    void setLevel(int level);
-    double resolution() const { return m_value.resolution(); }
-    void setResolution(double resolution);
-    double scale() const { return m_value.scale(); }
-    void setScale(double scale);
-
-signals:
-    void levelChanged();
-    void resolutionChanged();
-    void scaleChanged();
 };
 
 // The QML type TileInfo says how a map is cut into tiles. Its JSON can only be written.
@@ -41,11 +29,11 @@ signals:
 class QmlTileInfo : public QmlValue<VorlRuntimeQt::TileInfo> {
     Q_OBJECT
     // The width of a tile in pixels.
-    Q_PROPERTY(int cols READ cols WRITE setCols NOTIFY colsChanged)
+    QML_PROPERTY(int, cols, setCols, m_value)
     // The height of a tile in pixels.
-    Q_PROPERTY(int rows READ rows WRITE setRows NOTIFY rowsChanged)
+    QML_PROPERTY(int, rows, setRows, m_value)
     // For how many pixels an inch the scales of the levels are meant.
-    Q_PROPERTY(int dpi READ dpi WRITE setDpi NOTIFY dpiChanged)
+    QML_PROPERTY(int, dpi, setDpi, m_value)
     // The upper left corner of the first tile, in map units.
     Q_PROPERTY(QmlPoint* origin READ origin WRITE setOrigin NOTIFY originChanged)
     // The levels of detail.
@@ -57,12 +45,6 @@ public:
 
     const VorlRuntimeQt::TileInfo& rtTileInfo() const { return m_value; }
 
-    int cols() const { return m_value.cols(); }
-    void setCols(int cols);
-    int rows() const { return m_value.rows(); }
-    void setRows(int rows);
-    int dpi() const { return m_value.dpi(); }
-    void setDpi(int dpi);
     QmlPoint* origin() const { return newScriptObject<QmlPoint>(m_value.origin()); }
     void setOrigin(QmlPoint* origin);
 
@@ -70,9 +52,6 @@ public:
     QQmlListProperty<QmlLOD> lods();
 
 signals:
-    void colsChanged();
-    void rowsChanged();
-    void dpiChanged();
     void originChanged();
 
 private:

@@ -10,26 +10,6 @@ void QmlClassBreakInfo::setJson(const QVariantMap& json) {
         emitPropertiesChanged();
 }
 
-void QmlClassBreakInfo::setMinimum(double minimum) {
-    change(m_value, &ClassBreakInfo::minimum, &ClassBreakInfo::setMinimum, minimum,
-           &QmlClassBreakInfo::minimumChanged);
-}
-
-void QmlClassBreakInfo::setMaximum(double maximum) {
-    change(m_value, &ClassBreakInfo::maximum, &ClassBreakInfo::setMaximum, maximum,
-           &QmlClassBreakInfo::maximumChanged);
-}
-
-void QmlClassBreakInfo::setLabel(const QString& label) {
-    change(m_value, &ClassBreakInfo::label, &ClassBreakInfo::setLabel, label,
-           &QmlClassBreakInfo::labelChanged);
-}
-
-void QmlClassBreakInfo::setDescription(const QString& description) {
-    change(m_value, &ClassBreakInfo::description, &ClassBreakInfo::setDescription, description,
-           &QmlClassBreakInfo::descriptionChanged);
-}
-
 QmlSymbol* QmlClassBreakInfo::symbol() const {
     return QmlSymbolFactory::create(m_value.symbol());
 }
@@ -48,21 +28,6 @@ QmlClassBreaksRenderer::QmlClassBreaksRenderer(QObject* parent)
 QmlClassBreaksRenderer::QmlClassBreaksRenderer(ClassBreaksRenderer* renderer, QObject* parent)
     : QmlRenderer(renderer, parent) {
     connect(this, &QmlObject::objectChanged, this, [this] { m_classes.reset(); });
-}
-
-void QmlClassBreaksRenderer::setAttributeName(const QString& name) {
-    change(rt(), &ClassBreaksRenderer::attributeName, &ClassBreaksRenderer::setAttributeName, name,
-           &QmlClassBreaksRenderer::attributeNameChanged);
-}
-
-void QmlClassBreaksRenderer::setDefaultLabel(const QString& label) {
-    change(rt(), &ClassBreaksRenderer::defaultLabel, &ClassBreaksRenderer::setDefaultLabel, label,
-           &QmlClassBreaksRenderer::defaultLabelChanged);
-}
-
-void QmlClassBreaksRenderer::setMinimumValue(double value) {
-    change(rt(), &ClassBreaksRenderer::minimumValue, &ClassBreaksRenderer::setMinimumValue, value,
-           &QmlClassBreaksRenderer::minimumValueChanged);
 }
 
 void QmlClassBreaksRenderer::setNormalizationField(const QString& name) {

@@ -11,10 +11,12 @@
 // `minimum`, up to its `maximum`, and has neither at first.
 class QmlClassBreakInfo : public QmlValue<VorlRuntimeQt::ClassBreakInfo> {
     Q_OBJECT
-    Q_PROPERTY(double minimum READ minimum WRITE setMinimum NOTIFY minimumChanged)
-    Q_PROPERTY(double maximum READ maximum WRITE setMaximum NOTIFY maximumChanged)
-    Q_PROPERTY(QString label READ label WRITE setLabel NOTIFY labelChanged)
-    Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
+    QML_PROPERTY(double, minimum, setMinimum, m_value)
+    QML_PROPERTY(double, maximum, setMaximum, m_value)
+    // What a legend says beside the symbol.
+    QML_PROPERTY(QString, label, setLabel, m_value)
+    // A longer text about the class. The map doesn't show it.
+    QML_PROPERTY(QString, description, setDescription, m_value)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
@@ -24,27 +26,12 @@ public:
     // The minimum stays if the JSON has none.
     void setJson(const QVariantMap& json) override;
 
-    double minimum() const { return m_value.minimum(); }
-    void setMinimum(double minimum);
-    double maximum() const { return m_value.maximum(); }
-    void setMaximum(double maximum);
-    // What a legend says beside the symbol.
-    QString label() const { return m_value.label(); }
-    void setLabel(const QString& label);
-    // A longer text about the class. The map doesn't show it.
-    QString description() const { return m_value.description(); }
-    void setDescription(const QString& description);
-
     // Copied when it is read and when it is written, so set it again after a change. Null, as at
     // first, stands for none.
     QmlSymbol* symbol() const;
     void setSymbol(QmlSymbol* symbol);
 
 signals:
-    void minimumChanged();
-    void maximumChanged();
-    void labelChanged();
-    void descriptionChanged();
     void symbolChanged();
 };
 
@@ -52,12 +39,13 @@ signals:
 // copies of its classes, and hands out copies: to change one, remove it and add it again.
 class QmlClassBreaksRenderer : public QmlRenderer {
     Q_OBJECT
-    Q_PROPERTY(
-        QString attributeName READ attributeName WRITE setAttributeName NOTIFY attributeNameChanged)
-    Q_PROPERTY(
-        QString defaultLabel READ defaultLabel WRITE setDefaultLabel NOTIFY defaultLabelChanged)
-    Q_PROPERTY(
-        double minimumValue READ minimumValue WRITE setMinimumValue NOTIFY minimumValueChanged)
+    // The numeric attribute that decides on the class.
+    QML_PROPERTY(QString, attributeName, setAttributeName, rt())
+    // What a legend says beside the `defaultSymbol`.
+    QML_PROPERTY(QString, defaultLabel, setDefaultLabel, rt())
+    // Where the first class begins, this value included. Without one (NaN), the first class
+    // includes its own minimum.
+    QML_PROPERTY(double, minimumValue, setMinimumValue, rt())
     Q_PROPERTY(QString normalizationField READ normalizationField WRITE setNormalizationField NOTIFY
                    normalizationFieldChanged)
     Q_PROPERTY(double normalizationTotal READ normalizationTotal WRITE setNormalizationTotal NOTIFY
@@ -77,16 +65,6 @@ public:
     // The renderer stays its owner's.
     QmlClassBreaksRenderer(VorlRuntimeQt::ClassBreaksRenderer* renderer, QObject* parent);
 
-    // The numeric attribute that decides on the class.
-    QString attributeName() const { return rt().attributeName(); }
-    void setAttributeName(const QString& name);
-    // What a legend says beside the `defaultSymbol`.
-    QString defaultLabel() const { return rt().defaultLabel(); }
-    void setDefaultLabel(const QString& label);
-    // Where the first class begins, this value included. Without one (NaN), the first class
-    // includes its own minimum.
-    double minimumValue() const { return rt().minimumValue(); }
-    void setMinimumValue(double value);
     // The attribute to divide by, for `Enums.NormalizationTypeNormalizeByField`.
     QString normalizationField() const { return rt().normalizationField(); }
     void setNormalizationField(const QString& name);
@@ -120,9 +98,6 @@ public:
     Q_INVOKABLE void removeAll();
 
 signals:
-    void attributeNameChanged();
-    void defaultLabelChanged();
-    void minimumValueChanged();
     void normalizationFieldChanged();
     void normalizationTotalChanged();
     void normalizationTypeChanged();

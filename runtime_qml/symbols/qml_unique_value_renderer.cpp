@@ -4,21 +4,6 @@
 
 using namespace VorlRuntimeQt;
 
-void QmlUniqueValueInfo::setValue(const QVariantList& values) {
-    change(m_value, &UniqueValueInfo::value, &UniqueValueInfo::setValue, values,
-           &QmlUniqueValueInfo::valueChanged);
-}
-
-void QmlUniqueValueInfo::setLabel(const QString& label) {
-    change(m_value, &UniqueValueInfo::label, &UniqueValueInfo::setLabel, label,
-           &QmlUniqueValueInfo::labelChanged);
-}
-
-void QmlUniqueValueInfo::setDescription(const QString& description) {
-    change(m_value, &UniqueValueInfo::description, &UniqueValueInfo::setDescription, description,
-           &QmlUniqueValueInfo::descriptionChanged);
-}
-
 QmlSymbol* QmlUniqueValueInfo::symbol() const {
     return QmlSymbolFactory::create(m_value.symbol());
 }
@@ -42,16 +27,6 @@ QmlUniqueValueRenderer::QmlUniqueValueRenderer(QObject* parent)
 QmlUniqueValueRenderer::QmlUniqueValueRenderer(UniqueValueRenderer* renderer, QObject* parent)
     : QmlRenderer(renderer, parent) {
     connect(this, &QmlObject::objectChanged, this, [this] { m_classes.reset(); });
-}
-
-void QmlUniqueValueRenderer::setAttributeNames(const QStringList& names) {
-    change(rt(), &UniqueValueRenderer::attributeNames, &UniqueValueRenderer::setAttributeNames,
-           names, &QmlUniqueValueRenderer::attributeNamesChanged);
-}
-
-void QmlUniqueValueRenderer::setDefaultLabel(const QString& label) {
-    change(rt(), &UniqueValueRenderer::defaultLabel, &UniqueValueRenderer::setDefaultLabel, label,
-           &QmlUniqueValueRenderer::defaultLabelChanged);
 }
 
 QmlSymbol* QmlUniqueValueRenderer::defaultSymbol() const {

@@ -10,9 +10,12 @@
 // The QML type UniqueValueInfo is one class of a UniqueValueRenderer.
 class QmlUniqueValueInfo : public QmlValue<VorlRuntimeQt::UniqueValueInfo> {
     Q_OBJECT
-    Q_PROPERTY(QVariantList value READ value WRITE setValue NOTIFY valueChanged)
-    Q_PROPERTY(QString label READ label WRITE setLabel NOTIFY labelChanged)
-    Q_PROPERTY(QString description READ description WRITE setDescription NOTIFY descriptionChanged)
+    // One value for each of the renderer's `attributeNames`.
+    QML_PROPERTY(QVariantList, value, setValue, m_value)
+    // What a legend says beside the symbol.
+    QML_PROPERTY(QString, label, setLabel, m_value)
+    // A longer text about the class. The map doesn't show it.
+    QML_PROPERTY(QString, description, setDescription, m_value)
     Q_PROPERTY(QmlSymbol* symbol READ symbol WRITE setSymbol NOTIFY symbolChanged)
     Q_PROPERTY(
         QString jsonDelimiter READ jsonDelimiter WRITE setJsonDelimiter NOTIFY jsonDelimiterChanged)
@@ -27,16 +30,6 @@ public:
 
     QString toJsonString() const override { return m_value.toJson(m_jsonDelimiter); }
 
-    // One value for each of the renderer's `attributeNames`.
-    QVariantList value() const { return m_value.value(); }
-    void setValue(const QVariantList& values);
-    // What a legend says beside the symbol.
-    QString label() const { return m_value.label(); }
-    void setLabel(const QString& label);
-    // A longer text about the class. The map doesn't show it.
-    QString description() const { return m_value.description(); }
-    void setDescription(const QString& description);
-
     // Copied when it is read and when it is written, so set it again after a change. Null, as at
     // first, stands for none.
     QmlSymbol* symbol() const;
@@ -47,9 +40,6 @@ public:
     void setJsonDelimiter(const QString& delimiter);
 
 signals:
-    void valueChanged();
-    void labelChanged();
-    void descriptionChanged();
     void symbolChanged();
     void jsonDelimiterChanged();
 
@@ -61,10 +51,10 @@ private:
 // keeps copies of its classes, and hands out copies: to change one, remove it and add it again.
 class QmlUniqueValueRenderer : public QmlRenderer {
     Q_OBJECT
-    Q_PROPERTY(QStringList attributeNames READ attributeNames WRITE setAttributeNames NOTIFY
-                   attributeNamesChanged)
-    Q_PROPERTY(
-        QString defaultLabel READ defaultLabel WRITE setDefaultLabel NOTIFY defaultLabelChanged)
+    // The attributes whose values decide on the class. JSON is read with up to three.
+    QML_PROPERTY(QStringList, attributeNames, setAttributeNames, rt())
+    // What a legend says beside the `defaultSymbol`.
+    QML_PROPERTY(QString, defaultLabel, setDefaultLabel, rt())
     Q_PROPERTY(QmlSymbol* defaultSymbol READ defaultSymbol WRITE setDefaultSymbol NOTIFY
                    defaultSymbolChanged)
     Q_PROPERTY(QQmlListProperty<QmlUniqueValueInfo> uniqueValues READ uniqueValues NOTIFY
@@ -76,13 +66,6 @@ public:
 
     // The renderer stays its owner's.
     QmlUniqueValueRenderer(VorlRuntimeQt::UniqueValueRenderer* renderer, QObject* parent);
-
-    // The attributes whose values decide on the class. JSON is read with up to three.
-    QStringList attributeNames() const { return rt().attributeNames(); }
-    void setAttributeNames(const QStringList& names);
-    // What a legend says beside the `defaultSymbol`.
-    QString defaultLabel() const { return rt().defaultLabel(); }
-    void setDefaultLabel(const QString& label);
 
     // What draws the features that fit no class. Copied when it is read and when it is written, so
     // set it again after a change. Null is ignored.
@@ -100,8 +83,6 @@ public:
     Q_INVOKABLE void removeAll();
 
 signals:
-    void attributeNamesChanged();
-    void defaultLabelChanged();
     void defaultSymbolChanged();
     void uniqueValuesChanged();
 

@@ -51,21 +51,6 @@ QVariant jsonOfStatistics(const QVariant& value) {
 
 } // namespace
 
-void QmlOutStatistics::setStatisticsType(QmlEnums::StatisticsType value) {
-    change(m_value, &OutStatistics::statisticsType, &OutStatistics::setStatisticsType, value,
-           &QmlOutStatistics::statisticsTypeChanged);
-}
-
-void QmlOutStatistics::setOnStatisticField(const QString& value) {
-    change(m_value, &OutStatistics::onStatisticField, &OutStatistics::setOnStatisticField, value,
-           &QmlOutStatistics::onStatisticFieldChanged);
-}
-
-void QmlOutStatistics::setOutStatisticFieldName(const QString& value) {
-    change(m_value, &OutStatistics::outStatisticFieldName, &OutStatistics::setOutStatisticFieldName,
-           value, &QmlOutStatistics::outStatisticFieldNameChanged);
-}
-
 QString QmlOutStatistics::statisticsTypeString() const {
     return OutStatistics::statisticsTypeToString(m_value.statisticsType());
 }
@@ -101,76 +86,6 @@ Query QmlQuery::rtQuery(const QVariant& argument) {
 
 void QmlQuery::setJson(const QVariantMap& json) {
     succeeds([&] { QmlValue::setJson(readableQuery(json)); }, QmlEnums::CategoryProperty);
-}
-
-void QmlQuery::setText(const QString& value) {
-    change(m_value, &Query::text, &Query::setText, value, &QmlQuery::textChanged);
-}
-
-void QmlQuery::setWhere(const QString& value) {
-    change(m_value, &Query::where, &Query::setWhere, value, &QmlQuery::whereChanged);
-}
-
-void QmlQuery::setReturnGeometry(bool value) {
-    change(m_value, &Query::isReturnGeometry, &Query::setReturnGeometry, value,
-           &QmlQuery::returnGeometryChanged);
-}
-
-void QmlQuery::setReturnZ(bool value) {
-    change(m_value, &Query::isReturnZ, &Query::setReturnZ, value, &QmlQuery::returnZChanged);
-}
-
-void QmlQuery::setReturnM(bool value) {
-    change(m_value, &Query::isReturnM, &Query::setReturnM, value, &QmlQuery::returnMChanged);
-}
-
-void QmlQuery::setReturnIdsOnly(bool value) {
-    change(m_value, &Query::isReturnIdsOnly, &Query::setReturnIdsOnly, value,
-           &QmlQuery::returnIdsOnlyChanged);
-}
-
-void QmlQuery::setReturnCountOnly(bool value) {
-    change(m_value, &Query::isReturnCountOnly, &Query::setReturnCountOnly, value,
-           &QmlQuery::returnCountOnlyChanged);
-}
-
-void QmlQuery::setReturnDistinctValues(bool value) {
-    change(m_value, &Query::isReturnDistinctValues, &Query::setReturnDistinctValues, value,
-           &QmlQuery::returnDistinctValuesChanged);
-}
-
-void QmlQuery::setMaxFeatures(int value) {
-    change(m_value, &Query::maxFeatures, &Query::setMaxFeatures, value,
-           &QmlQuery::maxFeaturesChanged);
-}
-
-void QmlQuery::setMaxAllowableOffset(double value) {
-    change(m_value, &Query::maxAllowableOffset, &Query::setMaxAllowableOffset, value,
-           &QmlQuery::maxAllowableOffsetChanged);
-}
-
-void QmlQuery::setOutFields(const QStringList& value) {
-    change(m_value, &Query::outFields, &Query::setOutFields, value, &QmlQuery::outFieldsChanged);
-}
-
-void QmlQuery::setGeometryPrecision(int value) {
-    change(m_value, &Query::geometryPrecision, &Query::setGeometryPrecision, value,
-           &QmlQuery::geometryPrecisionChanged);
-}
-
-void QmlQuery::setGeodatabaseVersion(const QString& value) {
-    change(m_value, &Query::geodatabaseVersion, &Query::setGeodatabaseVersion, value,
-           &QmlQuery::geodatabaseVersionChanged);
-}
-
-void QmlQuery::setGroupByFieldsForStatistics(const QStringList& value) {
-    change(m_value, &Query::groupByFieldsForStatistics, &Query::setGroupByFieldsForStatistics,
-           value, &QmlQuery::groupByFieldsForStatisticsChanged);
-}
-
-void QmlQuery::setSpatialRelationship(QmlEnums::SpatialRelationship value) {
-    change(m_value, &Query::spatialRelationship, &Query::setSpatialRelationship, value,
-           &QmlQuery::spatialRelationshipChanged);
 }
 
 QmlGeometry* QmlQuery::geometry() const {

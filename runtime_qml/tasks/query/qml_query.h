@@ -10,65 +10,61 @@
 // The QML type OutStatistics asks for one statistic of a field.
 class QmlOutStatistics : public QmlValue<VorlRuntimeQt::OutStatistics> {
     Q_OBJECT
-    Q_PROPERTY(QmlEnums::StatisticsType statisticsType READ statisticsType WRITE setStatisticsType
-                   NOTIFY statisticsTypeChanged)
-    Q_PROPERTY(QString onStatisticField READ onStatisticField WRITE setOnStatisticField NOTIFY
-                   onStatisticFieldChanged)
-    Q_PROPERTY(QString outStatisticFieldName READ outStatisticFieldName WRITE
-                   setOutStatisticFieldName NOTIFY outStatisticFieldNameChanged)
+    // What to calculate. `Enums.StatisticsTypeNoType` at first.
+    QML_PROPERTY(QmlEnums::StatisticsType, statisticsType, setStatisticsType, m_value)
+    // The name of the field to calculate with.
+    QML_PROPERTY(QString, onStatisticField, setOnStatisticField, m_value)
+    // The name under which the answer has the result. Empty leaves it to the service.
+    QML_PROPERTY(QString, outStatisticFieldName, setOutStatisticFieldName, m_value)
     Q_PROPERTY(QString statisticsTypeString READ statisticsTypeString NOTIFY statisticsTypeChanged)
     Q_PROPERTY(QVariantMap json READ json WRITE setJson)
 
 public:
     using QmlValue::QmlValue;
 
-    // What to calculate. `Enums.StatisticsTypeNoType` at first.
-    QmlEnums::StatisticsType statisticsType() const {
-        return enumCast<QmlEnums::StatisticsType>(m_value.statisticsType());
-    }
-    void setStatisticsType(QmlEnums::StatisticsType value);
-    // The name of the field to calculate with.
-    QString onStatisticField() const { return m_value.onStatisticField(); }
-    void setOnStatisticField(const QString& value);
-    // The name under which the answer has the result. Empty leaves it to the service.
-    QString outStatisticFieldName() const { return m_value.outStatisticFieldName(); }
-    void setOutStatisticFieldName(const QString& value);
     // The `statisticsType` as services write it, such as "avg".
     QString statisticsTypeString() const;
-
-signals:
-    void statisticsTypeChanged();
-    void onStatisticFieldChanged();
-    void outStatisticFieldNameChanged();
 };
 
 // The QML type Query says which features of a layer are wanted, and in which shape.
 class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
     Q_OBJECT
-    Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
-    Q_PROPERTY(QString where READ where WRITE setWhere NOTIFY whereChanged)
-    Q_PROPERTY(bool returnGeometry READ returnGeometry WRITE setReturnGeometry NOTIFY
-                   returnGeometryChanged)
-    Q_PROPERTY(bool returnZ READ returnZ WRITE setReturnZ NOTIFY returnZChanged)
-    Q_PROPERTY(bool returnM READ returnM WRITE setReturnM NOTIFY returnMChanged)
-    Q_PROPERTY(
-        bool returnIdsOnly READ returnIdsOnly WRITE setReturnIdsOnly NOTIFY returnIdsOnlyChanged)
-    Q_PROPERTY(bool returnCountOnly READ returnCountOnly WRITE setReturnCountOnly NOTIFY
-                   returnCountOnlyChanged)
-    Q_PROPERTY(bool returnDistinctValues READ returnDistinctValues WRITE setReturnDistinctValues
-                   NOTIFY returnDistinctValuesChanged)
-    Q_PROPERTY(int maxFeatures READ maxFeatures WRITE setMaxFeatures NOTIFY maxFeaturesChanged)
-    Q_PROPERTY(double maxAllowableOffset READ maxAllowableOffset WRITE setMaxAllowableOffset NOTIFY
-                   maxAllowableOffsetChanged)
-    Q_PROPERTY(QStringList outFields READ outFields WRITE setOutFields NOTIFY outFieldsChanged)
-    Q_PROPERTY(int geometryPrecision READ geometryPrecision WRITE setGeometryPrecision NOTIFY
-                   geometryPrecisionChanged)
-    Q_PROPERTY(QString geodatabaseVersion READ geodatabaseVersion WRITE setGeodatabaseVersion NOTIFY
-                   geodatabaseVersionChanged)
-    Q_PROPERTY(QStringList groupByFieldsForStatistics READ groupByFieldsForStatistics WRITE
-                   setGroupByFieldsForStatistics NOTIFY groupByFieldsForStatisticsChanged)
-    Q_PROPERTY(QmlEnums::SpatialRelationship spatialRelationship READ spatialRelationship WRITE
-                   setSpatialRelationship NOTIFY spatialRelationshipChanged)
+    // What the field that names a feature best shall contain. Empty for anything.
+    QML_PROPERTY(QString, text, setText, m_value)
+    // An SQL condition, such as "HEIGHT > 20". Empty for none.
+    QML_PROPERTY(QString, where, setWhere, m_value)
+    // Whether the features come with their geometries. On at first.
+    QML_PROPERTY_OF(bool, returnGeometry, setReturnGeometry, m_value, isReturnGeometry)
+    // Whether the geometries come with their heights. Off at first.
+    QML_PROPERTY_OF(bool, returnZ, setReturnZ, m_value, isReturnZ)
+    // Whether the geometries come with their measures. Off at first.
+    QML_PROPERTY_OF(bool, returnM, setReturnM, m_value, isReturnM)
+    // Whether the answer has the object ids alone. Off at first.
+    QML_PROPERTY_OF(bool, returnIdsOnly, setReturnIdsOnly, m_value, isReturnIdsOnly)
+    // Whether the answer only tells how many features there are. Off at first.
+    QML_PROPERTY_OF(bool, returnCountOnly, setReturnCountOnly, m_value, isReturnCountOnly)
+    // Whether features with the same values come once. Off at first.
+    QML_PROPERTY_OF(bool, returnDistinctValues, setReturnDistinctValues, m_value,
+                    isReturnDistinctValues)
+    // How many features of the answer are kept. -1, as at first, for all.
+    QML_PROPERTY(int, maxFeatures, setMaxFeatures, m_value)
+    // How far the geometries may stray from the exact ones, in the units of their spatial
+    // reference. 0, as at first, for exact ones. Queries of a local table ignore this and
+    // `geometryPrecision`, as the next update would store the coarser shape.
+    QML_PROPERTY(double, maxAllowableOffset, setMaxAllowableOffset, m_value)
+    // The names of the attributes that the features come with. "*" stands for all. Empty leaves it
+    // to the service; a local table then gives all.
+    QML_PROPERTY(QStringList, outFields, setOutFields, m_value)
+    // The decimal places of the coordinates. -1, as at first, for all.
+    QML_PROPERTY(int, geometryPrecision, setGeometryPrecision, m_value)
+    // The version of the service's database to query. Empty for the default one.
+    QML_PROPERTY(QString, geodatabaseVersion, setGeodatabaseVersion, m_value)
+    // The names of the fields whose values group the features for `outStatistics`: each group gets
+    // its own.
+    QML_PROPERTY(QStringList, groupByFieldsForStatistics, setGroupByFieldsForStatistics, m_value)
+    // How a feature has to lie to the `geometry`. At first it has to intersect it.
+    QML_PROPERTY(QmlEnums::SpatialRelationship, spatialRelationship, setSpatialRelationship,
+                 m_value)
     Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY
                    spatialRelationshipChanged)
     Q_PROPERTY(QmlGeometry* geometry READ geometry WRITE setGeometry NOTIFY geometryChanged)
@@ -96,57 +92,6 @@ public:
     static VorlRuntimeQt::Query rtQuery(const QVariant& argument);
     void setJson(const QVariantMap& json) override;
 
-    // What the field that names a feature best shall contain. Empty for anything.
-    QString text() const { return m_value.text(); }
-    void setText(const QString& value);
-    // An SQL condition, such as "HEIGHT > 20". Empty for none.
-    QString where() const { return m_value.where(); }
-    void setWhere(const QString& value);
-    // Whether the features come with their geometries. On at first.
-    bool returnGeometry() const { return m_value.isReturnGeometry(); }
-    void setReturnGeometry(bool value);
-    // Whether the geometries come with their heights. Off at first.
-    bool returnZ() const { return m_value.isReturnZ(); }
-    void setReturnZ(bool value);
-    // Whether the geometries come with their measures. Off at first.
-    bool returnM() const { return m_value.isReturnM(); }
-    void setReturnM(bool value);
-    // Whether the answer has the object ids alone. Off at first.
-    bool returnIdsOnly() const { return m_value.isReturnIdsOnly(); }
-    void setReturnIdsOnly(bool value);
-    // Whether the answer only tells how many features there are. Off at first.
-    bool returnCountOnly() const { return m_value.isReturnCountOnly(); }
-    void setReturnCountOnly(bool value);
-    // Whether features with the same values come once. Off at first.
-    bool returnDistinctValues() const { return m_value.isReturnDistinctValues(); }
-    void setReturnDistinctValues(bool value);
-    // How many features of the answer are kept. -1, as at first, for all.
-    int maxFeatures() const { return m_value.maxFeatures(); }
-    void setMaxFeatures(int value);
-    // How far the geometries may stray from the exact ones, in the units of their spatial
-    // reference. 0, as at first, for exact ones. Queries of a local table ignore this and
-    // `geometryPrecision`, as the next update would store the coarser shape.
-    double maxAllowableOffset() const { return m_value.maxAllowableOffset(); }
-    void setMaxAllowableOffset(double value);
-    // The names of the attributes that the features come with. "*" stands for all. Empty leaves it
-    // to the service; a local table then gives all.
-    QStringList outFields() const { return m_value.outFields(); }
-    void setOutFields(const QStringList& value);
-    // The decimal places of the coordinates. -1, as at first, for all.
-    int geometryPrecision() const { return m_value.geometryPrecision(); }
-    void setGeometryPrecision(int value);
-    // The version of the service's database to query. Empty for the default one.
-    QString geodatabaseVersion() const { return m_value.geodatabaseVersion(); }
-    void setGeodatabaseVersion(const QString& value);
-    // The names of the fields whose values group the features for `outStatistics`: each group gets
-    // its own.
-    QStringList groupByFieldsForStatistics() const { return m_value.groupByFieldsForStatistics(); }
-    void setGroupByFieldsForStatistics(const QStringList& value);
-    // How a feature has to lie to the `geometry`. At first it has to intersect it.
-    QmlEnums::SpatialRelationship spatialRelationship() const {
-        return enumCast<QmlEnums::SpatialRelationship>(m_value.spatialRelationship());
-    }
-    void setSpatialRelationship(QmlEnums::SpatialRelationship value);
     // The `spatialRelationship` as services write it.
     QString spatialRelationshipString() const;
     // Where the features have to lie. Null for anywhere. Copied when it is read and when it is
@@ -178,27 +123,12 @@ public:
     QQmlListProperty<QmlOutStatistics> outStatistics();
 
 signals:
-    void textChanged();
-    void whereChanged();
-    void returnGeometryChanged();
-    void returnZChanged();
-    void returnMChanged();
-    void returnIdsOnlyChanged();
-    void returnCountOnlyChanged();
-    void returnDistinctValuesChanged();
-    void maxFeaturesChanged();
-    void maxAllowableOffsetChanged();
     void objectIdsChanged();
-    void outFieldsChanged();
     void geometryChanged();
-    void geometryPrecisionChanged();
     void outSpatialReferenceChanged();
-    void spatialRelationshipChanged();
     void dynamicLayerInfoChanged();
     void timeExtentChanged();
-    void geodatabaseVersionChanged();
     void outStatisticsChanged();
-    void groupByFieldsForStatisticsChanged();
     void orderByFieldsChanged();
 
 private:

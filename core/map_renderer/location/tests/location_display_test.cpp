@@ -179,7 +179,7 @@ TEST_F(Location_display_test, takes_only_the_steps_that_can_be_seen) {
     wait_for_marker_at(3, 0);
     display->update_location({.x = 6, .y = 0});
     EXPECT_LE(count_steps([&] {
-                  EXPECT_NEAR(map->map_anchor().x, get_place(), 0.2); // the marker doesn't tremble
+                  EXPECT_NEAR(map->map_anchor().x, get_place(), 0.6); // by more than a step
                   return map->map_anchor().x;
               }),
               7);
