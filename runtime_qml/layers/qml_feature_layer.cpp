@@ -114,7 +114,12 @@ void QmlFeatureLayer::setRenderer(QmlRenderer* renderer) {
     if (!renderer) {
         setPropertyNullWarning("renderer");
         rtFeatureLayer()->clearRenderer();
-    } else if (!succeeds(assign, QmlEnums::CategoryProperty)) {
+    } else if (succeeds(assign, QmlEnums::CategoryProperty)) {
+        // `renderer` gives this very wrapper, whose signals tell of every change.
+        m_renderer.at(
+            this, 0, [&](const QmlRenderer& kept) { return &kept == renderer; },
+            [&] { return renderer; });
+    } else {
         return;
     }
     emit rendererChanged();

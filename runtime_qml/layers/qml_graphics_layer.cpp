@@ -62,6 +62,8 @@ void QmlGraphicsLayer::componentComplete() {
         qCDebug(QML_FEATURE) << Q_FUNC_INFO << "Adding" << declared.size() << "declared graphics";
     for (QmlGraphic* graphic : declared)
         addGraphic(graphic);
+    if (!declared.isEmpty())
+        emit graphicsChanged();
 }
 
 QmlEnums::RenderingMode QmlGraphicsLayer::renderingMode() const {
@@ -83,10 +85,13 @@ void QmlGraphicsLayer::setRenderingMode(QmlEnums::RenderingMode mode) {
     layer->setRenderer(former->renderer());
     layer->setSelectionSymbol(former->selectionSymbol());
     layer->setSelectionColor(former->selectionColor());
+    const bool hadGraphics = former->numberOfGraphics() > 0;
     const QPointer<QmlGraphicsLayer> alive(this);
     exchangeRtLayer(layer);
     if (alive)
         emit renderingModeChanged();
+    if (alive && hadGraphics)
+        emit graphicsChanged();
 }
 
 QmlEnums::MarkerRotationMode QmlGraphicsLayer::markerRotationMode() const {
@@ -110,6 +115,10 @@ QmlRenderer* QmlGraphicsLayer::renderer() const {
 void QmlGraphicsLayer::setRenderer(QmlRenderer* renderer) {
     if (renderer) {
         rtGraphicsLayer()->setRenderer(renderer->rtRenderer());
+        // `renderer` gives this very wrapper, whose signals tell of every change.
+        m_renderer.at(
+            this, 0, [&](const QmlRenderer& kept) { return &kept == renderer; },
+            [&] { return renderer; });
     } else {
         setPropertyNullWarning("renderer");
         rtGraphicsLayer()->clearRenderer();
@@ -133,13 +142,13 @@ QmlGraphic* QmlGraphicsLayer::graphicAt(int index) {
 void QmlGraphicsLayer::graphicAppend(QmlGraphic* graphic) {
     if (isInitializing())
         m_declaredGraphics.append(graphic);
-    else
-        addGraphic(graphic);
+    else if (addGraphic(graphic) > 0)
+        emit graphicsChanged();
 }
 
 void QmlGraphicsLayer::graphicsClear() {
     m_declaredGraphics.clear();
-    rtGraphicsLayer()->removeAll();
+    removeAllGraphics();
 }
 
 QStringList QmlGraphicsLayer::graphicIds() const {

@@ -98,6 +98,11 @@ MapTestCase {
         hasExtent(map, [0, 0, 128, 128])
         map.buttons.buttons = 5
         compare(shown(), ["zoomIn", "home"])
+        map.buttons.color = "#ff0000"
+        map.buttons.fader.enabled = false
+        const home = findChild(map.buttons, "home")
+        const roof = home.mapToItem(map, home.width / 2, home.height * 0.4)
+        eventually(() => String(grabImage(map).pixel(roof.x, roof.y)), "#ff0000")
     }
 
     function test_positionButtonsGoThroughTheModes() {
@@ -134,6 +139,13 @@ MapTestCase {
         map.zoomToResolution(11.1319, sixty)
         eventually(shown, ["0 at 0", "250 at 45", "500 m at 90"])
         compare(findChild(map.bar, "ratio").text, "1:" + Math.round(map.mapScale).toLocaleString(Qt.locale(), "f", 0))
+
+        // In Arabic too, the numbers begin at their places.
+        map.LayoutMirroring.enabled = true
+        map.LayoutMirroring.childrenInherit = true
+        marks[2].text = "\u0665\u0660\u0660 \u0645"
+        compare(marks.map(mark => [Math.round(mark.x), mark.effectiveHorizontalAlignment]),
+                [0, 45, 90].map(x => [x, Text.AlignLeft]))
     }
 
     function test_overviewShadesWhatIsOutOfView_data() {

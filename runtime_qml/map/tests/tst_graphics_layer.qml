@@ -46,6 +46,15 @@ MapTestCase {
 
     Component { id: graphicComponent; Graphic {} }
     Component { id: layerComponent; GraphicsLayer {} }
+    Component {
+        id: boundComponent
+
+        GraphicsLayer {
+            readonly property int bound: numberOfGraphics
+
+            Graphic {}
+        }
+    }
 
     function init_data() {
         return [{tag: "dynamic", mode: Enums.RenderingModeDynamic},
@@ -174,6 +183,13 @@ MapTestCase {
         graphics.renderer = null
         verify(!graphics.hasRenderer)
         row(white, white, white)
+    }
+
+    function test_bindingsFollowTheGraphics(data) {
+        const layer = createTemporaryObject(boundComponent, test, {renderingMode: data.mode})
+        compare(layer.bound, 1)
+        layer.graphics.push(graphicComponent.createObject(null))
+        compare(layer.bound, 2)
     }
 
     function test_orderSelectionAndOpacity(data) {

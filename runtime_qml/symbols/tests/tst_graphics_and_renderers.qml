@@ -39,6 +39,36 @@ TestCase {
             UniqueValueInfo { value: ["pond", 1] }
         ]
     }
+    Component {
+        id: legends
+
+        Item {
+            id: legend
+
+            property color color: "red"
+
+            function shown() {
+                return [byKind, byDepth].map(rows => rows.count === 1 ? String(rows.itemAt(0).color) : rows.count)
+            }
+
+            GraphicsLayer {
+                id: graphics
+                renderer: UniqueValueRenderer {
+                    attributeNames: ["kind"]
+                    UniqueValueInfo { value: ["well"]; symbol: SimpleMarkerSymbol { color: legend.color } }
+                }
+            }
+            FeatureLayer {
+                id: features
+                renderer: ClassBreaksRenderer {
+                    attributeName: "depth"
+                    ClassBreakInfo { maximum: 9; symbol: SimpleFillSymbol { color: legend.color } }
+                }
+            }
+            Repeater { id: byKind; model: graphics.renderer.uniqueValues; Rectangle { color: modelData.symbol.color } }
+            Repeater { id: byDepth; model: features.renderer.classBreaks; Rectangle { color: modelData.symbol.color } }
+        }
+    }
     SignalSpy { id: errors; signalName: "error" }
 
     function make(type, properties) {
@@ -100,6 +130,14 @@ TestCase {
         compare([breaks.count, breaks.classBreaks[0].maximum], [1, 20])
         breaks.json = saved
         compare(breaks.count, 2)
+    }
+
+    function test_legendsFollowTheRenderersOfLayers() {
+        const legend = createTemporaryObject(legends, test)
+        tryVerify(() => String(legend.shown()) === "#ff0000,#ff0000")
+        legend.color = "lime"
+        gc()
+        tryVerify(() => String(legend.shown()) === "#00ff00,#00ff00")
     }
 
     function test_uniqueValues() {

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
+import QtQuick.Controls.impl 2.15
 import Kartix.Velmora 1.0
 
 // A square button with a text or a picture. Its size, colours and fader are those of `owner`.
@@ -8,6 +9,8 @@ AbstractButton {
 
     property Item owner: parent
     property url picture
+    // What a picture of one colour is drawn in. Others have their own.
+    property color pictureColor: "transparent"
     property real pictureScale: 0.8
     property string hint
 
@@ -34,13 +37,11 @@ AbstractButton {
     }
 
     contentItem: Item {
-        Image {
+        IconImage {
             anchors.centerIn: parent
-            width: Math.round(button.width * button.pictureScale)
-            height: width
+            scale: Math.round(button.width * button.pictureScale) / Math.max(1, implicitWidth)
             source: button.picture
-            fillMode: Image.PreserveAspectFit
-            mipmap: true
+            color: button.pictureColor
         }
         Text {
             anchors.centerIn: parent

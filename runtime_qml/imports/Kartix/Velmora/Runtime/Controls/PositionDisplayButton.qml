@@ -13,6 +13,7 @@ ButtonColumn {
         objectName: "position"
         checked: position.active
         picture: position.icon
+        pictureColor: position.active ? "transparent" : column.color
         pictureScale: 1
         hint: checked ? qsTr("Hide Position") : qsTr("Show Position")
 

@@ -66,6 +66,10 @@ Item {
     Column {
         id: column
 
+        // The numbers stand at their places on the bar in every language.
+        LayoutMirroring.enabled: false
+        LayoutMirroring.childrenInherit: true
+
         Caption {
             objectName: "ratio"
             text: ground.isKnown ? "1:" + Math.round(bar.map.mapScale).toLocaleString(Qt.locale(), "f", 0) : ""
@@ -103,6 +107,7 @@ Item {
                     width: index < 2 ? ground.barWidth / 2 : bar.width
                     rightPadding: 5 // or large fonts would make one number of two
                     text: ground.label(index / 2)
+                    horizontalAlignment: Text.AlignLeft
                 }
             }
         }

@@ -31,6 +31,7 @@ ButtonColumn {
         objectName: "home"
         visible: !!column.map && (column.buttons & column.buttonHome) !== 0
         picture: "images/home.png"
+        pictureColor: column.color
         onClicked: {
             position.display.mode = Enums.AutoPanModeOff
             column.map.zoomTo(column.homeExtent || column.map.fullExtent)
@@ -48,6 +49,7 @@ ButtonColumn {
         objectName: "position"
         visible: (column.buttons & column.buttonPosition) !== 0 && !!position.source && position.source.valid
         picture: position.icon
+        pictureColor: position.active ? "transparent" : column.color
         onClicked: {
             const lastMode = position.hasCompass ? Enums.AutoPanModeCompass : Enums.AutoPanModeNavigation
             if (!position.active) {
