@@ -29,6 +29,7 @@ void Connect_message_sm::check_for_authentication() {
     sign_in_ = {};
     token_ = {};
     portal_token_.reset();
+    portal_sign_in_.reset();
     if (check_for_cached_credential_())
         send_request_(service_request_(), &Connect_message_sm::on_cached_token_reply_);
     else

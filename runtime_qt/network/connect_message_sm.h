@@ -132,6 +132,7 @@ private:
     bool moved_to_https_ = false;
     std::optional<Token> portal_token_; // to exchange for a token of the server
     bool portal_token_is_cached_ = false;
+    Identity_manager_impl::Origin portal_sign_in_; // that a cached portal token comes from
     bool ignore_cached_portal_ = false;
     QString oauth_code_;
     bool refresh_token_dropped_ = false;

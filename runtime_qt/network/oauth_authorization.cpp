@@ -170,6 +170,7 @@ void Connect_message_sm::invalid_oauth_token_() {
     message_.credentials->set_refresh_token({});
     release_oauth_code_();
     portal_token_.reset();
+    portal_sign_in_.reset();
     sign_in_with_oauth_();
 }
 

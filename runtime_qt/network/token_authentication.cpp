@@ -100,6 +100,9 @@ bool Connect_message_sm::check_for_cached_credential_() {
     const Identity_manager_impl::Entry entry = identities().entry(resource_());
     if (!entry.credentials || refused_tokens_.size() >= max_refused_tokens)
         return false;
+    const bool borrows = message_.credentials && message_.credentials != entry.credentials;
+    const Identity_manager_impl::Origin origin =
+        borrows ? identities().origin_of(entry.credentials) : nullptr;
     Credential_values cached = entry.credentials->values();
     if (!cached.has_valid_token()) {
         entry.credentials->discard_token(cached.token);
@@ -109,16 +112,17 @@ bool Connect_message_sm::check_for_cached_credential_() {
     if (names_another_user(message_.credentials.values(), cached))
         return false;
     cached.ssl_required |= entry.secure && !is_https(message_.url);
-    token_ = {cached.token, cached.referer, cached.token_expiry, cached.ssl_required};
-    if (message_.credentials == entry.credentials) {
-        if (cached.ssl_required)
-            message_.credentials->set_ssl_required(true); // their tiles follow suit
-    } else if (message_.credentials) {
+    if (borrows) {
         message_.credentials->update([&](Credential_values& values) {
             take_over_sign_in(values, cached);
             values.borrowed_token = cached.token;
         });
+        if (!identities().note_origin(message_.credentials, origin))
+            return false;
+    } else if (message_.credentials && cached.ssl_required) {
+        message_.credentials->set_ssl_required(true); // their tiles follow suit
     }
+    token_ = {cached.token, cached.referer, cached.token_expiry, cached.ssl_required};
     return true;
 }
 
@@ -272,6 +276,7 @@ void Connect_message_sm::info_page() {
         message_.credentials->set_owning_system_URL(owning_system_);
     }
     if (const Identity_manager_impl::Entry portal = portal_credential_(); portal.credentials) {
+        portal_sign_in_ = identities().origin_of(portal.credentials);
         const Credential_values values = portal.credentials->values();
         if (const QString token = values.valid_portal_token(); !token.isEmpty()) {
             portal_token_ = {token, values.referer,
@@ -284,6 +289,7 @@ void Connect_message_sm::info_page() {
         if (!values.has_valid_token())
             portal.credentials->discard_token(values.token);
         identities().remove_credential(owning_system_);
+        portal_sign_in_.reset();
     }
     if (message_.credentials.values().is_oauth())
         sign_in_with_oauth_();
@@ -365,6 +371,7 @@ void Connect_message_sm::on_token_reply_(Reply_code code) {
     if (const Shared_credentials portal = portal_credential_().credentials)
         portal->discard_token(portal_token_->value);
     portal_token_.reset();
+    portal_sign_in_.reset();
     ignore_cached_portal_ = true;
     info_page();
 }
@@ -422,8 +429,16 @@ void Connect_message_sm::refuse_token_of_user_() {
 }
 
 void Connect_message_sm::use_new_token_(const QUrl& issuer) {
+    const auto fail_signed_out = [this] {
+        fail_({499, "Token required", "The user has signed out meanwhile."});
+    };
+    if (portal_sign_in_ && *portal_sign_in_)
+        return fail_signed_out();
     token_.https_only |= moved_to_https_;
     store_token_();
+    if (portal_sign_in_ && message_.credentials &&
+        !identities().note_origin(message_.credentials, portal_sign_in_))
+        return fail_signed_out();
     const bool is_portal_token = message_.credentials && !portal_token_ && is_at_portal_(issuer) &&
                                  is_at_portal_(token_service_);
     if (!is_portal_token)

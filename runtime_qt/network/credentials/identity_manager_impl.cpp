@@ -8,6 +8,21 @@
 #include <condition_variable>
 
 namespace VorlRuntimeQt {
+namespace {
+
+// An account or a token that the application has given stays.
+void forget_foreign_token(User_credentials_impl& credentials, const QString& foreign) {
+    credentials.update([&](Credential_values& values) {
+        if (!values.token.isEmpty() && values.token != foreign)
+            return;
+        values.token = values.portal_token = values.borrowed_token = QString();
+        values.token_expiry = values.portal_token_expiry = QDateTime();
+        if (values.is_oauth())
+            values.username = values.refresh_token = QString();
+    });
+}
+
+} // namespace
 
 Identity_manager_impl::Identity_manager_impl() {
     qRegisterMetaType<Sign_in>();
@@ -106,6 +121,53 @@ void Identity_manager_impl::remove_stale_credential(const QString& url, const QS
     const QString held = found->second.credentials->token();
     if (held.isEmpty() || held == token)
         cache_.erase(found);
+}
+
+Identity_manager_impl::Tie& Identity_manager_impl::tie_(const Shared_credentials& credentials) {
+    if (const auto found = ties_.find(credentials.get()); found != ties_.end())
+        return found->second;
+    // Deleted credentials may still serve a layer for as long as their token lasts.
+    std::erase_if(ties_, [](const auto& item) {
+        const Tie& tie = item.second;
+        return !tie.credentials.owner() &&
+               (tie.is_source ? tie.origin.use_count() == 1
+                              : !tie.credentials->values().has_valid_token());
+    });
+    const Tie own{credentials, std::make_shared<std::atomic<bool>>(false), true, {}};
+    return ties_.emplace(credentials.get(), own).first->second;
+}
+
+Identity_manager_impl::Origin
+Identity_manager_impl::origin_of(const Shared_credentials& credentials) {
+    const std::lock_guard lock(mutex_);
+    return tie_(credentials).origin;
+}
+
+bool Identity_manager_impl::note_origin(const Shared_credentials& holder, const Origin& origin) {
+    const std::lock_guard lock(mutex_);
+    if (*origin) {
+        forget_foreign_token(*holder.get(), holder->token());
+        return false;
+    }
+    if (Tie& tie = tie_(holder); !tie.is_source || tie.origin != origin)
+        tie = {holder, origin, false, holder->token()};
+    return true;
+}
+
+void Identity_manager_impl::end_origin(const Shared_credentials& credentials) {
+    const std::lock_guard lock(mutex_);
+    const Origin origin = tie_(credentials).origin;
+    *origin = true;
+    std::erase_if(ties_, [&](const auto& item) {
+        const Tie& tie = item.second;
+        if (tie.origin != origin)
+            return false;
+        std::erase_if(
+            cache_, [&](const auto& entry) { return entry.second.credentials == tie.credentials; });
+        if (!tie.is_source)
+            forget_foreign_token(*tie.credentials.get(), tie.token);
+        return true;
+    });
 }
 
 bool Identity_manager_impl::begin_sign_in(const QString& server, const QObject& request) {

@@ -3,7 +3,9 @@
 #include "runtime_qt/network/credentials/identity_manager.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
+#include <atomic>
 #include <map>
+#include <memory>
 
 namespace VorlRuntimeQt {
 
@@ -43,6 +45,18 @@ public:
     // renewed meanwhile stays.
     void remove_stale_credential(const QString& url, const QString& token);
 
+    // One person's sign-in. Other credentials get tokens from it: they borrow its token through the
+    // cache, or exchange it for a server's. True once it is over.
+    using Origin = std::shared_ptr<std::atomic<bool>>;
+    // The sign-in that the token of these credentials comes from: their own, unless noted.
+    Origin origin_of(const Shared_credentials& credentials);
+    // Notes where the token in `holder` comes from. If that sign-in is over, takes the token away
+    // and returns false.
+    bool note_origin(const Shared_credentials& holder, const Origin& origin);
+    // Ends the sign-in that these credentials belong to. Whoever has a token from it loses that,
+    // and all leave the cache. The credentials that have signed in by themselves keep their token.
+    void end_origin(const Shared_credentials& credentials);
+
     // One request at a time signs in at a server, and asks for an account if it has to. Returns
     // whether that is `request`. The others wait for `sign_in_over`, and then try what it has
     // cached.
@@ -79,11 +93,20 @@ signals:
 private:
     Identity_manager_impl();
 
+    struct Tie {
+        Shared_credentials credentials;
+        Origin origin;
+        bool is_source = false;
+        QString token; // that came from it
+    };
+
     static QString key_(const QString& url);
+    Tie& tie_(const Shared_credentials& credentials);
 
     IdentityManager public_;
     mutable std::mutex mutex_;
     std::map<QString, Entry> cache_;
+    std::map<const User_credentials_impl*, Tie> ties_;
     std::map<QString, const QObject*> sign_ins_; // by server
     std::atomic<bool> auto_cache_ = true;
     std::atomic<int> challenge_timeout_seconds_ = 60;

@@ -27,6 +27,14 @@ bool may_stand_for(const Credential_values& cached, const Credential_values& own
     return cached.username == own.username && cached.password == own.password;
 }
 
+// Layers of the next user must not go on with tokens of the one before.
+void end_origins(std::initializer_list<Shared_credentials> sign_ins) {
+    for (const Shared_credentials& credentials : sign_ins) {
+        if (credentials)
+            Identity_manager_impl::instance_impl()->end_origin(credentials);
+    }
+}
+
 } // namespace
 
 struct Portal::Steps {
@@ -86,6 +94,7 @@ void Portal::setCredentials(UserCredentials* credentials) {
     if ((credentials ? credentials->getImpl() : nullptr) == credentials_)
         return;
     const bool was_signing_in = is_signing_in_;
+    end_origins({credentials_ ? sharedCredentials() : Shared_credentials(), lender_});
     forget_sign_in_();
     credentials_ = credentials ? credentials->getImpl() : nullptr;
     if (was_signing_in)
@@ -230,6 +239,7 @@ void Portal::forget_sign_in_() {
 }
 
 void Portal::signOut() {
+    const Shared_credentials lender = lender_;
     forget_sign_in_();
     if (credentials_) {
         credentials_->update([](Credential_values& values) {
@@ -239,6 +249,7 @@ void Portal::signOut() {
         });
         Identity_manager_impl::instance_impl()->remove_credential(
             credentials_->owning_system_URL());
+        end_origins({sharedCredentials(), lender});
         const QPointer<Portal> alive(this);
         emit Sign_outs::instance().signed_out(sharedCredentials());
         if (!alive)

@@ -1,0 +1,119 @@
+import QtQuick 2.15
+import QtTest 1.15
+import Kartix.Velmora.Runtime 1.0
+import Testing 1.0
+
+// Two people use one device after each other. A server that belongs to the portal takes the tokens
+// for which the portal has exchanged theirs.
+TestCase {
+    id: test
+    name: "NextUser"
+    width: 200
+    height: 200
+    visible: true
+    when: windowShown
+
+    readonly property url service: server.url("/arc/rest/services/S/FeatureServer/0")
+    property int seen
+
+    ScriptedServer { id: town }
+    ScriptedServer { id: server }
+    FeatureService { id: model }
+    Component { id: portals; Portal { url: town.url("") } }
+    Component {
+        id: maps
+        Map {
+            property alias table: table
+            width: 200
+            height: 200
+            extent: Envelope { xMin: 1475000; yMin: 7085000; xMax: 1477500; yMax: 7087500; spatialReference: SpatialReference { wkid: 102100 } }
+            FeatureLayer { featureTable: GeodatabaseFeatureServiceTable { id: table; url: test.service } }
+        }
+    }
+
+    function read(url) {
+        const request = new XMLHttpRequest()
+        request.open("GET", url)
+        request.send()
+        tryVerify(() => request.readyState === XMLHttpRequest.DONE)
+        return JSON.parse(request.responseText)
+    }
+
+    function init() {
+        const expires = Date.now() + 3600000
+        const information = { owningSystemUrl: town.url(""), authInfo: { isTokenBasedSecurity: true, tokenServicesUrl: town.url("/sharing/generateToken") } }
+        const description = read(model.url(0) + "?f=json")
+        const features = read(model.url(0) + "/query?f=json&where=1%3D1&outFields=*&returnGeometry=true")
+        town.reset()
+        server.reset()
+        seen = 0
+        town.answer("*", { json: { error: { code: 499, message: "Token Required" } } })
+        town.answer("/sharing/rest", { json: { currentVersion: "10.3" } })
+        server.answer("*", { json: { error: { code: 499, message: "Token Required" } } })
+        for (const each of [town, server])
+            each.answer("*/rest/info", { json: information })
+        for (const user of ["ann", "bob"]) {
+            town.answer("/sharing/generateToken?username=" + user, { json: { token: user, expires } })
+            town.answer("/sharing/generateToken?token=" + user, { json: { token: user + "-here", expires } })
+            town.answer("*/community/self?token=" + user, { json: { username: user } })
+            town.answer("*/portals/self?token=" + user, { json: { id: "town", user: { username: user } } })
+            server.answer("*FeatureServer/0?token=" + user + "-here", { json: description })
+            server.answer("*/query?token=" + user + "-here", { json: features })
+            server.answer("*/applyEdits?token=" + user + "-here", { json: { addResults: [{ objectId: 99, success: true }], updateResults: [], deleteResults: [] } })
+        }
+    }
+
+    function cleanup() {
+        KartixRuntime.identityManager.removeAllCredentials()
+    }
+
+    function signIn(portal, user) {
+        portal.credentials.userName = user
+        portal.credentials.password = "secret"
+        portal.signIn()
+        tryVerify(() => portal.signedIn && portal.user.username === user)
+    }
+
+    function openTable() {
+        const table = createTemporaryObject(maps, test).table
+        tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized)
+        return table
+    }
+
+    // The tokens that the server has got since the call before.
+    function tokens() {
+        const requests = server.requests().slice(seen)
+        seen += requests.length
+        return Array.from(new Set(requests.map(request => request.query.token || request.form.token))).filter(token => token)
+    }
+
+    function test_nothingGoesOutWithTheTokenOfWhoeverHasLeft_data() {
+        const another = portal => createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; UserCredentials {}", portal)
+        return [{ tag: "signs out", leave: portal => portal.signOut() },
+                { tag: "gives way to another account", leave: portal => portal.credentials = another(portal) },
+                { tag: "signs out of a portal that shares the sign-in", shares: true, leave: portal => portal.signOut() }]
+    }
+    function test_nothingGoesOutWithTheTokenOfWhoeverHasLeft(row) {
+        const first = createTemporaryObject(portals, test)
+        signIn(first, "ann")
+        const portal = row.shares ? createTemporaryObject(portals, test) : first
+        if (row.shares) {
+            portal.signIn()
+            tryVerify(() => portal.signedIn)
+        }
+        const exchanging = openTable()
+        const borrowing = openTable()
+        compare(tokens(), ["ann-here"])
+        for (const table of [exchanging, borrowing])
+            verify(table.addFeature({ geometry: { x: 1476000, y: 7086000, spatialReference: { wkid: 102100 } }, attributes: { Kind: 1 } }))
+
+        row.leave(portal)
+        signIn(portal, "bob")
+        openTable()
+        for (const table of [borrowing, exchanging]) {
+            table.applyFeatureEdits()
+            tryCompare(table, "applyFeatureEditsStatus", Enums.ApplyEditsStatusCompleted)
+        }
+        compare(tokens(), ["bob-here"])
+    }
+}
