@@ -212,5 +212,9 @@ MapTestCase {
         const dialog = findChild(view, "information")
         tryCompare(dialog, "opened", true)
         verify(dialog.contentItem.contentItem.children[0].text.startsWith("Old & tall\n\nType : Web Map\nOwner : ann"))
+
+        portal.signOut()
+        tryCompare(dialog, "visible", false)
+        compare(view.gridView.count, 0)
     }
 }

@@ -6,7 +6,7 @@ import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
 // A grid of the items that a query finds on a portal. It searches when it has a new query or
-// portal, and after each sign-in.
+// portal, and after each sign-in. A sign-out empties it.
 Item {
     id: root
 
@@ -62,6 +62,7 @@ Item {
         search.isOutdated = search.requestStatus === Enums.PortalRequestStatusInProgress
         if (search.isOutdated || !portal)
             return
+        search.isUnwanted = false
         search.portal = portal
         parameters.query = query
         console.log("Search Parameters=", JSON.stringify(parameters.json))
@@ -94,6 +95,14 @@ Item {
     Connections {
         target: root.portal
         function onSignInComplete() { root.refresh() }
+        function onSignedInChanged() {
+            if (root.portal.signedIn)
+                return
+            retry.stop()
+            information.close()
+            search.isUnwanted = true
+            search.items = []
+        }
     }
 
     PortalSearchParameters { id: parameters; start: 1; limit: root.searchPageSize }
@@ -103,6 +112,7 @@ Item {
 
         property bool isPossible: false
         property bool isOutdated: false
+        property bool isUnwanted: false // whoever began it has signed out
         property var items: [] // keeps the items alive for the cells
 
         onRequestStatusChanged: {
@@ -113,7 +123,7 @@ Item {
             } else if (requestStatus === Enums.PortalRequestStatusCompleted) {
                 retry.failures = 0
                 failure.text = ""
-                items = Array.from(results)
+                items = isUnwanted ? [] : Array.from(results)
             } else if (requestStatus === Enums.PortalRequestStatusErrored) {
                 items = []
                 failure.text = requestError.details || requestError.message
