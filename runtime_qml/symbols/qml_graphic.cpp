@@ -12,6 +12,12 @@
 
 using namespace VorlRuntimeQt;
 
+QmlGraphic::QmlGraphic(Graphic* graphic, QObject* parent, QObject* layer)
+    : QmlFeature(graphic, parent, wrapperCaching), m_layer(layer) {
+    if (graphic)
+        connect(graphic, &Graphic::displayChanged, this, &QmlGraphic::onDisplayChanged);
+}
+
 QmlGraphic::QmlGraphic(QObject* parent) : QmlGraphic(new Graphic, parent) {
     adoptRtGraphic();
 }
@@ -84,7 +90,9 @@ QVariantMap QmlGraphic::toVariantMap(const Graphic* graphic) {
 }
 
 void QmlGraphic::setJson(const QVariantMap& json) {
+    m_readsJson = true;
     QmlFeature::setJson(QmlSymbol::jsonSymbolHelper(json));
+    m_readsJson = false;
     if (inLayer())
         emit objectChanged();
 }
@@ -118,20 +126,30 @@ void QmlGraphic::setSymbol(QmlSymbol* symbol) {
 
 void QmlGraphic::setDrawOrder(int order) {
     if (rtGraphic())
-        change(rtGraphic(), &Graphic::drawOrder, &Graphic::setDrawOrder, order,
-               &QmlGraphic::drawOrderChanged);
+        rtGraphic()->setDrawOrder(order);
 }
 
 void QmlGraphic::setVisible(bool visible) {
     if (rtGraphic())
-        change(rtGraphic(), &Graphic::isVisible, &Graphic::setVisible, visible,
-               &QmlGraphic::visibleChanged);
+        rtGraphic()->setVisible(visible);
 }
 
 void QmlGraphic::setSelected(bool selected) {
     if (rtGraphic())
-        change(rtGraphic(), &Graphic::isSelected, &Graphic::setSelected, selected,
-               &QmlGraphic::selectedChanged);
+        rtGraphic()->setSelected(selected);
+}
+
+// Another wrapper or the layer may have made the change.
+void QmlGraphic::onDisplayChanged(const Graphic::Display& former) {
+    if (m_readsJson)
+        return;
+    const Graphic::Display shown = rtGraphic()->display();
+    if (shown.drawOrder != former.drawOrder)
+        emit drawOrderChanged();
+    if (shown.visible != former.visible)
+        emit visibleChanged();
+    if (shown.selected != former.selected)
+        emit selectedChanged();
 }
 
 void QmlGraphic::setLayer(QObject* layer) {
@@ -151,17 +169,13 @@ void QmlGraphic::setLayer(QObject* layer) {
 }
 
 void QmlGraphic::bringToFront() {
-    if (inLayerCheck()) {
+    if (inLayerCheck())
         rtGraphic()->holder()->bring_held_to_front(int(rtGraphic()->uniqueId()));
-        emit drawOrderChanged();
-    }
 }
 
 void QmlGraphic::sendToBack() {
-    if (inLayerCheck()) {
+    if (inLayerCheck())
         rtGraphic()->holder()->send_held_to_back(int(rtGraphic()->uniqueId()));
-        emit drawOrderChanged();
-    }
 }
 
 void QmlGraphic::moveTo(const QVariant& point) {

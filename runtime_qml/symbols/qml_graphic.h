@@ -28,8 +28,7 @@ public:
 
     // The graphic, which may be null, stays its owner's. `layer` is the wrapper of the layer that
     // holds it.
-    QmlGraphic(VorlRuntimeQt::Graphic* graphic, QObject* parent, QObject* layer = nullptr)
-        : QmlFeature(graphic, parent, wrapperCaching), m_layer(layer) {}
+    QmlGraphic(VorlRuntimeQt::Graphic* graphic, QObject* parent, QObject* layer = nullptr);
 
     VorlRuntimeQt::Graphic* rtGraphic() const {
         return static_cast<VorlRuntimeQt::Graphic*>(rtFeature());
@@ -108,7 +107,9 @@ protected:
 
 private:
     bool inLayerCheck();
+    void onDisplayChanged(const VorlRuntimeQt::Graphic::Display& former);
 
     QPointer<QObject> m_layer;
-    QJSValue m_keptForLayer; // this wrapper, so that its bindings and handlers go on working
+    bool m_readsJson = false; // which ends with the signals of all properties
+    QJSValue m_keptForLayer;  // this wrapper, so that its bindings and handlers go on working
 };

@@ -50,9 +50,10 @@ MapTestCase {
         id: boundComponent
 
         GraphicsLayer {
-            readonly property int bound: numberOfGraphics
+            readonly property string id: one.uniqueId
+            readonly property var bound: [one.selected, one.visible, one.drawOrder, numberOfGraphics]
 
-            Graphic {}
+            Graphic { id: one }
         }
     }
 
@@ -185,11 +186,27 @@ MapTestCase {
         row(white, white, white)
     }
 
-    function test_bindingsFollowTheGraphics(data) {
+    function test_bindingsFollowWhateverMakesTheChange(data) {
         const layer = createTemporaryObject(boundComponent, test, {renderingMode: data.mode})
-        compare(layer.bound, 1)
-        layer.graphics.push(graphicComponent.createObject(null))
-        compare(layer.bound, 2)
+        const id = layer.id
+        const other = layer.graphic(id)
+        const changes = spyOn(other, "selectedChanged")
+        for (const [change, expected] of [
+                 [() => {}, [false, true, 0, 1]],
+                 [() => layer.selectGraphic(id), [true, true, 0, 1]],
+                 [() => layer.unselectGraphic(id), [false, true, 0, 1]],
+                 [() => other.selected = true, [true, true, 0, 1]],
+                 [() => layer.clearSelection(), [false, true, 0, 1]],
+                 [() => layer.setGraphicVisible(id, false), [false, false, 0, 1]],
+                 [() => other.json = {visible: true, selected: true}, [true, true, 0, 1]],
+                 [() => layer.updateGraphicDrawOrder(id, 7), [true, true, 7, 1]],
+                 [() => layer.graphics.push(graphicComponent.createObject(null)), [true, true, 7, 2]],
+                 [() => layer.sendGraphicToBack(id), [true, true, -1, 2]],
+                 [() => other.bringToFront(), [true, true, 1, 2]]]) {
+            change()
+            compare(layer.bound, expected, String(change))
+        }
+        compare(changes.count, 5)
     }
 
     function test_orderSelectionAndOpacity(data) {

@@ -129,7 +129,8 @@ bool GraphicsLayer::updateGraphic(const qint64& id, const QVariantMap& attribute
 
 bool GraphicsLayer::updateGraphic(const qint64& id, int drawOrder) {
     return change_graphic(*this, id, [&](Core_graphics& core, int core_id) {
-        core.set_graphic_draw_index(core_id, drawOrder);
+        graphicsImpl()->change_display({core_id},
+                                       [&] { core.set_graphic_draw_index(core_id, drawOrder); });
     });
 }
 
@@ -172,7 +173,8 @@ bool GraphicsLayer::isGraphicVisible(const qint64& id) const {
 
 void GraphicsLayer::setGraphicVisible(const qint64& id, bool visible) {
     change_graphic(*this, id, [&](Core_graphics& core, int core_id) {
-        core.set_graphic_visibility(core_id, visible);
+        graphicsImpl()->change_display({core_id},
+                                       [&] { core.set_graphic_visibility(core_id, visible); });
     });
 }
 
@@ -245,19 +247,28 @@ bool GraphicsLayer::hasRenderer() const {
 
 void GraphicsLayer::setSelectionIds(const QList<qint64>& ids, bool append) {
     Core_graphics& core = graphicsImpl()->container();
-    if (core.selectable())
-        core.select_graphics(graphicsImpl()->known_ids(ids), append);
+    if (!core.selectable())
+        return;
+    const Core_graphics::Ids selected = graphicsImpl()->known_ids(ids);
+    Core_graphics::Ids changing = selected;
+    if (!append) {
+        const Core_graphics::Ids former = core.get_selected_graphic_ids();
+        changing.insert(changing.end(), former.begin(), former.end());
+    }
+    graphicsImpl()->change_display(changing, [&] { core.select_graphics(selected, append); });
 }
 
 void GraphicsLayer::unselect(const qint64& id) {
-    change_graphic(*this, id, [](Core_graphics& core, int core_id) {
+    change_graphic(*this, id, [&](Core_graphics& core, int core_id) {
         if (core.is_graphic_selected(core_id))
-            core.select_graphic(core_id, false);
+            graphicsImpl()->change_display({core_id}, [&] { core.select_graphic(core_id, false); });
     });
 }
 
 void GraphicsLayer::clearSelection() {
-    graphicsImpl()->container().un_select_all_graphics();
+    Core_graphics& core = graphicsImpl()->container();
+    graphicsImpl()->change_display(core.get_selected_graphic_ids(),
+                                   [&] { core.un_select_all_graphics(); });
 }
 
 bool GraphicsLayer::isGraphicSelected(const qint64& id) const {

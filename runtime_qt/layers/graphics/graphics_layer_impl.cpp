@@ -172,6 +172,20 @@ QList<qint64> Graphics_layer_impl::graphic_ids() const {
     return ids_;
 }
 
+void Graphics_layer_impl::change_display(const Core_map::Graphics_container::Ids& ids,
+                                         const std::function<void()>& change) {
+    std::vector<std::pair<QPointer<Graphic>, Graphic::Display>> watched;
+    for (const int id : ids) {
+        if (Graphic* const graphic = graphics_.value(id))
+            watched.emplace_back(graphic, graphic->display());
+    }
+    change();
+    for (const auto& [graphic, former] : watched) {
+        if (graphic && graphic->display() != former)
+            emit graphic->displayChanged(former);
+    }
+}
+
 void Graphics_layer_impl::set_graphic_alpha(qint64 id, unsigned char alpha) {
     const auto core = core_layer_as<Core_map::Graphics_layer>();
     if (core && core->has_graphic(int(id)))

@@ -7,6 +7,8 @@
 
 #include <QPointer>
 
+#include <functional>
+
 namespace VorlRuntimeQt {
 
 // This is the state behind a GraphicsLayer: its core layer, which it keeps for life, and the public
@@ -50,6 +52,10 @@ public:
 
     // Those that the layer holds, each once.
     Core_map::Graphics_container::Ids known_ids(const QList<qint64>& ids) const;
+
+    // Runs `change`, and has the public graphics among `ids` tell how it has changed their display.
+    void change_display(const Core_map::Graphics_container::Ids& ids,
+                        const std::function<void()>& change);
 
     // In dynamic mode only.
     void set_graphic_alpha(qint64 id, unsigned char alpha);

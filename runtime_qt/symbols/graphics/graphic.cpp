@@ -2,6 +2,8 @@
 
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 
+#include <QSignalBlocker>
+
 namespace VorlRuntimeQt {
 
 Graphic::Graphic(const Geometry& geometry, const Symbol& symbol, const QVariantMap& attributes,
@@ -42,10 +44,13 @@ int Graphic::drawOrder() const {
 }
 
 void Graphic::setDrawOrder(int order) {
+    const Display former = display();
     if (holder_)
         holder_->set_held_draw_order(core()->id(), order);
     else
         core()->set_draw_index(order);
+    if (display() != former)
+        emit displayChanged(former);
 }
 
 bool Graphic::isVisible() const {
@@ -53,10 +58,13 @@ bool Graphic::isVisible() const {
 }
 
 void Graphic::setVisible(bool visible) {
+    const Display former = display();
     if (holder_)
         holder_->set_held_visible(core()->id(), visible);
     else
         core()->set_visible(visible);
+    if (display() != former)
+        emit displayChanged(former);
 }
 
 bool Graphic::isSelected() const {
@@ -64,10 +72,13 @@ bool Graphic::isSelected() const {
 }
 
 void Graphic::setSelected(bool selected) {
+    const Display former = display();
     if (holder_)
         holder_->set_held_selected(core()->id(), selected);
     else
         core()->set_selected(selected);
+    if (display() != former)
+        emit displayChanged(former);
 }
 
 void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& spatialReference,
@@ -75,6 +86,8 @@ void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& sp
     const Symbol symbol =
         Symbol::symbolFromVariantMap(json.value(QStringLiteral("symbol")).toMap());
     Feature::fromVariantMap(json, spatialReference, objectIdFieldName);
+    const Display former = display();
+    QSignalBlocker untilAllIsRead(this);
     setSymbol(symbol);
     if (const auto order = json.find(QStringLiteral("drawOrder")); order != json.end())
         setDrawOrder(order->toInt());
@@ -82,6 +95,9 @@ void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& sp
         setVisible(visible->toBool());
     if (const auto selected = json.find(QStringLiteral("selected")); selected != json.end())
         setSelected(selected->toBool());
+    untilAllIsRead.unblock();
+    if (display() != former)
+        emit displayChanged(former);
 }
 
 QVariantMap Graphic::toVariantMap(const SpatialReference& spatialReference) const {

@@ -50,6 +50,16 @@ public:
     bool isSelected() const;
     void setSelected(bool selected);
 
+    // What `displayChanged` tells of.
+    struct Display {
+        int drawOrder;
+        bool visible;
+        bool selected;
+
+        bool operator==(const Display&) const = default;
+    };
+    Display display() const { return {drawOrder(), isVisible(), isSelected()}; }
+
     // Also takes "symbol", "drawOrder", "visible" and "selected", as far as they are there. For a
     // symbol that the core refuses it throws, before anything has changed.
     void fromVariantMap(const QVariantMap& json, const SpatialReference& spatialReference = {},
@@ -64,6 +74,10 @@ public:
 
     // For the layer, which clears it before it deletes or gives up the graphic.
     void setHolder(Graphic_holder* holder) { holder_ = holder; }
+
+signals:
+    // After every change, which its layer may have made. A receiver may delete the graphic.
+    void displayChanged(const VorlRuntimeQt::Graphic::Display& former);
 
 protected:
     // For `clone`.
