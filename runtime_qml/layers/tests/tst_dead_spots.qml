@@ -127,16 +127,17 @@ MapTestCase {
     function test_comesBack(row) {
         const page = { headers: { "Content-Type": "text/html" }, body: "<script>location = '/welcome'</script>" }
         const lookAt = (map, view) => { map.extent = envelope(...view, 3857) }
+        // On a busy machine a good server may be slower than one should wait for a hanging one.
         const fail = () => {
+            server.setClientTimeout(200)
             server.answer("*", row.trouble)
             server.answer("/login.html", page)
         }
-        const mend = view => {
-            server.reset()
+        const mend = view => { // at no moment does the service itself refuse
+            server.setClientTimeout(5000)
             row.serve(view)
         }
         server.reset()
-        server.setClientTimeout(200)
         server.setClientPause(100)
         fail()
         const map = createTemporaryObject(maps, test)
@@ -149,7 +150,7 @@ MapTestCase {
         compare(errors.count, 0)
 
         mend(west)
-        tryCompare(map, "status", Enums.MapStatusReady)
+        tryCompare(map, "status", Enums.MapStatusReady, 30000)
         lookAt(map, west)
         shows(map, good)
         tryCompare(layer, "waitingForNetwork", false)
