@@ -29,7 +29,9 @@ Map {
     function showTown(geodatabase) {
         const tables = Array.from(geodatabase.geodatabaseFeatureTables)
             .sort((a, b) => a.featureServiceLayerId - b.featureServiceLayerId)
-        const layers = tables.map(table => featureLayers.createObject(map, { featureTable: table }))
+        const nameless = ["Buildings", "Paths", "Railways"]
+        const layers = tables.map(table => featureLayers.createObject(
+            map, { featureTable: table, enableLabels: !nameless.includes(table.tableName) }))
         layers.concat(routeLayer, pinLayer).forEach(layer => addLayer(layer))
         tappable = ["Observations", "Places", "Buildings"].map(
             name => layers.find(layer => layer.featureTable.tableName === name))
