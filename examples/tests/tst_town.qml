@@ -115,6 +115,7 @@ TestCase {
         TestFiles.writeText(place.filePath("Town"), "") // where its folder would be
         app = Qt.createComponent(TestFiles.example("town") + "main.qml").createObject(test)
         verify(texts("problem")[0].includes(place.path))
+        verify(texts("problem")[0].includes("Nothing can be written there."))
     }
 
     function test_theReceiverRestsWhileNobodySeesTheMap() {

@@ -16,9 +16,13 @@ BaseButton {
     focusPolicy: Qt.TabFocus
     icon { source: "icons/" + symbol + ".svg"; color: isLit ? "white" : "#4c4c4c" }
     Accessible.name: hint
-    ToolTip.text: hint
-    ToolTip.visible: hovered
-    ToolTip.delay: 800
+
+    ToolTip {
+        text: button.hint
+        visible: button.hovered
+        delay: 800
+        closePolicy: Popup.NoAutoClose // Escape is for the sheet
+    }
 
     background: Rectangle {
         radius: button.radius

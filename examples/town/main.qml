@@ -27,11 +27,17 @@ App {
     function ownCopyOf(name) {
         if (!userFolder.fileExists(name)) {
             const unfinished = name + ".part"
-            userFolder.makeFolder()
+            const isThere = userFolder.makeFolder()
             userFolder.removeFile(unfinished)
+            volume.path = userFolder.path
+            const missing = folder.fileInfo("data/" + name).size - volume.bytesAvailable
             if (!folder.copyFile("data/" + name, userFolder.filePath(unfinished)) ||
-                    !userFolder.renameFile(unfinished, name))
-                problem.text = qsTr("The town cannot be copied to %1").arg(userFolder.path)
+                    !userFolder.renameFile(unfinished, name)) {
+                userFolder.removeFile(unfinished)
+                problem.text = qsTr("The town cannot be copied to %1").arg(userFolder.path) + "\n" +
+                    (isThere && missing > 0 ? qsTr("The disk is full: it lacks %1 MB.").arg(Math.ceil(missing / 1e6))
+                                            : qsTr("Nothing can be written there."))
+            }
         }
         return userFolder.filePath(name)
     }
@@ -62,6 +68,7 @@ App {
     }
 
     Geodatabase { id: town }
+    StorageInfo { id: volume }
 
     Team {
         id: team
@@ -97,8 +104,13 @@ App {
                 app.inspect(mouse.x, mouse.y)
         }
 
-        Column {
-            anchors { right: parent.right; top: parent.top; margins: 12; topMargin: app.isNarrow ? 72 : 12 }
+        Flow { // what finds no room in the column begins another
+            anchors {
+                right: parent.right; top: parent.top; bottom: parent.bottom
+                margins: 12; topMargin: app.isNarrow ? 72 : 12; bottomMargin: 24
+            }
+            flow: Flow.TopToBottom
+            layoutDirection: Qt.RightToLeft
             spacing: 8
 
             ZoomButtons {

@@ -78,6 +78,8 @@
 <context>
     <name>main</name>
     <message><source>The town cannot be copied to %1</source><translation>يتعذّر نسخ المدينة إلى %1</translation></message>
+    <message><source>The disk is full: it lacks %1 MB.</source><translation>القرص ممتلئ: ينقصه %1 ميغابايت.</translation></message>
+    <message><source>Nothing can be written there.</source><translation>لا يمكن الكتابة هناك.</translation></message>
     <message><source>Grid</source><translation>الشبكة</translation></message>
     <message><source>Team</source><translation>الفريق</translation></message>
     <message><source>Add an observation</source><translation>إضافة ملاحظة</translation></message>

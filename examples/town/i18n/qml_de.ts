@@ -78,6 +78,8 @@
 <context>
     <name>main</name>
     <message><source>The town cannot be copied to %1</source><translation>Die Stadt kann nicht nach %1 kopiert werden</translation></message>
+    <message><source>The disk is full: it lacks %1 MB.</source><translation>Der Speicher ist voll: Es fehlen %1 MB.</translation></message>
+    <message><source>Nothing can be written there.</source><translation>Dort kann nichts geschrieben werden.</translation></message>
     <message><source>Grid</source><translation>Gitter</translation></message>
     <message><source>Team</source><translation>Team</translation></message>
     <message><source>Add an observation</source><translation>Beobachtung hinzufügen</translation></message>

@@ -78,6 +78,8 @@
 <context>
     <name>main</name>
     <message><source>The town cannot be copied to %1</source><translation>町のデータを %1 にコピーできません</translation></message>
+    <message><source>The disk is full: it lacks %1 MB.</source><translation>ディスクがいっぱいです。あと %1 MB 必要です。</translation></message>
+    <message><source>Nothing can be written there.</source><translation>そこには書き込めません。</translation></message>
     <message><source>Grid</source><translation>グリッド</translation></message>
     <message><source>Team</source><translation>チーム</translation></message>
     <message><source>Add an observation</source><translation>観察記録を追加</translation></message>
