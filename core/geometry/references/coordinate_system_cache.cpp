@@ -119,11 +119,12 @@ Values parse_systems(const std::string& text) {
     Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
     if (!horizontal)
         horizontal = by_code_of_unreadable_text(text);
-    const bool may_be_turned = text.find("PROJECTION[\"Krovak\"") != text.npos;
-    if (!horizontal || may_be_turned) {
+    if (!horizontal || may_mean_another_projection(text)) {
         if (const std::string own = with_own_projection(text); !own.empty())
             horizontal.reset(PE::PeCoordsys::fromString(own.c_str()));
     }
+    if (!horizontal)
+        horizontal = by_name_of_unreadable_text(text);
     if (!horizontal)
         throw_invalid_argument_exception("unknown wkt");
     Engine_ptr<PE::PeVertcs> vertical(PE::PeVertcs::fromString(text.c_str()));

@@ -104,14 +104,38 @@ private:
     std::vector<std::pair<std::string_view, double>> parameters_;
 };
 
-// Those that differ in nothing but the names of parameters: the engine knows the projections' other
-// names itself. World maps are missing on purpose: it draws them on a sphere of another size.
-constexpr std::string_view projections_with_a_center[] = {
-    "Albers_Conic_Equal_Area",
-    "Azimuthal_Equidistant",
-    "Equidistant_Conic",
-    "Lambert_Azimuthal_Equal_Area",
-    "Sinusoidal",
+constexpr double authalic_sphere = 2; // as Auxiliary_Sphere_Type
+
+// Projections that differ in nothing but names, and in parameters that the engine wants besides.
+// "Robinson" is missing on purpose: other programs draw it in another size.
+struct Other_name {
+    std::string_view theirs, own;
+    bool has_center = false; // the engine's has a centre, not an origin
+    std::string_view parameter{};
+    double value = 0;
+};
+constexpr Other_name other_names[] = {
+    {"Albers_Conic_Equal_Area", "Albers"},
+    {"Azimuthal_Equidistant", "Azimuthal_Equidistant"},
+    {"Equidistant_Conic", "Equidistant_Conic"},
+    {"Gnomonic", "Gnomonic", true},
+    {"IGAC_Plano_Cartesiano", "IGAC_Plano_Cartesiano", true},
+    {"Interrupted_Goode_Homolosine", "Goode_Homolosine", false, "Option", 1},
+    {"Lambert_Azimuthal_Equal_Area", "Lambert_Azimuthal_Equal_Area"},
+    {"Miller_Cylindrical", "Miller_Cylindrical_Auxiliary_Sphere", false, "Auxiliary_Sphere_Type",
+     authalic_sphere},
+    {"Orthographic_Auxiliary_Sphere", "Orthographic_Auxiliary_Sphere", true},
+    {"Sinusoidal", "Sinusoidal"},
+    {"VanDerGrinten", "Van_der_Grinten_I_Auxiliary_Sphere", false, "Auxiliary_Sphere_Type",
+     authalic_sphere},
+    {"Vertical_Near_Side_Perspective", "Vertical_Near_Side_Perspective", true},
+};
+
+constexpr std::pair<std::string_view, std::string_view> parameters_of_two_points[] = {
+    {"latitude_of_point_1", "Latitude_Of_1st_Point"},
+    {"longitude_of_point_1", "Longitude_Of_1st_Point"},
+    {"latitude_of_point_2", "Latitude_Of_2nd_Point"},
+    {"longitude_of_point_2", "Longitude_Of_2nd_Point"},
 };
 
 // The parallel at which a Mercator map with this scale on the equator is true to scale.
@@ -152,6 +176,11 @@ bool use_own_polar_stereographic(Projection_text& text, const PE::PeGeogcs& geog
     return latitude != 0 && text.get("scale_factor", 1) == 1;
 }
 
+void use_center(Projection_text& text) {
+    text.rename("latitude_of_origin", "Latitude_Of_Center");
+    text.rename("central_meridian", "Longitude_Of_Center");
+}
+
 bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
     const std::string_view name = text.projection;
     if (name == "Hotine_Oblique_Mercator" || name == "Hotine_Oblique_Mercator_Azimuth_Center") {
@@ -159,6 +188,11 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
                                                    : "Rectified_Skew_Orthomorphic_Natural_Origin";
         text.rename("rectified_grid_angle", "XY_Plane_Rotation");
         return text.find("XY_Plane_Rotation");
+    }
+    if (name == "Hotine_Oblique_Mercator_Two_Point_Natural_Origin") {
+        for (const auto& [theirs, own] : parameters_of_two_points)
+            text.rename(theirs, own);
+        return true;
     }
     if (name == "Krovak") { // as it stands, the engine's own counts to the south and the west
         text.set("X_Scale", -1);
@@ -168,7 +202,7 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
     }
     text.rename("latitude_of_center", "Latitude_Of_Origin");
     text.rename("longitude_of_center", "Central_Meridian");
-    if (name == "Mercator_1SP" || name == "Mercator_2SP")
+    if (name == "Mercator_1SP" || name == "Mercator_2SP" || name == "Mercator_Variant_A")
         return use_own_mercator(text, geographic);
     if (text.has_extension())
         return false;
@@ -179,8 +213,37 @@ bool use_own_projection(Projection_text& text, const PE::PeGeogcs& geographic) {
         text.set("scale_factor", -text.get("scale_factor", 1));
         return true;
     }
-    return std::ranges::find(projections_with_a_center, name) !=
-           std::end(projections_with_a_center);
+    if (name == "Behrmann") { // some programs give it a parallel, which the engine's has at 30°
+        text.projection = "Cylindrical_Equal_Area";
+        return text.get("Standard_Parallel_1", 30) != 30;
+    }
+    if (name == "Bonne") {
+        text.rename("latitude_of_origin", "Standard_Parallel_1");
+        return true;
+    }
+    if (name == "Equirectangular") {
+        const bool starts_at_equator = text.get("latitude_of_origin", 0) == 0;
+        text.projection = "Equidistant_Cylindrical";
+        text.drop("latitude_of_origin");
+        text.set("Standard_Parallel_1", text.get("standard_parallel_1", 0));
+        return starts_at_equator;
+    }
+    if (name == "Orthographic") { // the engine's own is a sphere's
+        text.projection = "Local";
+        text.set("Azimuth", 0);
+        text.set("Scale_Factor", 1);
+        use_center(text);
+        return true;
+    }
+    const auto other = std::ranges::find(other_names, name, &Other_name::theirs);
+    if (other == std::end(other_names))
+        return false;
+    text.projection = other->own;
+    if (other->has_center)
+        use_center(text);
+    if (!other->parameter.empty())
+        text.set(other->parameter, other->value);
+    return true;
 }
 
 } // namespace
@@ -202,6 +265,11 @@ std::string_view projected_part(std::string_view text) {
             return text.substr(0, i + 1);
     }
     return text;
+}
+
+bool may_mean_another_projection(std::string_view text) {
+    return text.find("PROJECTION[\"Krovak\"") != text.npos ||
+           text.find("PROJECTION[\"Behrmann\"") != text.npos;
 }
 
 std::string with_own_projection(const std::string& text) {

@@ -14,4 +14,7 @@ std::string_view projected_part(std::string_view text);
 // nothing to rewrite, and for a projection that the engine does not have in that form.
 std::string with_own_projection(const std::string& text);
 
+// Whether the engine reads the text, but may read it otherwise than `with_own_projection` does.
+bool may_mean_another_projection(std::string_view text);
+
 } // namespace Vorl_runtimecore::Geometry

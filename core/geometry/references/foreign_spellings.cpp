@@ -204,7 +204,14 @@ Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& sy
     return nullptr;
 }
 
+// Their texts look like any Cassini grid, but their coordinates are southings and westings.
+constexpr const char* grids_with_southing_first[] = {
+    "Gusterberg Grid (Ferro)", "St. Stephen Grid (Ferro)", "St_Stephen_Grid_Ferro"};
+
 Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
+    for (const char* grid : grids_with_southing_first)
+        if (pe_strcmp_ci(name_of(system).c_str(), grid) == 0)
+            throw_invalid_argument_exception("a grid with the southing first");
     if (Engine_ptr<PE::PeProjcs> known = by_claimed_code(system))
         return known;
     const int code = built_in_code(*system.getGeogcs());
@@ -247,10 +254,34 @@ bool has_parameter_of_value(const PE::PeProjcs& system, double value) {
            std::any_of(system.getParameters(), system.getParameters() + PE_PARM_MAX, has_it);
 }
 
+std::vector<double> parameter_values(std::string_view text) {
+    constexpr std::string_view parameter = "PARAMETER[";
+    std::vector<double> values;
+    for (auto at = text.find(parameter); at != text.npos; at = text.find(parameter, at + 1)) {
+        const std::size_t comma = std::min(text.find(',', at), text.size() - 1);
+        std::from_chars(text.data() + comma + 1, text.data() + text.size(),
+                        values.emplace_back(std::nan("")));
+    }
+    return values;
+}
+
+bool has_value_of_parameter(const std::vector<double>& values, const PE::PeProjcs& system,
+                            int slot) {
+    const PE::PeParameter* parameter = system.getParameters()[slot];
+    return !parameter || std::ranges::any_of(values, [&](double value) {
+        return numbers_agree(value, parameter->getValue());
+    });
+}
+
+bool has_geographic_system(const PE::PeProjcs& system, const std::string& text) {
+    const Engine_ptr<PE::PeGeogcs> geographic(PE::PeGeogcs::fromString(text.c_str()));
+    return geographic && numbers_agree(*geographic, *system.getGeogcs());
+}
+
 } // namespace
 
 Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& whole) {
-    constexpr std::string_view claim = "AUTHORITY[\"EPSG\",\"", parameter = "PARAMETER[";
+    constexpr std::string_view claim = "AUTHORITY[\"EPSG\",\"";
     const std::string_view text = projected_part(whole);
     const std::size_t code_at = text.rfind(claim);
     int code = 0;
@@ -258,26 +289,31 @@ Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& whole) 
         return nullptr;
     std::from_chars(text.data() + code_at + claim.size(), text.data() + text.size(), code);
     Engine_ptr<PE::PeProjcs> known(PE::PeFactory::projcs(code));
-    const Engine_ptr<PE::PeGeogcs> geographic(PE::PeGeogcs::fromString(whole.c_str()));
-    if (!known || !geographic || !numbers_agree(*geographic, *known->getGeogcs()))
-        return nullptr;
+    const auto values = parameter_values(text);
+    const bool is_same =
+        known && has_geographic_system(*known, whole) &&
+        std::ranges::all_of(values,
+                            [&](double value) { return has_parameter_of_value(*known, value); }) &&
+        has_value_of_parameter(values, *known, PE_SLOT_FALSE_EASTING) &&
+        has_value_of_parameter(values, *known, PE_SLOT_FALSE_NORTHING);
+    return is_same ? std::move(known) : nullptr;
+}
 
-    std::vector<double> values;
-    for (auto at = text.find(parameter); at != text.npos; at = text.find(parameter, at + 1)) {
-        const std::size_t comma = std::min(text.find(',', at), text.size() - 1);
-        std::from_chars(text.data() + comma + 1, text.data() + text.size(),
-                        values.emplace_back(std::nan("")));
-        if (!has_parameter_of_value(*known, values.back()))
-            return nullptr;
-    }
-    for (const int slot : {PE_SLOT_FALSE_EASTING, PE_SLOT_FALSE_NORTHING}) {
-        const PE::PeParameter* offset = known->getParameters()[slot];
-        if (offset && std::ranges::none_of(values, [&](double value) {
-                return numbers_agree(value, offset->getValue());
-            }))
-            return nullptr;
-    }
-    return known;
+Engine_ptr<PE::PeCoordsys> by_name_of_unreadable_text(const std::string& whole) {
+    const std::string_view text = projected_part(whole);
+    const std::size_t start = text.find('"');
+    if (start == text.npos)
+        return nullptr;
+    const std::string name(text.substr(start + 1, text.find('"', start + 1) - start - 1));
+    char buffer[PE_NAME_MAX];
+    Engine_ptr<PE::PeProjcs> known(static_cast<PE::PeProjcs*>(PE::PeFactory::fromName(
+        PE_TYPE_PROJCS,
+        pe_synonym_lookup_by_syn(PE_TYPE_PROJCS, name.c_str(), "*", buffer, nullptr))));
+    const auto values = parameter_values(text);
+    const bool is_same = known && has_geographic_system(*known, whole) &&
+                         std::ranges::none_of(values, [](double v) { return std::isnan(v); }) &&
+                         has_value_of_parameter(values, *known, PE_SLOT_FALSE_EASTING);
+    return is_same ? std::move(known) : nullptr;
 }
 
 Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system) {

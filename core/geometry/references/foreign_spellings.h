@@ -12,8 +12,13 @@ namespace Vorl_runtimecore::Geometry {
 Engine_ptr<PE::PeCoordsys> in_own_spelling(Engine_ptr<PE::PeCoordsys> system);
 Engine_ptr<PE::PeVertcs> in_own_spelling(Engine_ptr<PE::PeVertcs> system);
 
-// For a text that the engine cannot read, since its projection has another program's name: returns
-// the built-in system of the EPSG code that it ends with if their numbers agree, and else null.
+// For a text that the engine cannot read, since its projection has another program's name: the
+// built-in system of the EPSG code that it ends with if their numbers agree, and else null.
 Engine_ptr<PE::PeCoordsys> by_code_of_unreadable_text(const std::string& text);
+
+// The same for a text that not even `with_own_projection` can translate, by the system's name. Only
+// the geographic system and the false easting are compared, since some projections of one country
+// are built in with their turn or their origin in other parameters.
+Engine_ptr<PE::PeCoordsys> by_name_of_unreadable_text(const std::string& text);
 
 } // namespace Vorl_runtimecore::Geometry

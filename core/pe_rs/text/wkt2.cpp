@@ -103,23 +103,48 @@ private:
 struct Word {
     std::string_view second;
     std::string_view first;
+    std::string_view besides{}; // parameters that the engine wants besides
 };
 
-// Only methods whose names differ by more than blanks and punctuation.
+constexpr std::string_view on_authalic_sphere = R"(,PARAMETER["Auxiliary_Sphere_Type",2])";
+
+// Only methods whose names differ by more than blanks and punctuation, or that need something
+// besides. Without a first name, other programs draw them otherwise than the engine.
 constexpr Word method_names[] = {
     {"Albers Equal Area", "Albers_Conic_Equal_Area"},
     {"American Polyconic", "Polyconic"},
     {"Hotine Oblique Mercator (variant A)", "Hotine_Oblique_Mercator"},
     {"Hotine Oblique Mercator (variant B)", "Hotine_Oblique_Mercator_Azimuth_Center"},
+    {"Colombia Urban", "IGAC_Plano_Cartesiano"},
+    {"Equidistant Cylindrical", "Equirectangular"},
+    {"Equidistant Cylindrical (Spherical)", "Equirectangular"},
+    {"Interrupted Goode Homolosine", "Goode_Homolosine", R"(,PARAMETER["Option",1])"},
+    {"Interrupted Goode Homolosine Ocean", "Goode_Homolosine", R"(,PARAMETER["Option",2])"},
     {"Krovak (North Orientated)", "Krovak"},
+    {"Lambert Azimuthal Equal Area (Spherical)", "Lambert_Azimuthal_Equal_Area_Auxiliary_Sphere",
+     on_authalic_sphere},
+    {"Lambert Cylindrical Equal Area", "Cylindrical_Equal_Area"},
+    {"Lambert Cylindrical Equal Area (Spherical)", "Cylindrical_Equal_Area"},
     {"Lambert Conic Conformal (1SP)", "Lambert_Conformal_Conic_1SP"},
     {"Lambert Conic Conformal (2SP)", "Lambert_Conformal_Conic_2SP"},
+    {"Lambert Conic Conformal (2SP Michigan)", "Lambert_Conformal_Conic_2SP"},
+    {"Mercator (1SP) (Spherical)", "Mercator_1SP"},
     {"Mercator (variant A)", "Mercator_1SP"},
     {"Mercator (variant B)", "Mercator_2SP"},
+    {"Miller Cylindrical", "Miller_Cylindrical_Auxiliary_Sphere", on_authalic_sphere},
+    {"Modified Azimuthal Equidistant", "Azimuthal_Equidistant"},
+    {"Orthographic (Spherical)", "Orthographic_Auxiliary_Sphere",
+     R"(,PARAMETER["Auxiliary_Sphere_Type",0])"},
     {"Polar Stereographic (variant A)", "Polar_Stereographic"},
     {"Polar Stereographic (variant B)", "Polar_Stereographic"},
-    {"Popular Visualisation Pseudo Mercator", "Mercator_Auxiliary_Sphere"},
+    {"Popular Visualisation Pseudo Mercator", "Mercator_Auxiliary_Sphere",
+     R"(,PARAMETER["Standard_Parallel_1",0],PARAMETER["Auxiliary_Sphere_Type",0])"},
+    {"Robinson", {}},
+    {"Times", {}},
     {"Transverse Mercator (South Orientated)", "Transverse_Mercator_South_Orientated"},
+    {"Van Der Grinten", "Van_der_Grinten_I_Auxiliary_Sphere", on_authalic_sphere},
+    {"Vertical Perspective", "Vertical_Near_Side_Perspective"},
+    {"Winkel II", {}},
 };
 
 constexpr Word parameter_names[] = {
@@ -146,16 +171,22 @@ constexpr Word parameter_names[] = {
     {"Co-latitude of cone axis", "azimuth"},
     {"Latitude of pseudo standard parallel", "pseudo_standard_parallel_1"},
     {"Scale factor on pseudo standard parallel", "scale_factor"},
+    {"Ellipsoid scaling factor", "scale_factor"},
+    {"Projection plane origin height", "Height"},
+    {"Latitude of topocentric origin", "latitude_of_center"},
+    {"Longitude of topocentric origin", "longitude_of_center"},
+    {"Viewpoint height", "Height"},
 };
 
-std::string in_first_words(std::span<const Word> words, std::string_view name) {
+// `spelled` receives the name of a word that stays.
+Word in_first_words(std::span<const Word> words, std::string_view name, std::string& spelled) {
     for (const Word& word : words)
         if (Ascii::equals_ignoring_case(word.second, name))
-            return std::string(word.first);
-    std::string spelled;
+            return word;
+    spelled.clear();
     for (const char c : name)
         spelled += Ascii::is_alpha(c) || Ascii::is_digit(c) ? c : '_';
-    return spelled;
+    return {name, spelled};
 }
 
 class Writer {
@@ -273,15 +304,17 @@ private:
             return false;
 
         const Element* unit = unit_of_(crs, "LENGTHUNIT");
-        const std::string projection = in_first_words(method_names, method->name());
-        open_("PROJECTION", projection);
+        std::string spelled;
+        const Word projection = in_first_words(method_names, method->name(), spelled);
+        if (projection.first.empty())
+            return false;
+        open_("PROJECTION", projection.first);
         text += ']';
         for (const Element& parameter : conversion->items) {
             if (parameter.is({"PARAMETER"}))
                 write_parameter_(parameter, *base, unit);
         }
-        if (projection == "Mercator_Auxiliary_Sphere")
-            text += R"(,PARAMETER["Standard_Parallel_1",0],PARAMETER["Auxiliary_Sphere_Type",0])";
+        text += projection.besides;
         write_unit_(unit, "metre", 1);
         write_axes_(crs);
         close_(crs);
@@ -289,13 +322,21 @@ private:
     }
 
     void write_parameter_(const Element& parameter, const Element& base, const Element* length) {
+        const std::string_view name = parameter.name();
+        const auto is_about = [name](std::string_view word) {
+            return name.find(word) != name.npos;
+        };
         double value = parameter.number(1);
-        if (const Element* angle = parameter.find({"ANGLEUNIT"}))
-            value *= factor_of_(angle, PE_RADIANS_PER_DEGREE) /
-                     factor_of_(unit_of_(base, "ANGLEUNIT"), PE_RADIANS_PER_DEGREE);
-        else if (const Element* own = parameter.find({"LENGTHUNIT"}))
+        if (name == "Ellipsoidal height of topocentric origin" && value == 0)
+            return;
+        const Element* own = parameter.find({"ANGLEUNIT", "LENGTHUNIT", "UNIT"});
+        if (own && (is_about("asting") || is_about("orthing") || is_about("eight")))
             value *= factor_of_(own, 1) / factor_of_(length, 1);
-        open_("PARAMETER", in_first_words(parameter_names, parameter.name()), value);
+        else if (own && !is_about("factor"))
+            value *= factor_of_(own, PE_RADIANS_PER_DEGREE) /
+                     factor_of_(unit_of_(base, "ANGLEUNIT"), PE_RADIANS_PER_DEGREE);
+        std::string spelled;
+        open_("PARAMETER", in_first_words(parameter_names, name, spelled).first, value);
         text += ']';
     }
 

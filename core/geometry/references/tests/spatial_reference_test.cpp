@@ -125,6 +125,47 @@ TEST(Spatial_references, both_editions_of_well_known_text_say_the_same) {
               5709);
 }
 
+// PROJ writes the texts and projects the points.
+TEST(Spatial_references, rarer_projections_of_other_programs_lie_where_they_say) {
+    using Proj_ptr = std::unique_ptr<PJ, decltype(&proj_destroy)>;
+    const auto made = [](const std::string& definition) {
+        return Proj_ptr(proj_create(nullptr, definition.c_str()), proj_destroy);
+    };
+    for (const std::string definition :
+         {"+proj=aeqd +lat_0=52 +lon_0=9", "+proj=bonne +lat_1=45 +lon_0=10",
+          "+proj=cea +lat_ts=20 +lon_0=10", "+proj=eqc +lat_ts=30 +lon_0=10",
+          "+proj=gnom +lat_0=50 +lon_0=10", "+proj=igh +lon_0=0", "+proj=mill +lon_0=10",
+          "+proj=ortho +lat_0=50 +lon_0=10", "+proj=vandg +lon_0=10",
+          "+proj=lcc +lat_0=46 +lat_1=44 +lat_2=49 +lon_0=3 +x_0=609601 +units=us-ft"}) {
+        const Proj_ptr system = made(definition + " +ellps=GRS80 +type=crs");
+        const Proj_ptr geographic = made("+proj=longlat +ellps=GRS80 +type=crs");
+        const Proj_ptr way(proj_create_crs_to_crs_from_pj(nullptr, geographic.get(), system.get(),
+                                                          nullptr, nullptr),
+                           proj_destroy);
+        const PJ_XY expected = proj_trans(way.get(), PJ_FWD, proj_coord(13, 51, 0, 0)).xy;
+        for (const PJ_WKT_TYPE edition :
+             {PJ_WKT1_GDAL, PJ_WKT2_2015, PJ_WKT2_2019, PJ_WKT2_2019_SIMPLIFIED}) {
+            const std::string text = proj_as_wkt(nullptr, system.get(), edition, nullptr);
+            Point_2D place{13, 51};
+            Projection_utils::PE_geog_to_proj(*Spatial_reference::create(text), &place, 1);
+            EXPECT_LT(Point_2D::distance(place, {expected.x, expected.y}), 0.002) << text;
+        }
+    }
+    const auto text_of = [&](const char* code, PJ_WKT_TYPE edition) {
+        return std::string(
+            proj_as_wkt(nullptr, made("EPSG:" + std::string(code)).get(), edition, nullptr));
+    };
+    for (const PJ_WKT_TYPE edition : {PJ_WKT1_GDAL, PJ_WKT2_2019_SIMPLIFIED}) {
+        for (const char* code : {"31300", "2985", "22391"})
+            EXPECT_EQ(Spatial_reference::create(text_of(code, edition))->get_ID(), std::atoi(code));
+        EXPECT_THROW(Spatial_reference::create(text_of("8044", edition)),
+                     Invalid_argument_exception); // southings, then westings
+    }
+    const std::string robinson = proj_as_wkt(
+        nullptr, made("+proj=robin +datum=WGS84 +type=crs").get(), PJ_WKT2_2019, nullptr);
+    EXPECT_THROW(Spatial_reference::create(robinson), Invalid_argument_exception);
+}
+
 TEST(Spatial_references, a_vertical_system_counts_and_survives_the_text) {
     const auto with_feet = Spatial_reference::create(32633, 5702);
     EXPECT_TRUE(with_feet->equal_horizontal(*sr(32633)));
