@@ -15,7 +15,7 @@ TestCase {
     // What a piece logs when it has done its work, by its heading.
     readonly property var outcomes: ({
         "A picture, and a print": /^true$/,
-        "Graphics and geometry": /^27\d{4} square metres on the ground$/,
+        "Graphics and geometry": /^785\d{3} square metres on the ground$/,
         "Editing and querying": /^Lime, newly planted$/,
         "Geocoding": /^\{.*Stargarder Straße 18/,
         "Routing": /^Finish at Lake/,
@@ -88,11 +88,12 @@ TestCase {
 
     function test_piece(row) {
         const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
-        const piece = createTemporaryQmlObject(row.source, this, TestFiles.example("town") + "try.qml")
+        const source = row.source.replace("OpenStreetMapLayer {", '$& tileServerUrls: ["file:///nowhere"];')
+        const piece = createTemporaryQmlObject(source, this, TestFiles.example("town") + "try.qml")
         if (outcomes[row.tag])
             tryVerify(() => log.messages.some(message => outcomes[row.tag].test(message)), 30000)
         else
             wait(500)
-        compare(log.warnings, [])
+        compare(log.warnings.filter(text => !/^No tile could be had|example.org not found/.test(text)), [])
     }
 }

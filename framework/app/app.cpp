@@ -22,11 +22,11 @@ App::App(QQuickItem* parent) : QQuickItem(parent) {
     });
 }
 
-void App::componentComplete() {
+void App::classBegin() {
     qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO;
     if (info())
         Environment::setValues(m_info->appInfoValue("environment").toMap(), true);
-    QQuickItem::componentComplete();
+    QQuickItem::classBegin();
 }
 
 void App::geometryChanged(const QRectF& newGeometry, const QRectF& oldGeometry) {

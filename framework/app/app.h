@@ -12,7 +12,8 @@
 // The root item of an app, which knows the folder that its QML file lies in. It fills its area with
 // `fillColor`, at first white.
 //
-// On completion it writes the "environment" of "appinfo.json" into the process's environment.
+// Before its first binding, the "environment" of "appinfo.json" goes into the process's
+// environment.
 //
 // `backButtonAction` and the signals `openUrl`, `backButtonClicked` and `colorChanged` are for
 // hosts that have a back button or open links: such a host reads the one and emits the others. The
@@ -61,7 +62,7 @@ signals:
     void fillColorChanged();
 
 protected:
-    void componentComplete() override;
+    void classBegin() override;
     void geometryChanged(const QRectF& newGeometry, const QRectF& oldGeometry) override;
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData*) override;
 

@@ -10,7 +10,7 @@ class QmlGeodesicShapeParameters : public QmlObject {
     Q_PROPERTY(QmlPoint* center READ center WRITE setCenter NOTIFY centerChanged)
     // Half of one axis: the radius of a circle.
     QML_PROPERTY(double, semiAxis1Length, setSemiAxis1Length, shape())
-    // Half of the other axis. 0 makes a circle.
+    // Half of the other axis; 0 makes a circle. It has to be written.
     QML_PROPERTY(double, semiAxis2Length, setSemiAxis2Length, shape())
     // That of the longer axis. A circle needs none.
     QML_PROPERTY(double, axisDirection, setAxisDirection, shape())

@@ -73,7 +73,7 @@ TestCase {
 
     function test_theAppItem() {
         const app = createTemporaryObject(Qt.createComponent("data/survey/main.qml"), test)
-        compare(Velmora.environment.value("SURVEY_MODE"), "field")
+        compare(app.modeAtFirst, "field")
         compare([app.info.version, app.info.typeString, app.folder.folderName], ["1.0.1", "App", "survey"])
         compare(app.dependencies.length, 1)
         TestFiles.writeText(root + "/Modules/maps/iteminfo.json", '{"name": "../../town.tpk"}')
