@@ -80,8 +80,9 @@ bool renew_attachment(std::shared_ptr<Texture>& texture, Pixel_format format, un
         return frame_buffer_failure("init_ FAILED to create_ TextutreName");
     const GL_pixel_format gl = *format_to_gl_size_and_format(format);
     glBindTexture(GL_TEXTURE_2D, name);
-    glTexImage2D(GL_TEXTURE_2D, 0, gl.internal_format, width, height, 0, gl.format, gl.type,
-                 nullptr);
+    // Mesa's software renderer loses whole rows of a target whose pixels begin with blue.
+    glTexImage2D(GL_TEXTURE_2D, 0, gl.internal_format, width, height, 0,
+                 gl.format == GL_BGRA ? GL_RGBA : gl.format, gl.type, nullptr);
     return frame_buffer_step_succeeded("init_", "glTexImage2D");
 }
 

@@ -96,6 +96,11 @@ std::optional<Texture_glyph> picture_glyph(Textures_manager& textures, const Sym
     return glyph;
 }
 
+// A picture keeps its colours: of the symbol's own only the alpha counts.
+Color_RGBA tint_of_picture(Color_RGBA color) {
+    return Color_RGBA::white().with_alpha(color.alpha);
+}
+
 Sequence_ptr placeholder_for(const Symbol_image& image, Sequence_type type) {
     return Placeholder_sequence::create(Sequence_factory::glyph_id(image), type);
 }
@@ -111,10 +116,11 @@ Sequence_ptr area_of(const Fill_symbol& symbol, Textures_manager& textures,
                 : textures.get_fill_glyph(dynamic_cast<const Simple_fill_symbol&>(symbol).style());
     if (!glyph)
         return nullptr;
-    const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, symbol.color());
+    const Color_RGBA color = picture ? tint_of_picture(symbol.color()) : symbol.color();
+    const auto area = std::make_shared<Area_sequence>(glyph->atlas, setting, color);
     if (picture)
         area->set_orientation(HAL::Orientation_mode::screen_aligned, picture->angle());
-    area->add_fill(geometry, *glyph, symbol.color(), picture ? picture->xscale() : 1,
+    area->add_fill(geometry, *glyph, color, picture ? picture->xscale() : 1,
                    picture ? picture->yscale() : 1);
     return area->vertex_list().is_empty() ? nullptr : area;
 }
@@ -237,7 +243,7 @@ Multi_sequence_ptr Sequence_factory::create_marker_(const Marker_symbol& symbol,
     if (!glyph)
         return nullptr;
 
-    const Color_RGBA color = picture ? symbol.color() : Color_RGBA::white();
+    const Color_RGBA color = picture ? tint_of_picture(symbol.color()) : Color_RGBA::white();
     const auto markers =
         std::make_shared<Point_sequence>(glyph->atlas, request.setting, color, positions.size());
     markers->set_orientation(orientation_mode_of(symbol.alignment()), 0);

@@ -54,6 +54,12 @@ bool KartixFeatureLayer::createFromLayerDefinition(const QString& layerDefinitio
     return impl().create_from_layer_definition(layerDefinition, features);
 }
 
+bool KartixFeatureLayer::createFromLayerDefinition(const QString& layerDefinition,
+                                                   RenderingMode mode) {
+    impl().change_rendering_mode(mode);
+    return createFromLayerDefinition(layerDefinition);
+}
+
 bool KartixFeatureLayer::isAllowGeometryUpdates() const {
     return impl().has_layer_info() && info().isAllowGeometryUpdates();
 }

@@ -49,8 +49,9 @@ public:
                        QObject* parent = nullptr);
 
     // Makes it a feature collection; false for a text that describes no layer with features. The
-    // rendering mode is the one that the layer was made with.
+    // second begins without any, and throws Exception if it is too late for another mode.
     bool createFromLayerDefinition(const QString& layerDefinition, FeatureSet* features = nullptr);
+    bool createFromLayerDefinition(const QString& layerDefinition, RenderingMode mode);
 
     // --- The description, which is empty until the layer has one
 

@@ -4,6 +4,7 @@
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/graphics/graphics_canvas_layer.h"
 #include "core/map_renderer/graphics/graphics_layer.h"
+#include "runtime_qt/core/exception.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map_impl.h"
 
@@ -38,6 +39,26 @@ Graphics_layer_impl::~Graphics_layer_impl() {
         hit_receiver_->layer = nullptr;
     }
     remove_all();
+}
+
+void Graphics_layer_impl::change_rendering_mode(RenderingMode mode) {
+    if (mode == rendering_mode_)
+        return;
+    if (status() != LayerStatus::Uninitialized || container_->is_initialized() || is_on_a_map() ||
+        container_->graphics_count() > 0)
+        throw Exception("Cannot change the rendering mode of a layer that is in use");
+    const auto former = std::exchange(container_, nullptr);
+    const auto [title, shown, alpha] = std::tuple(name(), visible(), opacity());
+    rendering_mode_ = mode;
+    create_native_layer();
+    set_name(title);
+    set_visible(shown);
+    set_opacity(alpha);
+    container_->set_maximum_scale(former->maximum_scale());
+    container_->set_minimum_scale(former->minimum_scale());
+    container_->set_renderer(former->renderer());
+    container_->set_selection_symbol(former->selection_symbol());
+    container_->set_selection_color(former->selection_color());
 }
 
 void Graphics_layer_impl::create_native_layer() {

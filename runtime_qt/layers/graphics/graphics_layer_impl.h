@@ -25,6 +25,11 @@ public:
     ~Graphics_layer_impl() override;
 
     RenderingMode rendering_mode() const { return rendering_mode_; }
+
+    // Makes the core layer anew. Throws Exception if it holds graphics or is in use, as then it is
+    // too late for another mode.
+    void change_rendering_mode(RenderingMode mode);
+
     Core_map::Graphics_container& container() const { return *container_; }
 
     // Null while the public layer is being made.
@@ -92,7 +97,7 @@ private:
     Graphic* take_(Graphic* graphic);
     void follow_renderer_(Renderer* renderer);
 
-    const RenderingMode rendering_mode_;
+    RenderingMode rendering_mode_;
     std::shared_ptr<Core_map::Graphics_container> container_;
     QHash<int, Graphic*> graphics_; // owned; one that only the core has is made when asked for
     QPointer<Renderer> renderer_;

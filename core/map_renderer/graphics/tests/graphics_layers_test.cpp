@@ -258,6 +258,27 @@ TEST_P(Graphics_in, show_all_of_a_picture_that_was_downloaded_before) {
     EXPECT_LT(at_first, 119'400);
 }
 
+TEST_P(Graphics_in, show_a_picture_in_its_own_colors) {
+    const auto green = Raster::Bitmap::create(16, 16);
+    std::ranges::fill(green->pixels(), green_pixel);
+    const auto marker = Picture_marker_symbol::create(HAL::Image_ARGB_32::create(green));
+    marker->from_JSON(R"({"type": "vorlPMS", "color": [255, 0, 0, 255]})");
+    add(point_at(0, 0), marker);
+    EXPECT_EQ(at(0, 0), green_pixel);
+}
+
+// Some drivers lose whole rows of a target that holds little else.
+TEST_P(Graphics_in, show_at_half_opacity_wherever_they_are) {
+    layer->set_opacity(0.5);
+    const auto square =
+        Simple_marker_symbol::create(Simple_marker_symbol::Style::square, 6, red_ink);
+    for (const int y : {-40, -24, -8, 8, 24}) {
+        const int id = add(point_at(0, y), square);
+        EXPECT_NE(at(0, y), no_pixel) << y;
+        layer->remove_graphic(id);
+    }
+}
+
 // For the sanitizers above all.
 TEST_P(Graphics_in, are_changed_by_another_thread_while_the_layer_comes_and_goes) {
     std::jthread editor([&](std::stop_token stop) {

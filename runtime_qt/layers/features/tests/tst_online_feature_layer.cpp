@@ -1,3 +1,4 @@
+#include "runtime_qt/core/exception.h"
 #include "runtime_qt/layers/features/kartix_feature_layer.h"
 #include "runtime_qt/map/tests/map_window.h"
 #include "testing/feature_service/feature_service.h"
@@ -153,6 +154,23 @@ private slots:
         Graphic astray(Point(13, 1e9, SpatialReference(4326)), {}, QVariantMap{{"Kind", 1}});
         survey.layer->applyEdits({survey.note("mine"), &astray}, {}, {});
         QCOMPARE(survey.errors.size(), 1);
+    }
+
+    void aCollectionTakesTheRenderingModeItIsMadeWith() {
+        MapWindow window;
+        auto* const layer = new KartixFeatureLayer(&window);
+        layer->setOpacity(0.5);
+        const QString trees = R"({"geometryType": "vorlGeometryPoint",
+            "extent": {"xmin": -9, "ymin": -9, "xmax": 9, "ymax": 9,
+                       "spatialReference": {"wkid": 3857}}})";
+        QVERIFY(layer->createFromLayerDefinition(trees, RenderingMode::Static));
+        QCOMPARE(layer->renderingMode(), RenderingMode::Static);
+        QCOMPARE(layer->opacity(), 0.5);
+        QVERIFY(window.open(layer));
+        layer->addGraphic(new Graphic);
+        QVERIFY_EXCEPTION_THROWN(layer->createFromLayerDefinition(trees, RenderingMode::Dynamic),
+                                 Exception);
+        QCOMPARE(layer->numberOfGraphics(), 1);
     }
 
     void attachments() {
