@@ -13,4 +13,6 @@ Rectangle {
     }
 
     MouseArea { anchors.fill: parent; onWheel: wheel.accepted = true }
+    LayoutMirroring.enabled: Qt.locale().textDirection === Qt.RightToLeft
+    LayoutMirroring.childrenInherit: true
 }

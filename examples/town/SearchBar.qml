@@ -30,9 +30,17 @@ Card {
     }
 
     function show(results, isAnswer) {
+        // The locator finds whole words. Until the next one is whole, what was found may still fit.
+        const typed = field.text.trim().toLowerCase()
+        const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed)) : []
+        const found = results.length > 0 ? results : rest
         // An address may be known as a house, and as a place along its street.
-        candidates = results.filter((one, index) => results.findIndex(other => other.address === one.address) === index)
-        hasFoundNothing = isAnswer && results.length === 0
+        candidates = found.filter((one, index) => found.findIndex(other => other.address === one.address) === index)
+        hasFoundNothing = false
+        if (isAnswer && found.length === 0)
+            pause.restart()
+        else
+            pause.stop()
         list.currentIndex = -1
     }
 
@@ -53,6 +61,8 @@ Card {
 
     height: column.height
     border.color: field.activeFocus ? "#1a73e8" : "#30000000"
+
+    Timer { id: pause; interval: 800; onTriggered: bar.hasFoundNothing = true } // not at each letter
 
     LocatorFindParameters { id: parameters; maxLocations: 8 }
 
@@ -96,7 +106,12 @@ Card {
             Keys.onUpPressed: list.decrementCurrentIndex()
             Keys.onEscapePressed: bar.leave()
 
-            Image { x: 12; y: 12; source: "icons/search.svg"; sourceSize.width: 24; opacity: 0.55 }
+            Image {
+                anchors { left: parent.left; leftMargin: 12; verticalCenter: parent.verticalCenter }
+                source: "icons/search.svg"
+                sourceSize.width: 24
+                opacity: 0.55
+            }
             IconButton {
                 objectName: "clear"
                 anchors { right: parent.right; rightMargin: 4; verticalCenter: parent.verticalCenter }
@@ -136,11 +151,17 @@ Card {
                 background: Rectangle { color: parent.highlighted || parent.down ? "#d8e8fd" : "white" }
                 focusPolicy: Qt.NoFocus
                 onClicked: bar.choose(modelData)
-
-                Image { x: 12; anchors.verticalCenter: parent.verticalCenter; source: "icons/place.svg"; sourceSize.width: 24; opacity: 0.55 }
             }
         }
 
-        Label { visible: bar.hasFoundNothing; text: qsTr("Nothing found"); padding: 12; leftPadding: 46; opacity: 0.6 }
+        Label {
+            width: parent.width
+            visible: bar.hasFoundNothing
+            text: qsTr("Nothing found")
+            padding: 12
+            leftPadding: 46
+            rightPadding: 46
+            opacity: 0.6
+        }
     }
 }
