@@ -60,6 +60,17 @@ private:
     std::vector<Bracket> open_;
 };
 
+constexpr char16_t first_hebrew = 0x590; // nothing before it runs from right to left, or joins
+
+// Whether it is a letter, or a vowel's sign, that hangs from a bar over the whole word.
+bool has_headline(UChar32 letter) {
+    UErrorCode status = U_ZERO_ERROR;
+    const UScriptCode script = uscript_getScript(letter, &status);
+    return (U_GET_GC_MASK(letter) & (U_GC_L_MASK | U_GC_M_MASK)) != 0 &&
+           (script == USCRIPT_DEVANAGARI || script == USCRIPT_BENGALI ||
+            script == USCRIPT_GURMUKHI);
+}
+
 Script tag_of(UScriptCode code) {
     return hb_tag_from_string(uscript_getShortName(code), -1);
 }
@@ -102,7 +113,8 @@ std::vector<Face_run> face_runs(const Typeface& typeface, std::u16string_view te
 // Appends the run at the pen behind the last glyph.
 void shape_run(Shaped_text& shaped, const Font& font, std::u16string_view text, const Face_run& run,
                Script script, bool right_to_left) {
-    const Handle<hb_buffer_t, hb_buffer_destroy> buffer(hb_buffer_create());
+    thread_local const Handle<hb_buffer_t, hb_buffer_destroy> buffer(hb_buffer_create());
+    hb_buffer_reset(buffer.get());
     hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const std::uint16_t*>(text.data()),
                         length_of(text), unsigned(run.start), int(run.length));
     hb_buffer_set_script(buffer.get(), hb_script_from_iso15924_tag(script));
@@ -159,7 +171,9 @@ std::vector<Script_run> script_runs(std::u16string_view text) {
 std::vector<Direction_run> direction_runs(std::u16string_view text) {
     if (text.empty())
         return {};
-    const Handle<UBiDi, ubidi_close> analysis(ubidi_open());
+    if (std::ranges::all_of(text, [](char16_t unit) { return unit < first_hebrew; }))
+        return {{0, text.size(), false}};
+    thread_local const Handle<UBiDi, ubidi_close> analysis(ubidi_open());
     UErrorCode status = U_ZERO_ERROR;
     ubidi_setPara(analysis.get(), text.data(), length_of(text), UBIDI_DEFAULT_LTR, nullptr,
                   &status);
@@ -175,6 +189,29 @@ std::vector<Direction_run> direction_runs(std::u16string_view text) {
         runs.push_back({std::size_t(start), std::size_t(length), direction == UBIDI_RTL});
     }
     return runs;
+}
+
+bool joins_letter_before(std::u16string_view text, std::size_t start) {
+    if (text[start] < first_hebrew)
+        return false;
+    const auto joining_of = [](UChar32 letter) {
+        return u_getIntPropertyValue(letter, UCHAR_JOINING_TYPE);
+    };
+    int place = int(start);
+    UChar32 letter = 0;
+    U16_NEXT(text, place, length_of(text), letter);
+    UChar32 before = ' ';
+    for (place = int(start); place > 0;) {
+        U16_PREV(text, 0, place, before);
+        if (joining_of(before) != U_JT_TRANSPARENT)
+            break;
+    }
+    const int own = joining_of(letter);
+    const int other = joining_of(before);
+    return ((own == U_JT_DUAL_JOINING || own == U_JT_RIGHT_JOINING || own == U_JT_JOIN_CAUSING) &&
+            (other == U_JT_DUAL_JOINING || other == U_JT_LEFT_JOINING ||
+             other == U_JT_JOIN_CAUSING)) ||
+           (has_headline(letter) && has_headline(before));
 }
 
 Shaped_text shape(const Font& font, std::u16string_view text, Script script, bool right_to_left) {

@@ -38,6 +38,10 @@ struct Direction_run {
 // that of its first strong character. Throws Internal_error_exception if the analysis fails.
 std::vector<Direction_run> direction_runs(std::u16string_view text);
 
+// Whether the character that begins there is written in one stroke with the letter before it, as in
+// Arabic, or under one bar, as in Devanagari.
+bool joins_letter_before(std::u16string_view text, std::size_t start);
+
 // Glyphs as they appear from left to right.
 struct Shaped_text {
     std::vector<Glyph_id> glyphs;

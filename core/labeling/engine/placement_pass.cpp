@@ -278,7 +278,7 @@ private:
         const Label_family& family = *label.family;
         const Label_class& label_class = family.label_class;
         const Points& part = label.get_geometry();
-        const Layout_spec spec = calc_layout_spec(family, position, part, fraction);
+        const Layout_spec spec = calc_layout_spec(family, position, part, view_, fraction);
         if (!calc_layout(family, part, spec, view_, candidate_) ||
             !calc_footprint(family, view_, candidate_, footprint_))
             return false;

@@ -1,6 +1,7 @@
 #include "core/labeling/layout/label_text_layout.h"
 
 #include "core/labeling/layout/ring_anchor.h"
+#include "core/labeling/layout/text_path.h"
 #include "core/labeling/layout/text_utilities.h"
 #include "core/labeling/model/label_symbol_interface.h"
 
@@ -9,8 +10,6 @@
 namespace Vorl_runtimecore::Labeling {
 
 namespace {
-
-using Row_alignment = Cim_rasterizer::Text_info::Horizontal_alignment;
 
 constexpr double quarter_turn = std::numbers::pi / 2;
 
@@ -49,11 +48,10 @@ Point_2D corner_beside_point(const Label_family& family, Label_position position
            Point_2D{handle.x * box.get_width(), handle.y * box.get_height()};
 }
 
-double line_offset_of(const Label_family& family, Label_position position) {
+double line_offset_of(const Label_family& family, Label_position position, double spacing) {
     const Label_symbol_interface& symbol = *family.label_class.get_label_symbol();
     const auto& graphemes = family.get_grapheme_metrics();
     const double rows = graphemes ? graphemes->row_ends.size() : 0;
-    const double spacing = symbol.get_line_spacing();
     const double half_line = family.feature_family.symbol_width() / 2;
     const double bottom_of_first_row = is_above_line(position)   ? half_line + (rows - 1) * spacing
                                        : is_below_line(position) ? -(half_line + spacing)
@@ -61,125 +59,141 @@ double line_offset_of(const Label_family& family, Label_position position) {
     return bottom_of_first_row + std::abs(symbol.get_descender());
 }
 
-// This sets the rows of one text along a line. Its distances are in map units.
+// This sets the rows of one text along a line. Its distances are in pixels.
 class Grapheme_line_layout {
 public:
     Grapheme_line_layout(const Label_class& label_class, const Grapheme_metrics& graphemes,
                          const Points& line, const Layout_spec& spec, const Layout_view& view)
-        : symbol_(*label_class.get_label_symbol()), graphemes_(graphemes), line_(line),
-          anchor_(spec.anchor), unit_(view.units_per_pixel),
-          alignment_(symbol_.get_horizontal_alignment()), row_widths_(calc_row_widths(graphemes)),
-          widest_row_(std::ranges::max(row_widths_) * unit_) {
+        : symbol_(*label_class.get_label_symbol()), graphemes_(graphemes),
+          line_spacing_(spec.line_spacing), row_widths_(calc_row_widths(graphemes)),
+          widest_row_(std::ranges::max(row_widths_)) {
         const double outline = symbol_.get_text_outline_width();
-        row_offset_ = (spec.line_offset + outline) * unit_;
-        const double reference = spec.along_fraction * length_of(line) - outline * unit_;
+        const double unit = view.units_per_pixel;
+        line_length_ = length_of(line) / unit;
+        const Line_station station = station_of(spec.position);
+        const bool begins_there = station == Line_station::after || station == Line_station::start;
+        const double share_before = begins_there ? 0 : station == Line_station::along ? 0.5 : 1;
+        row_offset_ = spec.line_offset + outline;
+        start_ = spec.along_fraction * line_length_ - outline - widest_row_ * share_before;
+        path_.emplace(line, start_, start_ + widest_row_, spec.anchor, unit, 1.5 * line_spacing_);
 
         // A text may lean five degrees past the vertical before it is turned over.
         constexpr double sine_of_lean = 0.08715574274765824;
-        const Point_2D tangent = place_at_distance_along_line(line, reference).tangent;
+        const Point_2D way =
+            (path_->at(start_ + widest_row_).point - path_->at(start_).point).get_unit_vector();
         const Point_2D turn = view.map_orientation;
-        const bool is_upright = tangent.x * turn.x - tangent.y * turn.y >= -sine_of_lean;
-        const Line_station station = station_of(spec.position);
+        const bool is_upright = way.x * turn.x - way.y * turn.y >= -sine_of_lean;
         if (!is_upright && (label_class.get_keep_upright() || station == Line_station::along))
             reading_sign_ = -1;
-        step_sign_ = is_reversed_() ? -reading_sign_ : reading_sign_;
-
-        const bool begins_there = station == Line_station::after || station == Line_station::start;
-        const double share_before = begins_there ? 0 : station == Line_station::along ? 0.5 : 1;
-        start_distance_ = reference + widest_row_ * ((step_sign_ < 0) - share_before);
     }
 
+    // Or else the text sticks out at an end.
+    bool lies_on_line() const { return start_ >= 0 && start_ + widest_row_ <= line_length_; }
+
     bool layout(std::vector<Grapheme_position>& positions) {
+        using enum Cim_rasterizer::Text_info::Horizontal_alignment;
+        const auto alignment = symbol_.get_horizontal_alignment();
+        const double share_before = alignment == center ? 0.5 : alignment == right ? 1 : 0;
         positions.resize(graphemes_.metrics.size());
         std::size_t first = 0;
         for (std::size_t row = 0; row < row_widths_.size(); ++row) {
-            if (row > 0)
-                row_offset_ -= symbol_.get_line_spacing() * unit_;
-            distance_ = start_distance_;
-            if (alignment_ == Row_alignment::center)
-                distance_ += step_sign_ * (widest_row_ - row_widths_[row] * unit_) / 2;
+            const double indent = (widest_row_ - row_widths_[row]) * share_before;
             const std::size_t end = graphemes_.row_ends[row];
-            if (!layout_row_(first, end, positions))
+            distance_ = reading_sign_ > 0 ? start_ + indent : start_ + widest_row_ - indent;
+            if (!layout_row_(std::span(positions).subspan(first, end - first),
+                             &graphemes_.metrics[first]))
                 return false;
             first = end;
+            row_offset_ -= line_spacing_;
         }
         return true;
     }
 
 private:
-    // Rows that are flush right are laid from their last grapheme to their first.
-    bool is_reversed_() const { return alignment_ == Row_alignment::right; }
-
-    bool layout_row_(std::size_t first, std::size_t end,
-                     std::vector<Grapheme_position>& positions) {
-        previous_.reset();
-        for (std::size_t i = first; i < end; ++i) {
-            const std::size_t index = is_reversed_() ? end - 1 - (i - first) : i;
-            const Grapheme_metric& metric = graphemes_.metrics[index];
-            const double step = step_sign_ * metric.advance * unit_;
-            distance_ += is_reversed_() ? step : 0;
-            if (!layout_rect_(metric, step / 10, positions[index]))
+    // The letters touch at half their height, where gaps and overlaps in a bend are least seen.
+    bool layout_row_(std::span<Grapheme_position> positions, const Grapheme_metric* metric) {
+        const double half_height = line_spacing_ / 4;
+        const double offset = row_offset_ + half_height;
+        stretch_ = 1;
+        Point_2D from = place_of_(distance_, offset);
+        for (Grapheme_position& position : positions) {
+            const double advance = (metric++)->advance;
+            const double start = distance_;
+            const std::optional<Point_2D> to = step_(from, advance, offset);
+            if (!to)
                 return false;
-            distance_ += is_reversed_() ? 0 : step;
+            const bool is_long = advance > line_spacing_; // letters that join
+            if (is_long && Point_2D::distance((from + *to) / 2, place_of_((start + distance_) / 2,
+                                                                          offset)) > half_height)
+                return false;
+            const Point_2D direction = (*to - from).get_unit_vector();
+            position = {from - left_normal_of(direction) * half_height, direction};
+            from = *to;
         }
         return true;
     }
 
-    // On the inside of a bend, a grapheme is pushed on until it is clear of the one before.
-    bool layout_rect_(const Grapheme_metric& metric, double push, Grapheme_position& result) {
-        for (int pushes = 0; pushes < 5; ++pushes, distance_ += push) {
-            const Place_on_line place = place_at_distance_along_line(line_, distance_);
-            const Point_2D direction = place.tangent * reading_sign_;
-            const Point_2D origin = place.point - anchor_ + left_normal_of(direction) * row_offset_;
-            Rect rect = Rect::of_box(metric.box, origin, direction, unit_);
-            rect.apply_scale(0.9);
-
-            const bool bends = previous_ && direction != previous_->direction;
-            if (!bends && pushes > 0)
-                return false;
-            if (bends && rect.overlaps(previous_->rect))
-                continue;
-            previous_ = Laid{rect, direction};
-            result = {origin / unit_, direction};
-            return true;
+    // Moves on to the place that lies so far from the last one.
+    std::optional<Point_2D> step_(Point_2D from, double advance, double offset) {
+        double step = advance * stretch_;
+        for (int round = 0; round < 5; ++round) {
+            const Point_2D to = place_of_(distance_ + step * reading_sign_, offset);
+            const double missing = advance - Point_2D::distance(from, to);
+            if (std::abs(missing) < 0.1) {
+                distance_ += step * reading_sign_;
+                stretch_ = step / advance;
+                return to;
+            }
+            step += missing;
         }
-        return false;
+        return std::nullopt;
     }
 
-    struct Laid {
-        Rect rect;
-        Point_2D direction;
-    };
+    Point_2D place_of_(double distance, double offset) const {
+        const Place_on_line place = path_->at(distance);
+        return place.point + left_normal_of(place.tangent) * (offset * reading_sign_);
+    }
 
     const Label_symbol_interface& symbol_;
     const Grapheme_metrics& graphemes_;
-    const Points& line_;
-    const Point_2D anchor_;
-    const double unit_; // a pixel
-    const Row_alignment alignment_;
-    const std::vector<double> row_widths_; // pixels
+    const double line_spacing_;
+    const std::vector<double> row_widths_;
     const double widest_row_;
+    std::optional<Text_path> path_;
     int reading_sign_ = 1; // whether the text reads with the line or against it
-    int step_sign_ = 1;    // the same for the order in which its graphemes are laid
-    double start_distance_ = 0;
+    double start_ = 0;     // of the widest row, along the line
+    double line_length_ = 0;
     double row_offset_ = 0;
     double distance_ = 0;
-    std::optional<Laid> previous_;
+    double stretch_ = 1; // how much longer the last step was on the line than in the text
 };
 
-// Between words a text may turn a corner, but not fold back over itself.
-bool bends_too_sharply(const Render_position& position) {
-    const double within_words = std::cos(std::numbers::pi / 8);
-    constexpr double between_words = -0.01;
+// A line that is may go on so beyond its end, where another piece of the street follows.
+bool is_nearly_straight(const std::vector<Grapheme_position>& places) {
+    const double twelfth = std::cos(std::numbers::pi / 12);
+    return std::ranges::all_of(places, [&](const Grapheme_position& place) {
+        return place.direction.dot_product(places.front().direction) >= twelfth;
+    });
+}
+
+// By more than a sixteenth of a turn between neighbouring letters, or an eighth within `window`
+// pixels: no reader goes round a corner.
+bool bends_too_sharply(const Render_position& position, double window) {
+    const double between_neighbours = std::cos(std::numbers::pi / 8);
+    const double within_window = std::cos(std::numbers::pi / 4);
     const std::vector<Grapheme_position>& places = position.grapheme_positions;
-    std::optional<std::size_t> previous;
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        if (position.grapheme_metrics->metrics[i].bend_exempt)
+    const std::vector<Grapheme_metric>& metrics = position.grapheme_metrics->metrics;
+    std::size_t first = 0;
+    for (std::size_t i = 1; i < places.size(); ++i) {
+        if (places[i].direction == places[i - 1].direction)
             continue;
-        if (previous && places[*previous].direction.dot_product(places[i].direction) <
-                            (*previous + 1 == i ? within_words : between_words))
+        if (!metrics[i - 1].bend_exempt && !metrics[i].bend_exempt &&
+            places[i - 1].direction.dot_product(places[i].direction) < between_neighbours)
             return true;
-        previous = i;
+        while (Point_2D::distance(places[first].point, places[i].point) > window)
+            ++first;
+        if (places[first].direction.dot_product(places[i].direction) < within_window)
+            return true;
     }
     return false;
 }
@@ -214,19 +228,25 @@ Layout_view::Layout_view(const Extent& extent)
 }
 
 Layout_spec calc_layout_spec(const Label_family& family, Label_position position,
-                             const Points& part, std::optional<double> along_fraction) {
+                             const Points& part, const Layout_view& view,
+                             std::optional<double> along_fraction) {
     Layout_spec spec{position, part.points().front()};
     if (is_line(position)) {
+        spec.line_spacing = family.label_class.get_label_symbol()->get_line_spacing();
         const Line_station station = station_of(position);
         if (station == Line_station::along) {
-            spec.along_fraction = along_fraction.value_or(fraction_of_longest_segment(part));
+            const double unit = view.units_per_pixel;
+            spec.along_fraction =
+                along_fraction ? *along_fraction
+                               : fraction_for_text(part, family.text_box().get_width() * unit,
+                                                   spec.line_spacing * unit);
             spec.anchor =
                 place_at_distance_along_line(part, spec.along_fraction * length_of(part)).point;
         } else if (station == Line_station::after || station == Line_station::end) {
             spec.along_fraction = 1;
             spec.anchor = part.points().back();
         }
-        spec.line_offset = line_offset_of(family, position);
+        spec.line_offset = line_offset_of(family, position, spec.line_spacing);
     } else if (is_polygon(position) || position == Label_position::point_center_center) {
         if (is_polygon(position))
             spec.anchor = get_centroid(part, family.feature_family.holes());
@@ -251,18 +271,21 @@ bool calc_layout(const Label_family& family, const Points& part, const Layout_sp
     result.offset = {};
     result.grapheme_metrics = family.get_grapheme_metrics();
     const Grapheme_metrics* const graphemes = result.grapheme_metrics.get();
-    return graphemes && !graphemes->metrics.empty() && !graphemes->row_ends.empty() &&
-           length_of(part) > 0 &&
-           Grapheme_line_layout(family.label_class, *graphemes, part, spec, view)
-               .layout(result.grapheme_positions);
+    if (!graphemes || graphemes->metrics.empty() || graphemes->row_ends.empty() ||
+        !(length_of(part) > 0))
+        return false;
+    Grapheme_line_layout layout(family.label_class, *graphemes, part, spec, view);
+    return layout.layout(result.grapheme_positions) &&
+           !bends_too_sharply(result, 3 * spec.line_spacing) &&
+           (!is_along_line(spec.position) || layout.lies_on_line() ||
+            is_nearly_straight(result.grapheme_positions));
 }
 
 bool calc_footprint(const Label_family& family, const Layout_view& view,
                     const Render_position& position, Footprint& result) {
     if (position.uses_exact_positioning()) {
-        if (bends_too_sharply(position) ||
-            (family.label_class.get_keep_upright() &&
-             has_grapheme_on_its_head(position, view.map_orientation)))
+        if (family.label_class.get_keep_upright() &&
+            has_grapheme_on_its_head(position, view.map_orientation))
             return false;
         create_character_rects(position,
                                family.label_class.get_label_symbol()->get_text_outline_width(),

@@ -28,20 +28,21 @@ struct Layout_spec {
     // first row lies above it.
     double along_fraction = 0;
     double line_offset = 0;
+    double line_spacing = 0; // pixels
 };
 
 // The fraction counts for the three positions along a line. Without one, they take the middle of
-// the longest segment.
+// the longest segment, or of a straighter stretch if the text is longer.
 Layout_spec calc_layout_spec(const Label_family& family, Label_position position,
-                             const Points& part, std::optional<double> along_fraction = {});
+                             const Points& part, const Layout_view& view,
+                             std::optional<double> along_fraction = {});
 
-// Sets all of `result` but scales and opacity. False if the graphemes cannot be set along the line
-// without running into each other.
+// Sets all of `result` but scales and opacity. False if the text would go round a corner, or stick
+// out of a line that bends.
 bool calc_layout(const Label_family& family, const Points& part, const Layout_spec& spec,
                  const Layout_view& view, Render_position& result);
 
-// False if the text bends by more than a sixteenth of a turn within a word or a quarter between
-// two, or if it is to be upright and a letter leans more than 30 degrees past the vertical.
+// False if the text is to be upright and a letter leans more than 30 degrees past the vertical.
 bool calc_footprint(const Label_family& family, const Layout_view& view,
                     const Render_position& position, Footprint& result);
 

@@ -141,6 +141,39 @@ double fraction_of_longest_segment(const Points& path) {
     return *end == 0 ? 0 : (lengths[*end - 1] + lengths[*end]) / 2 / lengths.back();
 }
 
+double fraction_for_text(const Points& path, double text_length, double margin) {
+    const double total = length_of(path);
+    const double longest = fraction_of_longest_segment(path);
+    if (!(text_length < total) || path.points().size() < 3)
+        return longest;
+
+    const double room = std::min(text_length + 2 * margin, total);
+    const auto straightness_at = [&](double fraction) {
+        const double start = fraction * total - room / 2;
+        return Point_2D::distance(place_at_distance_along_line(path, start).point,
+                                  place_at_distance_along_line(path, start + room).point) /
+               room;
+    };
+    const double reach = (1 - room / total) / 2;
+    double best = std::clamp(longest, 0.5 - reach, 0.5 + reach);
+    double greatest = straightness_at(best);
+    constexpr double hardly_bent = 0.985;
+    if (greatest >= hardly_bent)
+        return best;
+
+    // From the middle outwards, and so far out only for a gain.
+    constexpr int steps = 16;
+    for (int i = 0; i <= steps; ++i) {
+        const double fraction = 0.5 + reach * (i % 2 == 0 ? i : -i - 1) / steps;
+        const double straightness = straightness_at(fraction) - 0.01 * std::abs(fraction - 0.5);
+        if (straightness > greatest) {
+            greatest = straightness;
+            best = fraction;
+        }
+    }
+    return best;
+}
+
 Place_on_line place_at_distance_along_line(const Points& path, double distance) {
     const Vertices& points = path.points();
     const double total = length_of(path);

@@ -33,6 +33,11 @@ double length_of(const Points& path);
 // How far along the path the middle of its longest segment lies, from 0 to 1.
 double fraction_of_longest_segment(const Points& path);
 
+// How far along the path the middle of a text of that length goes: to that of the longest segment,
+// unless the path bends there, or within the margin beside it, and is straighter elsewhere. A text
+// that is shorter than the path lies on it wholly.
+double fraction_for_text(const Points& path, double text_length, double margin);
+
 // This is a point of a path, and the path's direction there.
 struct Place_on_line {
     Point_2D point{};

@@ -162,12 +162,18 @@ Layout_font_ptr Layout_font_factory::create(const Layout_engine_font::Descriptor
     // Never destroyed: task threads may still be laying out text while the process ends.
     static Cache& cache = *new Cache;
 
+    // Most texts have the font of the one before.
+    thread_local Layout_font_ptr latest;
+    if (latest && latest->descriptor() == descriptor)
+        return latest;
+
     const int half_pixels = half_pixels_of(descriptor.size);
     const std::lock_guard lock(cache.mutex);
     Layout_font_ptr& font = cache.fonts[{half_pixels, descriptor.style, descriptor.name}];
     if (!font) // with the rounded size, so that it does not matter who asked first
         font = std::make_shared<Layout_engine_font>(
             Layout_engine_font::Descriptor{descriptor.name, half_pixels / 2.0f, descriptor.style});
+    latest = font;
     return font;
 }
 

@@ -111,7 +111,9 @@ void fill_shaped_run(Glyph_run& run, Raster::Shaped_text shaped, const Text_piec
     run.flags.resize(run.glyphs.size());
     for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
         const std::size_t character = shaped.char_indices[i];
-        if (i == 0 || graphemes[character] != graphemes[shaped.char_indices[i - 1]])
+        const std::size_t left = i == 0 ? character : shaped.char_indices[i - 1];
+        if (i == 0 || (graphemes[character] != graphemes[left] &&
+                       !Raster::joins_letter_before(piece.text, std::max(character, left))))
             run.flags[i] = flags_of_grapheme(piece.text[character]);
     }
 }

@@ -30,6 +30,7 @@ public:
         trim_line_ends = 8,
     };
 
+    // Letters that join count as one grapheme.
     enum Glyph_flags : std::uint8_t { starts_grapheme = 1, is_white_space = 2 };
 
     // A run holds glyphs of one line, script and direction, as they appear from left to right.

@@ -98,7 +98,8 @@ struct Trial_layout {
         family.set_text(text);
         const Layout_view view(Box_view({}, 1, degrees));
         const Points& part = feature.geometry().front();
-        fits = calc_layout(family, part, calc_layout_spec(family, position, part), view, drawn) &&
+        fits = calc_layout(family, part, calc_layout_spec(family, position, part, view), view,
+                           drawn) &&
                calc_footprint(family, view, drawn, footprint);
     }
 
@@ -156,18 +157,55 @@ TEST(Label_text_layout, reads_from_left_to_right_however_the_line_and_the_map_tu
     }
 }
 
-TEST(Label_text_layout, follows_gentle_bends_and_refuses_sharp_ones) {
-    const Trial_layout gentle(line_center_start, {{0, 0}, {15, 0}, {115, 30}});
-    ASSERT_TRUE(gentle.fits);
-    EXPECT_EQ(gentle.drawn.grapheme_positions[3].direction, (Point_2D{100, 30}.get_unit_vector()));
-    EXPECT_FALSE(Trial_layout(line_center_start, {{0, 0}, {15, 0}, {115, -60}}).fits);
-    const auto turns_at_blank = [](Point_2D end, double degrees) {
-        return Trial_layout(line_above_start, {{0, 0}, {25, 0}, end}, "Am   Tor", degrees).fits;
+// Each letter turns by that many degrees at most against the one before.
+double greatest_turn(const Trial_layout& trial) {
+    const auto& letters = trial.drawn.grapheme_positions;
+    double greatest = 0;
+    for (std::size_t i = 1; i < letters.size(); ++i)
+        greatest = std::max(
+            greatest,
+            std::acos(std::min(1.0, letters[i].direction.dot_product(letters[i - 1].direction))));
+    return greatest * 180 / std::numbers::pi;
+}
+
+TEST(Label_text_layout, smooths_corners_and_steps_and_refuses_sharp_bends) {
+    const struct {
+        const char* line;
+        Vertices points;
+        bool fits;
+        double turn;
+    } cases[] = {
+        {"a vertex a little aside", {{0, 0}, {45, 0}, {50, 1.5}, {55, 0}, {100, 0}}, true, 0},
+        {"a step aside", {{0, 0}, {50, 0}, {50, 4}, {100, 4}}, true, 12},
+        {"a gentle corner", {{0, 0}, {50, 0}, {100, 30}}, true, 18},
+        {"a right angle", {{0, 0}, {50, 0}, {50, 50}}, false, 0},
+        {"out and back", {{0, 0}, {50, 0}, {0, 1}}, false, 0},
     };
-    EXPECT_TRUE(turns_at_blank({25, -99}, 0));
-    EXPECT_FALSE(turns_at_blank({-5, -99}, 60));  // it would fold back
-    EXPECT_FALSE(turns_at_blank({25, -99}, -60)); // the second word would stand on its head
+    for (const auto& [line, points, fits, turn] : cases) {
+        const Trial_layout trial(line_center_along, points, "Tower Road");
+        ASSERT_EQ(trial.fits, fits) << line;
+        const auto& letters = trial.drawn.grapheme_positions;
+        if (!fits)
+            continue;
+        EXPECT_LE(greatest_turn(trial), turn + 1e-9) << line;
+        for (std::size_t i = 1; i < letters.size(); ++i)
+            EXPECT_NEAR(Point_2D::distance(letters[i].point, letters[i - 1].point), 10, 1) << line;
+    }
+}
+
+TEST(Label_text_layout, takes_a_straight_stretch_and_sticks_out_of_none_that_bends) {
+    // The longest segment is shorter than the text, but the first half has no bend.
+    const Vertices crooked{{0, 0}, {30, 0}, {60, 0}, {90, 0}, {120, 0}, {160, 40}, {120, 80}};
+    const Trial_layout trial(line_center_along, crooked, "Tower Rd");
+    ASSERT_TRUE(trial.fits);
+    EXPECT_EQ(greatest_turn(trial), 0);
+
+    const Vertices bent{{0, 0}, {20, 0}, {40, 15}};
+    EXPECT_TRUE(Trial_layout(line_center_along, {{0, 0}, {20, 0}, {40, 1}}, "Tower Rd").fits);
+    EXPECT_FALSE(Trial_layout(line_center_along, bent, "Tower Rd").fits);
     EXPECT_FALSE(Trial_layout(line_center_along, {{3, 3}, {3, 3}}).fits);
+    EXPECT_FALSE(Trial_layout(line_above_start, {{0, 0}, {25, 0}, {25, -99}}, "Am   Tor", -60).fits)
+        << "The second word would stand on its head.";
 }
 
 } // namespace

@@ -113,15 +113,25 @@ TEST(Layout_engine_font, a_mark_without_advance_is_drawn_whole_with_its_halo) {
     EXPECT_THAT(bitmap->pixels(), testing::Contains(0xFF000000));
 }
 
-TEST(Grapheme_metrics, counts_rows_and_keeps_marks_with_their_letters) {
+TEST(Grapheme_metrics, counts_rows_and_keeps_marks_and_joined_letters_together) {
     const auto block = laid_out("مَدِ ن\n\nx\u0301\u200Dy");
     const Grapheme_metrics graphemes(block);
-    EXPECT_THAT(graphemes.row_ends, ElementsAre(4, 4, 6));
+    EXPECT_THAT(graphemes.row_ends, ElementsAre(3, 3, 5));
     EXPECT_TRUE(graphemes.metrics[1].bend_exempt);
     double first_row = 0;
-    for (int i = 0; i < 4; ++i)
+    for (int i = 0; i < 3; ++i)
         first_row += graphemes.metrics[i].advance;
     EXPECT_NEAR(first_row, block.width, 1e-3);
+}
+
+TEST(Grapheme_metrics, parts_a_text_only_where_its_letters_do_not_join) {
+    const struct {
+        const char* text;
+        std::size_t count;
+    } cases[] = {{"دار", 3},        {"محمد", 1}, {"شارع محمد", 5},
+                 {"राजपथ मार्ग", 3}, {"ถนน", 3},  {"Weg", 3}};
+    for (const auto& [text, count] : cases)
+        EXPECT_EQ(Grapheme_metrics(laid_out(text)).metrics.size(), count) << text;
 }
 
 // Placed on a straight line upwards, the label is the plain text turned by a quarter.
@@ -146,7 +156,7 @@ TEST(Label_layout, turns_each_grapheme_with_its_marks) {
     }
 
     layout->set_grapheme_positions({places[0]});
-    EXPECT_EQ(place().runs.at(0).glyphs.size(), 1u);
+    EXPECT_LT(place().runs.at(0).glyphs.size(), plain.runs[0].glyphs.size());
 }
 
 } // namespace
