@@ -13,9 +13,9 @@ std::vector<Layer_ptr> Map::layers() const {
     return layer_manager_->layers();
 }
 
-// In drawing order.
+// In drawing order: no name may hide where one is.
 std::vector<std::shared_ptr<Layer_2D>> Map::own_layers_() const {
-    std::vector layers{grid_layer_, GPS_layer_, label_layer_, sketch_layer_};
+    std::vector layers{grid_layer_, label_layer_, GPS_layer_, sketch_layer_};
     std::erase(layers, nullptr);
     return layers;
 }

@@ -74,11 +74,12 @@ TEST(Label_state, moves_smoothly_and_turns_the_shorter_way) {
     EXPECT_FALSE(label.is_animating());
 }
 
-// Each is turned on its own along a curve. The counts are of Unicode's grapheme clusters.
-TEST(Label_graphemes, keep_thai_and_devanagari_signs_with_their_letters) {
+// Each is turned on its own along a curve. Thai has as many as Unicode's grapheme clusters; a word
+// in Devanagari hangs from one bar.
+TEST(Label_graphemes, keep_thai_signs_with_their_letters_and_devanagari_words_whole) {
     const auto symbol = name_class("LinePlacementCenterAlong")->get_label_symbol();
     EXPECT_EQ(symbol->calc_grapheme_metrics("น้ำที่")->metrics.size(), 2u);
-    EXPECT_EQ(symbol->calc_grapheme_metrics("किताबें")->metrics.size(), 3u);
+    EXPECT_EQ(symbol->calc_grapheme_metrics("किताबें")->metrics.size(), 1u);
 }
 
 struct Labelled_graphics : testing::Test, Graphics_scene {
@@ -128,6 +129,15 @@ TEST_F(Labelled_graphics, follow_their_graphics_and_their_layer) {
     map->remove_layer(0);
     EXPECT_TRUE(lettered_area().is_empty());
     EXPECT_EQ(map->label_layer()->graphics_count(), 0u);
+}
+
+TEST_F(Labelled_graphics, leave_one_s_own_position_in_sight) {
+    layer->add_label_class(name_class("PointLabelPlacementCenterCenter"));
+    add_named(point_at(0, 0), "MMMMMMMM");
+    ASSERT_GT(lettered_area().get_width(), 40);
+    map->GPS_layer()->add_graphic(Graphic_2D::create(square_in(red_ink), point_at(0, 0)));
+    for (int x = -8; x <= 8; ++x)
+        EXPECT_EQ(at(x, 0), at(0, 8)) << x;
 }
 
 TEST_F(Labelled_graphics, take_over_a_text_whose_label_has_to_go) {
