@@ -41,6 +41,12 @@ MapTestCase {
     }
 
     Component {
+        id: nights
+
+        Rectangle { width: 150; height: 50; color: "black"; ScaleBar {} }
+    }
+
+    Component {
         id: gridMaps
 
         Map {
@@ -129,6 +135,13 @@ MapTestCase {
     }
 
     // At 60° N a degree of longitude is 55,800 m on WGS 84, and 111,319 map units.
+    function test_scaleBarCanBeReadOnADarkMap() {
+        const night = createTemporaryObject(nights, test)
+        const image = grabImage(night)
+        verify(image.red(2, 10) > 120 && image.red(98, 40) > 120)
+        compare(image.red(149, 10), 0)
+    }
+
     function test_scaleBarIsRightOnTheGround() {
         const map = readyMap(maps)
         const sixty = KartixRuntime.geometryEngine.project(179.99, 60, map.spatialReference)

@@ -63,6 +63,17 @@ Item {
         minimumPointSize: 5
     }
 
+    // The bar can be read on a dark map, too.
+    Rectangle {
+        readonly property Item lastNumber: distances.count > 2 ? distances.itemAt(2) : null
+
+        x: -4
+        width: Math.max(bar.width, lastNumber ? ground.barWidth + lastNumber.contentWidth : 0) + 8
+        height: column.height
+        radius: 4
+        color: "#a0ffffff"
+    }
+
     Column {
         id: column
 
@@ -100,6 +111,7 @@ Item {
 
         Row {
             Repeater {
+                id: distances
                 model: 3
 
                 Caption {
