@@ -44,7 +44,8 @@ private:
 };
 
 // The QML type LocalRouteTaskParameters has the settings with which a LocalRouteTask finds a route.
-// Those that are never written take the defaults of the task's network.
+// Those that are never written take the defaults of the task's network. What an app asks for and
+// what counts only with a service is named in the log.
 class QmlLocalRouteTaskParameters : public QmlRouteTaskParameters {
     Q_OBJECT
     Q_PROPERTY(QmlLocalRouteTask* task READ task WRITE setTask NOTIFY taskChanged)

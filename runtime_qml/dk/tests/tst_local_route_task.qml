@@ -27,6 +27,7 @@ TestCase {
         }
     }
     Component { id: parameterSets; LocalRouteTaskParameters {} }
+    Component { id: layerFeatures; DKFeaturesAsLayer {} }
     Component { id: lists; DKFeaturesAsFeature {} }
     Component { id: values; AttributeParameterValue {} }
     Component { id: references; SpatialReference {} }
@@ -215,6 +216,25 @@ TestCase {
         Object.assign(given, { findBestSequence: true, preserveFirstStop: true, preserveLastStop: true })
         verify(solve(task, given).totalMinutes < asGiven)
         compare(column(task.solveResult.stops, "Sequence"), ["1", "3", "2", "4"])
+    }
+
+    function test_whatHasNoEffectIsSaid() {
+        const task = newTask()
+        const asked = [point(station, { Sequence: 2, RouteName: "A" }), point(east, { Sequence: 1, RouteName: "B" })]
+        const given = parameters(task, asked, {
+            returnRoutes: false, returnZ: true, outputGeometryPrecision: 10, returnStops: true,
+            pointBarriers: list([{ geometry: { paths: [[station, east]] } }]) })
+        given.stops.doNotLocateOnRestrictedElements = true
+        for (const name of ["returnRoutes", "returnZ", "outputGeometryPrecision", "sequence", "routeName",
+                            "doNotLocateOnRestrictedElements", "index 0 of pointBarriers"])
+            ignoreWarning(new RegExp(name))
+        solve(task, given)
+        compare(column(task.solveResult.stops, "Sequence"), ["1", "2"])
+
+        ignoreWarning(/directionsLengthUnit/)
+        given.directionsLengthUnit = Enums.DirectionsLengthUnitYards
+        ignoreWarning(/polygonBarriers/)
+        given.polygonBarriers = createTemporaryObject(layerFeatures, test, { layerName: "Floods" })
     }
 
     function test_parameterValuesCountOnlyWhileListed() {

@@ -157,6 +157,12 @@ LocalRouteTask::Work LocalRouteTask::prepare_(RouteTaskParameters* parameters) {
 LocalRouteTask::Work LocalRouteTask::prepare_valid_(LocalRouteTaskParameters& parameters) {
     const Dromik::Route_settings defaults = solver_->task.get_default_settings();
     parameters.set_route_settings(defaults);
+    // An app that follows a drive asks for the same again and again.
+    if (const QStringList unheeded = unheeded_choices(parameters); unheeded != unheeded_) {
+        unheeded_ = unheeded;
+        for (const QString& choice : unheeded)
+            qWarning("%s", qUtf8Printable(choice));
+    }
     const Solve_attributes attributes = description_.augment_attributes(
         parameters.impedanceAttributeName(), parameters.accumulateAttributeNames());
     if (attributes.are_complete())

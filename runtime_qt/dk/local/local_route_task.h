@@ -54,6 +54,7 @@ private:
     NetworkDescription description_;
     std::shared_ptr<Solver> solver_; // with the latest style and language
     quint64 solve_count_ = 0;
+    QStringList unheeded_; // of the latest solve
     Job_runner jobs_{this};
 };
 

@@ -5,6 +5,19 @@
 
 namespace VorlRuntimeQt {
 
+namespace {
+
+DKFeatures* listed_features(const char* property, DKFeatures* features) {
+    auto* const listed = qobject_cast<DKFeaturesAsFeature*>(features);
+    if (features && !listed) {
+        qWarning("%s is not set: a route on the device takes its features only as a list.",
+                 property);
+    }
+    return listed;
+}
+
+} // namespace
+
 LocalRouteTaskParameters::LocalRouteTaskParameters(QObject* parent) : RouteTaskParameters(parent) {
     setIgnoreInvalidLocations(true);
     Base::setUseHierarchy(true);
@@ -46,19 +59,19 @@ void LocalRouteTaskParameters::attach_() {
 }
 
 void LocalRouteTaskParameters::setStops(DKFeatures* stops) {
-    Base::setStops(qobject_cast<DKFeaturesAsFeature*>(stops));
+    Base::setStops(listed_features("stops", stops));
 }
 
 void LocalRouteTaskParameters::setPointBarriers(DKFeatures* barriers) {
-    Base::setPointBarriers(qobject_cast<DKFeaturesAsFeature*>(barriers));
+    Base::setPointBarriers(listed_features("pointBarriers", barriers));
 }
 
 void LocalRouteTaskParameters::setPolylineBarriers(DKFeatures* barriers) {
-    Base::setPolylineBarriers(qobject_cast<DKFeaturesAsFeature*>(barriers));
+    Base::setPolylineBarriers(listed_features("polylineBarriers", barriers));
 }
 
 void LocalRouteTaskParameters::setPolygonBarriers(DKFeatures* barriers) {
-    Base::setPolygonBarriers(qobject_cast<DKFeaturesAsFeature*>(barriers));
+    Base::setPolygonBarriers(listed_features("polygonBarriers", barriers));
 }
 
 void LocalRouteTaskParameters::setOutSpatialReference(const SpatialReference& reference) {
@@ -101,6 +114,9 @@ void LocalRouteTaskParameters::setRestrictUTurns(UTurnRestriction restriction) {
 void LocalRouteTaskParameters::setDirectionsLengthUnit(DirectionsLengthUnit unit) {
     if (!attached_ || unit <= DirectionsLengthUnitMiles)
         Base::setDirectionsLengthUnit(unit);
+    else if (unit != DirectionsLengthUnitServerDefault)
+        qWarning("directionsLengthUnit is not set: directions made on the device have no such "
+                 "unit.");
 }
 
 } // namespace VorlRuntimeQt

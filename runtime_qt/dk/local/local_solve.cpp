@@ -117,7 +117,66 @@ Route public_route(const Dromik::Route_result& found, const Dromik::Route_settin
     return route;
 }
 
+QString unheeded(const char* property, const char* instead) {
+    return QString("%1 has no effect on a route on the device: %2.").arg(property, instead);
+}
+
+QStringList unheeded_choices_of(const char* property, const DKFeatures* features,
+                                GeometryType type) {
+    QStringList choices;
+    const auto* const listed = qobject_cast<const DKFeaturesAsFeature*>(features);
+    if (listed && !listed->URL().isEmpty())
+        choices += unheeded("URL", "its features are those in the list");
+    if (listed && listed->isDoNotLocateOnRestrictedElements())
+        choices +=
+            unheeded("doNotLocateOnRestrictedElements", "each feature is on the next street");
+    const QList<Graphic*> graphics = graphics_of(features);
+    for (int i = 0; i < graphics.size(); ++i) {
+        if (graphics[i] && graphics[i]->geometry().type() != type) {
+            choices += QString("The feature at index %1 of %2 is left out: its geometry is of "
+                               "another kind.")
+                           .arg(i)
+                           .arg(property);
+        }
+    }
+    return choices;
+}
+
 } // namespace
+
+QStringList unheeded_choices(const LocalRouteTaskParameters& parameters) {
+    QStringList choices;
+    if (!parameters.isReturnRoutes())
+        choices += unheeded("returnRoutes", "the result always has it");
+    if (parameters.isReturnZ())
+        choices += unheeded("returnZ", "its line has no heights");
+    if (!std::isnan(parameters.outputGeometryPrecision()))
+        choices += unheeded("outputGeometryPrecision", "its line has every vertex of the streets");
+
+    std::vector<int> sequence;
+    QSet<QString> routes;
+    for (const Graphic* const stop : graphics_of(parameters.stops())) {
+        const QVariantMap attributes = stop ? stop->attributes() : QVariantMap();
+        if (const int place = attributes["Sequence"].toInt(); place > 0)
+            sequence.push_back(place);
+        if (const QString route = attributes["RouteName"].toString(); !route.isEmpty())
+            routes.insert(route);
+    }
+    if (!parameters.findBestSequence() && !std::ranges::is_sorted(sequence))
+        choices +=
+            unheeded("A stop's sequence", "the stops are visited in the order of their list");
+    if (routes.size() > 1)
+        choices += unheeded("A stop's routeName", "there is one for all stops");
+
+    choices += unheeded_choices_of("stops", parameters.stops(), GeometryType::Point);
+    choices +=
+        unheeded_choices_of("pointBarriers", parameters.pointBarriers(), GeometryType::Point);
+    choices += unheeded_choices_of("polylineBarriers", parameters.polylineBarriers(),
+                                   GeometryType::Polyline);
+    choices +=
+        unheeded_choices_of("polygonBarriers", parameters.polygonBarriers(), GeometryType::Polygon);
+    return choices;
+}
 
 QString reason_of_current_exception() {
     const ServiceError error = error_of_current_exception();

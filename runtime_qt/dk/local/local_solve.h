@@ -17,6 +17,11 @@ inline constexpr char failed_solve_message[] = "An unknown error occurred.";
 // the core adds to that, which may be no more than the name of a function.
 QString reason_of_current_exception();
 
+// A sentence for each thing that the parameters, their stops and barriers ask for and that counts
+// only with a service. The reference says so too, but whoever has overlooked it would take the
+// route for one in the order of the stops' `sequence`, say.
+QStringList unheeded_choices(const LocalRouteTaskParameters& parameters);
+
 // A local solve is one run of the solver. It copies all that it needs when it is made, on the
 // thread of its parameters; any thread may then run it.
 class Local_solve {
