@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 
@@ -380,7 +381,9 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
     std::map<std::string, Database::Id_changes> outcomes;
     for (const std::string& table : tables)
         outcomes[table];
+    note_upload_times(database, tables);
     database.acknowledge_upload(generation, outcomes, refused.by_table());
+    note_upload_times(database, tables);
     for (const Sync_error& file : files)
         held.hold_file(database.describe<Table>(file.table_name), file);
     transaction->commit();

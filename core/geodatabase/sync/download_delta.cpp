@@ -8,6 +8,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/id_map.h"
+#include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
 
@@ -91,6 +92,8 @@ public:
         else
             apply_updates_(rows);
     }
+
+    void report_replaced_edits() const { replaced_.report(); }
 
 private:
     using Ids_by_guid = std::unordered_map<Guid, std::int64_t>; // object ids
@@ -195,6 +198,8 @@ private:
             if (type_ == DataChangesDelta_type::inserts && local_row && !is_attachment_)
                 held_edits_.free_files_of(table_->describe(), *local_row);
             if (pending == pending_.end()) {
+                if (type_ != DataChangesDelta_type::data && local_row)
+                    replaced_.note(rows, *local_row, false);
                 copiers.of_rows.copy_row(local_row.value_or(next_id_));
                 return true;
             }
@@ -208,6 +213,7 @@ private:
                 copiers.of_versions->copy_row(*version);
             report(Feature_has_pending_edits_exception("", this_library),
                    std::string(" ") + pending_edits_text);
+            replaced_.note(rows, pending->second, true);
             return false;
         } catch (const Common::Exception& error) {
             report(error, "");
@@ -311,6 +317,7 @@ private:
     Ids_by_guid pending_;
     Held_edits held_edits_{*local_};
     std::set<std::int64_t> held_;
+    Replaced_edits replaced_{*table_};
     Common::Date_time time_;
     std::int64_t next_id_ = 0;
     DataChangesDelta_type type_{};
@@ -331,6 +338,7 @@ void apply_dataset(const std::shared_ptr<Database>& local, const Sync_replica_de
                 download.apply(*delta.open<Table>(name), type);
         }
         transaction->commit();
+        download.report_replaced_edits();
     };
     const std::size_t earlier_errors = errors.size();
     try {

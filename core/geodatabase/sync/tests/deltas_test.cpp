@@ -129,6 +129,25 @@ TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+TEST_P(Deltas, that_replace_what_others_have_changed_tell_the_log) {
+    table->update(1, {{"Depth", 11}, {"Local", "mine"}});
+    database->create_delta_database(true, false);
+    acknowledge_upload(*database, {wells}, {});
+    table->update(2, {{"Depth", 22}});
+    for (const bool was_last_edited_here : {true, false}) {
+        testing::internal::CaptureStderr();
+        apply(Delta().add(wells, updates, {row(1, 10), row(2, 20), row(3, 31)}));
+        const std::string log = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(log.find("entered here, in Well's \"A\": 1 (Depth)\n") != log.npos,
+                  was_last_edited_here)
+            << log;
+        EXPECT_NE(log.find("service has from somebody else, in Well's \"A\": 2 (Depth)\n"),
+                  log.npos)
+            << log;
+        EXPECT_EQ(log.find("3 ("), log.npos) << log;
+    }
+}
+
 // The service sends a row once, and the replica skips it as pending.
 TEST_P(Deltas, tell_that_an_unanswered_insert_has_arrived_so_that_its_deletion_is_sent) {
     const std::int64_t deleted_before = table->insert(row(4, 40), true);

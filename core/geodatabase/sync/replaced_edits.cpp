@@ -1,0 +1,90 @@
+#include "core/geodatabase/sync/replaced_edits.h"
+
+#include "core/common/report.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+constexpr std::size_t most_listed_rows = 50;
+
+void report_rows(const char* what, const std::string& table,
+                 const std::map<std::int64_t, std::string>& fields_by_row) {
+    std::string rows;
+    std::size_t count = 0;
+    for (const auto& [row, fields] : fields_by_row) {
+        if (++count > most_listed_rows)
+            break;
+        rows += (count > 1 ? ", " : "") + std::to_string(row) + " (" + fields + ")";
+    }
+    if (count > 0)
+        Common::report("%s, in %s: %s%s", what, table.c_str(), rows.c_str(),
+                       count > most_listed_rows ? " …" : "");
+}
+
+} // namespace
+
+void note_upload_times(Database& database, const std::vector<std::string>& tables) {
+    sql_of(database).execute("create table if not exists GDB_UploadTimes (Moment float64 primary"
+                             " key) without rowid");
+    for (const std::string& table : tables)
+        sql_of(database).run(
+            "insert or ignore into GDB_UploadTimes values (?)",
+            database.get_last_upload_time_(table, Difference_from::last_acknowledged_upload)
+                .to_julian_date());
+}
+
+Replaced_edits::Replaced_edits(Table& table) : table_(table) {
+    Database& database = *table.get_database();
+    if (table.describe().is_attachment_table_() ||
+        !sql_of(database).table_exists("GDB_UploadTimes"))
+        return;
+    for (Sqlite_rs::Statement row = sql_of(database).prepare(
+             "select A." + oid_column(table.describe()) +
+             " from (select Moment, lead(Moment) over (order by Moment) as Next from"
+             " GDB_UploadTimes) U cross join " +
+             quote_name(table.describe().get_name()) +
+             " A where A.gdb_from_date > U.Moment and A.gdb_from_date < U.Next"
+             " and A.gdb_to_date = " +
+             infinite_date);
+         row.step();)
+        edited_here_.insert(row[0].integer());
+}
+
+void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id, bool is_pending) {
+    const Table_definition& table = table_.describe();
+    if (table.is_attachment_table_() || !(is_pending || edited_here_.contains(object_id)))
+        return;
+    Cursor row = table_.query({"", oid_column(table) + " = " + std::to_string(object_id)});
+    if (!row.next())
+        return;
+    const std::vector<Field_definition> sent = incoming.describe();
+    std::string names;
+    for (const Field_definition& field : table.get_fields()) {
+        const std::string& name = field.get_name();
+        const Value_type type = field.get_type();
+        const bool is_bookkeeping = type == Value_type::object_id ||
+                                    type == Value_type::global_id || type == Value_type::raster ||
+                                    same_name(name, table.get_creator_field()) ||
+                                    same_name(name, table.get_creation_time_field()) ||
+                                    same_name(name, table.get_editor_field()) ||
+                                    same_name(name, table.get_edit_time_field());
+        if (!is_bookkeeping && field_exists(sent, name) &&
+            Row_value(row[name], {}) != Row_value(incoming[name], {}))
+            names += (names.empty() ? "" : ", ") + name;
+    }
+    if (!names.empty())
+        (is_pending ? to_be_replaced_ : replaced_)[object_id] = std::move(names);
+}
+
+void Replaced_edits::report() const {
+    const std::string& name = table_.describe().get_name();
+    report_rows("Somebody else's values have replaced some that were entered here", name,
+                replaced_);
+    report_rows("The next upload replaces values that the service has from somebody else", name,
+                to_be_replaced_);
+}
+
+} // namespace Vorl_runtimecore::Geodatabase
