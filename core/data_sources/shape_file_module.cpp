@@ -98,8 +98,8 @@ public:
             return result.set(double(value.as<float>()));
         case Value_type::float64:
             return result.set(value.as<double>());
-        case Value_type::date:
-            return result.set(value.as<Common::Date_time>().to_julian_date());
+        case Value_type::date: // a day without a time, as in a GeoPackage
+            return result.set(value.as<Common::Date_time>().to_string(false).substr(0, 10));
         default:
             return result.set(value.get_integer());
         }

@@ -1,5 +1,6 @@
 // Files that GDAL has written, read here.
 
+#include "core/common/local_days.h"
 #include "core/data_sources/shape_file.h"
 #include "core/data_sources/shape_file_module.h"
 #include "core/geodatabase/database/database.h"
@@ -7,6 +8,7 @@
 #include "core/geometry/model/polyline.h"
 #include "testing/endurance.h"
 #include "testing/temporary_folder.h"
+#include "testing/time_zone.h"
 
 #include <gdal_utils.h>
 #include <gmock/gmock.h>
@@ -157,6 +159,13 @@ TEST(Shape_file, is_a_table_with_odd_names_code_pages_and_indexes) {
     };
     EXPECT_THAT(found({"", "name = 'Жук' and day = date '2014-03-15' and depth = 1.5"}),
                 ElementsAre(7));
+    for (const char* zone : {"America/New_York", "Asia/Kolkata"}) {
+        const Testing::Time_zone here(zone);
+        Cursor first = table->query({"", "day >= '2014-03-15'"});
+        ASSERT_TRUE(first.next());
+        EXPECT_EQ(Common::local_day_of(first["day"].as<Common::Date_time>()),
+                  std::chrono::sys_days(std::chrono::year(2014) / 3 / 15));
+    }
     EXPECT_THAT(found({"", "FID > 1 and FID < 1"}), ElementsAre());
     EXPECT_THAT(found({"", "FID > 0.5 and day is null limit 1"}), ElementsAre(8));
     EXPECT_THAT(found({"", "FID in (2, 0)", "FID"}), ElementsAre(7, 9));

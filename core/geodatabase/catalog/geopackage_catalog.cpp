@@ -120,6 +120,21 @@ bool is_read_only_view(Sqlite_rs::Connection& sql, const std::string& table) {
         .step();
 }
 
+// The name by which SQLite knows the rows of a table that lacks the integer key that the standard
+// asks for. Such ids last only until the file is compacted. Views and some tables have none.
+std::optional<std::string> find_row_id(Sqlite_rs::Connection& sql, const std::string& table,
+                                       const std::vector<Field_definition>& fields) {
+    const bool has_row_ids = sql.query("select 1 from pragma_table_list where schema = 'main' and"
+                                       " name = ? collate nocase and type = 'table' and not wr",
+                                       table)
+                                 .step();
+    for (const char* name : {"rowid", "_rowid_"}) {
+        if (has_row_ids && std::ranges::none_of(fields, name_equals(name)))
+            return name;
+    }
+    return std::nullopt;
+}
+
 Geometry::Envelope read_package_extent(Sqlite_rs::Connection& sql, const std::string& table) {
     auto row =
         sql.query("select min_x, min_y, max_x, max_y from gpkg_contents where table_name = ? "
@@ -223,6 +238,12 @@ Item_record Geopackage_catalog::get_item_definition(const Reference& item) {
     describe_package_shape(sql_of(*database), table, record.fields);
     describe_package_columns(sql_of(*database), table, record.fields);
     record.editable = !is_read_only_view(sql_of(*database), table);
+    const auto is_key = [](const auto& field) { return field.get_type() == Value_type::object_id; };
+    if (std::ranges::none_of(record.fields, is_key)) {
+        record.editable = false;
+        if (const auto row_id = find_row_id(sql_of(*database), table, record.fields))
+            record.fields.emplace(record.fields.begin(), *row_id, Value_type::object_id);
+    }
     record.extent = read_package_extent(sql_of(*database), table);
     record.indexes = populate_index_definitions(database, item.name, record.fields);
     return record;

@@ -227,6 +227,7 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
     const bool geopackage = database->get_database_type() == Database_type::geopackage;
     // A view has no key; that of a GeoPackage has its rows' ids in the first column.
     const bool keyless = geopackage && is_view(database, table);
+    const bool is_shapefile = is_virtual_table(database, table);
     std::vector<Field_definition> fields;
     for (auto column = report(database, "table_xinfo", quote_name(table)); column.step();) {
         const std::string name(column[name_column].text());
@@ -248,13 +249,14 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
         Field_definition& field = fields.emplace_back(name, type);
         if (type == Value_type::string)
             field.set_width(declared_width(declared));
-        else if (geopackage && Common::Ascii::equals_ignoring_case(declared, "DATE"))
+        else if (is_shapefile ? type == Value_type::date
+                              : geopackage && Common::Ascii::equals_ignoring_case(declared, "DATE"))
             field.set_width(day_field_width);
         if (type != Value_type::object_id && type != Value_type::global_id)
             field.set_nullable(column[not_null_column].integer() == 0);
         if (hidden >= generated)
             field.set_not_editable();
-        if (type == Value_type::geometry && is_virtual_table(database, table))
+        if (type == Value_type::geometry && is_shapefile)
             field.set_geometry_storage_(Geometry_storage::shape_buffer);
     }
     return fields;

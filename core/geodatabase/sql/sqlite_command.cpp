@@ -303,10 +303,12 @@ Blob Sqlite_command::get_as_bytes(int column) {
 
 Common::Date_time Sqlite_command::get_as_time(int column) {
     const Sqlite_rs::Value value = value_(column);
-    if (!dates_are_text_() || value.is_number()) // such as an average
+    if (value.is_number()) // also in a GeoPackage, such as an average
         return Common::Date_time::from_julian_date(value.real());
-    if (const auto time = find_geopackage_time(value.text()))
+    if (const auto time = find_geopackage_time(value.text())) // also a shapefile's
         return *time;
+    if (!dates_are_text_())
+        return Common::Date_time::from_julian_date(value.real());
     throw Common::Null_value_exception("", this_library);
 }
 

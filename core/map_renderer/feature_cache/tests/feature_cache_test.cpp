@@ -401,7 +401,7 @@ TEST(Geopackage_cache, passes_over_tables_that_cannot_be_used) {
             from gpkg_contents where data_type = 'features';
         create table trees (fid INTEGER PRIMARY KEY, geom POINT, name TEXT);
         insert into trees (name) values ('a');
-        create table by_name (name TEXT PRIMARY KEY, geom POINT);
+        create table by_name (name TEXT PRIMARY KEY, geom POINT) without rowid;
         create view broken as select fid, geom, missing from trees;
         create view computed as select fid + 0 as id, geom from trees;
         create table notes (id INTEGER PRIMARY KEY, note TEXT))");
@@ -415,6 +415,33 @@ TEST(Geopackage_cache, passes_over_tables_that_cannot_be_used) {
     auto rows = sources[1]->query(Geodatabase::Query_filter());
     EXPECT_TRUE(rows.next() && rows.get_id() == 1);
     EXPECT_EQ(cache->get_data_sources()[0]->insert_row_({{"note", "x"}}, false), 1);
+}
+
+// Not every program heeds the standard, and its data is there all the same.
+TEST(Geopackage_cache, reads_tables_without_an_integer_key) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values ('trees', 'features');
+        insert into gpkg_geometry_columns values ('trees', 'geom', 'POINT', 4326, 0, 0);
+        create table trees (code TEXT PRIMARY KEY, rowid TEXT, geom POINT);
+        insert into trees values
+            ('b', 'x', x'47500001E6100000010100000000000000000000400000000000000840'),
+            ('a', 'y', null))");
+    const auto cache = Feature_cache::open(path, false);
+    ASSERT_EQ(cache->get_feature_sources().size(), 1u);
+    const auto trees = cache->get_feature_sources()[0];
+    Geodatabase::Query_filter near;
+    near.set_search_envelope(std::make_shared<Geometry::Envelope>(1, 2, 3, 4));
+    auto rows = trees->query(near);
+    ASSERT_TRUE(rows.next());
+    EXPECT_EQ(rows.get_id(), 1);
+    EXPECT_EQ(rows["code"].as<std::string>(), "b");
+    EXPECT_EQ(rows["rowid"].as<std::string>(), "x");
+    EXPECT_FALSE(rows.next());
+    EXPECT_EQ(trees->get_row_count(), 2);
+    EXPECT_FALSE(trees->describe()->get_is_editable());
+    EXPECT_THROW(trees->delete_rows_({1}, false), Common::Exception);
 }
 
 TEST(Feature_cache_exit, a_process_that_keeps_a_source_to_its_end_leaves_whole_files) {
