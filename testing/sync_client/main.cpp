@@ -6,7 +6,12 @@
 //
 // Tests know a row by its key: its text is "<key>:<value>", and an attachment is named by its key
 // and holds its value. Tables are numbered like the service's layers, and 4 is the attachments.
+//
+// "choose" changes single fields of observations, which "values" lists by their object ids. With
+// "online" that is in a table of the service itself, which "look" fetches and "submit" sends. Both
+// of these answer when they have ended, too.
 
+#include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/geometry_engine.h"
@@ -64,7 +69,27 @@ auto resultOf(Table& table, void (Table::*signal)(Result, Rest...), const auto& 
 
 class FieldApp {
 public:
-    FieldApp(const QString& url, const QString& path) : m_path(path), m_task(url) {
+    FieldApp(const QString& url, const QString& path)
+        : m_path(path), m_task(url), m_online(url + "/0") {
+        QObject::connect(&m_online, &Table::initializeComplete, [this](const QString& error) {
+            error.isEmpty() ? look() : end({{"error", error}});
+        });
+        QObject::connect(&m_online, &GeodatabaseFeatureServiceTable::queryServiceFeaturesComplete,
+                         [](FeatureResult* found) {
+                             delete found;
+                             end({});
+                         });
+        QObject::connect(&m_online, &GeodatabaseFeatureServiceTable::queryServiceFeaturesError,
+                         [](const ServiceError& error) {
+                             end({{"error", error.message()}});
+                         });
+        QObject::connect(&m_online, &GeodatabaseFeatureServiceTable::applyFeatureEditsComplete,
+                         [](const QList<GeodatabaseEditError>& refused, const QString& error) {
+                             QVariantMap outcome;
+                             if (!refused.isEmpty() || !error.isEmpty())
+                                 outcome["error"] = error;
+                             end(outcome);
+                         });
         m_task.setPollingInterval(std::chrono::milliseconds(1));
         QObject::connect(&m_task, &GeodatabaseSyncTask::generateGeodatabaseComplete,
                          [] { end({}); });
@@ -92,6 +117,14 @@ public:
             answer({{"rows", rows()}});
         else if (verb == "clear")
             clearFrom(command["table"].toInt());
+        else if (verb == "look")
+            look();
+        else if (verb == "submit")
+            m_online.applyFeatureEdits();
+        else if (verb == "choose")
+            answer({{"done", choose(command)}});
+        else if (verb == "values")
+            answer({{"values", values(observations(command))}});
         else
             answer({{"hasLocalEdits", geodatabase().hasLocalEdits()}});
     }
@@ -133,6 +166,51 @@ private:
         parameters.setLayerSyncInfos(layers);
         Testing::dieAtStep(command["dieAt"].toInt());
         m_task.syncGeodatabase(parameters, &geodatabase());
+    }
+
+    void look() {
+        Query all;
+        all.setWhere("1=1");
+        if (m_online.isInitialized())
+            m_online.queryServiceFeatures(all);
+        else
+            m_online.initialize();
+    }
+
+    Table& observations(const QVariantMap& command) {
+        return command["online"].toBool() ? m_online : table(Observations);
+    }
+
+    // As a form does it: the feature comes from the table, and goes back with one thing changed.
+    bool choose(const QVariantMap& command) {
+        Table& target = observations(command);
+        const qint64 id = command["id"].toLongLong();
+        const std::unique_ptr<Feature> feature(target.feature(id));
+        if (!feature)
+            return false;
+        const QVariantMap chosen = command["values"].toMap();
+        for (auto value = chosen.begin(); value != chosen.end(); ++value) {
+            if (value.key() == "x")
+                feature->setGeometry(Point(value->toDouble(), 7086000, SpatialReference(3857)));
+            else
+                feature->setAttributeValue(value.key(), *value);
+        }
+        return target.updateFeature(id, feature.get());
+    }
+
+    static QVariantMap values(Table& target) {
+        Query all;
+        all.setWhere("1=1");
+        QVariantMap rows;
+        for (const qint64 id : target.queryIdsAndWait(all)) {
+            const std::unique_ptr<Feature> feature(target.feature(id));
+            rows[QString::number(id)] =
+                QVariantMap{{"x", qRound(feature->geometry().queryEnvelope().xMin())},
+                            {"Kind", feature->attributeValue("Kind")},
+                            {"Count", feature->attributeValue("Count")},
+                            {"Note", feature->attributeValue("Note")}};
+        }
+        return rows;
     }
 
     // Parts come before what they are parts of.
@@ -252,6 +330,7 @@ private:
     const QString m_path;
     std::optional<Geodatabase> m_geodatabase;
     GeodatabaseSyncTask m_task;
+    GeodatabaseFeatureServiceTable m_online;
 };
 
 } // namespace

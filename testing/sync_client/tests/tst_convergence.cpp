@@ -5,11 +5,9 @@
 
 #include "testing/endurance.h"
 #include "testing/feature_service/feature_service.h"
+#include "testing/sync_client/tests/device.h"
 
-#include <QJsonDocument>
 #include <QLoggingCategory>
-#include <QProcess>
-#include <QTemporaryDir>
 #include <QTest>
 
 #include <csignal>
@@ -31,15 +29,6 @@ constexpr char refusedEnd = 'x';
 
 // Of the table whose rows are the parents of this one's; -1 for those without.
 constexpr int parentTable[] = {-1, -1, Observations, Visits, Observations};
-
-void require(bool condition, const QString& complaint) {
-    if (!condition)
-        throw std::runtime_error(complaint.toStdString());
-}
-
-QString jsonText(const QVariant& value) {
-    return QJsonDocument::fromVariant(value).toJson(QJsonDocument::Compact);
-}
 
 struct Row {
     int table = 0;
@@ -76,73 +65,12 @@ QString describe(const Rows& rows) {
     return all.join(' ');
 }
 
-// An App is one device: its folder, and the process that works in it, which starts when needed.
-class App {
+class App : public Device {
 public:
-    explicit App(const QString& url) {
-        m_process.setProgram(QCoreApplication::applicationDirPath() + "/" SYNC_CLIENT);
-        m_process.setArguments({url, m_folder.filePath("field.geodatabase")});
-        m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    }
-
-    ~App() {
-        m_process.kill();
-        m_process.waitForFinished();
-    }
-
-    pid_t start() {
-        if (m_process.state() == QProcess::NotRunning) {
-            m_process.start();
-            require(m_process.waitForStarted(), m_process.errorString());
-        }
-        return pid_t(m_process.processId());
-    }
-
-    void send(const QVariantMap& command) {
-        start();
-        m_process.write(jsonText(command).toUtf8() + '\n');
-        m_process.waitForBytesWritten();
-    }
-
-    QVariantMap ask(const QVariantMap& command) {
-        send(command);
-        QVariantMap reply = read();
-        if (reply.contains("ended"))
-            m_end = std::exchange(reply, read());
-        require(!reply.contains("killed"), "the app has died");
-        return reply;
-    }
-
-    // Of the generate or sync that was sent last.
-    QVariantMap end() { return m_end.isEmpty() ? read() : std::exchange(m_end, {}); }
+    using Device::Device;
 
     Rows rows() { return rowsOf(ask({{"do", "rows"}})["rows"].toList()); }
     bool hasLocalEdits() { return ask({{"do", "status"}})["hasLocalEdits"].toBool(); }
-
-    QStringList deltas() const { return QDir(m_folder.path()).entryList({"*_delta_*"}); }
-
-    void quit() {
-        m_process.closeWriteChannel();
-        require(m_process.waitForFinished() && m_process.exitStatus() == QProcess::NormalExit &&
-                    m_process.exitCode() == 0,
-                "the app has not ended well");
-    }
-
-private:
-    QVariantMap read() {
-        while (!m_process.canReadLine()) {
-            if (m_process.waitForReadyRead(60'000))
-                continue;
-            require(m_process.state() == QProcess::NotRunning, "the app hangs");
-            require(m_process.exitCode() == SIGKILL, "the app has crashed");
-            return {{"killed", true}};
-        }
-        return QJsonDocument::fromJson(m_process.readLine()).toVariant().toMap();
-    }
-
-    QTemporaryDir m_folder;
-    QProcess m_process;
-    QVariantMap m_end;
 };
 
 // The Ledger knows every edit, and from that which values a row may have in the end.

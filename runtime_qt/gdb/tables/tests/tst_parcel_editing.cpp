@@ -3,12 +3,14 @@
 #include "core/common/json_object.h"
 #include "core/geometry/curves/elliptic_arc.h"
 #include "core/geometry/model/polygon.h"
+#include "runtime_qt/gdb/sync/replica.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/multi_path.h"
 #include "testing/temporary_folder.h"
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
+#include "core/geodatabase/database/database.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #endif
 
@@ -36,15 +38,23 @@ const SpatialReference& map() {
     return reference;
 }
 
+// One side of a replica.
 std::string newGeodatabase(const std::string& path) {
     const auto cache = Vorl_runtimecore::Map_renderer::Feature_cache::create(path, false);
-    cache->insert_feature_source(std::make_shared<Vorl_runtimecore::Common::JSON_object>(R"({
+    cache
+        ->insert_feature_source(std::make_shared<Vorl_runtimecore::Common::JSON_object>(R"({
         "id": 0, "name": "Parcels", "type": "Feature Layer", "geometryType": "vorlGeometryPolygon",
         "capabilities": "Query,Create,Update,Delete,Editing", "objectIdField": "OBJECTID",
         "extent": {"spatialReference": {"wkid": 27700}},
         "fields": [{"name": "OBJECTID", "type": "vorlFieldTypeOID"},
+                   {"name": "GlobalID", "type": "vorlFieldTypeGlobalID"},
                    {"name": "Name", "type": "vorlFieldTypeString", "editable": true}]})"),
-                                 0, nullptr);
+                                0, nullptr)
+        ->enable_change_tracking(true, "", Core_gdb::Sync_model::per_layer);
+    cache->get_database()->change_replica_([](Core_gdb::Sync_replica_definition& replica) {
+        replica.replica_id = {{1}};
+        replica.sync_datasets.front().layer_id = 0;
+    });
     return path;
 }
 
@@ -79,11 +89,39 @@ int cornerAt(const Polygon& shape, Point_2D place) {
     return found == corners(shape).end() ? -1 : int(found - corners(shape).begin());
 }
 
+// What one side has edited reaches the other.
+void exchange(const Geodatabase& from, const Geodatabase& to) {
+    const Testing::Temporary_folder folder;
+    const QString delta = QString::fromStdString(folder.file("delta"));
+    const Replica sender(from);
+    const SyncGeodatabaseParameters request = sender.sync_geodatabase_parameters();
+    const qint64 generation = sender.create_client_delta(request, delta);
+    if (generation == 0)
+        return;
+    sender.acknowledge_upload(request, {}, generation);
+    sender.trim();
+    if (!Replica(to).sync_server_delta(delta).isEmpty())
+        throw std::runtime_error("rows could not be stored");
+}
+
+QMap<QString, Polygon> shapesByGlobalId(const Geodatabase& survey) {
+    GeodatabaseFeatureTable& table = *survey.geodatabaseFeatureTables().value(0);
+    Query query;
+    query.setWhere("1=1");
+    QMap<QString, Polygon> shapes;
+    for (const qint64 id : table.queryIdsAndWait(query)) {
+        const std::unique_ptr<Feature> parcel(table.feature(id));
+        shapes[parcel->attributeValue("GlobalID").toString()] = parcel->geometry();
+    }
+    return shapes;
+}
+
 // The days' work on one table.
 class Office {
 public:
-    Office(const std::string& path, bool withArcs, unsigned seed)
-        : survey_(QString::fromStdString(path)),
+    // A `colleague` has the other side of the replica, still empty.
+    Office(const std::string& path, const std::string& colleague, bool withArcs, unsigned seed)
+        : survey_(QString::fromStdString(path)), colleague_(QString::fromStdString(colleague)),
           table_(*survey_.geodatabaseFeatureTables().value(0)), random_(seed) {
         // Corners are shared. The outermost ones stay where they are.
         Point_2D places[size + 1][size + 1];
@@ -131,10 +169,22 @@ public:
 
     // Each returns the ids of the parcels whose shape it may change.
     std::set<qint64> rename() {
-        const qint64 id = anyParcel();
-        const auto parcel = onMap(id);
-        parcel->setAttributeValue("Name", QString("number %1").arg(random_()));
-        expect(table_.updateFeature(id, parcel.get()));
+        rename(table_, anyParcel());
+        return {};
+    }
+
+    // The colleague renames a parcel too, and its shape comes back with the name.
+    std::set<qint64> sync() {
+        if (!colleague_.isValid())
+            return {};
+        exchange(survey_, colleague_);
+        expect(shapesByGlobalId(colleague_) == shapesByGlobalId(survey_), "the colleague's differ");
+        GeodatabaseFeatureTable& theirs = *colleague_.geodatabaseFeatureTables().value(0);
+        Query query;
+        query.setWhere("1=1");
+        const QList<qint64> ids = theirs.queryIdsAndWait(query);
+        rename(theirs, ids[random_() % ids.size()]);
+        exchange(colleague_, survey_);
         return {};
     }
 
@@ -229,6 +279,7 @@ public:
 
     // Reads what is stored and finds whatever changed without having been edited.
     void check(const std::set<qint64>& edited) {
+        expect(table_.numberOfFeatures() == int(ids_.size()), "the count is wrong");
         Shapes now = read(grid());
         for (const auto& [id, shape] : shapes_) {
             if (!edited.contains(id) && !(now.contains(id) && now[id] == shape))
@@ -250,24 +301,36 @@ private:
     double shift() { return std::uniform_real_distribution(-3.0, 3.0)(random_); }
     qint64 anyParcel() { return ids_[random_() % ids_.size()]; }
 
+    void rename(GeodatabaseFeatureTable& table, qint64 id) {
+        const auto parcel = read(table, id, map());
+        parcel->setAttributeValue("Name", QString("number %1").arg(random_()));
+        expect(table.updateFeature(id, parcel.get()));
+    }
+
     std::unique_ptr<Feature> onMap(qint64 id, const SpatialReference& reference = map()) {
+        return read(table_, id, reference);
+    }
+
+    static std::unique_ptr<Feature> read(GeodatabaseFeatureTable& table, qint64 id,
+                                         const SpatialReference& reference) {
         Query query;
         query.setObjectIds({id});
         query.setOutSpatialReference(reference);
         std::unique_ptr<FeatureResult> found;
         QEventLoop loop;
-        QObject::connect(&table_, &FeatureTable::queryFeaturesComplete, &loop,
+        QObject::connect(&table, &FeatureTable::queryFeaturesComplete, &loop,
                          [&](FeatureResult* result) {
                              found.reset(result);
                              loop.quit();
                          });
-        table_.queryFeatures(query);
+        table.queryFeatures(query);
         loop.exec();
         return std::unique_ptr<Feature>(
             static_cast<FeatureQueryIterator*>(found->iterator())->next());
     }
 
     Geodatabase survey_;
+    Geodatabase colleague_;
     GeodatabaseFeatureTable& table_;
     std::mt19937 random_;
     std::vector<qint64> ids_;
@@ -304,13 +367,15 @@ private slots:
         Testing::Temporary_folder folder;
         Office office(isGeoPackage ? newGeoPackage(folder.file("parcels.gpkg"))
                                    : newGeodatabase(folder.file("parcels.geodatabase")),
+                      isGeoPackage ? "" : newGeodatabase(folder.file("colleague.geodatabase")),
                       !isGeoPackage, seed);
         const double area = totalArea(office.shapes());
         std::mt19937 random(seed);
         for (int edit = 0; edit < 60; ++edit) {
             using Work = std::set<qint64> (Office::*)();
             constexpr Work works[] = {&Office::rename,     &Office::rename, &Office::moveCorner,
-                                      &Office::moveCorner, &Office::split,  &Office::merge};
+                                      &Office::moveCorner, &Office::split,  &Office::merge,
+                                      &Office::sync};
             const int kind = int(random() % std::size(works));
             office.check((office.*works[kind])());
             QVERIFY2(office.faults() == 0, qPrintable(QString("edit %1: %2").arg(edit).arg(kind)));
