@@ -28,6 +28,54 @@ std::string list_fields(const Table_definition& table, const auto& item) {
     return list + ' ';
 }
 
+// Whether the rows are known by SQLite's own ids, which are no column: an asterisk leaves them out.
+// A view may well have a column of that name, and then it comes twice.
+bool has_hidden_ids(const Table_definition& table) {
+    const std::string oid = table.get_field_name(Value_type::object_id);
+    return !table.get_is_editable() && (same_name(oid, "rowid") || same_name(oid, "_rowid_"));
+}
+
+constexpr int most_beginnings = 10'000;
+
+// All versions but those that have ended. Their index has these first among the versions that began
+// at one moment, and most versions began with one of a few transactions. Else this gives nothing.
+std::optional<std::int64_t> count_by_versions(Database& database, const std::string& name) {
+    Cursor index =
+        database.query("select 1 from pragma_index_list(?) i, pragma_index_info(i.name) c"
+                       " where c.seqno = 0 and c.name = 'gdb_from_date' collate nocase");
+    index.bind(1, std::string_view(unquote_name(name)));
+    if (!index.next())
+        return std::nullopt;
+    const std::string from = " from " + quote_name(name) + " where gdb_from_date ";
+    const std::string ended = "(select count(*)" + from + "= at and gdb_to_date ";
+    Cursor count = database.query("with recursive beginnings (at) as (select min(gdb_from_date)" +
+                                  from + "is not null union all select (select min(gdb_from_date)" +
+                                  from + "> at) from beginnings where at is not null limit " +
+                                  std::to_string(most_beginnings) +
+                                  ") select (select count(*) from " + quote_name(name) +
+                                  ") - total(" + ended + "< " + Change_tracking::GDB_INFINITE_DATE +
+                                  ") + " + ended + "is null)), count(*) from beginnings");
+    if (!count.next() || count[1].as<std::int64_t>() == most_beginnings)
+        return std::nullopt;
+    return std::int64_t(count[0].as<double>());
+}
+
+// GDAL keeps the count of a GeoPackage's table by triggers, which work for whoever edits it.
+std::optional<std::int64_t> read_feature_count(Database& database, const std::string& name) {
+    if (database.get_database_type() != Database_type::geopackage ||
+        !database.get_connection_().connection().table_exists("gpkg_ogr_contents"))
+        return std::nullopt;
+    Cursor count = database.query(
+        "select feature_count from gpkg_ogr_contents where table_name = ?1 collate nocase and"
+        " feature_count >= 0 and 2 = (select count(*) from sqlite_master where type = 'trigger' and"
+        " tbl_name = ?1 collate nocase and (name like 'trigger_insert_feature_count_%' or"
+        " name like 'trigger_delete_feature_count_%'))");
+    count.bind(1, std::string_view(unquote_name(name)));
+    if (!count.next())
+        return std::nullopt;
+    return count[0].as<std::int64_t>();
+}
+
 } // namespace
 
 Table::Table(std::shared_ptr<Database> database, Table_definition definition)
@@ -86,10 +134,17 @@ std::string Table::get_source_name_() const {
     return quote_name(definition_.get_change_tracked() ? construct_table_view_name(name) : name);
 }
 
+// SQLite counts all entries of an index much faster than those that a condition picks. So both of
+// these spare it the rows one by one.
 std::int64_t Table::get_row_count() {
-    Cursor count = open_database_()->query("select count(*) from " + get_source_name_());
-    count.next();
-    return count[0].as<std::int64_t>();
+    const auto count = definition_.get_change_tracked()
+                           ? count_by_versions(*open_database_(), definition_.get_name())
+                           : read_feature_count(*open_database_(), definition_.get_name());
+    if (count)
+        return *count;
+    Cursor rows = open_database_()->query("select count(*) from " + get_source_name_());
+    rows.next();
+    return rows[0].as<std::int64_t>();
 }
 
 std::shared_ptr<Geometry::Envelope> Table::get_extent() {
@@ -175,12 +230,16 @@ void Table::rewrite_clause_(Query_filter& filter) const {
     if (!has_dates && !mentions("like") && !mentions("lower") && !mentions("upper"))
         return; // such as a long list of ids
     const bool as_text = open_database_()->get_database_type() == Database_type::geopackage;
+    const Field_definition* const shape = definition_.find_field(Value_type::geometry);
+    const bool is_shapefile =
+        shape && shape->get_geometry_storage() == Geometry_storage::shape_buffer;
     filter.set_where_clause(rewrite_clause(clause, as_text, [&](std::string_view name) {
         const Field_definition* const field = definition_.find_field(name);
         if (!field || !is_date(*field))
             return Date_column::none;
-        return as_text && field->get_width() == day_field_width ? Date_column::day
-                                                                : Date_column::time;
+        return (as_text || is_shapefile) && field->get_width() == day_field_width
+                   ? Date_column::day
+                   : Date_column::time;
     }));
 }
 
@@ -202,7 +261,8 @@ void Table::use_spatial_index_(Query_filter& filter, Database_command& command, 
     const Table_definition& stored = viewed_table_ ? *viewed_table_ : definition_;
     std::string index = stored.get_spatial_index_name();
     const std::string oid = stored.get_field_name(Value_type::object_id);
-    const bool has_row_ids = !joined && !viewed_table_ && !stored.get_change_tracked();
+    const bool has_row_ids =
+        !joined && !viewed_table_ && !stored.get_change_tracked() && !has_hidden_ids(stored);
     if (unquote_name(index) == virtual_spatial_index ? joined : !has_row_ids && oid.empty())
         index.clear();
     if (!has_row_ids)
@@ -229,8 +289,11 @@ Cursor Table::query_(Query_filter filter, const std::string& source, bool add_sp
     const std::string oid = definition_.get_field_name(Value_type::object_id);
     if (add_special_fields && oid.empty())
         command->set_oid_field("rowid");
+    const std::string rows = has_hidden_ids(definition_)
+                                 ? "(select " + quote_name(oid) + ", * from " + source + ')'
+                                 : source;
     command->set_sql(add_special_fields
-                         ? filter.get_sql_(source, oid.empty() ? "rowid" : oid,
+                         ? filter.get_sql_(rows, oid.empty() ? "rowid" : oid,
                                            definition_.get_field_name(Value_type::global_id), shape,
                                            "")
                          : filter.get_sql_(source, "", "", "", ""));
