@@ -117,10 +117,6 @@ public:
     // False, with the reason in the log, if that fails.
     Q_INVOKABLE bool deleteFeatures(const QStringList& featureIds);
 
-public slots:
-    // The table calls this itself. An app has no use for it.
-    void onInitializeComplete(const QString& error);
-
 signals:
     void featureTableStatusChanged();
     void initializationErrorChanged();
@@ -144,6 +140,7 @@ private:
     const VorlRuntimeQt::FeatureTable& anyTable() const;
     QList<VorlRuntimeQt::Field> rtFields() const { return anyTable().fields(); }
     void connectSignals();
+    void onInitializeComplete(const QString& error);
     void warnOfRefusal(const char* function, const QVariant& feature) const;
 
     QPointer<VorlRuntimeQt::FeatureTable> m_table;

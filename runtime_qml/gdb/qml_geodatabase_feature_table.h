@@ -150,7 +150,7 @@ public:
     QString numberOfFeatures() const { return QString::number(table().numberOfFeatures()); }
     // The one that the features' shapes are in.
     QmlSpatialReference* spatialReference();
-    // Always true. `hasGeometry` tells whether the rows have shapes.
+    // Whether the rows have no shapes.
     bool isTable() const { return table().isTable(); }
     // Always false.
     bool isTimeAware() const { return table().isTimeAware(); }

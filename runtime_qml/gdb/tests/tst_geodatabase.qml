@@ -77,6 +77,7 @@ TestCase {
                 ["The foresters", "6", "Height", 25833, "Lime"])
         const visits = survey.geodatabaseFeatureTableByLayerId(1)
         verify(trees.relationships[0].relatedTable === visits)
+        compare([trees.isTable, visits.isTable], [false, true])
         const relationship = make(relationshipComponent, {jsonGeodatabase: survey})
         relationship.json = {relatedTableId: 1, cardinality: "vorlRelCardinalityOneToOne"}
         verify(relationship.relatedTable === visits)
@@ -211,6 +212,7 @@ TestCase {
     function test_aPlainObjectIsAWholeQuery() {
         const last = {fieldName: "Height", order: Enums.OrderByFieldsDescending}
         for (const query of [{maxFeatures: 2, orderByFields: [last]},
+                             {maxFeatures: 2, orderByFields: ["Height DESC"]},
                              {maxFeatures: 2, orderByFields: "Height DESC", outFields: ["Name"]}]) {
             trees.queryIds(query)
             tryCompare(trees, "queryIdsStatus", Enums.QueryIdsStatusCompleted)

@@ -34,10 +34,13 @@ const QStringList& namesInJsonAlone() {
     return names;
 }
 
-// A list of objects, as the property has it. JSON has a list of texts.
-bool isListOfObjects(const QVariant& value) {
-    const QVariantList list = value.toList();
-    return !list.isEmpty() && list.first().toString().isEmpty();
+// "Height DESC", "Height ASC" or "Height".
+QPair<QString, OrderByFields> orderOfText(const QString& text) {
+    const QString whole = text.trimmed(), name = whole.section(' ', 0, -2).trimmed();
+    const QString direction = whole.section(' ', -1).toUpper();
+    if (name.isEmpty() || (direction != "ASC" && direction != "DESC"))
+        return {whole, OrderByFieldsAscending};
+    return {name, Query::toOrderByFields(direction)};
 }
 
 QVariant jsonOfStatistics(const QVariant& value) {
@@ -67,7 +70,7 @@ Query QmlQuery::rtQuery(const QVariant& argument) {
     QVariantMap properties;
     for (const QString& name : json.keys()) {
         if (namesOfPropertiesAlone().contains(name) ||
-            (name == "orderByFields" && isListOfObjects(json[name])))
+            (name == "orderByFields" && !json[name].toList().isEmpty())) // JSON has a text
             properties.insert(name, json.take(name));
     }
     if (json.contains("outStatistics"))
@@ -170,8 +173,14 @@ QVariantList QmlQuery::orderByFields() const {
 void QmlQuery::setOrderByFields(const QVariantList& entries) {
     Query::Order order;
     for (const QVariant& element : entries) {
-        const QVariantMap entry = JsonUtility::unwrapped(element).toMap();
-        order.append({entry["fieldName"].toString(), OrderByFields(entry["order"].toInt())});
+        const QVariant plain = JsonUtility::unwrapped(element);
+        const QVariantMap entry = plain.toMap();
+        if (plain.userType() == QMetaType::QString)
+            order.append(orderOfText(plain.toString()));
+        else if (plain.userType() == QMetaType::QVariantMap)
+            order.append({entry["fieldName"].toString(), OrderByFields(entry["order"].toInt())});
+        else
+            qWarning() << "A query cannot be ordered by" << plain;
     }
     m_value.setOrderByFields(order);
     emit orderByFieldsChanged();

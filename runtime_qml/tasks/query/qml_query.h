@@ -114,8 +114,8 @@ public:
     QmlTimeExtent* timeExtent() const;
     void setTimeExtent(QmlTimeExtent* value);
 
-    // Each entry is an object with "fieldName" and "order": Enums.OrderByFieldsAscending or
-    // Enums.OrderByFieldsDescending.
+    // Each entry is an object with "fieldName" and "order", which is Enums.OrderByFieldsAscending
+    // or Enums.OrderByFieldsDescending, or a text such as "Height DESC". It reads as an object.
     QVariantList orderByFields() const;
     void setOrderByFields(const QVariantList& entries);
     // Has the service calculate these, in place of giving the features. Each is copied, so set them

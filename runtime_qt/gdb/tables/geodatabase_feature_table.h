@@ -74,7 +74,7 @@ public:
         return isInitialized() && info_->isAllowGeometryUpdates();
     }
     bool hasAttachments() const { return info_->isHasAttachments(); }
-    bool isTable() const { return true; }
+    bool isTable() const { return !hasGeometry(); }
     bool isTimeAware() const { return false; }
 
     Field field(const QString& name) const override { return info_->field(name); }

@@ -16,7 +16,7 @@ TestCase {
         spatialRelationship: Enums.SpatialRelationshipWithin
         outSpatialReference: SpatialReference { wkid: 4316 + ten }
         objectIds: ["5000000000", "x"]
-        orderByFields: [{ fieldName: "a", order: Enums.OrderByFieldsDescending }, { fieldName: "b" }]
+        orderByFields: ["a desc", { fieldName: "b" }, "c"]
         outStatistics: OutStatistics { statisticsType: Enums.StatisticsTypeSum; onStatisticField: field }
         dynamicLayerInfo: DynamicLayerInfo {
             layerId: ten
@@ -43,7 +43,7 @@ TestCase {
         const json = declared.json
         compare([JSON.parse(json.geometry).x, json.spatialRel, json.outSR],
                 [10, "vorlSpatialRelWithin", "4326"])
-        compare([json.objectIds, json.orderByFields], ["5000000000,0", "a DESC,b ASC"])
+        compare([json.objectIds, json.orderByFields], ["5000000000,0", "a DESC,b ASC,c ASC"])
         compare(json.outStatistics, [{ statisticType: "sum", onStatisticField: "depth" }])
         compare(json.layer.drawingInfo.renderer.symbol.width, 10)
         source.layerId = 11
