@@ -37,13 +37,15 @@ Terminal::Terminal(const Transportation_network_view& view, const Network_locati
 }
 
 void Search_front::start(const Terminal& terminal, bool forward, const Cost_clock& clock,
-                         bool use_hierarchy, const Open_junctions& open_junctions) {
+                         bool use_hierarchy, const Open_junctions& open_junctions,
+                         const Search_guide& guide) {
     clock_ = clock;
     forward_ = forward;
     queue_.clear();
     marks_.clear();
     start_labels_.clear();
     start_entries_.clear();
+    guide_ = guide;
     open_junctions_ = &open_junctions;
     level_ = use_hierarchy ? view_.get_max_edge_hierarchy_value() : 1;
     has_filtered_ = false;
@@ -55,7 +57,8 @@ void Search_front::start(const Terminal& terminal, bool forward, const Cost_cloc
                              view_.check_traversable_junction(terminal.junction));
         const Search_record record{
             nullptr, cost, std::int32_t(terminal.junction), -1, -1, INT32_MAX, false, false};
-        start_labels_.push_back(&queue_.update_element_key(record, cost.weighted)->record);
+        const double key = get_key_(record, terminal.junction);
+        start_labels_.push_back(&queue_.update_element_key(record, key)->record);
     }
     for (const Edge_position& position : terminal.positions)
         start_on_edge_(position);
@@ -73,7 +76,8 @@ void Search_front::start_on_edge_(const Edge_position& position) {
     Search_record record = make_record_(nullptr, position.eid, INT32_MAX);
     if (finish_record_(record, entry, junction,
                        reaches_junction ? view_.check_traversable_junction(junction) : -1) >= 0)
-        start_labels_.push_back(&queue_.update_element_key(record, record.cost.weighted)->record);
+        start_labels_.push_back(
+            &queue_.update_element_key(record, get_key_(record, junction))->record);
 }
 
 bool Search_front::update_hierarchical_filtering(const Search_record& label) {

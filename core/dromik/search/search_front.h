@@ -3,6 +3,7 @@
 #include "core/dromik/model/route_settings.h"
 #include "core/dromik/search/junction_marks.h"
 #include "core/dromik/search/priority_queue.h"
+#include "core/geodatabase/network/least_costs.h"
 
 namespace Vorl_runtimecore::Dromik {
 
@@ -24,6 +25,7 @@ public:
                std::optional<Date_time> start, double seconds_per_unit, Time_usage usage);
 
     bool is_time_dependent() const { return start_.has_value(); }
+    Cost_clock without_time() const { return {*view_, attribute_}; }
 
     double get_turn_cost(std::int64_t turn, double so_far) const {
         return start_ ? view_->get_turn_cost_at_time(turn, attribute_, at_(so_far), usage_)
@@ -126,6 +128,34 @@ inline bool Search_record_equal::operator()(const Search_record& a, const Search
     return a.edge == b.edge && a.turn_anchor == b.turn_anchor && !a.parent == !b.parent;
 }
 
+// A Search_guide leads two searches towards each other. A label that it favours by some amount in
+// one of them costs the other as much, so that the sum of two keys stays that of two costs; and
+// along an edge the lead changes by no more than what the edge costs at least.
+class Search_guide {
+public:
+    // Leads nowhere.
+    Search_guide() = default;
+
+    // `from` and `to` are where the forward and the backward search start.
+    Search_guide(const Geodatabase::Network_place& from, const Geodatabase::Network_place& to,
+                 double least_cost_for_distance)
+        : from_(from), to_(to), factor_(least_cost_for_distance / 2) {}
+
+    explicit operator bool() const { return factor_ > 0; }
+
+    // What the key of a label at that place is above its weighted cost.
+    double get_lead(const Geodatabase::Network_place& place, bool forward) const {
+        const double lead = factor_ * (get_distance(place, to_) - get_distance(place, from_));
+        return forward ? lead : -lead;
+    }
+    double get_greatest_lead() const { return factor_ * get_distance(from_, to_); }
+
+private:
+    Geodatabase::Network_place from_{};
+    Geodatabase::Network_place to_{};
+    double factor_ = 0;
+};
+
 // A Search_front is one label-setting search from a stop, with or against the direction of travel.
 // Its owner pops and expands the labels, and decides when the search has arrived.
 class Search_front {
@@ -144,7 +174,7 @@ public:
     // Forgets the last search. With `use_hierarchy` the search leaves the lesser roads behind as it
     // grows, and `open_junctions` must outlive it.
     void start(const Terminal& terminal, bool forward, const Cost_clock& clock, bool use_hierarchy,
-               const Open_junctions& open_junctions);
+               const Open_junctions& open_junctions, const Search_guide& guide = {});
 
     std::span<const Search_record* const> get_start_labels() const { return start_labels_; }
     std::span<const Entry> get_start_entries() const { return start_entries_; }
@@ -190,6 +220,12 @@ public:
 private:
     using Mark = Junction_marks::Mark;
 
+    // The label's key; `junction` is where its edge leads, even if the search cannot pass there.
+    double get_key_(const Search_record& record, std::int64_t junction) const {
+        return guide_ ? record.cost.weighted +
+                            guide_.get_lead(view_.get_junction_place(junction), forward_)
+                      : record.cost.weighted;
+    }
     Search_record make_record_(const Search_record* parent, std::int64_t edge,
                                std::int32_t hierarchy) const;
     void start_on_edge_(const Edge_position& position);
@@ -208,6 +244,7 @@ private:
     std::vector<const Search_record*> start_labels_;
     std::vector<Entry> start_entries_;
 
+    Search_guide guide_;
     const Open_junctions* open_junctions_ = nullptr;
     std::int32_t level_ = 1; // only roads up to this value are taken
     bool has_filtered_ = false;
@@ -305,7 +342,8 @@ void Search_front::expand(const Search_record& label, Observer&& observer) {
                                                     adjacency.junction_penalty_factor);
         if (junction_cost < 0)
             continue;
-        if (const auto* element = queue_.update_element_key(known, record, record.cost.weighted))
+        const double key = get_key_(record, adjacency.junction_eid);
+        if (const auto* element = queue_.update_element_key(known, record, key))
             observer.labelled(element->record, entry, junction_cost);
     }
 }

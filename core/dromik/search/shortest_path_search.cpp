@@ -96,17 +96,54 @@ void Shortest_path_search::search_(const Search_settings& settings, int origin_s
     const Cost_clock clock(view_, impedance.number, impedance.start_time,
                            impedance.seconds_per_unit,
                            origin_side == 0 ? Time_usage::departure : Time_usage::arrival);
-    best_ = {};
     may_meet_ = !clock.is_time_dependent();
+    const bool has_levels = use_hierarchy && view_.get_max_edge_hierarchy_value() > 1;
+    const bool may_be_guided = may_meet_ && !has_levels;
+    Search_guide guide;
+    if (may_be_guided && view_.has_least_cost_for_distance(impedance.number))
+        guide = make_guide_(impedance.number);
+    start_(clock, origin_side, use_hierarchy, guide);
+    if (!may_meet_) {
+        open_junctions_near_(1 - origin_side);
+        return search_from_one_side_(origin_side);
+    }
+
+    // A guide wants a look at all edges first. That pays for a search that has seen much of the
+    // network without an end, and begins anew then.
+    const int first_side = use_hierarchy ? 1 - origin_side : origin_side;
+    const std::int64_t patience =
+        std::max(std::int64_t(1000), view_.get_element_count(Element_type::junction) / 8);
+    if (search_from_both_sides_(first_side, may_be_guided && !guide ? patience : INT64_MAX))
+        return;
+    guide = make_guide_(impedance.number);
+    if (guide)
+        start_(clock, origin_side, use_hierarchy, guide);
+    search_from_both_sides_(first_side, INT64_MAX);
+}
+
+Search_guide Shortest_path_search::make_guide_(std::int32_t attribute) const {
+    std::array<Geodatabase::Network_place, 2> places;
+    for (const int side : {0, 1}) {
+        const Terminal& terminal = terminals_[side];
+        places[side] = view_.get_junction_place(
+            terminal.junction != -1 ? terminal.junction
+                                    : view_.get_from_to_junctions(terminal.positions[0].eid).first);
+    }
+    return {places[0], places[1], view_.get_least_cost_for_distance(attribute)};
+}
+
+void Shortest_path_search::start_(const Cost_clock& clock, int origin_side, bool use_hierarchy,
+                                  const Search_guide& guide) {
+    best_ = {};
+    greatest_lead_ = guide.get_greatest_lead();
     met_interior_edge_ = false;
     dearest_junction_ = 0;
     open_junctions_ = given_open_junctions_;
 
     for (const int side : {origin_side, 1 - origin_side}) {
         Search_front& front = fronts_[side];
-        front.start(terminals_[side], side == 0,
-                    side == origin_side ? clock : Cost_clock(view_, impedance.number),
-                    use_hierarchy, open_junctions_);
+        front.start(terminals_[side], side == 0, side == origin_side ? clock : clock.without_time(),
+                    use_hierarchy, open_junctions_, guide);
         if (side != origin_side && !may_meet_)
             continue;
         const Side_observer observer(*this, side);
@@ -122,10 +159,6 @@ void Shortest_path_search::search_(const Search_settings& settings, int origin_s
             }
         }
     }
-    if (may_meet_)
-        return search_from_both_sides_(use_hierarchy ? 1 - origin_side : origin_side);
-    open_junctions_near_(1 - origin_side);
-    search_from_one_side_(origin_side);
 }
 
 void Shortest_path_search::advance_(int side) {
@@ -134,14 +167,17 @@ void Shortest_path_search::advance_(int side) {
     fronts_[side].expand(label, Side_observer(*this, side));
 }
 
-void Shortest_path_search::search_from_both_sides_(int side) {
+// Returns false when it has expanded that many labels and is not done; it can then go on.
+bool Shortest_path_search::search_from_both_sides_(int side, std::int64_t most_labels) {
     // A path that neither side has seen has an unexpanded label of each, which have at most the
     // cost of one junction in common.
     for (; !fronts_[0].empty() && !fronts_[1].empty(); side = 1 - side) {
+        if (most_labels-- == 0)
+            return false;
         const double from_start = fronts_[0].get_top_key();
         const double from_end = fronts_[1].get_top_key();
-        if (std::max(from_start, from_end) >= best_.cost.weighted)
-            return;
+        if (std::max(from_start, from_end) >= best_.cost.weighted + greatest_lead_)
+            return true;
         if (from_start + from_end - dearest_junction_ >= best_.cost.weighted)
             break;
         advance_(side);
@@ -150,11 +186,12 @@ void Shortest_path_search::search_from_both_sides_(int side) {
     // The sides cannot meet in the middle of a turn, so those turns are followed to their ends.
     Search_front& front = fronts_[0];
     if (!met_interior_edge_ || fronts_[1].empty())
-        return;
-    while (!front.empty() && front.get_top_key() < best_.cost.weighted) {
+        return true;
+    while (!front.empty() && front.get_top_key() < best_.cost.weighted + greatest_lead_) {
         if (const Search_record& label = front.pop(); label.is_interior)
             front.expand(label, Side_observer(*this, 0));
     }
+    return true;
 }
 
 // A search from one side alone would pass by the lesser roads that lead to the other stop.

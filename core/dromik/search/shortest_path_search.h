@@ -66,7 +66,10 @@ private:
     };
 
     void search_(const Search_settings& settings, int origin_side, bool use_hierarchy);
-    void search_from_both_sides_(int side);
+    Search_guide make_guide_(std::int32_t attribute) const;
+    void start_(const Cost_clock& clock, int origin_side, bool use_hierarchy,
+                const Search_guide& guide);
+    bool search_from_both_sides_(int side, std::int64_t most_labels);
     void search_from_one_side_(int side);
     void open_junctions_near_(int side);
     void advance_(int side);
@@ -84,6 +87,7 @@ private:
     bool may_meet_ = false;
     bool met_interior_edge_ = false;
     double dearest_junction_ = 0;
+    double greatest_lead_ = 0; // of a label's key over its cost
     Best_path best_;
     std::vector<Adjacency> adjacencies_;
 };

@@ -56,6 +56,11 @@ Transportation_network::Transportation_network(std::shared_ptr<Database> databas
     database_file_ = std::filesystem::absolute(database_->get_file());
     Memory_mapped_network_index::Network_index::open(
         get_index_base_path(database_file_, definition_.get_name()), schema_, file_sections_);
+    const int code = definition_.get_spatial_reference_code();
+    const auto reference = code == 0 ? nullptr : Geometry::Spatial_reference::create(code);
+    if (reference &&
+        reference->get_coordinate_system_type() == Geometry::Spatial_reference::geographic)
+        radians_per_unit_ = reference->get_unit()->get_unit_to_base_factor();
     if (!definition_.get_time_zone_attribute_name().empty()) {
         require_sound_network(
             definition_.find_attribute(definition_.get_time_zone_attribute_name()) >= 0 &&

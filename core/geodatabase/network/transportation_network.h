@@ -3,6 +3,7 @@
 #include "core/common/date_time.h"
 #include "core/geodatabase/definitions/create_option.h"
 #include "core/geodatabase/network/index_schema.h"
+#include "core/geodatabase/network/least_costs.h"
 #include "core/geodatabase/tables/item.h"
 
 #include <mutex>
@@ -32,6 +33,10 @@ public:
     const Transportation_network_definition& get_definition() const { return definition_; }
     const Schema& get_schema() const { return schema_; }
     const File_sections& get_file_sections() const { return file_sections_; }
+    Least_costs& get_least_costs() const { return least_costs_; }
+
+    // Of geographic coordinates; 0 for all others.
+    double get_radians_per_unit() const { return radians_per_unit_; }
 
     // The database that it was opened from, for that thread alone. Null once closed.
     std::shared_ptr<Database> get_database() const;
@@ -76,6 +81,7 @@ private:
     const Transportation_network_definition definition_;
     Schema schema_;
     File_sections file_sections_;
+    double radians_per_unit_ = 0;
     std::vector<int> time_zones_; // switch codes, by the object ids of the zone table
 
     std::int64_t slice_milliseconds_ = 86'400'000;
@@ -83,6 +89,7 @@ private:
     std::int64_t slices_per_profile_ = 0;
     std::int64_t profile_table_rows_ = 0;
     std::vector<float> profile_factors_; // profile after profile; -1 for none
+    mutable Least_costs least_costs_;
 
     mutable std::recursive_mutex mutex_; // guards what follows
     std::shared_ptr<Database> database_;

@@ -177,6 +177,11 @@ Geometry::Point_2D View::get_junction_coordinates(std::int64_t junction) const {
     return {read(x_slot), read(y_slot)};
 }
 
+Network_place View::get_junction_place(std::int64_t junction) const {
+    const auto [x, y] = get_junction_coordinates(junction);
+    return to_network_place(x, y, network_->get_radians_per_unit());
+}
+
 View::Turn_participation_type View::get_turn_participation_type(std::int64_t edge) const {
     require_(is_edge_(edge), "Transportation_network_view::get_turn_participation_type");
     if (get_system_value_(edge, in_turn_slot) == 0)

@@ -16,6 +16,7 @@ namespace Vorl_runtimecore::Geodatabase {
 
 class Transportation_network;
 class Transportation_network_evaluators;
+struct Network_place;
 
 namespace Memory_mapped_network_index {
 class Network_index;
@@ -162,6 +163,7 @@ public:
     // The direction of travel at both ends, in degrees clockwise from north.
     std::pair<double, double> get_from_to_azimuths(std::int64_t edge) const;
     Geometry::Point_2D get_junction_coordinates(std::int64_t junction) const;
+    Network_place get_junction_place(std::int64_t junction) const;
     Turn_participation_type get_turn_participation_type(std::int64_t edge) const;
 
     // A hyperedge spans several consecutive edges of one feature.
@@ -215,6 +217,13 @@ public:
     double get_edge_cost(std::int64_t edge, std::int32_t attribute) const {
         return get_edge_cost(Edge_range{edge, 0, 1}, attribute);
     }
+
+    // What edges cost at least, with their adjustments and penalty factors, for each unit of the
+    // distance between the places of their junctions. It is 0 where nothing is known, as with an
+    // evaluator or an edge that costs nothing. The first look takes long in a large network.
+    double get_least_cost_for_distance(std::int32_t attribute) const;
+    bool has_least_cost_for_distance(std::int32_t attribute) const;
+
     double get_junction_cost_at_time(std::int64_t junction, std::int32_t attribute,
                                      Common::Date_time time, Time_usage usage) const;
     double get_turn_cost_at_time(std::int64_t turn, std::int32_t attribute, Common::Date_time time,

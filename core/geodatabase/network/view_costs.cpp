@@ -126,12 +126,8 @@ double View::get_length_share_(std::int64_t edge, double position) const {
 }
 
 View::Edge_lengths View::read_edge_lengths_(std::int64_t edge) const {
-    const int code = definition_.get_spatial_reference_code();
-    const auto reference = code == 0 ? nullptr : Geometry::Spatial_reference::create(code);
     // The cost of a hyperedge goes by positions on the edges that it spans.
-    if (!reference ||
-        reference->get_coordinate_system_type() != Geometry::Spatial_reference::geographic ||
-        get_edge_is_hyperedge(edge))
+    if (network_->get_radians_per_unit() == 0 || get_edge_is_hyperedge(edge))
         return {};
 
     const auto [object, start, end] = get_source_object_for_edge(Edge_range{edge, 0, 1});
@@ -148,8 +144,7 @@ View::Edge_lengths View::read_edge_lengths_(std::int64_t edge) const {
                           : nullptr;
     if (!line)
         return {};
-    Edge_lengths lengths{Ground_lengths(*line, reference->get_unit()->get_unit_to_base_factor()),
-                         start, end};
+    Edge_lengths lengths{Ground_lengths(*line, network_->get_radians_per_unit()), start, end};
     return lengths.feature.get_length(start) < lengths.feature.get_length(end) ? lengths
                                                                                : Edge_lengths();
 }
@@ -224,6 +219,33 @@ double View::get_edge_cost_at_time(const Edge_range& range, std::int32_t attribu
                                    Common::Date_time time, Time_usage usage) const {
     return get_range_cost_(range, attribute, "Transportation_network_view::get_edge_cost_at_time",
                            time, usage);
+}
+
+bool View::has_least_cost_for_distance(std::int32_t attribute) const {
+    return network_->get_least_costs().has(attribute);
+}
+
+double View::get_least_cost_for_distance(std::int32_t attribute) const {
+    require_(is_attribute_(attribute, Attribute_type::cost),
+             "Transportation_network_view::get_least_cost_for_distance");
+    if (!evaluators_->are_all_values_stored(Element_type::edge, attribute))
+        return 0;
+    double factor = 1 - 1e-9; // for what sums of costs lose by rounding
+    for (const std::int32_t restriction : restrictions_[int(Element_type::edge)].soft)
+        factor *= std::min(1.0, attributes_[restriction].penalty_factor);
+    double least_factor = 1;
+    for (const auto& [edge, adjustments] : attributes_[attribute].edge_adjustments) {
+        for (const auto& [position, scale] : adjustments.factors)
+            least_factor = scale < 0 ? least_factor : std::min(least_factor, scale);
+        for (const auto& [position, added_cost] : adjustments.added_costs) {
+            if (added_cost < 0)
+                return 0;
+        }
+    }
+    return factor * least_factor *
+           network_->get_least_costs().get(attribute, definition_.get_attribute_count(),
+                                           network_->get_radians_per_unit(), network_->get_schema(),
+                                           network_->get_file_sections());
 }
 
 bool View::are_attribute_values_time_aware(Element_type type, std::int32_t attribute) const {

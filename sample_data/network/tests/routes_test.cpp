@@ -260,11 +260,23 @@ bool check(Trial& trial) {
     return found.has_value();
 }
 
+// Solves on the network then lead their searches by what edges cost at least, as those in a large
+// network do in the end.
+void guide_searches(const Written_network& written) {
+    EXPECT_GT(Transportation_network_view(written.network).get_least_cost_for_distance(0), 0);
+}
+
 TEST(Routes, cost_what_a_plain_search_says_in_every_form_of_index) {
     const Index_options forms[] = {{3}, {3, true}, {3, false, false}, {2}, {0}};
     int solved = 0;
     for (unsigned seed = get_seed(); seed < get_seed() + 10; ++seed) {
-        const Written_network written(make_random_network(seed, 5 + seed % 10), forms[seed % 5]);
+        Description description = make_random_network(seed, 5 + seed % 10);
+        if (seed % 3 == 0) // what is avoided elsewhere is preferred here
+            description.attributes[2].definition.parameters[0].value =
+                Geodatabase::Attribute_value(0.4);
+        const Written_network written(std::move(description), forms[seed % 5]);
+        if (seed % 4 != 0)
+            guide_searches(written);
         for (unsigned route = 0; route < 100; ++route) {
             SCOPED_TRACE(testing::Message() << "network " << seed << ", route " << route);
             Trial trial(written, seed * 100 + route, 200);
@@ -281,6 +293,8 @@ TEST(Routes, cost_what_a_plain_search_says_in_every_form_of_index) {
 TEST(Routes, cost_what_a_plain_search_says_in_the_town) {
     int solved = 0;
     for (unsigned route = get_seed(); route < get_seed() + 100; ++route) {
+        if (route % 100 == 50)
+            guide_searches(get_town());
         SCOPED_TRACE(route);
         Trial trial(get_town(), route, 0.004);
         trial.add_stops(2);
