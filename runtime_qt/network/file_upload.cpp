@@ -1,8 +1,9 @@
-// Multipart bodies (RFC 7578), and the states in which a request uploads a file in parts.
+// Multipart bodies (RFC 7578), and how a request uploads a file in parts.
 
 #include "runtime_qt/network/connect_message_sm.h"
 #include "runtime_qt/network/transport/urls.h"
 
+#include <QCryptographicHash>
 #include <QFile>
 
 namespace VorlRuntimeQt {
@@ -21,11 +22,6 @@ QByteArray boundary_for(const QByteArrayList& parts) {
         if (std::ranges::none_of(parts, [&](auto& part) { return part.contains(boundary); }))
             return boundary;
     }
-}
-
-// An upload may outlast its token. What came with an expired one has not been taken.
-bool needs_new_token(Reply_code code) {
-    return code == Reply_code::invalid_token || code == Reply_code::authentication_required;
 }
 
 } // namespace
@@ -54,94 +50,79 @@ void Connect_message_sm::set_multipart_body_(Http_request& request, const QByteA
     request.body.append("--" + boundary + "--");
 }
 
-// Entered with the reply to the registration, and then with that to each part.
-void Connect_message_sm::multipart_upload_part(Reply_code code) {
-    if (needs_new_token(code))
-        return invalid_cached_token();
-    if (code != Reply_code::ok)
-        return fail_();
-    QFile& file = *message_.upload_device;
-    upload_size_ = file.size();
-    upload_progress_ = file.pos();
-    const Upload_response response = report_upload_();
-    if (!response.is_success())
-        return fail_();
-    if (upload_item_id_.isEmpty())
-        upload_item_id_ = response.item_id();
-    if (token_.value.isEmpty()) { // the registration needed none, but the parts may
-        const Credential_values held = message_.credentials.values();
-        token_ = {held.token, held.referer, held.token_expiry, held.ssl_required};
-    }
-    if (!file.isOpen() && !file.open(QIODevice::ReadOnly))
-        return fail_to_open_upload_();
-
-    QByteArray bytes(upload_part_bytes, Qt::Uninitialized);
-    const qint64 count = file.read(bytes.data(), bytes.size());
-    if (count > 0) {
-        bytes.truncate(static_cast<int>(count));
-        return send_part_(bytes);
-    }
-    const bool whole = count == 0 && file.pos() >= upload_size_;
-    file.close();
-    if (whole)
-        return multipart_upload_commit();
-    fail_({-1, "File upload failed",
-           "File upload failed. Unable to upload part for file: " + file.fileName()});
-}
-
-void Connect_message_sm::send_part_(const QByteArray& bytes) {
-    checksum_.addData(bytes);
-    uploaded_parts_.append(QString::number(uploaded_parts_.size() + 1));
-    part_ = bytes;
-    send_request_(part_request_(), &Connect_message_sm::multipart_upload_part);
-}
-
-Http_request Connect_message_sm::part_request_() const {
-    const QString number = uploaded_parts_.last();
-    QVariantMap fields = message_.form_fields;
-    fields.insert("partId", number);
-    Http_request request = authorized_request_(upload_url_("uploadPart"));
-    set_multipart_body_(request, part_, message_.file_name + u'_' + number, fields);
-    return request;
-}
-
-void Connect_message_sm::multipart_upload_commit() {
-    upload_progress_ = upload_size_;
-    report_upload_();
-    is_committing_ = true;
-    send_request_(commit_request_(), &Connect_message_sm::on_commit_reply_);
-}
-
-Http_request Connect_message_sm::commit_request_() const {
-    QUrl url = upload_url_("commit");
-    AddUrlQueryItem(url, "parts", uploaded_parts_.join(u','));
-    AddUrlQueryItem(url, "checksum", QString::fromLatin1(checksum_.result().toHex()));
-    Http_request request = authorized_request_(url);
+// Posts the URL's query, which the URL also keeps.
+Http_request Connect_message_sm::form_request_(const QUrl& url) const {
+    Http_request request = request_to_(url);
     request.method = Http_request::Method::post;
     request.body = form_of_query(url);
     return request;
 }
 
-void Connect_message_sm::on_commit_reply_(Reply_code code) {
-    if (needs_new_token(code))
-        return invalid_cached_token();
-    const bool committed = code == Reply_code::ok && report_upload_().is_success();
-    finish_(committed ? Message_status::completed : Message_status::failed);
+Job<> Connect_message_sm::upload_in_parts_() {
+    QFile& file = *message_.upload_device;
+    QUrl registration = with_path_appended(message_.url, "/uploads/register");
+    AddUrlQueryItem(registration, "itemName", message_.file_name);
+    co_await check_for_authentication(form_request_(registration));
+    const QString item = report_upload_(file.size(), file.pos()).item_id();
+    if (token_.value.isEmpty()) { // the registration needed none, but the parts may
+        const Credential_values held = message_.credentials.values();
+        token_ = {held.token, held.referer, held.token_expiry, held.ssl_required};
+    }
+    if (!file.isOpen() && !file.open(QIODevice::ReadOnly))
+        fail_to_open_upload_();
+
+    const QUrl upload = with_path_appended(
+        message_.url, "/uploads/" + QString::fromLatin1(QUrl::toPercentEncoding(item)));
+    QCryptographicHash checksum(QCryptographicHash::Md5);
+    QStringList parts;
+    for (QByteArray bytes = file.read(upload_part_bytes); !bytes.isEmpty();
+         bytes = file.read(upload_part_bytes)) {
+        checksum.addData(bytes);
+        parts.append(QString::number(parts.size() + 1));
+        co_await send_next_(multipart_upload_part(upload, bytes, parts.last()));
+        report_upload_(file.size(), file.pos());
+    }
+    const qint64 size = file.size();
+    const bool is_whole = file.pos() >= size;
+    file.close();
+    if (!is_whole)
+        fail_({-1, "File upload failed",
+               "File upload failed. Unable to upload part for file: " + file.fileName()});
+
+    report_upload_(size, size);
+    co_await send_next_(multipart_upload_commit(upload, parts, checksum.result()));
+    report_upload_(size, size);
 }
 
-Upload_response Connect_message_sm::report_upload_() {
+Http_request Connect_message_sm::multipart_upload_part(const QUrl& upload, const QByteArray& bytes,
+                                                       const QString& number) const {
+    QVariantMap fields = message_.form_fields;
+    fields.insert("partId", number);
+    Http_request request = request_to_(with_path_appended(upload, "/uploadPart"));
+    set_multipart_body_(request, bytes, message_.file_name + u'_' + number, fields);
+    return request;
+}
+
+Http_request Connect_message_sm::multipart_upload_commit(const QUrl& upload,
+                                                         const QStringList& parts,
+                                                         const QByteArray& checksum) const {
+    QUrl url = with_path_appended(upload, "/commit");
+    AddUrlQueryItem(url, "parts", parts.join(u','));
+    AddUrlQueryItem(url, "checksum", QString::fromLatin1(checksum.toHex()));
+    return form_request_(url);
+}
+
+// Passes on what the last reply says of the upload, and fails if that is no success.
+Upload_response Connect_message_sm::report_upload_(qint64 size, qint64 progress) {
     Upload_response response;
     response.from_JSON(QString::fromUtf8(reply_bytes_));
-    response.set_upload_bytes_size(upload_size_);
-    response.set_upload_bytes_progress(upload_progress_);
+    response.set_upload_bytes_size(size);
+    response.set_upload_bytes_progress(progress);
     if (!response.is_empty())
         emit upload_status(response);
+    if (!response.is_success())
+        fail_();
     return response;
-}
-
-QUrl Connect_message_sm::upload_url_(const QString& operation) const {
-    const QString item = QString::fromLatin1(QUrl::toPercentEncoding(upload_item_id_));
-    return with_path_appended(message_.url, "/uploads/" + item + u'/' + operation);
 }
 
 void Connect_message_sm::fail_to_open_upload_() {

@@ -83,10 +83,8 @@ void Network_manager::add_connect_request(const Connect_message& message) {
     start_(*machine);
 }
 
-std::unique_ptr<Connect_message_sm> Network_manager::start_request(const Connect_message& message) {
-    auto machine = std::make_unique<Connect_message_sm>(parts_().client, message);
-    start_(*machine);
-    return machine;
+Http_client& Network_manager::client() {
+    return parts_().client;
 }
 
 std::unique_ptr<Network_reply> Network_manager::get_network_reply(const Connect_message& message,

@@ -12,6 +12,7 @@ class QNetworkReply;
 namespace VorlRuntimeQt {
 
 class Connect_message_sm;
+class Http_client;
 class Network_reply;
 
 // The runtime's HTTP client. Each thread that talks to services makes its own and uses it alone.
@@ -42,9 +43,8 @@ public:
     Connect_message get_reply(const Connect_message& message);
     // The same without blocking; the answer comes as `signal_connect_response`.
     void add_connect_request(const Connect_message& message);
-    // The same for a caller that listens to the request itself, and gives it up by deleting it. The
-    // manager must outlive it.
-    std::unique_ptr<Connect_message_sm> start_request(const Connect_message& message);
+    // For a caller that runs its requests itself. Dies with the manager.
+    Http_client& client();
 
     // Starts a download with the credentials' present token, from byte `offset` unless that is
     // negative. The manager must outlive it.

@@ -1,4 +1,4 @@
-// The states in which a request signs in with OAuth 2.0 (RFC 6749).
+// How a request signs in with OAuth 2.0 (RFC 6749).
 
 #include "runtime_qt/network/connect_message_sm.h"
 #include "runtime_qt/network/transport/urls.h"
@@ -6,16 +6,32 @@
 
 namespace VorlRuntimeQt {
 
-void Connect_message_sm::sign_in_with_oauth_() {
-    if (!FileUtility::isUrl(oauth_endpoint_())) {
-        return fail_(
-            {-1, "No portal for OAuth sign-in",
-             "No default portal is configured, and the credentials name no token service."});
+// Gives the endpoint that the token came from.
+Job<QUrl> Connect_message_sm::sign_in_with_oauth_() {
+    if (!FileUtility::isUrl(oauth_endpoint_()))
+        fail_({-1, "No portal for OAuth sign-in",
+               "No default portal is configured, and the credentials name no token service."});
+    for (;;) {
+        if (message_.credentials->oauth_client_info().oAuthMode() == OAuthMode::User)
+            co_await check_oauth_code();
+        const Reply_code code = co_await send_(generate_oauth_token());
+        if (code == Reply_code::ok)
+            break;
+        if (code != Reply_code::invalid_token)
+            fail_();
+        invalid_oauth_token_();
     }
-    if (message_.credentials->oauth_client_info().oAuthMode() == OAuthMode::User)
-        check_oauth_code();
-    else
-        generate_oauth_token();
+    const QUrl issuer = oauth_endpoint_();
+    if (!store_oauth_reply_()) {
+        // A reply that is no error may hold other tokens, and so is not passed on.
+        ServiceError error;
+        error.fromJson(QString::fromUtf8(reply_bytes_));
+        if (error.isEmpty())
+            error = {499, "Token required", "The token service's reply holds no token."};
+        fail_(error);
+    }
+    release_oauth_code_();
+    co_return issuer;
 }
 
 QUrl Connect_message_sm::oauth_endpoint_() const {
@@ -33,51 +49,52 @@ QString Connect_message_sm::authorization_url_() const {
     return url.toString();
 }
 
-void Connect_message_sm::check_oauth_code() {
-    // A code works once. Of the requests that share credentials one exchanges it, and the others
-    // come back here when it has.
-    QObject& wait = start_waiting_();
-    connect(
-        message_.credentials.get(), &User_credentials_impl::oauth_code_spent, &wait,
-        [this] { check_oauth_code(); }, Qt::QueuedConnection);
-
-    const Credential_values now = message_.credentials->update([&](Credential_values& values) {
-        if (values.refresh_token.isEmpty() && !values.oauth_code.isEmpty())
-            oauth_code_ = values.oauth_code_in_use = std::exchange(values.oauth_code, {});
-        return values;
-    });
-    if (!now.refresh_token.isEmpty() || !oauth_code_.isEmpty())
-        return generate_oauth_token();
-    if (!now.oauth_code_in_use.isEmpty())
-        return;
-    if (!IdentityManager::isOAuthCodeRequiredConnected())
-        return fail_(
-            {401, "You are not authorized to access this information", "Invalid credentials"});
-
-    Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
-    connect(
-        identities, &Identity_manager_impl::oauth_code_complete, &wait,
-        [this](const QString& url, const QString& code) { on_auth_code_complete(url, code); },
-        Qt::QueuedConnection);
-    identities->ask_for_oauth_code(authorization_url_());
-}
-
-void Connect_message_sm::on_auth_code_complete(const QString& authorization_url,
+// Returns when there is something to get a token for: a refresh token, or a code for this request
+// alone. A code works once. Of the requests that share credentials one exchanges it, and the others
+// look again when it has.
+Job<> Connect_message_sm::check_oauth_code() {
+    for (;;) {
+        Wait wait;
+        connect(
+            message_.credentials.get(), &User_credentials_impl::oauth_code_spent, &wait,
+            [&] { wait.end(); }, Qt::QueuedConnection);
+        const Credential_values now = message_.credentials->update([&](Credential_values& values) {
+            if (values.refresh_token.isEmpty() && !values.oauth_code.isEmpty())
+                oauth_code_ = values.oauth_code_in_use = std::exchange(values.oauth_code, {});
+            return values;
+        });
+        if (!now.refresh_token.isEmpty() || !oauth_code_.isEmpty())
+            co_return;
+        bool is_invalid = false;
+        const auto on_auth_code_complete = [&](const QString& authorization_url,
                                                const QString& code) {
-    if (QUrl(authorization_url).toString().compare(authorization_url_(), Qt::CaseInsensitive) != 0)
-        return;
-    if (code.isEmpty())
-        return fail_(
-            {-1, "Invalid OAuth code", "An invalid OAuth authorization code was supplied."});
-    message_.credentials->update([&](Credential_values& values) {
-        if (values.oauth_code_in_use.isEmpty() && values.refresh_token.isEmpty())
-            values.oauth_code = code;
-    });
-    check_oauth_code();
+            if (QUrl(authorization_url)
+                    .toString()
+                    .compare(authorization_url_(), Qt::CaseInsensitive) != 0)
+                return;
+            is_invalid = code.isEmpty();
+            message_.credentials->update([&](Credential_values& values) {
+                if (values.oauth_code_in_use.isEmpty() && values.refresh_token.isEmpty())
+                    values.oauth_code = code;
+            });
+            wait.end();
+        };
+        if (now.oauth_code_in_use.isEmpty()) {
+            if (!IdentityManager::isOAuthCodeRequiredConnected())
+                fail_({401, "You are not authorized to access this information",
+                       "Invalid credentials"});
+            Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
+            connect(identities, &Identity_manager_impl::oauth_code_complete, &wait,
+                    on_auth_code_complete, Qt::QueuedConnection);
+            identities->ask_for_oauth_code(authorization_url_());
+        }
+        co_await wait_for_application_(wait);
+        if (is_invalid)
+            fail_({-1, "Invalid OAuth code", "An invalid OAuth authorization code was supplied."});
+    }
 }
 
-void Connect_message_sm::generate_oauth_token() {
-    stop_waiting_();
+Http_request Connect_message_sm::generate_oauth_token() const {
     const Credential_values values = message_.credentials->values();
     const OAuthClientInfo& client = values.oauth_client_info;
     QUrl url = oauth_endpoint_();
@@ -100,25 +117,7 @@ void Connect_message_sm::generate_oauth_token() {
     request.method = Http_request::Method::post_query;
     request.redirects = Http_request::Redirects::home_only;
     request.is_light = true;
-    send_request_(request, &Connect_message_sm::on_oauth_reply_);
-}
-
-void Connect_message_sm::on_oauth_reply_(Reply_code code) {
-    if (code == Reply_code::invalid_token)
-        return invalid_oauth_token_();
-    if (code != Reply_code::ok)
-        return fail_();
-    const QUrl issuer = oauth_endpoint_();
-    if (!store_oauth_reply_()) {
-        // A reply that is no error may hold other tokens, and so is not passed on.
-        ServiceError error;
-        error.fromJson(QString::fromUtf8(reply_bytes_));
-        if (error.isEmpty())
-            error = {499, "Token required", "The token service's reply holds no token."};
-        return fail_(error);
-    }
-    release_oauth_code_();
-    use_new_token_(issuer);
+    return request;
 }
 
 bool Connect_message_sm::store_oauth_reply_() {
@@ -161,17 +160,17 @@ void Connect_message_sm::release_oauth_code_() {
     emit message_.credentials->oauth_code_spent();
 }
 
+// Fails, unless all that is wrong is the refresh token. The sign-in then begins anew without it.
 void Connect_message_sm::invalid_oauth_token_() {
     ServiceError error;
     error.fromJson(QString::fromUtf8(reply_bytes_));
     if (!error.message().contains("refresh_token expired", Qt::CaseInsensitive) ||
         std::exchange(refresh_token_dropped_, true))
-        return fail_();
+        fail_();
     message_.credentials->set_refresh_token({});
     release_oauth_code_();
     portal_token_.reset();
     portal_sign_in_.reset();
-    sign_in_with_oauth_();
 }
 
 } // namespace VorlRuntimeQt

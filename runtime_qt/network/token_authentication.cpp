@@ -1,4 +1,4 @@
-// The states in which a request finds or obtains a token, and asks the application for an account.
+// How a request finds or obtains a token, and asks the application for an account.
 
 #include "runtime_qt/network/connect_message_sm.h"
 #include "runtime_qt/network/transport/urls.h"
@@ -6,7 +6,6 @@
 #include "utility_qt/file_utility.h"
 
 #include <QRegularExpression>
-#include <QTimer>
 
 #include <limits>
 
@@ -94,6 +93,23 @@ void take_over_sign_in(Credential_values& values, const Credential_values& cache
 
 } // namespace
 
+void Connect_message_sm::begin_attempt_() {
+    tried_ = message_.credentials.values();
+    sign_in_ = {};
+    token_ = {};
+    portal_token_.reset();
+    portal_sign_in_.reset();
+    others_ = std::make_unique<Wait>();
+    const auto on_over = [this, own = server_()](const QString& server,
+                                                 const Identity_manager_impl::Sign_in& outcome) {
+        if (server != own)
+            return;
+        others_sign_in_ = outcome;
+        others_->end();
+    };
+    connect(&identities(), &Identity_manager_impl::sign_in_over, others_.get(), on_over);
+}
+
 bool Connect_message_sm::check_for_cached_credential_() {
     if (!message_.may_sign_in && !is_plain_picture(message_.url))
         return false;
@@ -126,15 +142,6 @@ bool Connect_message_sm::check_for_cached_credential_() {
     return true;
 }
 
-void Connect_message_sm::on_cached_token_reply_(Reply_code code) {
-    if (code == Reply_code::ok)
-        secured_service();
-    else if (code == Reply_code::invalid_token)
-        invalid_cached_token();
-    else
-        fail_();
-}
-
 void Connect_message_sm::invalid_cached_token() {
     refused_tokens_.append(token_.value);
     identities().remove_stale_credential(resource_(), token_.value);
@@ -145,11 +152,10 @@ void Connect_message_sm::invalid_cached_token() {
                 values.token_service_url.clear();
         });
     }
-    check_for_authentication();
 }
 
 // Credentials that hold nothing but a token have no way to sign in: the token is all they offer.
-bool Connect_message_sm::try_given_token_() {
+bool Connect_message_sm::take_given_token_() {
     const Credential_values given = message_.credentials.values();
     if (is_borrowed(given)) {
         message_.credentials->discard_token(given.token);
@@ -160,141 +166,78 @@ bool Connect_message_sm::try_given_token_() {
         return false;
     token_ = {given.token, given.referer, given.token_expiry,
               given.ssl_required || moved_to_https_};
-    send_request_(service_request_(), &Connect_message_sm::on_given_token_reply_);
     return true;
 }
 
-void Connect_message_sm::on_given_token_reply_(Reply_code code) {
-    if (code != Reply_code::invalid_token && code != Reply_code::authentication_required)
-        return on_new_token_reply_(code);
-    refused_tokens_.append(token_.value);
-    authentication_required();
-}
-
-QString Connect_message_sm::server_() const {
-    return Identity_manager_impl::cache_key_for_server_context(
-        Identity_manager_impl::server_context_for_resource(resource_()));
-}
-
-// Several layers of one server need a token at once. If each signed in by itself, the application
-// would be asked for each of them, and a wrong password would be tried so often that it locks the
-// account.
-bool Connect_message_sm::begin_sign_in_() {
-    stop_waiting_();
-    wait_ = new QObject(this);
-    connect(
-        &identities(), &Identity_manager_impl::sign_in_over, wait_,
-        [this, own = server_()](const QString& server,
-                                const Identity_manager_impl::Sign_in& outcome) {
-            if (server == own)
-                on_sign_in_over_(outcome);
-        },
-        Qt::QueuedConnection);
-    is_signing_in_ = identities().begin_sign_in(server_(), *this);
-    if (is_signing_in_)
-        stop_waiting_();
-    return is_signing_in_;
-}
-
-void Connect_message_sm::on_sign_in_over_(const Identity_manager_impl::Sign_in& outcome) {
-    stop_waiting_();
-    const Credential_values own = message_.credentials.values();
-    const bool is_same_account =
-        own.username == outcome.username && own.password == outcome.password;
-    if (!outcome.refusal.isEmpty() &&
-        (is_same_account || (outcome.is_unanswered && !own.has_account()))) {
-        reply_bytes_ = outcome.refusal;
-        return fail_();
+// Gets a token and sends the request with it. False if there is reason to begin anew: another
+// request has signed in meanwhile, or the application has named another account.
+Job<bool> Connect_message_sm::authentication_required(Http_request request) {
+    const auto is_taken = [](Reply_code code) {
+        return code == Reply_code::ok || code == Reply_code::bad_request;
+    };
+    if (take_given_token_()) {
+        const Reply_code code = co_await send_(with_token_(request));
+        if (is_taken(code))
+            co_return true;
+        if (code != Reply_code::invalid_token && code != Reply_code::authentication_required)
+            fail_();
+        refused_tokens_.append(token_.value);
     }
-    const bool is_answered = outcome.refusal.isEmpty() && !outcome.username.isEmpty();
-    if (is_answered && message_.credentials && !own.has_account() &&
-        (!outcome.is_secure || is_https(message_.url)))
-        message_.credentials->set_user_account(outcome.username, outcome.password);
-    check_for_authentication();
+    if (!co_await begin_sign_in_())
+        co_return false;
+    co_await info_page();
+    take_portal_token_();
+    while (co_await get_token_()) {
+        const Reply_code code = co_await send_(with_token_(request));
+        if (is_taken(code))
+            co_return true;
+        if (code != Reply_code::invalid_token)
+            fail_();
+        invalid_token();
+    }
+    co_return false;
 }
 
-// The cache holds tokens only.
-void Connect_message_sm::note_http_account_() {
-    const Credential_values own = message_.credentials.values();
-    if (is_signing_in_ && own.authentication_type == AuthenticationType::HTTP &&
-        identities().auto_cache_credentials())
-        sign_in_ = {{}, own.username, own.password, false, is_https(message_.url)};
-}
-
-void Connect_message_sm::end_sign_in_() {
-    if (std::exchange(is_signing_in_, false))
-        identities().end_sign_in(server_(), *this, std::exchange(sign_in_, {}));
-}
-
-void Connect_message_sm::authentication_required() {
-    if (!begin_sign_in_())
-        return;
+// Finds the token service, and the portal that the server belongs to.
+Job<> Connect_message_sm::info_page() {
     const Credential_values values = message_.credentials.values();
     token_service_ = QUrl(values.token_service_url);
     owning_system_ = values.owning_system_URL;
-    if (!token_service_.isEmpty() && !values.is_oauth())
-        return info_page();
-
-    // The answer says where the password goes, so it never comes by less than the request did.
-    const QUrl page = info_page_of(message_.url);
-    Http_request request(probe_with_https_ ? with_https(page) : page, message_.credentials);
-    AddUrlQueryItem(request.url, "f", "json");
-    request.obey_post_switch();
-    request.is_light = true;
-    send_request_(request, &Connect_message_sm::on_info_reply_);
-}
-
-void Connect_message_sm::on_info_reply_(Reply_code code) {
-    if (code == Reply_code::ok) {
-        read_info_page_();
-        return info_page();
-    }
-    const bool unreachable = code == Reply_code::ssl_error || code == Reply_code::network_error;
-    if (!unreachable || probe_with_https_ || is_https(message_.url))
-        return fail_();
-    probe_with_https_ = true;
-    authentication_required();
-}
-
-void Connect_message_sm::read_info_page_() {
-    if (reply_bytes_.isEmpty() || reply_bytes_.left(15).contains("\"error\"")) {
-        token_service_ =
-            on_server_of(message_.url, u'/' + path_pieces_of(message_.url).value(0) + "/tokens");
-        return;
-    }
-    QVariantMap page;
-    JSON_helper::load_JSON_utf8(page, reply_bytes_);
-    token_service_ = QUrl(page.value("authInfo").toMap().value("tokenServicesUrl").toString());
-    owning_system_ = page.value("owningSystemUrl", owning_system_).toString();
-}
-
-void Connect_message_sm::info_page() {
+    if (token_service_.isEmpty() || values.is_oauth())
+        co_await read_info_page_();
     if (is_https(message_.url) || probe_with_https_)
         token_service_ = with_https(token_service_);
     if (message_.credentials) {
         message_.credentials->set_authentication_type(AuthenticationType::Token);
         message_.credentials->set_owning_system_URL(owning_system_);
     }
-    if (const Identity_manager_impl::Entry portal = portal_credential_(); portal.credentials) {
-        portal_sign_in_ = identities().origin_of(portal.credentials);
-        const Credential_values values = portal.credentials->values();
-        if (const QString token = values.valid_portal_token(); !token.isEmpty()) {
-            portal_token_ = {token, values.referer,
-                             values.portal_token.isEmpty() ? values.token_expiry
-                                                           : values.portal_token_expiry,
-                             portal.secure || values.ssl_required};
-            portal_token_is_cached_ = true;
-            return request_token_();
-        }
-        if (!values.has_valid_token())
-            portal.credentials->discard_token(values.token);
-        identities().remove_credential(owning_system_);
-        portal_sign_in_.reset();
+}
+
+Job<> Connect_message_sm::read_info_page_() {
+    for (;;) {
+        // The answer says where the password goes, so it never comes by less than the request did.
+        const QUrl page = info_page_of(message_.url);
+        Http_request request(probe_with_https_ ? with_https(page) : page, message_.credentials);
+        AddUrlQueryItem(request.url, "f", "json");
+        request.obey_post_switch();
+        request.is_light = true;
+        const Reply_code code = co_await send_(request);
+        if (code == Reply_code::ok)
+            break;
+        const bool unreachable = code == Reply_code::ssl_error || code == Reply_code::network_error;
+        if (!unreachable || probe_with_https_ || is_https(message_.url))
+            fail_();
+        probe_with_https_ = true;
     }
-    if (message_.credentials.values().is_oauth())
-        sign_in_with_oauth_();
-    else
-        request_token_();
+    if (reply_bytes_.isEmpty() || reply_bytes_.left(15).contains("\"error\"")) {
+        token_service_ =
+            on_server_of(message_.url, u'/' + path_pieces_of(message_.url).value(0) + "/tokens");
+        co_return;
+    }
+    QVariantMap page;
+    JSON_helper::load_JSON_utf8(page, reply_bytes_);
+    token_service_ = QUrl(page.value("authInfo").toMap().value("tokenServicesUrl").toString());
+    owning_system_ = page.value("owningSystemUrl", owning_system_).toString();
 }
 
 // Any server can claim any portal as its owner. The claim counts only for what lies at that portal,
@@ -318,9 +261,77 @@ Identity_manager_impl::Entry Connect_message_sm::portal_credential_() const {
                : Identity_manager_impl::Entry();
 }
 
-void Connect_message_sm::request_token_() {
+// Takes the portal's token if somebody has signed in there: it can be exchanged for one of the
+// server.
+void Connect_message_sm::take_portal_token_() {
+    const Identity_manager_impl::Entry portal = portal_credential_();
+    if (!portal.credentials)
+        return;
+    portal_sign_in_ = identities().origin_of(portal.credentials);
+    const Credential_values values = portal.credentials->values();
+    if (const QString token = values.valid_portal_token(); !token.isEmpty()) {
+        portal_token_ = {token, values.referer,
+                         values.portal_token.isEmpty() ? values.token_expiry
+                                                       : values.portal_token_expiry,
+                         portal.secure || values.ssl_required};
+        return;
+    }
+    if (!values.has_valid_token())
+        portal.credentials->discard_token(values.token);
+    identities().remove_credential(owning_system_);
+    portal_sign_in_.reset();
+}
+
+// The portal has withdrawn its token before its time.
+void Connect_message_sm::forget_portal_token_() {
+    if (const Shared_credentials portal = portal_credential_().credentials)
+        portal->discard_token(portal_token_->value);
+    portal_token_.reset();
+    portal_sign_in_.reset();
+    ignore_cached_portal_ = true;
+}
+
+// Signs in. `token_` is then what the service wants. False as above.
+Job<bool> Connect_message_sm::get_token_() {
+    for (;;) {
+        QUrl issuer;
+        if (!portal_token_ && message_.credentials.values().is_oauth()) {
+            issuer = co_await sign_in_with_oauth_();
+        } else {
+            const Reply_code code = co_await send_(token_request_());
+            if (code == Reply_code::authentication_required ||
+                code == Reply_code::credentials_rejected) {
+                co_await invalid_credentials();
+                co_return false;
+            }
+            if (code == Reply_code::invalid_token && portal_sign_in_) {
+                forget_portal_token_();
+                continue;
+            }
+            if (code != Reply_code::ok)
+                fail_();
+            co_await token_server();
+            issuer = token_service_;
+        }
+        store_token_();
+        const bool is_portals_own = message_.credentials && !portal_token_ &&
+                                    is_at_portal_(issuer) && is_at_portal_(token_service_);
+        if (!is_portals_own)
+            co_return true;
+
+        if (identities().auto_cache_credentials()) {
+            const QUrl portal(owning_system_);
+            identities().set_credential(
+                message_.credentials, (is_https(issuer) ? with_https(portal) : portal).toString());
+        }
+        portal_token_ = token_;
+        portal_token_->https_only |= is_https(issuer);
+    }
+}
+
+Http_request Connect_message_sm::token_request_() {
     if (!FileUtility::isUrl(token_service_))
-        return fail_({499, "Token required", "The server names no token service."});
+        fail_({499, "Token required", "The server names no token service."});
     if (portal_token_ && portal_token_->https_only)
         token_service_ = with_https(token_service_);
 
@@ -356,31 +367,15 @@ void Connect_message_sm::request_token_() {
     request.method = Http_request::Method::post_query;
     request.redirects = Http_request::Redirects::home_only;
     request.is_light = true;
-    send_request_(request, &Connect_message_sm::on_token_reply_);
+    return request;
 }
 
-void Connect_message_sm::on_token_reply_(Reply_code code) {
-    if (code == Reply_code::ok)
-        return token_server();
-    if (code == Reply_code::authentication_required || code == Reply_code::credentials_rejected)
-        return invalid_credentials();
-    if (code != Reply_code::invalid_token || !portal_token_ || !portal_token_is_cached_)
-        return fail_();
-
-    // The portal has withdrawn its token before its time.
-    if (const Shared_credentials portal = portal_credential_().credentials)
-        portal->discard_token(portal_token_->value);
-    portal_token_.reset();
-    portal_sign_in_.reset();
-    ignore_cached_portal_ = true;
-    info_page();
-}
-
-void Connect_message_sm::token_server() {
+// Reads the reply to that.
+Job<> Connect_message_sm::token_server() {
     QVariantMap reply;
     JSON_helper::load_JSON_utf8(reply, reply_bytes_);
     if (reply.contains("error"))
-        return fail_();
+        fail_();
 
     token_ = {};
     token_.referer = ServiceAddresses::runtime_referer;
@@ -390,17 +385,16 @@ void Connect_message_sm::token_server() {
         token_.expiry = QDateTime::fromMSecsSinceEpoch(expires, Qt::UTC);
     token_.https_only = reply.value("ssl").toBool();
     if (token_.value.isEmpty())
-        return fail_({499, "Token required", "The token service's reply holds no token."});
-    if (portal_token_ && !is_at_portal_(message_.url))
-        return ask_whose_token_();
-    use_new_token_(token_service_);
+        fail_({499, "Token required", "The token service's reply holds no token."});
+    if (portal_token_ && !is_at_portal_(message_.url) && co_await is_token_of_user_())
+        fail_({499, "Token required", "The portal has no token for this server."});
 }
 
 // A portal that ignores which server asks hands out a token of the user's own, with which that
 // server could act as the user. The portal itself takes such a token, and no server's.
-void Connect_message_sm::ask_whose_token_() {
+Job<bool> Connect_message_sm::is_token_of_user_() {
     if (token_.value == portal_token_->value)
-        return refuse_token_of_user_();
+        co_return true;
     // The server chose both addresses, but only the token service's has been seen to work.
     const QString path = token_service_.path(QUrl::FullyEncoded);
     const int sharing = path.indexOf("/sharing/", 0, Qt::CaseInsensitive);
@@ -412,50 +406,19 @@ void Connect_message_sm::ask_whose_token_() {
     request.referer = token_.referer;
     request.redirects = Http_request::Redirects::home_only;
     request.is_light = true;
-    send_request_(request, &Connect_message_sm::on_whose_token_reply_);
-}
-
-void Connect_message_sm::on_whose_token_reply_(Reply_code code) {
+    const Reply_code code = co_await send_(request);
     if (code == Reply_code::network_error || code == Reply_code::ssl_error)
-        return fail_();
+        fail_();
     QVariantMap reply;
-    if (!JSON_helper::load_JSON_utf8(reply, reply_bytes_) || reply.contains("username"))
-        return refuse_token_of_user_();
-    use_new_token_(token_service_);
+    co_return !JSON_helper::load_JSON_utf8(reply, reply_bytes_) || reply.contains("username");
 }
 
-void Connect_message_sm::refuse_token_of_user_() {
-    fail_({499, "Token required", "The portal has no token for this server."});
-}
-
-void Connect_message_sm::use_new_token_(const QUrl& issuer) {
-    const auto fail_signed_out = [this] {
-        fail_({499, "Token required", "The user has signed out meanwhile."});
-    };
-    if (portal_sign_in_ && *portal_sign_in_)
-        return fail_signed_out();
-    token_.https_only |= moved_to_https_;
-    store_token_();
-    if (portal_sign_in_ && message_.credentials &&
-        !identities().note_origin(message_.credentials, portal_sign_in_))
-        return fail_signed_out();
-    const bool is_portal_token = message_.credentials && !portal_token_ && is_at_portal_(issuer) &&
-                                 is_at_portal_(token_service_);
-    if (!is_portal_token)
-        return send_request_(service_request_(), &Connect_message_sm::on_new_token_reply_);
-
-    if (identities().auto_cache_credentials()) {
-        const QUrl portal(owning_system_);
-        identities().set_credential(message_.credentials,
-                                    (is_https(issuer) ? with_https(portal) : portal).toString());
-    }
-    portal_token_ = token_;
-    portal_token_->https_only |= is_https(issuer);
-    portal_token_is_cached_ = false;
-    request_token_();
-}
-
+// Keeps the token in the credentials, unless the user it is for has signed out meanwhile.
 void Connect_message_sm::store_token_() {
+    const ServiceError signed_out(499, "Token required", "The user has signed out meanwhile.");
+    if (portal_sign_in_ && *portal_sign_in_)
+        fail_(signed_out);
+    token_.https_only |= moved_to_https_;
     if (!message_.credentials)
         return;
     message_.credentials->update([&](Credential_values& values) {
@@ -468,15 +431,8 @@ void Connect_message_sm::store_token_() {
         values.portal_token = portal_token_ ? portal_token_->value : QString();
         values.portal_token_expiry = portal_token_ ? portal_token_->expiry : QDateTime();
     });
-}
-
-void Connect_message_sm::on_new_token_reply_(Reply_code code) {
-    if (code == Reply_code::ok || code == Reply_code::bad_request)
-        secured_service();
-    else if (code == Reply_code::invalid_token)
-        invalid_token();
-    else
-        fail_();
+    if (portal_sign_in_ && !identities().note_origin(message_.credentials, portal_sign_in_))
+        fail_(signed_out);
 }
 
 void Connect_message_sm::secured_service() {
@@ -487,9 +443,9 @@ void Connect_message_sm::secured_service() {
             message_.credentials, (token_.https_only ? with_https(resource) : resource).toString());
     }
     end_sign_in_();
-    open_layer();
 }
 
+// The service has refused a new token. Fails, unless another may do better.
 void Connect_message_sm::invalid_token() {
     if (message_.credentials) {
         message_.credentials->discard_token(token_.value);
@@ -500,23 +456,27 @@ void Connect_message_sm::invalid_token() {
     fail_();
 }
 
-void Connect_message_sm::invalid_credentials() {
-    if (!begin_sign_in_())
-        return;
+// Returns when there is another account to begin anew with, or fails.
+Job<> Connect_message_sm::invalid_credentials() {
+    if (!co_await begin_sign_in_())
+        co_return;
     const Credential_values refused = message_.credentials.values();
     sign_in_ = {reply_bytes_, refused.username, refused.password};
     if (!message_.credentials.owner() || !IdentityManager::isUserCredentialsRequiredConnected())
-        return fail_();
-    connect(
-        message_.credentials.get(), &User_credentials_impl::credentials_changed, &start_waiting_(),
-        [this] { on_credentials_changed(); }, Qt::QueuedConnection);
+        fail_();
+    Wait wait;
+    const auto on_changed = [&] {
+        const Credential_values now = message_.credentials->values();
+        if (!now.is_equivalent(tried_) && now.username.isEmpty() == now.password.isEmpty())
+            wait.end();
+    };
+    connect(message_.credentials.get(), &User_credentials_impl::credentials_changed, &wait,
+            on_changed, Qt::QueuedConnection);
 
     // The application may have answered another request's question while this one was under way.
     const Credential_values now = message_.credentials->values();
-    if (now.has_account() && (now.username != tried_.username || now.password != tried_.password)) {
-        stop_waiting_();
-        return check_for_authentication();
-    }
+    if (now.has_account() && (now.username != tried_.username || now.password != tried_.password))
+        co_return;
     // Credentials take no account while they hold a token.
     if (now.has_account() || !now.has_valid_token() || refused_tokens_.contains(now.token))
         message_.credentials->discard_token(now.token);
@@ -524,35 +484,68 @@ void Connect_message_sm::invalid_credentials() {
     tried_.username = now.username;
     tried_.password = now.password;
     identities().ask_for_credentials(resource_(), message_.credentials);
+    co_await wait_for_application_(wait);
 }
 
-void Connect_message_sm::on_credentials_changed() {
-    const Credential_values now = message_.credentials->values();
-    if (now.is_equivalent(tried_) || now.username.isEmpty() != now.password.isEmpty())
-        return;
-    stop_waiting_();
-    check_for_authentication();
+QString Connect_message_sm::server_() const {
+    return Identity_manager_impl::cache_key_for_server_context(
+        Identity_manager_impl::server_context_for_resource(resource_()));
 }
 
-QObject& Connect_message_sm::start_waiting_() {
-    stop_waiting_();
-    wait_ = new QObject(this);
+// Several layers of one server need a token at once. If each signed in by itself, the application
+// would be asked for each of them, and a wrong password would be tried so often that it locks the
+// account. So this returns false once another request has signed in, and waits while one does.
+Job<bool> Connect_message_sm::begin_sign_in_() {
+    if (!is_signing_in_ && !others_->is_over)
+        is_signing_in_ = identities().begin_sign_in(server_(), *this);
+    if (is_signing_in_)
+        co_return true;
+    if (!others_->is_over)
+        co_await signal_of(others_.get(), &QTimer::timeout);
+    learn_from_others_();
+    co_return false;
+}
+
+void Connect_message_sm::learn_from_others_() {
+    const Identity_manager_impl::Sign_in& outcome = others_sign_in_;
+    const Credential_values own = message_.credentials.values();
+    const bool is_same_account =
+        own.username == outcome.username && own.password == outcome.password;
+    if (!outcome.refusal.isEmpty() &&
+        (is_same_account || (outcome.is_unanswered && !own.has_account()))) {
+        reply_bytes_ = outcome.refusal;
+        fail_();
+    }
+    const bool is_answered = outcome.refusal.isEmpty() && !outcome.username.isEmpty();
+    if (is_answered && message_.credentials && !own.has_account() &&
+        (!outcome.is_secure || is_https(message_.url)))
+        message_.credentials->set_user_account(outcome.username, outcome.password);
+}
+
+// The cache holds tokens only.
+void Connect_message_sm::note_http_account_() {
+    const Credential_values own = message_.credentials.values();
+    if (is_signing_in_ && own.authentication_type == AuthenticationType::HTTP &&
+        identities().auto_cache_credentials())
+        sign_in_ = {{}, own.username, own.password, false, is_https(message_.url)};
+}
+
+void Connect_message_sm::end_sign_in_() {
+    if (std::exchange(is_signing_in_, false))
+        identities().end_sign_in(server_(), *this, std::exchange(sign_in_, {}));
+}
+
+Job<> Connect_message_sm::wait_for_application_(Wait& wait) {
     const qint64 milliseconds = identities().challenge_timeout_seconds() * qint64{1000};
-    auto* const timer = new QTimer(wait_);
-    connect(timer, &QTimer::timeout, wait_, [this] {
-        const ServiceError error(-1, "Timeout occured",
-                                 "A timeout occured while waiting for user input.");
-        sign_in_.refusal = error.toJson().toUtf8();
-        sign_in_.is_unanswered = true;
-        fail_(error);
-    });
-    timer->start(static_cast<int>(qMin<qint64>(milliseconds, std::numeric_limits<int>::max())));
-    return *wait_;
-}
-
-// Deleting the receiver also takes back the calls that are already queued for it.
-void Connect_message_sm::stop_waiting_() {
-    delete std::exchange(wait_, nullptr);
+    wait.start(static_cast<int>(qMin<qint64>(milliseconds, std::numeric_limits<int>::max())));
+    co_await signal_of(&wait, &QTimer::timeout);
+    if (wait.is_over)
+        co_return;
+    const ServiceError error(-1, "Timeout occured",
+                             "A timeout occured while waiting for user input.");
+    sign_in_.refusal = error.toJson().toUtf8();
+    sign_in_.is_unanswered = true;
+    fail_(error);
 }
 
 } // namespace VorlRuntimeQt

@@ -1,13 +1,13 @@
 #include "runtime_qt/map/layers/layer_impl.h"
 
 #include "core/hal/image_argb_32.h"
-#include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/map/map.h"
 #include "runtime_qt/network/dispatcher_thread.h"
-#include "runtime_qt/network/network_manager.h"
+#include "runtime_qt/network/jobs/service_request.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 #include "utility_qt/secret_utility.h"
 
@@ -254,16 +254,15 @@ Layer_impl::internal_layer_legend_infos(const QString& url, const QVariantList& 
         return legend_;
     const QPointer<Layer_impl> alive(this);
     const QString service_url = url; // that may be a member
-    Connect_message request(layer_id_, with_path_appended(QUrl(url), QStringLiteral("/legend")),
-                            credentials_);
+    Service_request request = Service_request(url, credentials_).below("/legend");
     if (!is_plain)
-        AddUrlQueryItem(request.url, "dynamicLayers",
-                        JSON_helper::variant_list_to_JSON(dynamic_layers));
-    request.query_as_form = is_too_long_for_get(request.url);
-    const QByteArray reply = Network_manager().get_reply_bytes(request);
-
+        request.add("dynamicLayers", dynamic_layers);
     LayerLegendInfoCollection legend;
-    legend.fromJson(QString::fromUtf8(reply), service_url);
+    const auto read = [&](const QByteArray& reply) {
+        legend.fromJson(QString::fromUtf8(reply), service_url);
+    };
+    const auto leave_empty = [](const ServiceError&) {}; // the next call asks again
+    Job_runner(this).wait(request_json_text(request), read, leave_empty);
     if (alive && is_plain)
         legend_ = legend;
     return legend;

@@ -118,12 +118,12 @@ struct Service_steps {
         Job_run& run = co_await Job_detail::This_run();
         run.throw_if_cancelled();
         request.message_.wants_json = request.message_.wants_json && expected != Expected::anything;
-        const auto machine = manager_of(run).start_request(message_of(request));
+        Connect_message_sm machine(manager_of(run).client(), message_of(request));
         if (request.on_upload_)
-            QObject::connect(machine.get(), &Connect_message_sm::upload_status, request.on_upload_);
-        co_await signal_of(machine.get(), &Connect_message_sm::signal_state_machine_finished);
+            QObject::connect(&machine, &Connect_message_sm::upload_status, request.on_upload_);
+        co_await machine.run();
 
-        const Connect_message& answer = machine->message();
+        const Connect_message& answer = machine.message();
         Service_reply reply;
         // A cancellation must not hide the answer to a change, and would at the next wait.
         if (answer.response.size() <= largest_reply_read_in_place || answer.is_changing())

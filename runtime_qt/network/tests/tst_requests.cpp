@@ -194,13 +194,23 @@ private slots:
     void oneAnswerServesAllRequestsOfAServer() {
         QFETCH(bool, usesHttpAccounts);
         SecuredServer server;
-        if (usesHttpAccounts) {
-            server.http.answerWith("*", [](const HttpRequest& request) -> HttpReply {
-                if (request.headers["authorization"].size() > 20) // the right one is longer
+        const auto secure = [&](const QString& path, int delayOfRefusal) {
+            server.http.answerWith(path, [=, &server](const HttpRequest& request) -> HttpReply {
+                const bool isRight = usesHttpAccounts
+                                         ? request.headers["authorization"].size() > 20 // than "x"
+                                         : request.parameter("token") == server.token();
+                if (isRight)
                     return jsonReply("{\"name\":\"Roads\"}");
-                return {.status = 401, .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
+                HttpReply refusal = errorReply(499);
+                if (usesHttpAccounts)
+                    refusal = {.status = 401,
+                               .headers = {{"WWW-Authenticate", "Basic realm=\"r\""}}};
+                refusal.delayMs = delayOfRefusal;
+                return refusal;
             });
-        }
+        };
+        secure(QString(servicePath) + "/0", 0);
+        secure(QString(servicePath) + "/1", 700); // when the others have signed in
         QStringList given;
         connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
                 [&](const QString&, UserCredentials* asked) {
@@ -213,7 +223,8 @@ private slots:
                 [&](const Connect_message& answer) { answered += isRoads(answer); });
         std::array<UserCredentials, 5> layers;
         for (UserCredentials& layer : layers)
-            manager.add_connect_request({0, server.service(), &layer});
+            manager.add_connect_request(
+                {0, server.service(&layer == &layers[2] ? "/1" : "/0"), &layer});
         QTRY_COMPARE(answered, 5);
         QCOMPARE(given, QStringList({"x", rightPassword}));
         QCOMPARE(server.http.requestCount("*?password=x"), usesHttpAccounts ? 0 : 1);

@@ -1,4 +1,5 @@
 #include "runtime_qt/core/job_runner.h"
+#include "runtime_qt/network/credentials/identity_manager.h"
 #include "runtime_qt/network/jobs/service_request.h"
 #include "runtime_qt/network/tests/secured_server.h"
 #include "runtime_qt/network/transport/http_client.h"
@@ -209,6 +210,28 @@ private slots:
         QCOMPARE(run(request_bytes(to(server))).value_or(""), "\x89PNG");
         QVERIFY(!run(request_bytes(to(server))));
         QCOMPARE(error.code(), 404);
+    }
+
+    void aCancelledSignInMakesWayForTheNext() {
+        SecuredServer server;
+        QList<UserCredentials*> asked;
+        const QObject application;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                &application, [&](const QString&, UserCredentials* user) { asked << user; });
+        std::array<UserCredentials, 2> users;
+        std::array<Job_handle, 2> requests;
+        int answers = 0;
+        for (int i = 0; i < 2; ++i) {
+            requests[i] = jobs.start(
+                request_json({server.service().toString(), &users[i]}), [&](auto&&) { ++answers; },
+                [this](const ServiceError& e) { error = e; });
+        }
+        QTRY_COMPARE(asked.size(), 1);
+        requests[asked[0] == &users[0] ? 0 : 1].cancel();
+        QTRY_COMPARE(asked.size(), 2);
+        QCOMPARE(error.code(), QNetworkReply::OperationCanceledError);
+        asked[1]->setUserAccount("ann", rightPassword);
+        QTRY_COMPARE(answers, 1);
     }
 
     void aDownloadReplacesOnlyWhenWholeAndShowsNoStrangerTheToken() {
