@@ -11,20 +11,23 @@ namespace {
 class Feature_recognizer_ final : public Feature_recognizer {
 public:
     Feature_recognizer_(const Feature_store& store, const Label_class& label_class,
-                        std::uint64_t query_number)
-        : store_(store), label_class_(label_class), query_number_(query_number) {}
+                        std::uint64_t query_number, double units_per_pixel)
+        : store_(store), label_class_(label_class), query_number_(query_number),
+          units_per_pixel_(units_per_pixel) {}
 
     bool is_feature_known(const Feature_id& id) override {
         Label_family* const family = store_.find_label_family(id, label_class_);
-        if (family)
-            family->last_query = query_number_;
-        return family != nullptr;
+        if (!family || family->feature_family.is_too_coarse_for(units_per_pixel_))
+            return false;
+        family->last_query = query_number_;
+        return true;
     }
 
 private:
     const Feature_store& store_;
     const Label_class& label_class_;
     const std::uint64_t query_number_;
+    const double units_per_pixel_;
 };
 
 struct Query_scope {
@@ -101,7 +104,8 @@ bool Label_engine::query_(Label_data_source<two_dimensions>& source, const Label
                           const std::vector<Feature_id>& ids, bool skips_known) {
     std::shared_ptr<Feature_recognizer> recognizer;
     if (skips_known)
-        recognizer = std::make_shared<Feature_recognizer_>(store_, label_class, query_number_);
+        recognizer = std::make_shared<Feature_recognizer_>(store_, label_class, query_number_,
+                                                           current_extent_->get_units_per_pixel());
     else
         recognizer = std::make_shared<Update_feature_recognizer>();
 

@@ -83,6 +83,7 @@ void Feature_family::take_geometry(Feature_data_2D_& record, const Label_class& 
     holes_.clear();
     normalized_for_ = 0;
     symbol_width_ = record.get_width_pixel();
+    resolution_ = record.get_resolution();
     std::erase_if(geometry_, [](const Points& part) {
         const auto is_finite = [](Point_2D point) { return std::isfinite(point.sqr_length()); };
         return part.points().empty() || !std::ranges::all_of(part.points(), is_finite);

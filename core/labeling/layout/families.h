@@ -117,6 +117,11 @@ public:
     // The first class decides the feature's type.
     void take_geometry(Feature_data_2D_& record, const Label_class& label_class);
 
+    // Whether its geometry was made for a view from much farther away.
+    bool is_too_coarse_for(double units_per_pixel) const {
+        return resolution_ > 2 * units_per_pixel;
+    }
+
     // No part is empty.
     const std::vector<Points>& geometry() const { return geometry_; }
     const std::vector<Vertices>& holes() const { return holes_; }
@@ -161,6 +166,7 @@ private:
     std::vector<Points> unsimplified_; // empty until it is first simplified
     std::vector<Vertices> holes_;
     double symbol_width_ = 0;
+    double resolution_ = 0; // the record's
     Envelope_2D envelope_;
     double normalized_for_ = 0; // map units per pixel
     Label_feature_type type_ = Label_feature_type::feature_none;

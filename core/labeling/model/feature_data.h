@@ -37,6 +37,11 @@ public:
     double get_offset_angle() const { return offset_angle_; }
     void set_offset_angle(double angle) { offset_angle_ = angle; }
 
+    // If the parts leave out what cannot be seen in a view, its map units per pixel; or else 0. In
+    // a much closer view the engine asks for the feature again.
+    double get_resolution() const { return resolution_; }
+    void set_resolution(double units_per_pixel) { resolution_ = units_per_pixel; }
+
     const std::vector<Part>& parts() const { return parts_; }
     std::vector<Part>& parts() { return parts_; }
 
@@ -85,6 +90,7 @@ private:
     double width_pixel_ = 0;
     std::string text_;
     double offset_angle_ = 0;
+    double resolution_ = 0;
 };
 
 using Feature_data_2D_ = Feature_data<two_dimensions>;

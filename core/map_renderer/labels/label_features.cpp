@@ -10,7 +10,21 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-void add_label_parts(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry) {
+// Leaves out the vertices that lie no farther than that from the last one before them that stays.
+void thin(std::vector<Geometry::Point_2D>& path, double distance) {
+    const Geometry::Point_2D end = path.back();
+    std::size_t count = 1;
+    for (const Geometry::Point_2D point : path)
+        if (Geometry::Point_2D::sqr_distance(point, path[count - 1]) > distance * distance)
+            path[count++] = point;
+    path.resize(count);
+    if (path.size() == 1 || path.back() != end)
+        path.push_back(end);
+}
+
+// The paths of a line keep what can be seen at that resolution.
+void add_label_parts(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry,
+                     double units_per_pixel) {
     if (const auto* point = dynamic_cast<const Geometry::Point*>(&geometry)) {
         record.add_point(point->get_xy());
     } else if (const auto* points = dynamic_cast<const Geometry::Multi_point*>(&geometry)) {
@@ -20,8 +34,18 @@ void add_label_parts(Labeling::Feature_data_2D_& record, const Geometry::Geometr
         for (std::int64_t path = 0; path < paths->get_path_count(); ++path) {
             const std::int64_t start = paths->get_path_start(path);
             const std::int64_t count = paths->get_path_end(path) - start;
-            if (count >= 2 && !paths->has_non_linear_segments(path))
+            if (count < 2 || paths->has_non_linear_segments(path))
+                continue;
+            if (geometry.get_dimension() != 1) {
                 paths->query_coordinates(record.get_new_begin(count), count, start, start + count);
+                continue;
+            }
+            std::vector<Geometry::Point_2D> points(count);
+            paths->query_coordinates(points.data(), count, start, start + count);
+            thin(points, units_per_pixel / 2);
+            points.shrink_to_fit();
+            record.add_geometry(std::move(points));
+            record.set_resolution(units_per_pixel);
         }
     }
 }
@@ -54,8 +78,9 @@ bool reaches_into(const Geometry::Envelope_2D& box, const Label_extent_2D& view)
 bool set_label_geometry(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry,
                         const Label_extent_2D& view) {
     record.clear();
+    record.set_resolution(0);
     if (!geometry.is_empty())
-        add_label_parts(record, geometry);
+        add_label_parts(record, geometry, view.get_units_per_pixel());
     bool is_in_view = false;
     for (Labeling::Points& part : record.parts())
         is_in_view |= reaches_into(move_to_central_world(part, view.get_wrap_around_width()), view);

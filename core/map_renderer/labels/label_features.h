@@ -7,8 +7,9 @@
 namespace Vorl_runtimecore::Map_renderer {
 
 // Replaces the record's parts by the points, paths or rings of the geometry, each in the central
-// copy of a world that wraps. Paths with curves are left out. Returns whether any part reaches into
-// the view; the others are added all the same, for the engine does not ask for a feature twice.
+// copy of a world that wraps. Paths with curves are left out, and so are vertices of lines that
+// cannot be seen in the view. Returns whether any part reaches into the view; the others are added
+// all the same, for the engine does not ask for a feature twice.
 bool set_label_geometry(Labeling::Feature_data_2D_& record, const Geometry::Geometry& geometry,
                         const Label_extent_2D& view);
 

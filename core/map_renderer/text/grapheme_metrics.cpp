@@ -19,6 +19,10 @@ Grapheme_metrics::Grapheme_metrics(Text_layout::Glyph_runs runs) : runs_(std::mo
 void Grapheme_metrics::add_graphemes_of_(std::size_t run_index) {
     const Text_layout::Glyph_run& run = runs_.runs[run_index];
     const std::size_t first_range = ranges_.size();
+    if (run_index == 0) { // most texts have one run
+        ranges_.reserve(run.glyphs.size());
+        metrics.reserve(run.glyphs.size());
+    }
 
     // A grapheme's origin is that of its first glyph with an advance: from right to left, the marks
     // come before it.

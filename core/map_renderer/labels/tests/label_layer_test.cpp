@@ -165,6 +165,17 @@ TEST_F(Labelled_graphics, come_back_after_zooming_out_and_after_a_pause) {
     EXPECT_EQ(measure_label_ink(map).labels, 2);
 }
 
+// Seen from afar, the step of four units at either end is nothing.
+TEST_F(Labelled_graphics, follow_the_details_of_a_line_as_they_come_into_sight) {
+    layer->add_label_class(name_class("LinePlacementCenterAlong"));
+    map->set_units_per_pixel(10);
+    add_named(path_through({{-150, 0}, {-100, 0}, {-100, 4}, {100, 4}, {100, 0}, {150, 0}}),
+              "Dale");
+    EXPECT_FALSE(lettered_area().is_empty());
+    map->set_units_per_pixel(0.1);
+    EXPECT_NEAR(lettered_area().get_center().y, 40, 3);
+}
+
 TEST_F(Labelled_graphics, lie_on_their_lines_and_are_found_beyond_the_antimeridian) {
     constexpr double edge = 20037508.342789244;
     layer->add_label_class(name_class("LinePlacementCenterAlong"));
