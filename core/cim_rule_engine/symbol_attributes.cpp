@@ -18,7 +18,7 @@ std::string shortest_text_of(auto number) {
 
 } // namespace
 
-const Variant& case_insensitive_search(const Symbol_attributes& attributes, std::string_view name) {
+const Variant& case_insensitive_search(const Attribute_map& attributes, std::string_view name) {
     static const Variant none;
     for (const auto& [key, value] : attributes)
         if (Common::Ascii::equals_ignoring_case(key, name))

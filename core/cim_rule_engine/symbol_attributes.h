@@ -1,17 +1,14 @@
 #pragma once
 
-#include "core/values/variant.h"
-
-#include <map>
+#include "core/values/attribute_map.h"
 
 namespace Vorl_runtimecore::Cim_rule_engine {
 
-// These are the attributes of one graphic or message: its symbol code, and whatever its labels and
-// its shape are made from.
-using Symbol_attributes = std::map<std::string, Map_renderer::Variant, std::less<>>;
+// Here it holds a symbol's code, and whatever the symbol's labels and shape are made from.
+using Map_renderer::Attribute_map;
 
 // The first attribute of that name in any letter case; empty if there is none.
-const Map_renderer::Variant& case_insensitive_search(const Symbol_attributes& attributes,
+const Map_renderer::Variant& case_insensitive_search(const Attribute_map& attributes,
                                                      std::string_view name);
 
 // False for a value that is empty, null or cannot be represented.

@@ -55,7 +55,7 @@ std::shared_ptr<Dictionary_search> Symbol_dictionary::create_search() const {
 }
 
 Symbol_dictionary::Symbol_parts
-Symbol_dictionary::construct_cim_symbol(const Symbol_attributes& attributes) {
+Symbol_dictionary::construct_cim_symbol(const Attribute_map& attributes) {
     const auto lock = provider_->lock();
     Symbol_parts parts;
     for (const std::string& key : rule_engine_->get_symbol_names(attributes)) {
@@ -113,7 +113,7 @@ Symbol_dictionary::get_expression_parts_(std::string_view rest) {
 }
 
 std::string Symbol_dictionary::use_expression_parts_(std::span<const Expression_part> parts,
-                                                     const Symbol_attributes& attributes) {
+                                                     const Attribute_map& attributes) {
     std::string text;
     bool has_fields = false;
     bool has_values = false;
@@ -136,23 +136,22 @@ std::string Symbol_dictionary::use_expression_parts_(std::span<const Expression_
 }
 
 Geometry::Geometry_type
-Symbol_dictionary::symbol_attributes_to_geometry_type(const Symbol_attributes& attributes) {
+Symbol_dictionary::symbol_attributes_to_geometry_type(const Attribute_map& attributes) {
     const auto lock = provider_->lock();
     return rule_engine_->get_geometry_type(attributes);
 }
 
 Geometry_ptr
-Symbol_dictionary::get_derived_geometry_from_control_points(const Symbol_attributes& attributes,
+Symbol_dictionary::get_derived_geometry_from_control_points(const Attribute_map& attributes,
                                                             const Geometry_ptr& control_points,
                                                             const Spatial_reference_ptr& map) {
     const auto lock = provider_->lock();
     return rule_engine_->get_derived_geometry_from_control_points(attributes, control_points, map);
 }
 
-Geometry_ptr
-Symbol_dictionary::get_control_points_from_geometry(const Symbol_attributes& attributes,
-                                                    const Geometry_ptr& geometry,
-                                                    const Spatial_reference_ptr& map) {
+Geometry_ptr Symbol_dictionary::get_control_points_from_geometry(const Attribute_map& attributes,
+                                                                 const Geometry_ptr& geometry,
+                                                                 const Spatial_reference_ptr& map) {
     const auto lock = provider_->lock();
     return rule_engine_->get_control_points_from_geometry(attributes, geometry, map);
 }

@@ -62,14 +62,14 @@ public:
     std::shared_ptr<Dictionary_search> create_search() const;
 
     // The lowest part comes first, and has all the labels.
-    Symbol_parts construct_cim_symbol(const Symbol_attributes& attributes);
+    Symbol_parts construct_cim_symbol(const Attribute_map& attributes);
 
     // As the rule engine has them.
-    Geometry::Geometry_type symbol_attributes_to_geometry_type(const Symbol_attributes& attributes);
-    Geometry_ptr get_derived_geometry_from_control_points(const Symbol_attributes& attributes,
+    Geometry::Geometry_type symbol_attributes_to_geometry_type(const Attribute_map& attributes);
+    Geometry_ptr get_derived_geometry_from_control_points(const Attribute_map& attributes,
                                                           const Geometry_ptr& control_points,
                                                           const Spatial_reference_ptr& map);
-    Geometry_ptr get_control_points_from_geometry(const Symbol_attributes& attributes,
+    Geometry_ptr get_control_points_from_geometry(const Attribute_map& attributes,
                                                   const Geometry_ptr& geometry,
                                                   const Spatial_reference_ptr& map);
 
@@ -93,7 +93,7 @@ private:
 
     static std::vector<Expression_part> get_expression_parts_(std::string_view expression);
     static std::string use_expression_parts_(std::span<const Expression_part> parts,
-                                             const Symbol_attributes& attributes);
+                                             const Attribute_map& attributes);
 
     bool init_(const std::string& name, const std::string& folder);
     std::string json_name_to_json_(const std::string& key_or_id, bool by_key);

@@ -15,7 +15,7 @@ namespace {
 using Cim_rule_engine::case_insensitive_search;
 
 // The reference of the control points.
-Spatial_reference_ptr get_spatial_reference_for(const Symbol_attributes& attributes,
+Spatial_reference_ptr get_spatial_reference_for(const Attribute_map& attributes,
                                                 const Spatial_reference_ptr& map_reference) {
     using Geometry::Spatial_reference;
     const Map_renderer::Variant* value = &case_insensitive_search(attributes, "_wkid");
@@ -56,7 +56,7 @@ void Military_rule_engine::set_data_provider(
 }
 
 const Military_rule_engine::Answer*
-Military_rule_engine::answer_for_(const Symbol_attributes& attributes) {
+Military_rule_engine::answer_for_(const Attribute_map& attributes) {
     const Map_renderer::Variant& code = case_insensitive_search(attributes, c_attribute_sic);
     if (!Cim_rule_engine::has_value(code))
         return nullptr;
@@ -101,18 +101,17 @@ Texts Military_rule_engine::label_ids_of_(const std::string& key,
     return ids;
 }
 
-Texts Military_rule_engine::get_symbol_names(const Symbol_attributes& attributes) {
+Texts Military_rule_engine::get_symbol_names(const Attribute_map& attributes) {
     const Answer* answer = answer_for_(attributes);
     return answer ? answer->keys : Texts();
 }
 
-Texts Military_rule_engine::symbol_attributes_to_label_ids(const Symbol_attributes& attributes) {
+Texts Military_rule_engine::symbol_attributes_to_label_ids(const Attribute_map& attributes) {
     const Answer* answer = answer_for_(attributes);
     return answer ? answer->label_ids : Texts();
 }
 
-Geometry::Geometry_type
-Military_rule_engine::get_geometry_type(const Symbol_attributes& attributes) {
+Geometry::Geometry_type Military_rule_engine::get_geometry_type(const Attribute_map& attributes) {
     const Answer* answer = answer_for_(attributes);
     return answer ? answer->geometry_type : Geometry::Geometry::GEOMETRY_POINT;
 }
@@ -130,7 +129,7 @@ Military_rule_engine::geometry_converter_for_(const Spatial_reference_ptr& map_r
 }
 
 Geometry_ptr Military_rule_engine::get_derived_geometry_from_control_points(
-    const Symbol_attributes& attributes, const Geometry_ptr& control_points,
+    const Attribute_map& attributes, const Geometry_ptr& control_points,
     const Spatial_reference_ptr& map_reference) {
     const Spatial_reference_ptr source = get_spatial_reference_for(attributes, map_reference);
     const Answer* answer = answer_for_(attributes);
@@ -145,7 +144,7 @@ Geometry_ptr Military_rule_engine::get_derived_geometry_from_control_points(
 }
 
 Geometry_ptr
-Military_rule_engine::get_control_points_from_geometry(const Symbol_attributes& attributes,
+Military_rule_engine::get_control_points_from_geometry(const Attribute_map& attributes,
                                                        const Geometry_ptr& geometry,
                                                        const Spatial_reference_ptr& map_reference) {
     const Spatial_reference_ptr wanted = get_spatial_reference_for(attributes, map_reference);

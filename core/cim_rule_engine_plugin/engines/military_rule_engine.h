@@ -33,21 +33,20 @@ public:
     ~Military_rule_engine() override;
 
     // Both are empty without a code.
-    Texts get_symbol_names(const Symbol_attributes& attributes) override;
-    Texts symbol_attributes_to_label_ids(const Symbol_attributes& attributes) override;
+    Texts get_symbol_names(const Attribute_map& attributes) override;
+    Texts symbol_attributes_to_label_ids(const Attribute_map& attributes) override;
 
     // Their results, unless a point, have the number of the conversion type as the three-component
     // texture of their first vertex. Without a `map_reference`, nothing is projected.
     Geometry_ptr
-    get_derived_geometry_from_control_points(const Symbol_attributes& attributes,
+    get_derived_geometry_from_control_points(const Attribute_map& attributes,
                                              const Geometry_ptr& control_points,
                                              const Spatial_reference_ptr& map_reference) override;
     Geometry_ptr
-    get_control_points_from_geometry(const Symbol_attributes& attributes,
-                                     const Geometry_ptr& geometry,
+    get_control_points_from_geometry(const Attribute_map& attributes, const Geometry_ptr& geometry,
                                      const Spatial_reference_ptr& map_reference) override;
 
-    Geometry::Geometry_type get_geometry_type(const Symbol_attributes& attributes) override;
+    Geometry::Geometry_type get_geometry_type(const Attribute_map& attributes) override;
 
     // The first provider stays. The name of its file decides which standard holds; with another
     // name than a standard's, every code is unknown.
@@ -63,7 +62,7 @@ private:
     };
 
     // Null without a code; good until the next call.
-    const Answer* answer_for_(const Symbol_attributes& attributes);
+    const Answer* answer_for_(const Attribute_map& attributes);
     Answer work_out_(const std::string& sic);
     Appendix_rule_engine* select_engine_(const std::string& sic) const;
     Texts label_ids_of_(const std::string& key, Geometry::Geometry_type type) const;

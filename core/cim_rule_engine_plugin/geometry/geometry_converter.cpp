@@ -46,7 +46,7 @@ Drawn_shape drawn_shape_of(const Geometry::Geometry& geometry) {
 
 Geometry_ptr Geometry_converter::control_points_to_geometry(Points points,
                                                             const Spatial_reference_ptr& source,
-                                                            const Symbol_attributes& attributes,
+                                                            const Attribute_map& attributes,
                                                             std::string_view type) {
     const Shape_rule* rule = find_shape_rule(type);
     if (!rule || !are_plausible(points))

@@ -30,8 +30,7 @@ public:
     // is not positive, and a type that is not derivable. Throws Conversion_failed_exception for a
     // size that is no number.
     Geometry_ptr control_points_to_geometry(Points points, const Spatial_reference_ptr& source,
-                                            const Symbol_attributes& attributes,
-                                            std::string_view type);
+                                            const Attribute_map& attributes, std::string_view type);
 
     // The points that give the geometry again; none if it is no geometry of that type.
     Points derive_control_points(const Geometry_ptr& geometry, const Spatial_reference_ptr& wanted,

@@ -9,9 +9,9 @@ class Projection_transformation;
 
 namespace Vorl_runtimecore::Cim_rule_engine_plugin {
 
+using Cim_rule_engine::Attribute_map;
 using Cim_rule_engine::Geometry_ptr;
 using Cim_rule_engine::Spatial_reference_ptr;
-using Cim_rule_engine::Symbol_attributes;
 using Points = std::vector<Geometry::Point_2D>;
 
 // A projection cache moves control points to and from the spatial reference of one map, its target,

@@ -134,7 +134,7 @@ Path_ptr measured(Path_ptr path, double width, std::optional<double> second_valu
     return path;
 }
 
-double prop_as_double(const Symbol_attributes& attributes, std::string_view key, double fallback) {
+double prop_as_double(const Attribute_map& attributes, std::string_view key, double fallback) {
     const auto attribute = attributes.find(key);
     if (attribute == attributes.end() || !Cim_rule_engine::has_value(attribute->second))
         return fallback;

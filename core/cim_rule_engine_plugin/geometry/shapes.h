@@ -8,7 +8,7 @@ namespace Vorl_runtimecore::Cim_rule_engine_plugin {
 
 // These are the attributes that size a shape, and the scale that brings them to the map.
 struct Shape_sizes {
-    const Symbol_attributes& attributes;
+    const Attribute_map& attributes;
     double units_per_metre;
 };
 

@@ -6,7 +6,8 @@
 
 namespace Vorl_runtimecore::Geocoding {
 
-// A Property_set is a collection of variants by their UTF-8 names.
+// A locator's Property_set is a collection of its variants by their UTF-8 names. Map_renderer has
+// one for the map's, and symbols have one whose settings go by numbers.
 class Property_set {
 public:
     virtual ~Property_set() = default;

@@ -89,7 +89,7 @@ Cim_symbol_ptr Dictionary_adapter::labelled_symbol_(const std::string& key,
     });
 }
 
-void Dictionary_adapter::construct_cim_symbol(const Attributes& attributes, CIM_symbol& symbol,
+void Dictionary_adapter::construct_cim_symbol(const Attribute_map& attributes, CIM_symbol& symbol,
                                               double scale) {
     const bool is_point =
         symbol_attributes_to_geometry_type(attributes) == Geometry::Geometry::GEOMETRY_POINT;
@@ -111,7 +111,7 @@ void Dictionary_adapter::construct_cim_symbol(const Attributes& attributes, CIM_
 }
 
 std::shared_ptr<HAL::Image_ARGB_32>
-Dictionary_adapter::get_symbol_image(const Attributes& attributes, int width, int height) {
+Dictionary_adapter::get_symbol_image(const Attribute_map& attributes, int width, int height) {
     const auto symbol = CIM_symbol::create(CIM_symbol::CIM_symbol_type::multi_part);
     construct_cim_symbol(attributes, *symbol, 1);
     return Symbol_draw_helper_dictionary::create_image(

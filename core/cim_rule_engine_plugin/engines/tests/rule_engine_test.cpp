@@ -32,7 +32,7 @@ std::string keys_of(const std::string& code) {
     return keys;
 }
 
-Texts labels_of(const Symbol_attributes& attributes) {
+Texts labels_of(const Attribute_map& attributes) {
     Texts texts;
     const auto parts = small_dictionary().construct_cim_symbol(attributes);
     for (const auto& label : parts.at(0).second->labels())

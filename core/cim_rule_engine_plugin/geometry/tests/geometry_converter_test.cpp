@@ -13,8 +13,8 @@ using Geometry::Spatial_reference;
 using Semantics = Geometry::Vertex_description::Semantics;
 
 std::shared_ptr<Geometry::Multi_path> shape_of(std::string_view type, const Points& points,
-                                               const Symbol_attributes& sizes = {},
-                                               int source = 3857, int map = 3857) {
+                                               const Attribute_map& sizes = {}, int source = 3857,
+                                               int map = 3857) {
     return std::dynamic_pointer_cast<Geometry::Multi_path>(
         Geometry_converter(Spatial_reference::create(map))
             .control_points_to_geometry(points, Spatial_reference::create(source), sizes, type));
