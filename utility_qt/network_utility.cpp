@@ -45,6 +45,10 @@ bool isPlainlyNoPage(const QNetworkReply& reply, const QByteArray& start) {
 } // namespace
 
 void watchLength(QNetworkReply* reply) {
+    // A request with a body starts only later, and Qt forgets the size that was set before.
+    const auto limitBuffer = [reply] { reply->setReadBufferSize(reply->readBufferSize()); };
+    QMetaObject::invokeMethod(reply, limitBuffer, Qt::QueuedConnection);
+    QObject::connect(reply, &QNetworkReply::metaDataChanged, reply, limitBuffer);
     QObject::connect(reply, &QNetworkReply::downloadProgress, reply,
                      [reply](qint64 received) { reply->setProperty(receivedProperty, received); });
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QtGlobal>
+
 class QByteArray;
 class QNetworkReply;
 class QString;
@@ -8,6 +10,13 @@ class QUrl;
 // Qt reports a reply as complete when the last bytes that came and the end of the connection reach
 // it together, however many the server had announced.
 namespace NetworkUtility {
+
+// For answers that are gathered in memory. A longer one fails, so that an endless one ends. As text
+// and as values it takes several times as much.
+inline constexpr qint64 largestAnswerInMemory = 1 << 27;
+// Give this to a reply whose bytes are taken as they arrive. Without it Qt goes on receiving
+// however far behind their taker is, and keeps all of it in memory.
+inline constexpr qint64 replyBufferBytes = 4 << 20;
 
 inline constexpr char cutShortText[] = "The connection was closed before the reply was complete.";
 

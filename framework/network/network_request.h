@@ -16,8 +16,8 @@ class NetworkFormData;
 //
 // Every transfer ends in state DONE, a failed one after `error`; so does one whose server is silent
 // for two minutes. With `responsePath`, the body of a successful reply goes to that file, which
-// appears only when whole; any other stays in memory. A web page that nobody asked for, such as the
-// sign-in page of a public network, is a failure.
+// appears only when whole; any other stays in memory, where one of more than 128 MB is a failure.
+// So is a web page that nobody asked for, such as the sign-in page of a public network.
 //
 // - `async`: changes nothing, since no request ever blocks.
 // - `followRedirects`: at first true. It follows those of status 301 to 303, by GET and without the
@@ -241,6 +241,7 @@ private:
     bool keepResponse(const QByteArray& bytes);
     void chooseManager();
     QNetworkAccessManager& manager() const { return m_ownManager ? *m_ownManager : *m_manager; }
+    qint64 largestResponse() const;
     void openResponseFile();
     void stop(int code, const QString& text);
     void finish(int code, const QString& text);

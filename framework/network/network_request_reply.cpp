@@ -12,8 +12,6 @@
 namespace {
 
 constexpr int mostRedirects = 20;
-constexpr int largestResponseInMemory = 1 << 29; // what still fits a QString
-constexpr qint64 fileBufferBytes = 4 << 20;
 constexpr auto inflatesAttribute = QNetworkRequest::Attribute(QNetworkRequest::UserMax - 1);
 
 int httpStatusOf(const QNetworkReply& reply) {
@@ -34,8 +32,7 @@ QNetworkRequest NetworkRequest::withDefaults(QNetworkRequest request) const {
 
 void NetworkRequest::watch(QNetworkReply* reply) {
     NetworkUtility::watchLength(reply);
-    if (!m_responsePath.isEmpty()) // or what a slow disk has not taken yet piles up in memory
-        reply->setReadBufferSize(fileBufferBytes);
+    reply->setReadBufferSize(NetworkUtility::replyBufferBytes);
     m_reply = reply;
     connect(reply, &QNetworkReply::readyRead, this, &NetworkRequest::onReadyRead);
     connect(reply, &QNetworkReply::finished, this, &NetworkRequest::onFinished);
@@ -135,12 +132,18 @@ bool NetworkRequest::keepResponse(const QByteArray& bytes) {
             stop(QNetworkReply::UnknownContentError, NetworkUtility::webPageText);
         else if (m_transfer.file->write(bytes) != bytes.size())
             stop(-1, "Cannot write " + m_transfer.file->fileName());
-    } else if (bytes.size() <= largestResponseInMemory - m_responseData.size()) {
+    } else if (bytes.size() <= largestResponse() - m_responseData.size()) {
         m_responseData.append(bytes.constData(), bytes.size());
     } else {
+        m_responseData.clear();
         stop(-1, m_transfer.failure ? m_transfer.failure->text : "The response is too large");
     }
     return !m_transfer.stopping;
+}
+
+// As base64, the response takes five times as much beside the bytes themselves.
+qint64 NetworkRequest::largestResponse() const {
+    return NetworkUtility::largestAnswerInMemory / (m_responseType.toLower() == "base64" ? 2 : 1);
 }
 
 void NetworkRequest::openResponseFile() {

@@ -47,6 +47,7 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
                                std::function<void(const QString&)> failed)
     : m_reply(reply) {
     NetworkUtility::watchLength(reply);
+    reply->setReadBufferSize(2 * largestAnswer); // should this thread be late to look
     QObject::connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
         if (received > largestAnswer)
             reply->abort();

@@ -66,8 +66,11 @@ void Tile_fetcher::send_waiting_() {
             continue;
         running_.splice(running_.end(), waiting_, job);
         job->token = job->message.credentials ? job->message.credentials->token() : QString();
+        Http_request request = request_for_(*job);
+        request.max_reply_bytes = is_image_request(job->message) ? Http_request::largest_image_bytes
+                                                                 : Http_request::largest_tile_bytes;
         job->transfer = std::make_unique<Http_transfer>(
-            client_, request_for_(*job),
+            client_, std::move(request),
             [this, job](const Http_result& result) { on_reply_(job, result); });
     }
 }

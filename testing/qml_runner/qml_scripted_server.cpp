@@ -42,6 +42,8 @@ void setField(HttpReply& reply, const QString& name, const QJSValue& value, QJSE
         reply.cutAfter = value.toInt();
     } else if (name == "claimedLength") {
         reply.claimedLength = value.toVariant().toLongLong();
+    } else if (name == "endless") {
+        reply.endless = value.toBool();
     } else {
         throw std::invalid_argument("a reply has no field " + name.toStdString());
     }

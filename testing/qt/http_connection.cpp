@@ -24,6 +24,8 @@ QByteArray headOf(const HttpReply& reply, qint64 bodySize, bool closes) {
     // Untold, the client might send its next request into the closing connection.
     if (closes && reply.header("Connection").isNull())
         head += "Connection: close\r\n";
+    if (reply.endless)
+        return head + "\r\n";
     const qint64 length = reply.claimedLength.value_or(bodySize);
     return head + "Content-Length: " + QByteArray::number(length) + "\r\n\r\n";
 }
@@ -99,6 +101,11 @@ void HttpConnection::sendMore() {
     constexpr qint64 pieceSize = 1 << 20;
     if (m_state != State::Sending)
         return;
+    while (m_reply.endless && m_socket->state() == QAbstractSocket::ConnectedState) {
+        if (m_socket->bytesToWrite() >= pieceSize)
+            return;
+        m_socket->write(m_reply.body);
+    }
     while (m_unsent > 0) {
         if (m_socket->bytesToWrite() >= pieceSize)
             return;
@@ -120,7 +127,8 @@ void HttpConnection::sendMore() {
 }
 
 bool HttpConnection::closesAfterReply() const {
-    return m_reply.claimedLength || m_request.headers.value("connection").toLower() == "close" ||
+    return m_reply.claimedLength || m_reply.endless ||
+           m_request.headers.value("connection").toLower() == "close" ||
            m_reply.header("Connection").toLower() == "close";
 }
 

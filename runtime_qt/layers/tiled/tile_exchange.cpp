@@ -101,8 +101,10 @@ void Tile_exchange::download(const Tile_address& tile, const QUrl& url) {
         return;
     if (!client_)
         client_ = std::make_unique<Http_client>();
+    Http_request request(url, nullptr);
+    request.max_reply_bytes = Http_request::largest_tile_bytes;
     downloads_[tile] = std::make_unique<Http_transfer>(
-        *client_, Http_request(url, nullptr), [this, tile, url](const Http_result& result) {
+        *client_, std::move(request), [this, tile, url](const Http_result& result) {
             const Tile_address loaded = tile; // the transfer goes with its tile
             const QString source = url.toString();
             if (result.is_lost() && !result.certificate_refused)

@@ -158,6 +158,7 @@ void Identity_manager_impl::end_origin(const Shared_credentials& credentials) {
     const std::lock_guard lock(mutex_);
     const Origin origin = tie_(credentials).origin;
     *origin = true;
+    ++ended_origin_count_;
     std::erase_if(ties_, [&](const auto& item) {
         const Tie& tie = item.second;
         if (tie.origin != origin)

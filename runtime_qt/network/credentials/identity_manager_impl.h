@@ -56,6 +56,8 @@ public:
     // Ends the sign-in that these credentials belong to. Whoever has a token from it loses that,
     // and all leave the cache. The credentials that have signed in by themselves keep their token.
     void end_origin(const Shared_credentials& credentials);
+    // How many have ended so far. Cookies from before the last of them are another person's.
+    unsigned ended_origin_count() const { return ended_origin_count_; }
 
     // One request at a time signs in at a server, and asks for an account if it has to. Returns
     // whether that is `request`. The others wait for `sign_in_over`, and then try what it has
@@ -108,6 +110,7 @@ private:
     std::map<QString, Entry> cache_;
     std::map<const User_credentials_impl*, Tie> ties_;
     std::map<QString, const QObject*> sign_ins_; // by server
+    std::atomic<unsigned> ended_origin_count_ = 0;
     std::atomic<bool> auto_cache_ = true;
     std::atomic<int> challenge_timeout_seconds_ = 60;
 };

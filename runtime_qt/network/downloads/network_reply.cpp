@@ -9,6 +9,7 @@ namespace VorlRuntimeQt {
 namespace {
 
 constexpr int max_error_reply_bytes = 64 * 1024;
+constexpr int silences_of_lost_body = 3; // a server may need its time in the middle, too
 
 ServiceError download_error(const QString& details) {
     return {-1, "Download failed", details};
@@ -25,6 +26,8 @@ QByteArray validator_of(const QNetworkReply& reply) {
 Network_reply::Network_reply(Http_client& client, Http_request request)
     : client_(client), request_(std::move(request)) {
     request_.uncompressed = true;
+    silence_.setSingleShot(true);
+    silence_.callOnTimeout(this, &Network_reply::resume_);
 }
 
 void Network_reply::set_out_stream(QFile& file) {
@@ -46,6 +49,11 @@ void Network_reply::send_() {
         [this](QNetworkReply& reply) { on_ready_read_(reply); });
 }
 
+void Network_reply::resume_() {
+    request_.range_start = file_->pos();
+    send_();
+}
+
 void Network_reply::cancel_download() {
     cancelled_ = true;
     const auto give_up = [this] {
@@ -58,6 +66,7 @@ void Network_reply::cancel_download() {
 }
 
 void Network_reply::clear() {
+    silence_.stop();
     transfer_.reset();
     file_ = nullptr;
 }
@@ -76,7 +85,9 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
     if (held_.isEmpty())
         return;
     body_ = Body::file;
-    write_(std::exchange(held_, {}));
+    const bool takes_ranges = reply.rawHeader("Accept-Ranges") == "bytes" || total_size_ >= 0;
+    if (write_(std::exchange(held_, {})) && takes_ranges && !request_.if_range.isEmpty())
+        silence_.start(silences_of_lost_body * Http_client::silence_of_dead());
 }
 
 void Network_reply::examine_headers_(QNetworkReply& reply) {
@@ -116,6 +127,7 @@ bool Network_reply::write_(const QByteArray& bytes) {
 }
 
 void Network_reply::finished_reply_(const Http_result& result) {
+    silence_.stop();
     if (cancelled_)
         return; // `abort` is on its way
     if (result.status == 416 || (result.status == 206 && result.complete &&

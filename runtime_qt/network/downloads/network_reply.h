@@ -12,7 +12,8 @@ namespace VorlRuntimeQt {
 // partial one. When the server will not resume, the file starts over. Emits one of its two signals.
 //
 // Until the file is whole, "<file>.validator" says which version of the server's file its bytes
-// belong to. Without that nothing is resumed.
+// belong to. Without that nothing is resumed. Where the server can resume, a body that has fallen
+// silent is given up for a new request of its rest.
 class Network_reply : public QObject {
     Q_OBJECT
 
@@ -48,6 +49,7 @@ private:
     };
 
     void send_();
+    void resume_();
     void on_ready_read_(QNetworkReply& reply);
     void examine_headers_(QNetworkReply& reply);
     bool write_(const QByteArray& bytes);
@@ -66,6 +68,7 @@ private:
     qint64 total_size_ = -1;     // as a partial reply names it
     QByteArray validator_;       // of the body that is arriving
     QByteArray held_;
+    QTimer silence_; // since the last bytes of a body that can be resumed
     bool started_over_ = false;
     bool unanswered_ = false;
     std::atomic<bool> cancelled_ = false;

@@ -79,6 +79,25 @@ private slots:
         QCOMPARE(server.requestCount("/slower"), 1);
     }
 
+    void aSilentStreamGetsAnotherBesideItToo() {
+        for (const bool isCut : {false, true}) {
+            Http_client fresh;
+            HttpReply second{.body = "good"};
+            if (isCut)
+                second.cutAfter = 2;
+            server.answerInTurn("/hung", {{.stall = true}, second, {.stall = true}});
+            QByteArray taken;
+            std::optional<Http_result> answer;
+            const Http_transfer transfer(
+                fresh, Http_request(server.url("/hung"), nullptr),
+                [&](const Http_result& result) { answer = result; },
+                [&](QNetworkReply& reply) { taken += reply.readAll(); });
+            QTRY_VERIFY(answer);
+            QCOMPARE(answer->complete, !isCut);
+            QCOMPARE(taken + answer->body, isCut ? "go" : "good");
+        }
+    }
+
     void afterAChangeOfTheNetworkEverySilentRequestIsSentOnceMore() {
         Http_client fresh;
         std::optional<Http_result> answer;

@@ -395,6 +395,19 @@ private slots:
         QCOMPARE(fetch(client, request).error_text, "The reply is too large.");
     }
 
+    void cookiesEndWithTheSignIn() {
+        ScriptedServer server;
+        server.answer("*", {200, {{"Set-Cookie", "session=ann"}}, "x"});
+        Http_client client;
+        for (const char* const cookie : {"", "session=ann"}) {
+            fetch(client, {server.url("/a"), nullptr});
+            QCOMPARE(server.requests().back().headers["cookie"], cookie);
+        }
+        Identity_manager_impl::instance_impl()->end_origin(ann.get());
+        fetch(client, {server.url("/a"), nullptr});
+        QCOMPARE(server.requests().back().headers["cookie"], "");
+    }
+
     void aSignInStaysWithItsUser() {
         ScriptedServer server;
         server.answerWith("*", [](const HttpRequest& request) -> HttpReply {

@@ -1,5 +1,6 @@
 #include "runtime_qt/network/downloads/server_folder.h"
 #include "runtime_qt/network/tests/secured_server.h"
+#include "runtime_qt/network/transport/http_client.h"
 #include "utility_qt/file_utility.h"
 
 #include <QCryptographicHash>
@@ -163,6 +164,20 @@ private slots:
         QCOMPARE(server.requests().at(2).headers["if-range"], "\"v2\"");
         QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
         QCOMPARE(FileUtility::dirEntryList(QDir(folder.path())), QStringList{"a"});
+    }
+
+    void resumesABodyThatHasFallenSilent() {
+        Http_client::set_silence_of_dead(std::chrono::milliseconds(50));
+        const QTemporaryDir folder;
+        ScriptedServer server;
+        server.answerInTurn("*", {{.headers = {{"ETag", "\"v1\""}, {"Accept-Ranges", "bytes"}},
+                                   .body = "0123456789",
+                                   .stallAfter = 4},
+                                  partial("4-9/10", "456789")});
+        Server_file file(server.url("/a").url());
+        QVERIFY(file.download(folder.path(), false).exists());
+        QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
+        Http_client::set_silence_of_dead(std::chrono::seconds(10));
     }
 
     void cancelEndsAStalledDownload() {

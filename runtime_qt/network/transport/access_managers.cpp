@@ -21,7 +21,11 @@ constexpr auto credentials_attribute = QNetworkRequest::User;
 
 QNetworkAccessManager& Access_managers::prepare(QNetworkRequest& request,
                                                 const Shared_credentials& credentials) {
-    Account account{{}, {}, request.url().userInfo(), Proxy_setup_impl::instance().proxy()};
+    Account account{{},
+                    {},
+                    request.url().userInfo(),
+                    Proxy_setup_impl::instance().proxy(),
+                    Identity_manager_impl::instance_impl()->ended_origin_count()};
     if (credentials) {
         request.setAttribute(credentials_attribute, QVariant::fromValue(credentials));
         const Credential_values values = credentials->values();

@@ -12,10 +12,11 @@ namespace VorlRuntimeQt {
 
 // This class keeps the requests of different users apart.
 //
-// One of Qt's access managers remembers every sign-in and every ignored certificate error, and
+// One of Qt's access managers remembers every sign-in, cookie and ignored certificate error, and
 // applies them to whatever it sends next. So each account has a manager of its own, and a manager
-// that has met a certificate error gets no further request. Nor does one with an earlier proxy, or
-// from before the machine's network changed: its open connections would be dead and say nothing.
+// that has met a certificate error gets no further request. Nor does one from before somebody
+// signed out, with an earlier proxy, or from before the machine's network changed: its open
+// connections would be dead and say nothing.
 class Access_managers {
 public:
     // Lets `credentials`, which may be null, answer the request's HTTP challenge, and returns the
@@ -33,6 +34,7 @@ private:
         QString password;
         QString user_info;   // of the URL
         QNetworkProxy proxy; // the one set up now
+        unsigned sign_outs;  // that came before
 
         bool operator==(const Account&) const = default;
     };

@@ -17,8 +17,6 @@ constexpr char too_large_property[] = "tooLarge";
 constexpr std::chrono::milliseconds timeout_of_light_request = std::chrono::seconds(30);
 constexpr std::chrono::minutes time_of_slow_server(1);
 
-constexpr qint64 streamed_buffer_bytes = 4 << 20;
-
 int http_status_of(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
@@ -37,7 +35,8 @@ void unpack_body(Http_result& result, qint64 most) {
                                                                  : "The reply is damaged.";
 }
 
-Http_result result_of_reply(QNetworkReply& reply) {
+// `body` is what has been read of it so far.
+Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
     Http_result result;
     result.url = reply.url();
     result.status = http_status_of(reply);
@@ -45,7 +44,7 @@ Http_result result_of_reply(QNetworkReply& reply) {
     result.etag = reply.rawHeader("etag");
     const bool is_too_large = reply.property(too_large_property).toBool();
     if (reply.isOpen() && !is_too_large)
-        result.body = reply.readAll();
+        result.body = std::move(body += reply.readAll());
     // Qt numbers the errors that stand for a status from 201 on, those of the connection below.
     result.complete = result.error == QNetworkReply::NoError ||
                       (result.status >= 400 && result.error >= QNetworkReply::ContentAccessDenied &&
@@ -194,9 +193,9 @@ void Http_transfer::send_() {
     network_generation_ = NetworkWatch::instance().generation();
     if (!request_.is_changing())
         silence_.start(Http_client::silence_of_dead_.load());
+    gathered_.clear();
     NetworkUtility::watchLength(reply_);
-    if (on_bytes_) // or what a slow disk has not taken yet piles up in memory
-        reply_->setReadBufferSize(streamed_buffer_bytes);
+    reply_->setReadBufferSize(NetworkUtility::replyBufferBytes);
     const auto listen = [this](auto signal, auto slot) {
         connections_.push_back(QObject::connect(reply_, signal, slot));
     };
@@ -215,17 +214,23 @@ void Http_transfer::send_() {
                        report(sent, total);
                });
     }
-    listen(&QNetworkReply::readyRead,
-           [reply = reply_, take = on_bytes_, most = request_.max_reply_bytes] {
-               if (reply->bytesAvailable() > most) {
-                   reply->setProperty(too_large_property, true);
-                   QMetaObject::invokeMethod(reply, &QNetworkReply::abort, Qt::QueuedConnection);
-               } else if (take && !is_redirect_status(http_status_of(*reply))) {
-                   take(*reply);
-               } else if (take) {
-                   reply->readAll(); // a full buffer would stall the redirection
-               }
-           });
+    listen(&QNetworkReply::readyRead, [this] { on_ready_read_(); });
+}
+
+void Http_transfer::on_ready_read_() {
+    if (is_redirect_status(http_status_of(*reply_)) ||
+        reply_->property(too_large_property).toBool()) {
+        reply_->readAll(); // a full buffer would stall the redirection
+    } else if (on_bytes_) {
+        const On_bytes take = on_bytes_; // the transfer may go meanwhile
+        take(*reply_);
+    } else if (gathered_.size() + reply_->bytesAvailable() > request_.max_reply_bytes) {
+        gathered_ = {};
+        reply_->setProperty(too_large_property, true);
+        QMetaObject::invokeMethod(reply_, &QNetworkReply::abort, Qt::QueuedConnection);
+    } else {
+        gathered_ += reply_->readAll();
+    }
 }
 
 void Http_transfer::on_sign_of_life_() {
@@ -261,8 +266,7 @@ void Http_transfer::send_beside_() {
     const qint64 pause =
         Http_client::silence_of_dead_.load().count() * std::min(beside_count_ + 1, longest_pause);
     const bool is_long_work = request_.timeout.count() > 0;
-    if (on_bytes_ || was_changing_ || is_long_work ||
-        (beside_ && !beside_->since_sent_.hasExpired(pause)))
+    if (was_changing_ || is_long_work || (beside_ && !beside_->since_sent_.hasExpired(pause)))
         return;
     ++beside_count_;
     for (const Http_transfer* const silent : {this, std::as_const(beside_).get()}) {
@@ -270,21 +274,32 @@ void Http_transfer::send_beside_() {
             client_.access_managers_.retire(*silent->reply_->manager());
     }
     const auto on_finished = [this](Http_result result) {
-        if (!result.complete)
+        if (!result.complete && !connections_.empty())
             return; // there will be another one
         result.redirected |= redirect_count_ > 0;
         leave_();
         std::exchange(on_finished_, {})(std::move(result));
     };
-    beside_.reset(
-        new Http_transfer(client_, request_, on_finished, {}, Attempt::beside_a_silent_one));
+    // Once it has handed something on, only it has the rest.
+    const auto on_bytes = [this](QNetworkReply& reply) {
+        ignore_reply_();
+        const On_bytes take = on_bytes_;
+        take(reply);
+    };
+    beside_.reset(new Http_transfer(client_, request_, on_finished,
+                                    on_bytes_ ? On_bytes(on_bytes) : On_bytes(),
+                                    Attempt::beside_a_silent_one));
+}
+
+void Http_transfer::ignore_reply_() {
+    silence_.stop();
+    for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
+        QObject::disconnect(connection);
 }
 
 void Http_transfer::drop_reply_() {
-    silence_.stop();
+    ignore_reply_();
     QNetworkReply* const reply = std::exchange(reply_, nullptr);
-    for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
-        QObject::disconnect(connection);
     if (!reply->isFinished())
         reply->abort();
     reply->deleteLater();
@@ -300,7 +315,7 @@ void Http_transfer::leave_() {
 }
 
 void Http_transfer::finished_() {
-    Http_result result = result_of_reply(*reply_);
+    Http_result result = result_of_reply(*reply_, std::exchange(gathered_, {}));
     if (result.complete && !result.body.isEmpty() &&
         reply_->rawHeader("Content-Encoding").toLower() == "gzip")
         unpack_body(result, request_.max_reply_bytes);

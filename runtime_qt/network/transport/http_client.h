@@ -43,6 +43,7 @@ public:
     // now and then is sent anew beside it; the first answer counts. Servers that turn out to need
     // long are spared that for a while.
     static void set_silence_of_dead(std::chrono::milliseconds time) { silence_of_dead_ = time; }
+    static std::chrono::milliseconds silence_of_dead() { return silence_of_dead_; }
 
     // Sends at once and follows no redirect. The reply is the caller's, and dies with the client.
     // A request that changes something is sent at most once.
@@ -120,9 +121,11 @@ private:
     void enter_();
     void send_();
     void send_beside_();
+    void on_ready_read_();
     void on_sign_of_life_();
     void on_silence_();
     void finished_();
+    void ignore_reply_();
     void drop_reply_();
     void leave_();
 
@@ -135,6 +138,7 @@ private:
     std::optional<QString> server_; // while it waits or runs there
     QNetworkReply* reply_ = nullptr;
     std::vector<QMetaObject::Connection> connections_;
+    QByteArray gathered_; // the body so far, unless `on_bytes_` takes it
     int redirect_count_ = 0;
 
     const Attempt attempt_;

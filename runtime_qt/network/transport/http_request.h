@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
+#include "utility_qt/network_utility.h"
 
 #include <QUrl>
 
@@ -68,8 +69,12 @@ struct Http_request {
     bool is_light = false;          // no work for the server, whose silence is given up sooner
     // How long the server may stay silent, if that is longer than the client's time-out.
     std::chrono::milliseconds timeout{0};
-    // A transfer that gathers its reply in memory fails beyond this, so that an endless one ends.
-    qint64 max_reply_bytes = 1 << 29;
+    // Several tiles arrive at once.
+    static constexpr qint64 largest_tile_bytes = 1 << 24;
+    static constexpr qint64 largest_image_bytes = 1 << 26;
+
+    // A transfer that gathers its reply in memory fails beyond this.
+    qint64 max_reply_bytes = NetworkUtility::largestAnswerInMemory;
 };
 
 } // namespace VorlRuntimeQt

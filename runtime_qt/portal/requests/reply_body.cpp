@@ -38,11 +38,10 @@ void Reply_body::take_rest(const Http_result& result) {
 }
 
 void Reply_body::append_(const QByteArray& bytes) {
-    constexpr int largest_in_memory = 1 << 29; // what still fits a QString
-    if (bytes.size() > largest_in_memory - held_.size())
+    if (bytes.size() > NetworkUtility::largestAnswerInMemory - held_.size())
         failure_ = "The reply is too large.";
     if (!failure_.isEmpty())
-        return;
+        return held_.clear();
     held_ += bytes;
     size_ += bytes.size();
     if (!holds_all_ && size_ > largest_refusal)

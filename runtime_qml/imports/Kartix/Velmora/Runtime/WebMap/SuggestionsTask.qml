@@ -74,8 +74,13 @@ Item {
             // Component.onDestruction will not do: run by the collector, it corrupts the heap.
             const owner = task
             request.onreadystatechange = () => {
-                if (owner.url !== undefined && request.readyState === XMLHttpRequest.DONE)
-                    onReply(replyOf(request, operation))
+                const state = request.readyState
+                if (owner.url === undefined || state < XMLHttpRequest.LOADING ||
+                    (state === XMLHttpRequest.LOADING && !isTooLarge(request)))
+                    return
+                const reply = replyOf(request, operation)
+                abort(request)
+                onReply(reply)
             }
             const query = Object.keys(items).map(key => `${key}=${encodeURIComponent(items[key])}&`).join("")
             request.open("GET", `${task.url}/${operation}?${query}f=json`)
@@ -83,11 +88,15 @@ Item {
             return request
         }
 
+        function isTooLarge(request) { // it would fill the memory
+            return request.responseText.length > 1 << 22
+        }
+
         function replyOf(request, operation) {
             try {
                 if (request.status !== 200)
                     throw new Error("status " + request.status)
-                if (request.responseText.length > 1 << 22) // it would fill the memory
+                if (isTooLarge(request))
                     throw new Error("the reply is too large")
                 const reply = JSON.parse(request.responseText)
                 if (reply.error)
