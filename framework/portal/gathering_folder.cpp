@@ -7,14 +7,10 @@
 
 #include <fcntl.h>
 #include <filesystem>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace {
 
-int openedFolder(const QString& folder) {
-    return ::open(QFile::encodeName(folder), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-}
+constexpr int asFolder = O_RDONLY | O_DIRECTORY;
 
 // It may hold links to the user's files, some of which QDir passes over: pipes, undecodable names.
 void removeGathered(const QString& folder) {
@@ -28,22 +24,16 @@ void removeLeftovers(const QDir& itemsFolder, const QString& prefix) {
     for (const QString& name :
          itemsFolder.entryList({prefix, prefix + "+*"}, QDir::Dirs | QDir::Hidden)) {
         const QString path = itemsFolder.filePath(name);
-        const int descriptor = openedFolder(path);
-        if (descriptor >= 0 && ::flock(descriptor, LOCK_EX | LOCK_NB) == 0)
+        if (const PathLock lock(path, asFolder); lock.isHeld())
             removeGathered(path);
-        ::close(descriptor);
     }
 }
 
 } // namespace
 
-FolderLock::FolderLock(const QString& folder) : m_descriptor(openedFolder(folder)) {
-    if (::flock(m_descriptor, LOCK_EX) != 0)
-        qCWarning(FRAMEWORK_PACKAGE) << "Cannot lock" << folder << qt_error_string(errno);
-}
-
-FolderLock::~FolderLock() {
-    ::close(m_descriptor);
+FolderLock::FolderLock(const QString& folder) : PathLock(folder, asFolder, Wait::Yes) {
+    if (!isHeld())
+        qCWarning(FRAMEWORK_PACKAGE) << "Cannot lock" << folder << qt_error_string(error());
 }
 
 GatheringFolder::GatheringFolder(const QString& itemsFolder, const QString& itemId) {
@@ -57,12 +47,10 @@ GatheringFolder::GatheringFolder(const QString& itemsFolder, const QString& item
     if (!QDir().mkdir(path))
         return;
     m_path = path;
-    m_descriptor = openedFolder(path);
-    ::flock(m_descriptor, LOCK_EX | LOCK_NB);
+    m_lock.emplace(path, asFolder);
 }
 
 GatheringFolder::~GatheringFolder() {
     if (!m_path.isEmpty())
         removeGathered(m_path);
-    ::close(m_descriptor);
 }

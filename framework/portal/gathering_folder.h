@@ -1,16 +1,13 @@
 #pragma once
 
-#include <QString>
+#include "utility_qt/path_lock.h"
+
+#include <optional>
 
 // Keeps other downloads, of any process, out of a folder. A file system without locks has none.
-class FolderLock {
+class FolderLock : public PathLock {
 public:
     explicit FolderLock(const QString& folder); // waits
-    ~FolderLock();
-    Q_DISABLE_COPY_MOVE(FolderLock)
-
-private:
-    const int m_descriptor;
 };
 
 // A folder beside an item's, in which one download gathers its files. Its lock tells others that
@@ -30,5 +27,5 @@ public:
 
 private:
     QString m_path;
-    int m_descriptor = -1;
+    std::optional<PathLock> m_lock;
 };

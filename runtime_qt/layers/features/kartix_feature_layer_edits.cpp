@@ -4,7 +4,6 @@
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
 #include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
-#include "utility_qt/network_utility.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -72,9 +71,7 @@ Job<QByteArray> fetch_attachment(Service_request layer, qint64 feature_id, qint6
     std::optional<Job_failure> refusal;
     try {
         co_return co_await request_bytes(file);
-    } catch (const Job_failure& failure) {
-        if (failure.error().message() != NetworkUtility::webPageText)
-            throw;
+    } catch (const Web_page_refused& failure) {
         refusal = failure;
     }
     // It may be the attachment itself.

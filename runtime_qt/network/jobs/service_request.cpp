@@ -145,7 +145,7 @@ struct Service_steps {
         if (answer.is_web_page && request.refuses_page_but_of_size_ &&
             *request.refuses_page_but_of_size_ != answer.response.size()) {
             const QString text = NetworkUtility::webPageText;
-            throw failure_without_answer({-1, text, text}, answer.is_changing());
+            throw Web_page_refused(failure_without_answer({-1, text, text}, answer.is_changing()));
         }
         if (expected != Expected::anything && !reply.is_object) {
             const QString text = reply.bytes.isEmpty() ? "The service's reply is empty."

@@ -12,6 +12,11 @@ class NetworkRetry;
 // waits, ends at once when the job is cancelled, and throws Job_failure for whatever goes wrong.
 namespace VorlRuntimeQt {
 
+// A web page came in the place of an answer. That counts as none.
+struct Web_page_refused : Job_failure {
+    explicit Web_page_refused(const Job_failure& failure) : Job_failure(failure) {}
+};
+
 // A service request says what to ask of whom. It is a GET unless said otherwise, and a form POST
 // when its query is long or the runtime's POST switch is on.
 class Service_request {
@@ -45,7 +50,7 @@ public:
     // A reply that is no JSON object is read once more, as `repair` gives it back. Any thread may
     // call that.
     Service_request& repairs(QByteArray (*repair)(QByteArray));
-    // A web page fails as if there were no answer, unless it has `size` bytes: that may be the file
+    // A web page fails with Web_page_refused, unless it has `size` bytes: that may be the file
     // itself that was asked for.
     Service_request& refuses_web_page(qint64 size = -1);
     // For an upload in parts; called on the job's thread.
