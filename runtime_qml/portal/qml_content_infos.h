@@ -41,8 +41,8 @@ class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> 
     QML_PROPERTY(QString, owner, setOwner, rt())
     // The id of the folder that it lies in. Empty for the owner's top folder.
     QML_PROPERTY(QString, ownerFolder, setOwnerFolder, rt())
-    // Of the item's file, in bytes. -1 if the portal doesn't say, and from 2 GB on.
-    QML_PROPERTY(int, size, setSize, rt())
+    // Of the item's file, in bytes. -1 if the portal doesn't say.
+    QML_PROPERTY(double, size, setSize, rt())
     QML_PROPERTY(QString, snippet, setSnippet, rt())
     QML_PROPERTY(QStringList, tags, setTags, rt())
     QML_PROPERTY(QString, thumbnail, setThumbnail, rt())
@@ -152,7 +152,7 @@ class QmlPortalServiceInfo : public QmlPortalRecord<VorlRuntimeQt::PortalService
     // The address for a layer or a task.
     QML_PROPERTY(QUrl, serviceUrl, setServiceUrl, rt())
     // In bytes, -1 if the portal doesn't say.
-    QML_PROPERTY(int, size, setSize, rt())
+    QML_PROPERTY(double, size, setSize, rt())
 
 public:
     using QmlPortalRecord::QmlPortalRecord;

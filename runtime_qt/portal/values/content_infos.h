@@ -82,10 +82,10 @@ public:
     void setOwnerFolder(const QString& value) {
         item(PortalConstants::KEY_OWNER_FOLDER).fromString(value);
     }
-    int size() const {
-        return item(PortalConstants::KEY_SIZE).toInt(PortalConstants::DEFAULT_SIZE);
+    qint64 size() const {
+        return item(PortalConstants::KEY_SIZE).toLongLong(PortalConstants::DEFAULT_SIZE);
     }
-    void setSize(int value) { item(PortalConstants::KEY_SIZE).fromInt(value); }
+    void setSize(qint64 value) { item(PortalConstants::KEY_SIZE).fromLongLong(value); }
     QString snippet() const { return item(PortalConstants::KEY_SNIPPET).toString(); }
     void setSnippet(const QString& value) { item(PortalConstants::KEY_SNIPPET).fromString(value); }
     QStringList tags() const { return item(PortalConstants::KEY_TAGS).toStringList(); }
@@ -204,10 +204,10 @@ public:
     void setServiceType(const QString& value) { item(PortalConstants::KEY_TYPE).fromString(value); }
     QUrl serviceUrl() const { return item(PortalConstants::KEY_SERVICEURL).toUrl(); }
     void setServiceUrl(const QUrl& value) { item(PortalConstants::KEY_SERVICEURL).fromUrl(value); }
-    int size() const {
-        return item(PortalConstants::KEY_SIZE).toInt(PortalConstants::DEFAULT_SIZE);
+    qint64 size() const {
+        return item(PortalConstants::KEY_SIZE).toLongLong(PortalConstants::DEFAULT_SIZE);
     }
-    void setSize(int value) { item(PortalConstants::KEY_SIZE).fromInt(value); }
+    void setSize(qint64 value) { item(PortalConstants::KEY_SIZE).fromLongLong(value); }
 };
 
 } // namespace VorlRuntimeQt

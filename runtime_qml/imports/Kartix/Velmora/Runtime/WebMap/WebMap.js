@@ -19,7 +19,7 @@ function listAt(object, ...keys) {
 function niceScale(a) {
     return a > 999999 ? Math.round(a / 1000000) + " M"
          : a > 999 ? Math.round(a / 1000) + " K"
-         : a > 0 ? Math.round(a) + " Ft" : false
+         : a > 0 ? String(Math.round(a)) : false
 }
 
 function ifString(value, defaultValue) {
