@@ -7,7 +7,11 @@ QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
     : QmlObject(parent), m_portal(std::move(portal)) {
     QQmlEngine::setObjectOwnership(m_portal.get(), QQmlEngine::CppOwnership);
     connect(m_portal.get(), &Runtime::signInComplete, this, &QmlPortal::onSignInComplete);
-    connect(m_portal.get(), &Runtime::signedInChanged, this, &QmlPortal::signedInChanged);
+    connect(m_portal.get(), &Runtime::signedInChanged, this, [this] {
+        emit signedInChanged();
+        if (!signedIn()) // or bindings go on showing who it was
+            emitSignInPropertiesChanged();
+    });
     connect(m_portal.get(), &Runtime::signInError, this,
             [this](const VorlRuntimeQt::ServiceError& error) {
                 qCDebug(QML_PORTAL)
@@ -21,6 +25,10 @@ QmlPortal::QmlPortal(std::shared_ptr<Runtime> portal, QObject* parent)
 void QmlPortal::onSignInComplete() {
     qCDebug(QML_PORTAL) << Q_FUNC_INFO;
     emit signInComplete();
+    emitSignInPropertiesChanged();
+}
+
+void QmlPortal::emitSignInPropertiesChanged() {
     emit currentVersionChanged();
     emit expiresChanged();
     emit infoChanged();

@@ -22,8 +22,8 @@ class QmlPortal : public QmlObject {
     // What the portal's requests show after the sign-in. To sign in with one that was issued
     // elsewhere, write it before `signIn`, without an account in `credentials`.
     QML_PROPERTY(QString, token, setToken, *m_portal)
-    // When the token ends; an invalid date for one that doesn't. Writing it has no effect while
-    // there are `credentials`.
+    // When the token ends; an invalid date for one that doesn't. Write it after `token`, if that
+    // was issued elsewhere.
     QML_PROPERTY(QDateTime, expires, setExpires, *m_portal)
     // Whether the `credentials` have a token.
     Q_PROPERTY(bool signedIn READ signedIn NOTIFY signedInChanged)
@@ -53,7 +53,8 @@ public:
     // but for a user who has turned away from the sign-in page: that is asked for again.
     Q_INVOKABLE void signIn() { m_portal->signIn(); }
     // Forgets the token, also that in the cache of the IdentityManager. Portals that share the
-    // sign-in are signed out too. The account stays in `credentials`.
+    // sign-in are signed out too. The portal's own `credentials` lose the password, but those that
+    // an app has made and given to it keep the account.
     Q_INVOKABLE void signOut() { m_portal->signOut(); }
 
     QmlUserCredentials* credentials() const;
@@ -83,6 +84,7 @@ signals:
 
 private:
     void onSignInComplete();
+    void emitSignInPropertiesChanged();
 
     const std::shared_ptr<Runtime> m_portal;
 };

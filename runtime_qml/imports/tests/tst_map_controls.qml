@@ -214,9 +214,10 @@ MapTestCase {
         server.answer("*/search?q=oaks", [{ hangUp: true }, { hangUp: true }, { json: { results } }])
         view.query = "oaks"
         tryVerify(() => findChild(view, "failure").text !== "" && view.gridView.count === 0)
-        findChild(view, "retry").triggered()
+        verify(view.waitingForNetwork)
+        findChild(view, "retry").due()
         tryCompare(view.gridView, "count", 2)
-        compare(findChild(view, "failure").text, "")
+        compare([findChild(view, "failure").text, view.waitingForNetwork], ["", false])
 
         const clicks = spyOn(view, "clicked")
         mouseClick(view, 300, 60)

@@ -108,11 +108,12 @@ MapTestCase {
         server.answer("*", { body: "<html>Welcome to our hotel</html>" })
         const map = createTemporaryObject(webMaps, test, { webMapId: "plain" })
         tryVerify(() => errors.length === 1)
+        verify(map.waitingForNetwork)
         server.reset()
         init()
         offer("plain", { baseMap: tiles("green") })
         tryCompare(map, "status", Enums.MapStatusReady, 20000)
-        compare(errors, [])
+        compare([errors, map.waitingForNetwork], [[], false])
     }
 
     function onScreen(map, [x, y]) {
@@ -155,6 +156,21 @@ MapTestCase {
         server.answer("*/items/secret", { json: { error: { code: 403, message: "Not yours" } } })
         map.webMapId = "secret"
         eventually(() => errors, ["Not yours"])
+    }
+
+    function test_theNextUserFindsNothing() {
+        offer("town", town("KartixFeatureLayer"))
+        const map = createTemporaryObject(webMaps, test)
+        map.portal.credentials.token = "of-ann"
+        map.webMapId = "town"
+        eventually(() => map.layerNames.length, 4)
+        map.search.executeSearch("Ann's house", true)
+        map.portal.signOut()
+        compare([map.layerNames, map.itemInfo, map.search.recentSearches, map.search.model.count], [[], null, [], 0])
+
+        offer("town", { baseMap: tiles("green") })
+        map.portal.signInComplete()
+        shows(map, "#00ff00")
     }
 
     function test_keepsItsFilesWithoutTheToken() {

@@ -19,7 +19,13 @@ TestCase {
     ScriptedServer { id: town }
     ScriptedServer { id: server }
     FeatureService { id: model }
-    Component { id: portals; Portal { url: town.url("") } }
+    Component {
+        id: portals
+        Portal {
+            property string greeting: "Hello " + user.username
+            url: town.url("")
+        }
+    }
     Component {
         id: maps
         Map {
@@ -85,6 +91,14 @@ TestCase {
         const requests = server.requests().slice(seen)
         seen += requests.length
         return Array.from(new Set(requests.map(request => request.query.token || request.form.token))).filter(token => token)
+    }
+
+    function test_signingOutForgetsWhoItWas() {
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        compare(portal.greeting, "Hello ann")
+        portal.signOut()
+        compare([portal.greeting, portal.credentials.password], ["Hello ", ""])
     }
 
     function test_nothingGoesOutWithTheTokenOfWhoeverHasLeft_data() {

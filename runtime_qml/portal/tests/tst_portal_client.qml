@@ -89,6 +89,22 @@ TestCase {
         compare([portal.signedIn, portal.token, portal.user.isEmpty], [false, "", true])
     }
 
+    function test_theEndOfAnIssuedTokenCounts() {
+        const at = minutes => new Date(Date.now() + minutes * 60000)
+        const [first, second] = [at(10), at(20)]
+        portal.token = "t-ann"
+        portal.expires = first
+        compare(portal.expires, first)
+        compare(signIn(portal, {}), ["complete"])
+        compare([portal.user.username, portal.expires], ["ann", first])
+        portal.expires = second
+        compare([portal.expires, portal.credentials.tokenExpiry], [second, second])
+    }
+
+    function test_filesMayBeLarge() {
+        compare([make("PortalItemInfo", { json: { size: 3e9 } }).size, make("PortalItemInfo").size], [3e9, -1])
+    }
+
     function test_aCachedSignInServesOnlyItsUserAndItsPortal() {
         signIn(portal, { userName: "ann", password: password })
         const another = url => createTemporaryObject(portals, test, { url: url })

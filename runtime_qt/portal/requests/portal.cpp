@@ -75,7 +75,7 @@ void Portal::setUrl(const QUrl& url) {
     if (!leaves || (!was_signing_in && info_.isEmpty()))
         return;
     const QPointer<Portal> alive(this);
-    signOut();
+    end_sign_in_();
     if (alive && was_signing_in)
         emit signInError(error_ = ServiceError(-1, "The portal was changed", {}));
 }
@@ -94,11 +94,14 @@ void Portal::setCredentials(UserCredentials* credentials) {
     if ((credentials ? credentials->getImpl() : nullptr) == credentials_)
         return;
     const bool was_signing_in = is_signing_in_;
+    const bool was_signed_in = signedIn();
     end_origins({credentials_ ? sharedCredentials() : Shared_credentials(), lender_});
     forget_sign_in_();
     credentials_ = credentials ? credentials->getImpl() : nullptr;
     if (was_signing_in)
         signIn();
+    if (was_signed_in != signedIn())
+        emit signedInChanged();
 }
 
 void Portal::signIn(const QString& userName, const QString& password) {
@@ -220,7 +223,7 @@ void Portal::update_credentials_() {
         else
             steps_->token.update_credential_properties(credentials);
     } else if (credentials && credentials->token().isEmpty()) {
-        credentials->set_user_token(given_token_, url_.toString(), {});
+        credentials->set_user_token(given_token_, url_.toString(), steps_->token.expires());
     }
 }
 
@@ -239,6 +242,13 @@ void Portal::forget_sign_in_() {
 }
 
 void Portal::signOut() {
+    // What an application has made is its own to keep or to change.
+    if (credentials_ && credentials()->parent() == this)
+        credentials_->update([](Credential_values& values) { values.password.clear(); });
+    end_sign_in_();
+}
+
+void Portal::end_sign_in_() {
     const Shared_credentials lender = lender_;
     forget_sign_in_();
     if (credentials_) {
@@ -278,11 +288,14 @@ void Portal::setToken(const QString& token) {
 }
 
 QDateTime Portal::expires() const {
-    return credentials_ ? credentials_->token_expiry() : steps_->token.expires();
+    return signedIn() ? credentials_->token_expiry() : steps_->token.expires();
 }
 
 void Portal::setExpires(const QDateTime& time) {
     steps_->token.set_expires(time);
+    if (signedIn())
+        credentials_->update(
+            [&](Credential_values& values) { values.token_expiry = time.toUTC(); });
 }
 
 QString Portal::currentVersion() const {

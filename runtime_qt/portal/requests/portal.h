@@ -35,7 +35,8 @@ public:
     void signIn();
     // Gives up a sign-in that is under way, and starts anew with this account.
     void signIn(const QString& userName, const QString& password);
-    // Portals that have taken this sign-in from the cache are signed out too.
+    // Portals that have taken this sign-in from the cache are signed out too. The portal's own
+    // credentials also lose the password, so that the next user has to give one.
     void signOut();
     // Signs out, and forgets the address.
     void clear();
@@ -88,6 +89,7 @@ private:
     bool take_cached_credential_(const QString& owning_system);
     void update_credentials_();
     void forget_sign_in_();
+    void end_sign_in_();
 
     QUrl url_;
     std::shared_ptr<User_credentials_impl> credentials_;

@@ -68,8 +68,7 @@ Job<> Portal_generate_token::generate_token(QUrl token_service, Shared_credentia
 
 void Portal_generate_token::update_credential_properties(
     const Shared_credentials& credentials) const {
-    credentials->set_user_token(token(), requestUrl().toString(),
-                                response(KEY_EXPIRES).isEmpty() ? QDateTime() : expires());
+    credentials->set_user_token(token(), requestUrl().toString(), expires());
     credentials->set_authentication_type(AuthenticationType::Token);
     credentials->set_ssl_required(ssl());
     cache_if_wanted(credentials);

@@ -55,7 +55,11 @@ public:
 
     QString token() const { return response(PortalConstants::KEY_TOKEN).toString(); }
     void set_token(const QString& token) { response(PortalConstants::KEY_TOKEN).fromString(token); }
-    QDateTime expires() const { return response(PortalConstants::KEY_EXPIRES).toDateTime(); }
+    // Invalid for a token that doesn't expire.
+    QDateTime expires() const {
+        const PortalRestValue time = response(PortalConstants::KEY_EXPIRES);
+        return time.isEmpty() ? QDateTime() : time.toDateTime();
+    }
     void set_expires(const QDateTime& time) {
         response(PortalConstants::KEY_EXPIRES).fromDateTime(time);
     }

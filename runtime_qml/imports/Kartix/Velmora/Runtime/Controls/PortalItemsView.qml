@@ -27,6 +27,9 @@ Item {
     property int searchPageSize: 100
     // Where to search.
     property Portal portal
+    // Whether the items are missing because no answer came from the portal. The view asks again by
+    // itself.
+    readonly property bool waitingForNetwork: retry.isWaiting
     // Whether each item has a button that shows what the portal tells about it.
     property bool infoButtonVisible: true
     // The width and the height of the info buttons, before the display's scale factor.
@@ -58,14 +61,16 @@ Item {
 
     // Searches anew; during a search, as soon as that has ended.
     function refresh() {
-        retry.stop()
         search.isOutdated = search.requestStatus === Enums.PortalRequestStatusInProgress
+        if (!portal)
+            retry.settle()
         if (search.isOutdated || !portal)
             return
         search.isUnwanted = false
         search.portal = portal
         parameters.query = query
         console.log("Search Parameters=", JSON.stringify(parameters.json))
+        retry.expect()
         search.searchItems(parameters)
     }
 
@@ -98,7 +103,7 @@ Item {
         function onSignedInChanged() {
             if (root.portal.signedIn)
                 return
-            retry.stop()
+            retry.settle()
             information.close()
             search.isUnwanted = true
             search.items = []
@@ -121,32 +126,22 @@ Item {
             if (isOutdated) {
                 Qt.callLater(root.refresh)
             } else if (requestStatus === Enums.PortalRequestStatusCompleted) {
-                retry.failures = 0
+                retry.settle()
                 failure.text = ""
                 items = isUnwanted ? [] : Array.from(results)
             } else if (requestStatus === Enums.PortalRequestStatusErrored) {
                 items = []
                 failure.text = requestError.details || requestError.message
                 console.warn("The search of the portal failed:", requestError.message, requestError.details)
-                if (requestError.message.startsWith("Network Error"))
-                    retry.begin()
+                requestError.message.startsWith("Network Error") ? retry.miss() : retry.settle()
             }
         }
     }
 
-    // Where the network is to blame and not the portal, the search is tried again by itself.
-    Timer {
+    NetworkRetry {
         id: retry
-
-        property int failures: 0
-
-        function begin() {
-            interval = [5000, 15000, 30000][Math.min(failures++, 2)]
-            start()
-        }
-
         objectName: "retry"
-        onTriggered: root.refresh()
+        onDue: root.refresh()
     }
 
     GridView {

@@ -11,8 +11,12 @@ import "defaults.js" as Defaults
 Map {
     id: webMap
 
-    // Where the web map comes from. At first a Portal without an address.
+    // Where the web map comes from. At first a Portal without an address. A sign-out empties the
+    // map, and the next sign-in loads the `webMapId` anew, for whoever that is.
     property Portal portal: Portal {}
+    // Whether the web map is missing because no answer came from the portal. The map asks again by
+    // itself. Its layers tell for themselves.
+    readonly property bool waitingForNetwork: !!internal.download && internal.download.isWaitingForNetwork
     // If there is one, "itemInfo.json" and "webMap.json" are written there.
     property FileFolder fileFolder
     // The id of the portal's item. Another one starts the map anew; load() does so for the same one.
@@ -58,6 +62,7 @@ Map {
     // Downloads the web map with this id and shows it. Gives up what an earlier call has loaded, or
     // is still loading.
     function load(itemId) {
+        internal.noteSignIn()
         internal.startAnew()
         internal.download = downloads.createObject(webMap, { portal })
         internal.download.start(itemId)
@@ -294,13 +299,31 @@ Map {
     zoomByPinchingEnabled: true
     hidingNoDataTiles: false
 
-    onPortalChanged: internal.loadIfNamed()
+    onPortalChanged: {
+        internal.noteSignIn()
+        internal.loadIfNamed()
+    }
     onWebMapIdChanged: internal.loadIfNamed()
     onStatusChanged: internal.goOnIfReady()
 
     Component.onCompleted: {
         internal.completed = true
+        internal.noteSignIn()
         internal.loadIfNamed()
+    }
+
+    Connections {
+        target: webMap.portal
+        function onSignedInChanged() {
+            if (internal.noteSignIn()) {
+                internal.startAnew()
+                internal.awaitsSignIn = true
+            }
+        }
+        function onSignInComplete() {
+            if (internal.awaitsSignIn)
+                internal.loadIfNamed()
+        }
     }
 
     QtObject {
@@ -309,9 +332,18 @@ Map {
         property bool completed: false
         property WebMapDownload download
         property bool awaitsReadiness: false
+        property bool isSignedIn: false
+        property bool awaitsSignIn: false // since whoever had opened the map has signed out
         property int busyCount: 0
         property var layers: []  // those that were made for the web map
         property var legends: [] // their pictures work while they live
+
+        // Returns whether somebody has signed out. The portal also tells of that when nobody was there.
+        function noteSignIn() {
+            const wasSignedIn = isSignedIn
+            isSignedIn = !!webMap.portal && webMap.portal.signedIn
+            return wasSignedIn && !isSignedIn
+        }
 
         function loadIfNamed() {
             if (!completed)
@@ -326,7 +358,7 @@ Map {
             if (download)
                 download.destroy()
             download = null
-            awaitsReadiness = false
+            awaitsReadiness = awaitsSignIn = false
             if (!JS.isDefined(webMap.webMapInfo))
                 return
             const kept = ["wrapAroundEnabled", "rotationByPinchingEnabled", "magnifierOnPressAndHoldEnabled",

@@ -1,6 +1,6 @@
 import QtQml 2.15
-import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
+import "../Controls" as Controls
 
 // One download of a web map: its item's description, then its JSON. While the network fails it tries
 // again by itself, and reports that once. Destroying it gives it up.
@@ -9,6 +9,7 @@ QtObject {
 
     property Portal portal
     readonly property PortalItemInfo itemInfo: description.itemInfo
+    readonly property bool isWaitingForNetwork: retry.isWaiting
 
     // It comes before `itemInfo` has changed.
     signal described(var json)
@@ -17,12 +18,12 @@ QtObject {
 
     function start(itemId) {
         attempt.itemId = itemId
+        retry.expect()
         description.downloadItemInfo(itemId)
     }
 
     readonly property QtObject attempt: QtObject {
         property string itemId
-        property int attempts: 0 // that have met no portal
 
         function hasCompleted(task) {
             if (task.requestStatus === Enums.PortalRequestStatusErrored)
@@ -37,28 +38,20 @@ QtObject {
         }
 
         function fail(message, isOfNetwork) {
-            if (isOfNetwork) {
-                pause.interval = [5000, 15000, 30000][Math.min(attempts, 2)]
-                pause.restart()
-            }
-            if (!isOfNetwork || attempts++ === 0)
+            if (!isOfNetwork)
+                retry.settle()
+            if (!isOfNetwork || retry.miss())
                 download.failed(message)
         }
     }
 
-    readonly property Timer pause: Timer { onTriggered: download.start(attempt.itemId) }
-    readonly property Connections network: Connections {
-        target: pause.running ? Velmora.network : null
-        function onOnlineStateChanged(online) {
-            if (online)
-                pause.interval = 1000
-        }
-    }
+    readonly property QtObject retry: Controls.NetworkRetry { onDue: download.start(attempt.itemId) }
 
     readonly property PortalDownloadItemInfo description: PortalDownloadItemInfo {
         portal: download.portal
         onRequestStatusChanged: {
             if (attempt.hasCompleted(this)) {
+                retry.expect()
                 download.described(itemInfo.json)
                 download.content.downloadItemData(itemInfo)
             }
@@ -71,9 +64,9 @@ QtObject {
             if (!attempt.hasCompleted(this))
                 return
             if (!/^\s*\{/.test(responseText)) // the sign-in page of a public network
-                attempt.fail("The portal's answer is no web map.", true)
-            else
-                download.arrived(responseText)
+                return attempt.fail("The portal's answer is no web map.", true)
+            retry.settle()
+            download.arrived(responseText)
         }
     }
 }

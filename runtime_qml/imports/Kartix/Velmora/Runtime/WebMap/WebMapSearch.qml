@@ -27,7 +27,7 @@ Item {
     // The address of the geocoding service that finds places.
     property url geocodeServerUrl: Defaults.geocodeServerUrl
     // The texts that were searched for, the oldest first. An application can store them, and set
-    // them again.
+    // them again. Signing out of the map's portal forgets them.
     property var recentSearches: []
     // How many requests are under way.
     property int tasksCount: 0
@@ -159,6 +159,18 @@ Item {
             console.log("WebMapSearch: webMapInfo changed")
             root.clear()
             internal.readSettings()
+        }
+    }
+
+    Connections {
+        target: root.webMap ? root.webMap.portal : null
+        function onSignedInChanged() {
+            if (root.webMap.portal.signedIn)
+                return
+            suggestions.suggestCancel()
+            root.clear()
+            root.recentSearches = []
+            root.searchText = ""
         }
     }
 
