@@ -81,8 +81,10 @@ TestCase {
     }
 
     function openTable() {
+        const queries = server.requestCount("*/query")
         const table = createTemporaryObject(maps, test).table
         tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusInitialized)
+        tryVerify(() => server.requestCount("*/query") > queries) // the layer's own
         return table
     }
 
