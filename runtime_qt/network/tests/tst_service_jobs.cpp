@@ -225,25 +225,28 @@ private slots:
         QCOMPARE(error.code(), 404);
     }
 
-    void aCancelledSignInMakesWayForTheNext() {
+    void aSignInThatIsGivenUpMakesWayForTheNext() {
         SecuredServer server;
-        QList<UserCredentials*> asked;
+        std::array<UserCredentials, 3> users;
+        std::array<Job_handle, 3> requests;
+        std::vector<std::ptrdiff_t> asked;
         const QObject application;
-        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
-                &application, [&](const QString&, UserCredentials* user) { asked << user; });
-        std::array<UserCredentials, 2> users;
-        std::array<Job_handle, 2> requests;
+        connect(
+            IdentityManager::instance(), &IdentityManager::userCredentialsRequired, &application,
+            [&](const QString&, UserCredentials* user) { asked.push_back(user - users.data()); });
         int answers = 0;
-        for (int i = 0; i < 2; ++i) {
+        for (std::size_t i = 0; i < users.size(); ++i) {
             requests[i] = jobs.start(
                 request_json({server.service().toString(), &users[i]}), [&](auto&&) { ++answers; },
                 [this](const ServiceError& e) { error = e; });
         }
-        QTRY_COMPARE(asked.size(), 1);
-        requests[asked[0] == &users[0] ? 0 : 1].cancel();
-        QTRY_COMPARE(asked.size(), 2);
+        QTRY_COMPARE(asked.size(), 1U);
+        requests[asked[0]].cancel();
+        QTRY_COMPARE(asked.size(), 2U);
         QCOMPARE(error.code(), QNetworkReply::OperationCanceledError);
-        asked[1]->setUserAccount("ann", rightPassword);
+        jobs.drop(requests[asked[1]]);
+        QTRY_COMPARE(asked.size(), 3U);
+        users[asked[2]].setUserAccount("ann", rightPassword);
         QTRY_COMPARE(answers, 1);
     }
 
