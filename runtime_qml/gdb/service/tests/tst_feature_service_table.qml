@@ -206,11 +206,13 @@ MapTestCase {
         eventually(notes, ["observation 1", "observation 2", "observation 3"])
         map.features.selectFeature("1")
         verify(map.table.updateFeature("3", { attributes: { Note: "pending" } }))
+        let queries = -1
+        while (queries !== (queries = service.requestCount("Query")))
+            wait(500) // the layer may still ask on its own
         const rows = service.rows(0)
         service.edit(0, Object.assign(rows[0], { Note: "amended" }))
         service.remove(0, rows[1].GlobalID)
 
-        const queries = service.requestCount("Query")
         service.troubleNext("Query", "Hold")
         map.table.refreshFeatures()
         tryVerify(() => service.requestCount("Query") > queries)
