@@ -7,6 +7,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/multi_path.h"
+#include "testing/endurance.h"
 #include "testing/temporary_folder.h"
 
 #ifndef Q_MOC_RUN // which cannot read <concepts>
@@ -355,7 +356,7 @@ private slots:
     void aDayOfEditingLeavesAlone_data() {
         QTest::addColumn<bool>("isGeoPackage");
         QTest::addColumn<unsigned>("seed");
-        for (unsigned seed = 1; seed <= 2; ++seed) {
+        for (unsigned seed = 1; seed <= 2u * Testing::endurance(); ++seed) {
             QTest::addRow("geodatabase %u", seed) << false << seed;
             QTest::addRow("GeoPackage %u", seed) << true << seed;
         }
