@@ -2,17 +2,46 @@
 
 #include "core/common/exception.h"
 
+#include <string_view>
+
 namespace Vorl_runtimecore::Common {
 
 namespace {
 
 constexpr std::time_t hour = 3600;
 
-// Unlike Qt's, the system's rules also hold for years before 1970, and scripts go by them.
-std::tm local_fields(std::time_t time) {
+std::tm system_fields(std::time_t time) {
     std::tm fields{};
     if (!localtime_r(&time, &fields) || std::abs(fields.tm_year) > 30'000)
         throw Invalid_argument_exception("Invalid date.", Library::common);
+    return fields;
+}
+
+// Whether the system counts by the sun, since there was no common time yet.
+bool precedes_clocks(const std::tm& fields) {
+    constexpr std::time_t long_ago = -5'000'000'000; // in 1811
+    return std::string_view(fields.tm_zone) == "LMT" &&
+           fields.tm_gmtoff == system_fields(long_ago).tm_gmtoff;
+}
+
+// How far the first clocks after `before`, when there were none, were ahead of UTC.
+std::time_t offset_of_first_clocks(std::time_t before) {
+    std::time_t after = std::time(nullptr);
+    while (after - before > 1) {
+        const std::time_t between = before + (after - before) / 2;
+        (precedes_clocks(system_fields(between)) ? before : after) = between;
+    }
+    return system_fields(after).tm_gmtoff;
+}
+
+// Unlike Qt's, the system's rules also hold for years before 1970, and scripts go by them. But for
+// the time before there were clocks, scripts take the first that those had.
+std::tm local_fields(std::time_t time) {
+    std::tm fields = system_fields(time);
+    if (precedes_clocks(fields)) {
+        const std::time_t shown = time + offset_of_first_clocks(time);
+        gmtime_r(&shown, &fields);
+    }
     return fields;
 }
 
@@ -38,7 +67,10 @@ Date_time start_of_local_day(std::chrono::sys_days day) {
     midnight.tm_mon = int(unsigned(date.month())) - 1;
     midnight.tm_mday = int(unsigned(date.day()));
     midnight.tm_isdst = -1;
-    std::time_t start = std::mktime(&midnight);
+    std::tm counted = midnight;
+    std::time_t start = std::mktime(&counted);
+    if (precedes_clocks(system_fields(start)))
+        start = timegm(&midnight) - offset_of_first_clocks(start);
     while (day_of(local_fields(start)) < day) // its midnight is skipped
         start += hour;
     return Date_time::from_time_t(start);

@@ -123,7 +123,7 @@ public:
     Q_INVOKABLE bool touches(QmlGeometry* geometry);
     // The reverse of `contains`: whether this geometry lies within the other.
     Q_INVOKABLE bool within(QmlGeometry* geometry);
-    // In the plane, in the coordinates' unit. 0 if they meet.
+    // In the plane, in the coordinates' unit; also across the world's edge. 0 if they meet.
     Q_INVOKABLE double distance(QmlGeometry* geometry);
 
     // The nearest in the plane of the coordinates, so project degrees first.

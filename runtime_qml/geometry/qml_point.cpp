@@ -181,9 +181,10 @@ QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* 
 
 QmlGeometry* QmlPoint::geodesicMove(double distance, double degrees, QmlLinearUnit* unit) {
     return engineResult<QmlGeometry*>(nullptr, [&] {
+        const VorlRuntimeQt::SpatialReference reference = m_point.spatialReference();
         const QList<Point> moved = GeometryEngine::geodesicMovePoints(
             {m_point}, distance, degrees,
-            unit ? unit->rtUnit() : m_point.spatialReference().unit());
+            unit ? unit->rtUnit() : qobject_cast<VorlRuntimeQt::LinearUnit*>(reference.unit()));
         return moved.isEmpty() ? nullptr : QmlGeometryFactory::create(moved.first());
     });
 }

@@ -97,8 +97,8 @@ public:
     Q_INVOKABLE QmlGeodesicDistanceResult* geodesicDistance(QmlPoint* point,
                                                             QmlUnit* unit = nullptr);
     // A copy that lies this far away. The degrees count clockwise from true north, which is not the
-    // north of every grid. Without a unit, the distance is in that of the spatial reference, which
-    // must not count in degrees then.
+    // north of every grid. Without a unit, the distance is in that of the spatial reference, or in
+    // metres where that counts in degrees.
     Q_INVOKABLE QmlGeometry* geodesicMove(double distance, double degrees,
                                           QmlLinearUnit* unit = nullptr);
 

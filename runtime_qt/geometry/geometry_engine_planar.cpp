@@ -1,4 +1,5 @@
 #include "core/geometry/base/geometry_cursors.h"
+#include "core/geometry/model/transformation_2d.h"
 #include "core/geometry/operators/operator_buffer.h"
 #include "core/geometry/operators/operator_densify.h"
 #include "core/geometry/operators/operator_distance.h"
@@ -12,8 +13,12 @@
 #include "core/geometry/relations/relation_operators.h"
 #include "core/geometry/topology/operator_simplify.h"
 #include "runtime_qt/geometry/engine_frame.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 
+#include <cmath>
 #include <optional>
+#include <unordered_set>
+#include <vector>
 
 namespace VorlRuntimeQt {
 
@@ -26,10 +31,55 @@ using Engine_frame::xy_of;
 
 namespace {
 
+using Box = Core_geometry::Envelope_2D;
+
+Box box_of(const Geometry& geometry) {
+    Box box;
+    if (!geometry.isNull())
+        core_of(geometry)->query_envelope(box);
+    return box;
+}
+
+// The width of the world in which the geometry lies; 0 unless it repeats from east to west.
+double world_width(const Geometry& geometry) {
+    const SpatialReference::Core& reference = reference_of(geometry);
+    return reference && reference->is_pannable() ? reference->get_pannable_extent().get_width() : 0;
+}
+
+// On a map whose world repeats, one place has many x. Two geometries that span more than one world
+// may have places in common though they lie far apart, so both go back into it. Others are right as
+// they are.
+void bring_together(QList<Geometry>& geometries) {
+    Box box;
+    for (const Geometry& geometry : geometries)
+        box.merge(box_of(geometry));
+    const double world = world_width(geometries.first());
+    if (world > 0 && box.get_width() > world * (1 + 1e-12))
+        std::ranges::transform(geometries, geometries.begin(), Wrap_around_util::within_world);
+}
+
+// The turns of the world, as lengths in x, by which `box` may come nearer to `other` than
+// `reached`. Without any, the search is at its end for most.
+std::vector<double> turns_towards(const Box& other, const Box& box, double world, double reached) {
+    std::vector<double> turns;
+    if (!(world > 0))
+        return turns;
+    const double nearest = std::round((other.get_center().x - box.get_center().x) / world);
+    for (const double turn : {nearest, nearest - 1, nearest + 1}) {
+        const double dx = turn * world;
+        if (turn != 0 && std::max(other.xmin - box.xmax - dx, box.xmin + dx - other.xmax) < reached)
+            turns.push_back(dx);
+    }
+    return turns;
+}
+
 template <class Relation>
 bool holds(const Geometry& first, const Geometry& second, const char* name) {
-    return are_usable({first, second}, name) &&
-           Relation::local()->execute(*core_of(first), *core_of(second), reference_of(first),
+    if (!are_usable({first, second}, name))
+        return false;
+    QList<Geometry> both{first, second};
+    bring_together(both);
+    return Relation::local()->execute(*core_of(both[0]), *core_of(both[1]), reference_of(first),
                                       nullptr);
 }
 
@@ -37,8 +87,10 @@ template <class Overlay>
 Geometry overlay(const Geometry& first, const Geometry& second, const char* name) {
     if (!are_usable({first, second}, name))
         return {};
+    QList<Geometry> both{first, second};
+    bring_together(both);
     return wrap(
-        Overlay::local()->execute(core_of(first), core_of(second), reference_of(first), nullptr),
+        Overlay::local()->execute(core_of(both[0]), core_of(both[1]), reference_of(first), nullptr),
         first);
 }
 
@@ -81,6 +133,21 @@ Proximity2DResult to_public(const Core_geometry::Proximity_2D_result& found,
             static_cast<int>(found.get_vertex_index()), found.get_distance()};
 }
 
+// `find` takes the place from which to look.
+template <class Find>
+Proximity2DResult nearest(const Geometry& geometry, const Point& from, Find find) {
+    auto found = find(xy_of(from));
+    if (found.is_empty())
+        return to_public(found, geometry);
+    for (const double turn : turns_towards(box_of(geometry), box_of(from), world_width(geometry),
+                                           found.get_distance())) {
+        if (const auto other = find({from.x() + turn, from.y()});
+            other.get_distance() < found.get_distance())
+            found = other;
+    }
+    return to_public(found, geometry);
+}
+
 } // namespace
 
 bool GeometryEngine::contains(const Geometry& first, const Geometry& second) {
@@ -110,8 +177,19 @@ bool GeometryEngine::within(const Geometry& first, const Geometry& second) {
 double GeometryEngine::distance(const Geometry& first, const Geometry& second) {
     if (!are_usable({first, second}, "distance"))
         return -1;
-    return Core_geometry::Operator_distance::local()->execute(*core_of(first), *core_of(second),
-                                                              nullptr);
+    const auto to = [&](const Core_geometry::Geometry& other) {
+        return Core_geometry::Operator_distance::local()->execute(*core_of(first), other, nullptr);
+    };
+    double least = to(*core_of(second));
+    for (const double turn :
+         turns_towards(box_of(first), box_of(second), world_width(first), least)) {
+        const auto copy = core_of(second)->clone();
+        Core_geometry::Transformation_2D shift;
+        shift.set_shift(turn, 0);
+        copy->apply_transformation(shift);
+        least = std::min(least, to(*copy));
+    }
+    return least;
 }
 
 Geometry GeometryEngine::clip(const Geometry& geometry, const Envelope& envelope) {
@@ -119,7 +197,11 @@ Geometry GeometryEngine::clip(const Geometry& geometry, const Envelope& envelope
         return geometry;
     if (!checkSpatialReference({geometry, envelope}, "clip"))
         return {};
-    return wrap(Core_geometry::Operator_clip::local()->execute(core_of(geometry), envelope.box(),
+    QList<Geometry> both{geometry, envelope};
+    bring_together(both);
+    if (both[1].type() != GeometryType::Envelope) // it has become two
+        return intersect(both[0], both[1]);
+    return wrap(Core_geometry::Operator_clip::local()->execute(core_of(both[0]), box_of(both[1]),
                                                                reference_of(geometry), nullptr),
                 geometry);
 }
@@ -136,8 +218,10 @@ Geometry GeometryEngine::join(const QList<Geometry>& geometries) {
     if (!checkSpatialReference(geometries, "join"))
         return {};
     const Geometry& first = geometries.first();
+    QList<Geometry> all = geometries;
+    bring_together(all);
     return wrap(Core_geometry::Operator_union::local()
-                    ->execute(cursor_over(geometries), reference_of(first), nullptr)
+                    ->execute(cursor_over(all), reference_of(first), nullptr)
                     ->next(),
                 first);
 }
@@ -227,17 +311,19 @@ Proximity2DResult GeometryEngine::nearestCoordinate(const Geometry& geometry,
                                                     bool testPolygonInterior) {
     if (!are_usable({geometry, inputPoint}, "nearestCoordinate"))
         return {};
-    return to_public(Core_geometry::Operator_proximity_2D::local()->get_nearest_coordinate(
-                         *core_of(geometry), xy_of(inputPoint), testPolygonInterior, false),
-                     geometry);
+    return nearest(geometry, inputPoint, [&](Core_geometry::Point_2D place) {
+        return Core_geometry::Operator_proximity_2D::local()->get_nearest_coordinate(
+            *core_of(geometry), place, testPolygonInterior, false);
+    });
 }
 
 Proximity2DResult GeometryEngine::nearestVertex(const Geometry& geometry, const Point& inputPoint) {
     if (!are_usable({geometry, inputPoint}, "nearestVertex"))
         return {};
-    return to_public(Core_geometry::Operator_proximity_2D::local()->get_nearest_vertex(
-                         *core_of(geometry), xy_of(inputPoint)),
-                     geometry);
+    return nearest(geometry, inputPoint, [&](Core_geometry::Point_2D place) {
+        return Core_geometry::Operator_proximity_2D::local()->get_nearest_vertex(*core_of(geometry),
+                                                                                 place);
+    });
 }
 
 QList<Proximity2DResult> GeometryEngine::nearestVertices(const Geometry& geometry,
@@ -246,11 +332,25 @@ QList<Proximity2DResult> GeometryEngine::nearestVertices(const Geometry& geometr
                                                          int maxVertexCountToReturn) {
     if (!are_usable({geometry, inputPoint}, "nearestVertices"))
         return {};
+    const auto max_count = static_cast<std::uint32_t>(maxVertexCountToReturn);
+    const auto near = [&](double turn) {
+        return Core_geometry::Operator_proximity_2D::local()->get_nearest_vertices(
+            *core_of(geometry), {inputPoint.x() + turn, inputPoint.y()}, searchRadius, max_count);
+    };
+    auto found = near(0);
+    for (const double turn :
+         turns_towards(box_of(geometry), box_of(inputPoint), world_width(geometry), searchRadius)) {
+        const auto others = near(turn);
+        found.insert(found.end(), others.begin(), others.end());
+        std::ranges::stable_sort(found, {}, &Core_geometry::Proximity_2D_result::get_distance);
+        std::unordered_set<std::int64_t> met; // a wide circle reaches a vertex from both sides
+        std::erase_if(found, [&](const auto& one) {
+            return met.size() == max_count || !met.insert(one.get_vertex_index()).second;
+        });
+    }
     QList<Proximity2DResult> results;
-    for (const auto& found : Core_geometry::Operator_proximity_2D::local()->get_nearest_vertices(
-             *core_of(geometry), xy_of(inputPoint), searchRadius,
-             static_cast<std::uint32_t>(maxVertexCountToReturn)))
-        results.append(to_public(found, geometry));
+    for (const auto& one : found)
+        results.append(to_public(one, geometry));
     return results;
 }
 

@@ -219,12 +219,17 @@ void Map_impl::zoom_to_resolution(double resolution, const Point& point) {
 
 void Map_impl::zoom_to_scale(double scale, const Point& point) {
     release_auto_pan_();
+    if (!is_usable_measure(scale))
+        return;
     const Point center = envelope_in_map_(point).center();
-    if (animates_() && !center.isEmpty() && is_usable_measure(scale))
-        core_->map_animator()->zoom_to_scale(scale, {center.x(), center.y()}, duration_(),
-                                             navigation_curve);
-    else
-        set_scale(scale);
+    if (animates_() && !center.isEmpty())
+        return core_->map_animator()->zoom_to_scale(scale, {center.x(), center.y()}, duration_(),
+                                                    navigation_curve);
+    if (!center.isEmpty()) {
+        hold_center_();
+        core_->set_map_anchor(center.x(), center.y());
+    }
+    set_scale(scale);
 }
 
 void Map_impl::pan_to(const Geometry& geometry) {

@@ -168,6 +168,7 @@ TestCase {
         fuzzyCompare(at(0, 0, wgs84).geodesicDistance(at(1, 0, wgs84)).distance, 111319.49, 0.01)
         compare(at(0, 0, wgs84).geodesicDistance(at(1, 0, mercator)), null)
         fuzzyCompare(at(0, 0, wgs84).geodesicMove(degree, 90, kilometre).x, 1, 1e-9)
+        fuzzyCompare(at(0, 0, wgs84).geodesicMove(degree * 1000, 90).x, 1, 1e-9)
     }
 
     function test_ellipse_and_sector() {

@@ -88,6 +88,8 @@ MapTestCase {
             {tag: "zoom about", act: map => map.zoom(0.5, point), bounds: [-32, -32, 96, 96]},
             {tag: "zoom about nothing", act: map => map.zoom(0.5, {}), bounds: [-128, -128, 128, 128]},
             {tag: "to scale", act: map => map.zoomToScale(map.mapScale / 2), bounds: [-64, -64, 64, 64]},
+            {tag: "to scale about", act: map => map.zoomToScale(map.mapScale / 4, point),
+             bounds: [32, 32, 96, 96]},
             {tag: "to resolution", act: map => map.zoomToResolution(edge / 512, point),
              bounds: [32, 32, 96, 96]},
             {tag: "to degrees", act: map => map.zoomTo(envelope(0, -66.51326044, 90, 0, 4326)),

@@ -46,6 +46,48 @@ TEST(Wrap_around, an_extent_across_the_edge_stays_narrow) {
     EXPECT_NEAR(GeometryEngine::projectedEnvelope(world, mercator).width(), 360 * degree, 10);
 }
 
+// In Fiji's own grid each of these is plain.
+TEST(Wrap_around, geometries_on_both_sides_of_the_edge_are_neighbours) {
+    using Engine = GeometryEngine;
+    for (const int wkid : {4326, 3857}) {
+        const SpatialReference reference(wkid);
+        const double unit = wkid == 4326 ? 1 : 20037508.342789244 / 180;
+        const auto box = [&](double west, double east) {
+            return Envelope(west * unit, 0, east * unit, unit, reference);
+        };
+        const auto at = [&](double x) { return Point(x * unit, 0.5 * unit, reference); };
+        const Envelope fence = box(179, 181); // as drawn on a map
+        const Geometry stored = Wrap_around_util::within_world(fence);
+        const double tolerance = 1e-7 * unit;
+
+        EXPECT_NEAR(Engine::distance(at(179.5), at(-179.5)), unit, tolerance);
+        EXPECT_NEAR(Engine::distance(at(-178), stored), unit, tolerance);
+        EXPECT_NEAR(Engine::distance(at(-178), fence), unit, tolerance);
+        EXPECT_NEAR(Engine::distance(at(-10), at(10)), 20 * unit, tolerance);
+        for (const double x : {179.5, 180.5, -179.5}) {
+            EXPECT_TRUE(Engine::contains(fence, at(x))) << x;
+            EXPECT_TRUE(Engine::within(at(x), stored)) << x;
+            EXPECT_FALSE(Engine::disjoint(stored, at(x))) << x;
+        }
+        EXPECT_FALSE(Engine::contains(fence, at(-178.5)));
+
+        EXPECT_NEAR(Engine::intersect(fence, box(-180, -179.5)).calculateArea2D(), unit * unit / 2,
+                    tolerance * unit);
+        EXPECT_NEAR(Engine::clip(stored, box(179.5, 180.5)).calculateArea2D(), unit * unit,
+                    tolerance * unit);
+        EXPECT_NEAR(Engine::join({fence, box(-180, -179.5)}).calculateArea2D(), 2 * unit * unit,
+                    tolerance * unit);
+
+        const Geometry line = Engine::project(Polygon(stored), reference);
+        const auto nearest = Engine::nearestCoordinate(line, at(-178), false);
+        EXPECT_NEAR(nearest.distance(), unit, tolerance);
+        EXPECT_NEAR(nearest.coordinate().x(), -179 * unit, tolerance);
+        EXPECT_NEAR(Engine::nearestVertex(Polygon(line), at(182)).distance(),
+                    std::hypot(1, 0.5) * unit, tolerance);
+        EXPECT_EQ(Engine::nearestVertices(line, at(182), 1.2 * unit, 9).size(), 2);
+    }
+}
+
 TEST(Wrap_around, areas_and_places_are_brought_into_the_world) {
     const SpatialReference wgs84(4326);
     const auto placed = [&](double from, double to) {

@@ -4,6 +4,7 @@
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
+#include "runtime_qt/gdb/tables/extent_across_edge.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/map/core_callbacks.h"
@@ -69,6 +70,17 @@ void Feature_layer_impl::retry_now() {
 
 Feature_layer_impl::Core_ptr Feature_layer_impl::core() const {
     return core_layer_as<Feature_source_layer>();
+}
+
+Envelope Feature_layer_impl::full_extent() const {
+    const Envelope plain = Layer_impl::full_extent();
+    const auto shapes = feature_source_of(feature_table_);
+    if (!shapes || plain.isEmpty())
+        return plain;
+    Envelope::Box box = plain.box();
+    logging_failure("Cannot look up where the features lie",
+                    [&] { box = extent_across_edge(*shapes, box, plain.spatialReference()); });
+    return {box, plain.spatialReference()};
 }
 
 void Feature_layer_impl::create_native_layer() {

@@ -33,6 +33,7 @@ public:
     FeatureTable* feature_table() const { return feature_table_; }
     GeometryType geometry_type() const;
     SpatialReference default_spatial_reference() const override;
+    Envelope full_extent() const override;
     void recycle() override;
     bool is_fetching() const override;
     bool is_waiting_for_network() const override;

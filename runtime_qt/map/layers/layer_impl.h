@@ -144,7 +144,7 @@ public:
     virtual double resolution() const;
 
     // The core layer's unless one has been set.
-    Envelope full_extent() const;
+    virtual Envelope full_extent() const;
     void set_full_extent(const Envelope& extent) { full_extent_ = extent; }
 
     // It lives in the core layer, whose full extent stands in for one without area.

@@ -93,7 +93,8 @@ TEST(Datum_shifts, the_common_pairs_lead_the_right_way) {
     EXPECT_EQ(steps_of(between(4326, 4490)), Steps{});
     EXPECT_EQ(steps_of(between(4727, 4326)), Steps{15818}); // 15817 misses Midway by a kilometre
     EXPECT_EQ(steps_of(between(4240, 4326)), Steps{1154});  // 1812 misses Thailand by 190 m
-    EXPECT_EQ(steps_of(between(4141, 4326)), Steps{9676});  // 1073 misses Israel by 10 m
+    EXPECT_EQ(steps_of(between(3906, 9140)), (Steps{3962, -9144})); // 9142 misses by 1.6 km
+    EXPECT_EQ(steps_of(between(4141, 4326)), Steps{9676});          // 1073 misses Israel by 10 m
     EXPECT_EQ(Geographic_transformation::create(9676, true)->get_ID(), 9676);
 }
 

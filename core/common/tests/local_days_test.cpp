@@ -1,0 +1,37 @@
+#include "core/common/local_days.h"
+
+#include "testing/time_zone.h"
+
+#include <gtest/gtest.h>
+
+namespace Vorl_runtimecore::Common {
+namespace {
+
+using namespace std::chrono;
+
+// Where clocks had no common time yet, too. The moments are what `new Date(year, month, day)` gives
+// in QML.
+TEST(Local_days, are_those_of_scripts) {
+    const struct {
+        const char* zone;
+        sys_days day;
+        seconds utc_at_midnight;
+    } cases[] = {
+        {"America/Sao_Paulo", 1910y / 6 / 15, 3h},
+        {"Pacific/Fiji", 1914y / 1 / 1, -12h},
+        {"Europe/Berlin", 1850y / 1 / 1, -1h},
+        {"Europe/Berlin", 1916y / 6 / 15, -2h},
+        {"Europe/Amsterdam", 1913y / 6 / 15, -(19min + 32s)},
+        {"Asia/Manila", 1890y / 6 / 15, -(8h + 3min + 52s)},
+    };
+    for (const auto& [zone, day, offset] : cases) {
+        const Testing::Time_zone here(zone);
+        const auto midnight = Date_time::from_unix_milliseconds(
+            duration_cast<milliseconds>(day.time_since_epoch() + offset).count());
+        EXPECT_EQ(start_of_local_day(day), midnight) << zone;
+        EXPECT_EQ(local_day_of(midnight), day) << zone;
+    }
+}
+
+} // namespace
+} // namespace Vorl_runtimecore::Common
