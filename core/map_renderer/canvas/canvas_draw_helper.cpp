@@ -75,6 +75,11 @@ Canvas_draw_helper::Canvas_draw_helper(Raster::Bitmap& target, bool anti_alias,
                                        const Cancelable* cancelable)
     : target_(target), cancelable_(cancelable), anti_alias_(anti_alias) {}
 
+void Canvas_draw_helper::set_late_target(Raster::Size size, std::function<void()> prepare) {
+    late_size_ = size;
+    prepare_target_ = std::move(prepare);
+}
+
 void Canvas_draw_helper::set_highlight(Color_RGBA color, float width) {
     highlight_color_ = color;
     highlight_width_ = width;
@@ -123,8 +128,8 @@ void Canvas_draw_helper::draw_symbols(const Cim_symbol_list& symbols,
     constexpr std::size_t batch_weight = 1 << 19;
 
     const double margin = glow_pixels_() + 2;
-    Geometry::Envelope_2D visible{-margin, -margin, target_.width() + margin,
-                                  target_.height() + margin};
+    Geometry::Envelope_2D visible{-margin, -margin, size_().width + margin,
+                                  size_().height + margin};
     Geometry::Transformation_2D to_map = to_dev_transfo();
     to_map.invert();
     to_map.transform(visible);
@@ -143,10 +148,11 @@ void Canvas_draw_helper::draw_symbols(const Cim_symbol_list& symbols,
 }
 
 void Canvas_draw_helper::replay_display_list() {
+    if (prepare_target_ && !display_list_.is_empty())
+        std::exchange(prepare_target_, nullptr)();
     display_list_.replay(target_, clip_, cancelable_);
     if (display_list_.has_highlight() && !highlighter_)
-        highlighter_ =
-            Display_list::Highlighter::create(target_.size(), highlight_color_, glow_pixels_());
+        highlighter_ = Display_list::Highlighter::create(size_(), highlight_color_, glow_pixels_());
     if (display_list_.has_highlight() && highlighter_)
         display_list_.mirror(*highlighter_, clip_);
     display_list_.clear();
@@ -185,7 +191,7 @@ Raster::Path Canvas_draw_helper::geometry_to_path_(const Multi_path& geometry, d
     }
 
     const Raster::Rect window =
-        Raster::Rect{0, 0, double(target_.width()), double(target_.height())}.outset(
+        Raster::Rect{0, 0, double(size_().width), double(size_().height)}.outset(
             reach + glow_pixels_() + 2);
     Raster::Path path;
     path.reserve(std::min<std::int64_t>(geometry.get_point_count() + 1, 256));

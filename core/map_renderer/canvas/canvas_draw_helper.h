@@ -4,6 +4,8 @@
 #include "core/map_renderer/canvas/display_list.h"
 #include "core/map_renderer/symbols/symbol.h"
 
+#include <functional>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 // This helper draws CIM symbols into a bitmap, on the processor.
@@ -18,6 +20,10 @@ public:
     // `target` and `cancelable`, which may be null, must outlive the helper.
     Canvas_draw_helper(Raster::Bitmap& target, bool anti_alias,
                        const Cancelable* cancelable = nullptr);
+
+    // The target is still empty, and will have that size: `prepare` gives it its pixels, just
+    // before the first of them is painted.
+    void set_late_target(Raster::Size size, std::function<void()> prepare);
 
     // Whether the layers of symbols are painted by their levels, across all that is drawn within
     // one clip, and not one symbol after the other.
@@ -80,6 +86,7 @@ private:
     Raster::Paint paint_of_(Color_RGBA color) const;
     int level_() const { return by_levels_ ? current_layer_index_ : 0; }
     double glow_pixels_() const;
+    Raster::Size size_() const { return prepare_target_ ? late_size_ : target_.size(); }
     void record_(Display_list::Content content, const Raster::Paint& paint, bool is_fill);
     const Cim_symbol_ptr& own_clone_of_(const Cim_symbol_ptr& symbol);
 
@@ -87,6 +94,8 @@ private:
     Image_ptr create_image_(Geometry::Envelope_2D envelope, Drawing draw);
 
     Raster::Bitmap& target_;
+    Raster::Size late_size_;
+    std::function<void()> prepare_target_; // empty once it has been called
     const Cancelable* cancelable_;
     const bool anti_alias_;
     bool by_levels_ = false;

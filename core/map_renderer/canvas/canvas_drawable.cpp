@@ -309,7 +309,8 @@ Canvas_drawable::Draw_request Canvas_drawable::create_request_(const Display_pro
     std::vector<float> opacities;
     for (const Canvas_layer_ptr& layer : layers_)
         opacities.push_back(layer->effective_opacity());
-    pass.sandwich = std::make_shared<Pass::Image_sandwich>(opacities);
+    pass.sandwich = std::make_shared<Pass::Image_sandwich>(
+        opacities, std::ranges::any_of(layers_, &Canvas_layer::progressive_update));
     for (std::size_t i = 0; i < layers_.size(); ++i) {
         if (states_[i].is_drawn)
             request.layers.push_back(i);
@@ -376,16 +377,23 @@ void Canvas_drawable::draw_layer_(const std::weak_ptr<Canvas_drawable>& drawable
     is_canvas_task = true;
     try {
         if (!pass->canceled()) {
-            auto image = create_pass_image(*pass);
+            const bool is_progressive =
+                pass->sandwich->shows_progress() && layer.progressive_update();
+            auto image = is_progressive ? create_pass_image(*pass) : create_passing_bitmap();
+            const auto prepare = [&] {
+                const auto below = pass->sandwich->take_image_below(index);
+                *image = std::move(below ? *below : *create_pass_image(*pass));
+            };
             const auto show_progress = [&] {
                 const bool is_skipped = pass->sandwich->skips_next_snapshot(index);
                 const int blocking = pass->sandwich->set_image_slice(image, index, true);
                 if (!is_skipped)
                     publish(blocking);
             };
-            const bool is_progressive = layer.progressive_update();
-            const bool drew = Canvas_renderer::draw_pass(
-                *image, layer, pass, is_progressive ? show_progress : std::function<void()>());
+            using Call = std::function<void()>;
+            const bool drew = Canvas_renderer::draw_pass(*image, layer, pass,
+                                                         is_progressive ? show_progress : Call(),
+                                                         is_progressive ? Call() : prepare);
             if (!pass->canceled()) {
                 const int blocking = pass->sandwich->set_image_slice(
                     drew ? std::move(image) : nullptr, index, false);

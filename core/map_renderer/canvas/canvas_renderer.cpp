@@ -41,9 +41,11 @@ bool glows_around_fill(const Symbol& symbol) {
 class Item_draw_queue final : public Canvas_layer::Item::Queue {
 public:
     Item_draw_queue(Raster::Bitmap& bitmap, Canvas_layer& layer, const Canvas_layer::Pass_ptr& pass,
-                    const std::function<void()>& show_progress)
+                    const std::function<void()>& show_progress, std::function<void()> prepare)
         : layer_(layer), pass_(pass), helper_(bitmap, layer.antialias(), pass.get()),
           show_progress_(show_progress) {
+        if (prepare)
+            helper_.set_late_target({pass->width, pass->height}, std::move(prepare));
         const double scale = double(layer.effective_pixels_per_inch()) / points_conversion_factor();
         const double ratio = layer.reference_scale_factor(pass->scale);
         const float glow = layer.selection_size();
@@ -265,8 +267,10 @@ void push_upright_symbols(Cim_symbol_list& out, const Symbol_ptr& symbol,
 
 bool Canvas_renderer::draw_pass(Raster::Bitmap& bitmap, Canvas_layer& layer,
                                 const Canvas_layer::Pass_ptr& pass,
-                                const std::function<void()>& show_progress) {
-    return Item_draw_queue(bitmap, layer, pass, show_progress).draw_layer();
+                                const std::function<void()>& show_progress,
+                                std::function<void()> prepare) {
+    return Item_draw_queue(bitmap, layer, pass, show_progress, std::move(prepare)).draw_layer() &&
+           bitmap.width() > 0;
 }
 
 bool Canvas_renderer::draw_image(Raster::Bitmap& bitmap, const Canvas_layer_ptr& layer,

@@ -15,10 +15,12 @@ public:
 
     // Draws over a bitmap of the pass's size. `show_progress`, if there is one, is called about
     // twice a second, while the bitmap holds all items so far. Returns whether anything was drawn
-    // and the pass is not canceled.
+    // and the pass is not canceled. With `prepare`, the bitmap is empty at first, and gets its
+    // pixels from that if there is anything to draw.
     static bool draw_pass(Raster::Bitmap& bitmap, Canvas_layer& layer,
                           const Canvas_layer::Pass_ptr& pass,
-                          const std::function<void()>& show_progress = {});
+                          const std::function<void()>& show_progress = {},
+                          std::function<void()> prepare = {});
 
     // Draws the layer for a view, but north up and whatever its scale range and opacity. False for
     // null, and for a layer that does not show.

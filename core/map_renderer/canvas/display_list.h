@@ -44,6 +44,7 @@ public:
     bool has_highlight() const { return has_highlight_; }
 
     // A measure of the work and the memory: the items plus their points.
+    bool is_empty() const { return items_.empty(); }
     std::size_t weight() const { return weight_; }
 
     // Paints the pixels whose centres lie in `clip`. Once canceled it stops, and leaves the

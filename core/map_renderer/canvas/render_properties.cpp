@@ -97,7 +97,8 @@ bool Canvas_layer::Render_properties::merge_(const Render_properties& later) {
     return true;
 }
 
-Image_sandwich::Image_sandwich(std::span<const float> opacities) {
+Image_sandwich::Image_sandwich(std::span<const float> opacities, bool shows_progress)
+    : shows_progress_(shows_progress) {
     for (const float opacity : opacities)
         slices_.push_back({opacity});
 }
@@ -120,6 +121,16 @@ int Image_sandwich::set_image_slice(Bitmap_ptr image, std::size_t index, bool pa
         slice.skip_next_snapshot = false;
     }
     return merge_adjacent_();
+}
+
+Image_sandwich::Bitmap_ptr Image_sandwich::take_image_below(std::size_t index) {
+    const std::lock_guard lock(mutex_);
+    if (shows_progress_ || slices_.at(index).opacity < 1)
+        return nullptr;
+    while (index-- > 0 && slices_[index].is_final)
+        if (slices_[index].image)
+            return std::exchange(slices_[index].image, nullptr);
+    return nullptr;
 }
 
 int Image_sandwich::merge_adjacent_() {

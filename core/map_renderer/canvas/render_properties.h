@@ -74,14 +74,22 @@ class Canvas_layer::Render_properties::Image_sandwich {
 public:
     using Bitmap_ptr = std::shared_ptr<Raster::Bitmap>;
 
-    // For each layer, from the bottom up, its opacity. All slices are pending.
-    explicit Image_sandwich(std::span<const float> opacities);
+    // For each layer, from the bottom up, its opacity. All slices are pending. Only with
+    // `shows_progress` may partial images be set, and what has arrived be asked for before the end.
+    explicit Image_sandwich(std::span<const float> opacities, bool shows_progress = true);
+
+    bool shows_progress() const { return shows_progress_; }
 
     std::size_t slice_count() const { return slices_.size(); }
 
     // Takes the image over, or a copy of one that is `partial`; null if nothing was drawn. Returns
     // how many slices are still pending or partial.
     int set_image_slice(Bitmap_ptr image, std::size_t index, bool partial);
+
+    // What lies right below that slice, for its layer to draw on. It then belongs to the slice, and
+    // does not show until that is set. Null if it is not final, if the slice is translucent, or if
+    // the sandwich shows its progress.
+    Bitmap_ptr take_image_below(std::size_t index);
 
     // Whether another slice has been shown since this one's last partial image.
     bool skips_next_snapshot(std::size_t index) const;
@@ -99,6 +107,7 @@ private:
 
     int merge_adjacent_();
 
+    const bool shows_progress_;
     mutable std::mutex mutex_;
     std::vector<Slice> slices_;
 };

@@ -85,18 +85,24 @@ void give_back_memory() {
         malloc_trim(0);
 }
 
+std::shared_ptr<Raster::Bitmap> shared_until_spare(std::unique_ptr<Raster::Bitmap> bitmap) {
+    return {bitmap.release(), [](Raster::Bitmap* spare) {
+                Spare_bitmaps::instance().keep(std::unique_ptr<Raster::Bitmap>(spare));
+            }};
+}
+
 } // namespace
+
+std::shared_ptr<Raster::Bitmap> create_passing_bitmap() {
+    return shared_until_spare(std::make_unique<Raster::Bitmap>());
+}
 
 std::shared_ptr<Raster::Bitmap> create_passing_bitmap(int width, int height) {
     const std::int64_t size = std::int64_t{4} * width * height;
     auto bitmap = size > 0 ? Spare_bitmaps::instance().take(std::size_t(size)) : nullptr;
     if (!bitmap)
         bitmap = std::make_unique<Raster::Bitmap>();
-    if (!bitmap->allocate(width, height))
-        return nullptr;
-    return {bitmap.release(), [](Raster::Bitmap* spare) {
-                Spare_bitmaps::instance().keep(std::unique_ptr<Raster::Bitmap>(spare));
-            }};
+    return bitmap->allocate(width, height) ? shared_until_spare(std::move(bitmap)) : nullptr;
 }
 
 void note_end_of_heavy_work() {

@@ -11,6 +11,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // where Bitmap::create gives null.
 std::shared_ptr<Raster::Bitmap> create_passing_bitmap(int width, int height);
 
+// An empty one, which may take over the pixels of another.
+std::shared_ptr<Raster::Bitmap> create_passing_bitmap();
+
 // Called at the end of such work, and by each pulse. Once nothing has ended for two seconds, what
 // is free goes back to the system, on a task thread.
 void note_end_of_heavy_work();

@@ -239,6 +239,21 @@ TEST(Canvas_layer, shows_every_copy_of_the_world_once_also_on_a_turned_map) {
     }
 }
 
+TEST(Canvas_layer, draws_on_what_lies_right_below_once_that_is_whole) {
+    using Sandwich = Canvas_layer::Render_properties::Image_sandwich;
+    const float opacities[] = {1, 1, 1, 0.5f};
+    const auto image = create_passing_bitmap(2, 2);
+    for (const bool shows_progress : {false, true}) {
+        Sandwich sandwich(opacities, shows_progress);
+        sandwich.set_image_slice(image, 0, false);
+        EXPECT_EQ(sandwich.take_image_below(2), nullptr); // the second is still to come
+        sandwich.set_image_slice(nullptr, 1, false);
+        EXPECT_EQ(sandwich.take_image_below(3), nullptr); // it is translucent
+        EXPECT_EQ(sandwich.take_image_below(2), shows_progress ? nullptr : image);
+        EXPECT_EQ(sandwich.take_image_below(2), nullptr);
+    }
+}
+
 TEST(Canvas_layer, finds_the_bitmap_of_a_pass_blank_whatever_was_in_it) {
     const auto is_blank = [](const Raster::Bitmap& bitmap) {
         return std::ranges::all_of(bitmap.pixels(), [](Raster::Pixel pixel) { return pixel == 0; });
