@@ -142,6 +142,7 @@ private:
     void follow_label_visibility_(double scale);
     void follow_resolution_(const Display_properties& display);
     void replace_placeholder_sequences_();
+    void leave_outdated_atlases_(const Graphic_buffer& buffer);
     void start_sequence_task_();
     void sequence_update_task_();
     std::vector<std::int64_t> gpu_hit_test_(const HAL::Device_ptr& device,
@@ -180,6 +181,7 @@ private:
     bool resolution_changed_ = false;
     bool lines_converted_ = false;
     bool is_shown_ = false;
+    int known_outdated_atlases_ = 0;
 
     std::atomic<bool> navigating_ = false;
     std::atomic<bool> has_pending_updates_ = false;

@@ -94,6 +94,7 @@ bool Graphics_layer::prepare(Render_properties_ptr&, const Display_properties_pt
     follow_label_visibility_(display->scale());
     follow_resolution_(*display);
     replace_placeholder_sequences_();
+    leave_outdated_atlases_(*buffer);
     if (has_pending_updates_ && !is_task_running_.exchange(true)) {
         {
             const std::lock_guard lock(mutex_);

@@ -136,4 +136,16 @@ void Graphics_layer::replace_placeholder_sequences_() {
     });
 }
 
+void Graphics_layer::leave_outdated_atlases_(const Graphic_buffer& buffer) {
+    const auto pipeline = buffer.pipeline();
+    const int count = pipeline ? pipeline->textures_manager().outdated_atlas_count() : 0;
+    if (std::exchange(known_outdated_atlases_, count) == count)
+        return;
+    const std::lock_guard lock(mutex_);
+    for_each_drawn_([this](const Graphic_2D_ptr& graphic) {
+        if (graphic->draws_from_outdated_atlas_())
+            create_or_replace_sequences_for_graphic_async_(graphic, Sequence_update_type::all);
+    });
+}
+
 } // namespace Vorl_runtimecore::Map_renderer

@@ -7,6 +7,7 @@
 #include "core/map_renderer/sequences/multi_sequence.h"
 #include "core/map_renderer/symbols/sequence_factory.h"
 #include "core/map_renderer/symbols/symbol_2d.h"
+#include "core/map_renderer/text/texture_mosaic.h"
 #include "core/map_renderer/view/support.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -162,6 +163,13 @@ std::shared_ptr<Multi_sequence> Graphic_2D::release_sequences_() {
 
 bool Graphic_2D::has_placeholder_sequence_for_(const Common::Fixed_128& key) const {
     return sequences_ && sequences_->has_placeholder_for(key);
+}
+
+bool Graphic_2D::draws_from_outdated_atlas_() const {
+    return sequences_ &&
+           std::ranges::any_of(sequences_->sequences(), [](const Sequence_ptr& sequence) {
+               return sequence->mosaic() && sequence->mosaic()->is_outdated();
+           });
 }
 
 void Graphic_2D::convert_line_sequences_to_map_coordinates_(double resolution) {

@@ -87,6 +87,7 @@ public:
     void set_pick_number_(std::uint32_t number) { pick_number_ = number; }
 
     bool has_placeholder_sequence_for_(const Common::Fixed_128& key) const;
+    bool draws_from_outdated_atlas_() const;
     void convert_line_sequences_to_map_coordinates_(double resolution);
 
     // Whether it has lines or areas, which are built differently while they are selected.

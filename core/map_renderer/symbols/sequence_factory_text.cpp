@@ -169,7 +169,7 @@ private:
                                         std::uint64_t{font.id()} << 32,
                                     glyph | std::uint64_t{halo_bits} << 32};
         return textures_.get_symbol_glyph(key, true, make_image,
-                                          Textures_manager::Storage_hint::shared);
+                                          Textures_manager::Storage_hint::letters);
     }
 
     // From a picture of twice the size. A slanted letter never meets the pixels of its picture,

@@ -59,13 +59,11 @@ std::optional<Texture_mosaic::Region> Texture_mosaic::allocate_(Raster::Size siz
 
 Texture_glyph Texture_mosaic::place_(const Glyph_image& image, const Raster::Bitmap* halo,
                                      Region region, int border) {
-    const auto put = [&](const Raster::Bitmap& picture, int top) {
-        bitmap_->copy_from(picture, region.left, top);
-        pending_updates_.push_back({region.left, top, region.width, region.height});
-    };
-    put(*image.bitmap, region.top);
+    bitmap_->copy_from(*image.bitmap, region.left, region.top);
     if (halo)
-        put(*halo, region.top + mosaic_height() / 2);
+        bitmap_->copy_from(*halo, region.left, region.top + mosaic_height() / 2);
+    pending_updates_.push_back(region);
+    ++picture_count_;
 
     const Raster::Rect box =
         Raster::Rect{0, 0, double(region.width), double(region.height)}.outset(border);
@@ -81,41 +79,67 @@ Texture_glyph Texture_mosaic::place_(const Glyph_image& image, const Raster::Bit
 }
 
 void Texture_mosaic::prepare(const HAL::Device_ptr& device) {
-    const auto upload = [&](const Region& region) { return upload_(device, region); };
+    const auto upload = [&](const Region& region) { return upload_(*texture_, device, region); };
     if (!refused_ && !(texture_ && std::ranges::all_of(pending_updates_, upload)))
         create_texture_(device);
     pending_updates_.clear();
 }
 
-bool Texture_mosaic::upload_(const HAL::Device_ptr& device, const Region& region) const {
-    const auto piece = Raster::Bitmap::create(region.width, region.height);
-    if (piece)
-        piece->copy_from(*bitmap_, -region.left, -region.top);
-    return texture_->load_sub_texture(device, piece, region.left,
-                                      mosaic_height() - region.top - region.height);
+// With the empty pixels about the region, as those of a new texture are undefined, and with what
+// lies there in the lower half.
+bool Texture_mosaic::upload_(HAL::Texture& texture, const HAL::Device_ptr& device,
+                             const Region& region) const {
+    const int left = region.left - mosaic_gap;
+    const int top = std::max(region.top - mosaic_gap, 0); // the first shelf has no gap above it
+    const auto piece = Raster::Bitmap::create(region.width + 2 * mosaic_gap,
+                                              region.top + region.height + mosaic_gap - top);
+    const auto send = [&](int from_top) {
+        if (piece)
+            piece->copy_from(*bitmap_, -left, -from_top);
+        return texture.load_sub_texture(device, piece, left,
+                                        mosaic_height() - from_top - piece->height());
+    };
+    return piece && send(top) && (!two_halves_ || send(top + mosaic_height() / 2));
 }
 
 void Texture_mosaic::create_texture_(const HAL::Device_ptr& device) {
-    std::shared_ptr<Raster::Bitmap> source = bitmap_;
-    const Raster::Size powers_of_two{int(HAL::power_of_two_for(mosaic_width())),
-                                     int(HAL::power_of_two_for(mosaic_height()))};
-    if (!packable_ && powers_of_two != bitmap_->size() &&
-        !HAL::non_power_of_two_textures_are_supported(device)) {
-        const auto stretched = HAL::Image_ARGB_32::create(bitmap_->clone());
-        if (stretched->scale(powers_of_two.width, powers_of_two.height))
-            source = stretched->bitmap();
-    }
-    texture_ = HAL::Texture::create(device, source,
-                                    {.wrap_mode = packable_ ? HAL::Texture_wrap_mode::clamp_to_edge
-                                                            : HAL::Texture_wrap_mode::repeat,
-                                     .width = source->width(),
-                                     .height = source->height()});
+    texture_ = packable_ ? create_shared_texture_(device) : create_tile_texture_(device);
     refused_ = !texture_->is_valid();
     if (refused_) {
         texture_.reset();
         Common::report("Texture_mosaic: the GPU cannot hold a texture of %d x %d pixels",
-                       int(source->width()), int(source->height()));
+                       mosaic_width(), mosaic_height());
     }
+}
+
+// Most of it is empty for long, so only its shelves are sent.
+std::shared_ptr<HAL::Texture>
+Texture_mosaic::create_shared_texture_(const HAL::Device_ptr& device) const {
+    const auto texture =
+        HAL::Texture::create(device, {.wrap_mode = HAL::Texture_wrap_mode::clamp_to_edge,
+                                      .width = mosaic_width(),
+                                      .height = mosaic_height()});
+    const Region shelves{mosaic_gap, mosaic_gap, mosaic_width() - 2 * mosaic_gap,
+                         next_shelf_y_ - 3 * mosaic_gap};
+    if (texture->is_valid() && next_shelf_y_ > 0)
+        upload_(*texture, device, shelves);
+    return texture;
+}
+
+std::shared_ptr<HAL::Texture>
+Texture_mosaic::create_tile_texture_(const HAL::Device_ptr& device) const {
+    std::shared_ptr<Raster::Bitmap> source = bitmap_;
+    const Raster::Size powers_of_two{int(HAL::power_of_two_for(mosaic_width())),
+                                     int(HAL::power_of_two_for(mosaic_height()))};
+    if (powers_of_two != bitmap_->size() && !HAL::non_power_of_two_textures_are_supported(device)) {
+        const auto stretched = HAL::Image_ARGB_32::create(bitmap_->clone());
+        if (stretched->scale(powers_of_two.width, powers_of_two.height))
+            source = stretched->bitmap();
+    }
+    return HAL::Texture::create(device, source,
+                                {.wrap_mode = HAL::Texture_wrap_mode::repeat,
+                                 .width = source->width(),
+                                 .height = source->height()});
 }
 
 void Texture_mosaic::release_graphics_hardware_resources() {

@@ -4,6 +4,7 @@
 #include "core/geometry/model/envelope_2d.h"
 #include "core/hal/texture.h"
 
+#include <atomic>
 #include <optional>
 #include <vector>
 
@@ -55,6 +56,13 @@ public:
     std::optional<Texture_glyph> try_add_glyph(const Glyph_image& image,
                                                const Raster::Bitmap* halo);
 
+    // How many were ever added.
+    int picture_count() const { return picture_count_; }
+
+    // Whoever draws from an outdated atlas should ask for its pictures anew, so that it can go.
+    bool is_outdated() const { return outdated_; }
+    void set_outdated() { outdated_ = true; }
+
     int mosaic_width() const { return bitmap_->width(); }
     int mosaic_height() const { return bitmap_->height(); }
     bool is_packable() const { return packable_; }
@@ -76,7 +84,9 @@ private:
     Texture_glyph place_(const Glyph_image& image, const Raster::Bitmap* halo, Region region,
                          int border);
     void create_texture_(const HAL::Device_ptr& device);
-    bool upload_(const HAL::Device_ptr& device, const Region& region) const;
+    std::shared_ptr<HAL::Texture> create_shared_texture_(const HAL::Device_ptr& device) const;
+    std::shared_ptr<HAL::Texture> create_tile_texture_(const HAL::Device_ptr& device) const;
+    bool upload_(HAL::Texture& texture, const HAL::Device_ptr& device, const Region& region) const;
 
     const std::shared_ptr<Raster::Bitmap> bitmap_;
     const bool packable_;
@@ -84,6 +94,8 @@ private:
     std::shared_ptr<HAL::Texture> texture_;
     bool refused_ = false; // by the GPU
     std::vector<Region> pending_updates_;
+    int picture_count_ = 0;
+    std::atomic<bool> outdated_ = false;
 
     // Pictures stand side by side on shelves.
     int cursor_x_ = 0;

@@ -104,14 +104,13 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
         return std::nullopt;
     }
     const int side = std::max(image.bitmap->width(), image.bitmap->height());
-    const bool shares =
-        hint == Storage_hint::shared &&
-        side <= std::min(largest_shared_picture + 2 * key.halo_size, shared_atlas_side / 4);
+    if (side > std::min(largest_shared_picture + 2 * key.halo_size, shared_atlas_side / 4))
+        hint = Storage_hint::own_texture;
 
     const Common::Write_locker writing(lock_);
     if (auto glyph = find_(key)) // another thread has been quicker
         return glyph;
-    const auto glyph = store_glyph_(image, halo.get(), shares);
+    const auto glyph = store_glyph_(image, halo.get(), hint);
     if (!glyph) {
         Common::report("Textures_manager: creation of symbol glyph FAILED");
         return std::nullopt;
@@ -132,20 +131,23 @@ std::optional<Texture_glyph> Textures_manager::find_(const Key& key) const {
 }
 
 // Only the newest shared atlas is filled, so that the older ones can fall out of use.
-std::optional<Texture_glyph>
-Textures_manager::store_glyph_(const Glyph_image& image, const Raster::Bitmap* halo, bool shares) {
+std::optional<Texture_glyph> Textures_manager::store_glyph_(const Glyph_image& image,
+                                                            const Raster::Bitmap* halo,
+                                                            Storage_hint hint) {
     std::optional<Texture_glyph> glyph;
-    if (shares && open_atlas_ && (glyph = open_atlas_->try_add_glyph(image, halo)))
+    Texture_mosaic** const open =
+        hint == Storage_hint::own_texture ? nullptr : &open_atlases_[std::size_t(hint)];
+    if (open && *open && (glyph = (*open)->try_add_glyph(image, halo)))
         return glyph;
-    if (!shares)
+    if (!open)
         glyph = Texture_mosaic::create(image, halo);
     else if (const auto atlas = Texture_mosaic::create(shared_atlas_side, shared_atlas_side, true))
         glyph = atlas->try_add_glyph(image, halo);
     if (!glyph)
         return std::nullopt;
-    atlases_.push_back(glyph->atlas);
-    if (shares)
-        open_atlas_ = glyph->atlas.get();
+    atlases_.push_back({glyph->atlas, hint});
+    if (open)
+        *open = glyph->atlas.get();
     return glyph;
 }
 
@@ -161,30 +163,51 @@ std::size_t Textures_manager::atlas_count() const {
     return atlases_.size();
 }
 
+bool Textures_manager::is_open_(const Texture_mosaic* atlas) const {
+    return std::ranges::count(open_atlases_, atlas) > 0;
+}
+
+// Each sequence of a marker holds its atlas. One of letters draws many pictures, so of those it
+// is not known how many are in use.
+void Textures_manager::mark_outdated_atlases_() {
+    for (const auto& [atlas, content] : atlases_) {
+        const long holders = atlas.use_count() - 1;
+        if (content != Storage_hint::shared || atlas->is_outdated() || is_open_(atlas.get()) ||
+            2 * holders >= atlas->picture_count())
+            continue;
+        atlas->set_outdated();
+        std::erase_if(glyphs_,
+                      [&](const auto& entry) { return entry.second.atlas == atlas.get(); });
+        ++outdated_atlas_count_;
+    }
+}
+
 // Under the write lock an atlas that only the manager holds can gain no holder.
 void Textures_manager::drop_unused_atlases_() {
     std::unordered_set<const Texture_mosaic*> unused;
-    for (const auto& atlas : atlases_)
-        if (atlas.use_count() == 1 && atlas.get() != open_atlas_)
+    for (const auto& [atlas, content] : atlases_)
+        if (atlas.use_count() == 1 && !is_open_(atlas.get()))
             unused.insert(atlas.get());
     if (unused.empty())
         return;
     std::erase_if(glyphs_, [&](const auto& entry) { return unused.contains(entry.second.atlas); });
-    std::erase_if(atlases_, [&](const auto& atlas) { return unused.contains(atlas.get()); });
+    std::erase_if(atlases_,
+                  [&](const Atlas& atlas) { return unused.contains(atlas.mosaic.get()); });
 }
 
 bool Textures_manager::prepare(const HAL::Device_ptr& device) {
     const Common::Write_locker writing(lock_);
     drop_unused_atlases_();
-    for (const auto& atlas : atlases_)
-        atlas->prepare(device);
+    mark_outdated_atlases_();
+    for (const Atlas& atlas : atlases_)
+        atlas.mosaic->prepare(device);
     return true;
 }
 
 void Textures_manager::release_graphics_hardware_resources() {
     const Common::Write_locker writing(lock_);
-    for (const auto& atlas : atlases_)
-        atlas->release_graphics_hardware_resources();
+    for (const Atlas& atlas : atlases_)
+        atlas.mosaic->release_graphics_hardware_resources();
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

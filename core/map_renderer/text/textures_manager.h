@@ -4,6 +4,7 @@
 #include "core/map_renderer/text/texture_mosaic.h"
 #include "core/map_renderer/view/symbol_styles.h"
 
+#include <array>
 #include <atomic>
 #include <functional>
 #include <map>
@@ -16,7 +17,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // Any threads may ask for glyphs at once. Pictures are made with no lock held.
 class Textures_manager {
 public:
-    enum class Storage_hint { shared = 0, own_texture = 2 }; // a tile needs its own, to repeat
+    // The first is for markers, of which each sequence draws one; letters share other atlases. A
+    // tile needs its own texture, to repeat.
+    enum class Storage_hint { shared = 0, letters = 1, own_texture = 2 };
 
     // The picture is to have a margin for a glow of that many pixels.
     using Image_maker = std::function<Glyph_image(int halo_size)>;
@@ -44,6 +47,10 @@ public:
 
     std::size_t atlas_count() const;
 
+    // A full atlas becomes outdated when few of its markers are left, as with units that change
+    // their colours all day. This counts them: after a change, see `Texture_mosaic::is_outdated`.
+    int outdated_atlas_count() const { return outdated_atlas_count_; }
+
     // On the render thread. The first drops unused atlases and uploads what has changed.
     bool prepare(const HAL::Device_ptr& device);
     void release_graphics_hardware_resources();
@@ -63,6 +70,11 @@ private:
         Texture_mosaic* atlas;
     };
 
+    struct Atlas {
+        std::shared_ptr<Texture_mosaic> mosaic;
+        Storage_hint content;
+    };
+
     using Halo_maker = std::shared_ptr<Raster::Bitmap> (*)(const Raster::Bitmap&, int halo_size);
 
     std::optional<Texture_glyph> get_glyph_(const Common::Fixed_128& picture,
@@ -72,15 +84,18 @@ private:
     // With the lock held.
     std::optional<Texture_glyph> find_(const Key& key) const;
     std::optional<Texture_glyph> store_glyph_(const Glyph_image& image, const Raster::Bitmap* halo,
-                                              bool shares);
+                                              Storage_hint hint);
+    bool is_open_(const Texture_mosaic* atlas) const;
+    void mark_outdated_atlases_();
     void drop_unused_atlases_();
 
     const std::atomic<int>& halo_size_;
 
     mutable Common::Read_write_lock lock_;
     std::map<Key, Entry> glyphs_;
-    std::vector<std::shared_ptr<Texture_mosaic>> atlases_;
-    Texture_mosaic* open_atlas_ = nullptr; // the shared one that is being filled
+    std::vector<Atlas> atlases_;
+    std::array<Texture_mosaic*, 2> open_atlases_{}; // those being filled, with markers and letters
+    std::atomic<int> outdated_atlas_count_ = 0;
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -3,6 +3,7 @@
 #include "core/map_renderer/graphics/graphic_animator.h"
 #include "core/map_renderer/graphics/tests/graphics_scene.h"
 #include "core/map_renderer/renderers/simple_renderer.h"
+#include "core/map_renderer/sequences/vector_pipeline.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
 
 #include <gmock/gmock.h>
@@ -363,6 +364,28 @@ TEST_F(Gpu_graphics, grow_back_from_nothing_and_turn_about_the_chosen_anchor) {
     EXPECT_THAT(hits_at(0, 40), ElementsAre(id));
     EXPECT_EQ(gpu->set_graphic_alpha_delta(id, -300), 0);
     EXPECT_EQ(at(0, 40), no_pixel);
+}
+
+// An atlas has room for some 80 of these pictures. One in a hundred stays in use.
+TEST_F(Gpu_graphics, leave_full_atlases_in_which_little_is_in_use) {
+    const auto marker = [](int number) {
+        const Color_RGBA color{255, std::uint8_t(number), std::uint8_t(number / 256), 255};
+        return Simple_marker_symbol::create(Simple_marker_symbol::Style::square, 90, color);
+    };
+    std::vector<int> changing;
+    for (int i = 0; i < 20; ++i)
+        changing.push_back(add(point_at(100, 0), nullptr));
+    for (int number = 0; number < 600;) {
+        add(point_at(-100, 0), marker(number));
+        for (int turn = 0; turn < 5; ++turn) {
+            for (const int id : changing)
+                layer->set_symbol(id, marker(number++));
+            map.settle();
+        }
+    }
+    EXPECT_EQ(at(100, 0), 0xffff5702);  // 599
+    EXPECT_EQ(at(-100, 0), 0xfffff401); // 500
+    EXPECT_LE(map->vector_pipeline()->textures_manager().atlas_count(), 2u);
 }
 
 TEST_F(Gpu_graphics, are_animated_the_short_way_and_one_after_another) {
