@@ -77,8 +77,19 @@ Geometry::Envelope_2D Symbol::get_inflate_envelope() const {
     return cached_(reach_, [this] { return measure_reach_(); });
 }
 
+// Measuring fills caches within the internal symbol. So a new one is measured before others see it,
+// and one that is shared as a clone.
 Geometry::Envelope_2D Symbol::measure_reach_() const {
-    return get_internal_symbol(Internal_symbol_use_case::drawing)->clone()->get_inflate_envelope();
+    constexpr auto drawing = Internal_symbol_use_case::drawing;
+    std::optional<Geometry::Envelope_2D> reach;
+    const Cim_symbol_ptr symbol = cached_(internal_symbols_.at(std::size_t(drawing)), [&] {
+        Cim_symbol_ptr made = build_internal_symbol(drawing);
+        reach = made ? made->get_inflate_envelope() : Geometry::Envelope_2D{};
+        return made;
+    });
+    if (reach)
+        return *reach;
+    return symbol ? symbol->clone()->get_inflate_envelope() : Geometry::Envelope_2D{};
 }
 
 float Symbol::pixels_to_device_points(float pixels) {

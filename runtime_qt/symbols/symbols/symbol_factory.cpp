@@ -5,6 +5,9 @@
 #include "runtime_qt/symbols/symbols/fill_symbols.h"
 #include "runtime_qt/symbols/symbols/text_symbol.h"
 
+#include <algorithm>
+#include <array>
+
 namespace VorlRuntimeQt {
 
 namespace {
@@ -44,6 +47,27 @@ Symbol read_symbol(const QVariantMap& json, const QString& text) {
     return {};
 }
 
+// Only these are small, and have no picture that arrives later.
+bool is_simple_symbol(const QVariantMap& json) {
+    const QString type = json.value(QStringLiteral("type")).toString();
+    return type == QLatin1String("vorlSMS") || type == QLatin1String("vorlSLS") ||
+           type == QLatin1String("vorlSFS");
+}
+
+// QVariant itself takes 1 for "1".
+bool are_identical(const QVariant& a, const QVariant& b) {
+    const auto all_are = [](const auto& one, const auto& other) {
+        return std::equal(one.begin(), one.end(), other.begin(), other.end(), are_identical);
+    };
+    if (a.userType() != b.userType())
+        return false;
+    if (a.userType() == QMetaType::QVariantList)
+        return all_are(a.toList(), b.toList());
+    if (a.userType() == QMetaType::QVariantMap)
+        return a.toMap().keys() == b.toMap().keys() && all_are(a.toMap(), b.toMap());
+    return a == b;
+}
+
 } // namespace
 
 Symbol Symbol::create(Core core) {
@@ -61,8 +85,24 @@ Symbol Symbol::symbolFromJson(const QString& json) {
     return read_symbol(map, json);
 }
 
+// Scripts give each of thousands of graphics the same symbol, as a map of its own. As a core symbol
+// that others hold is never changed, all can have one, with what is derived from it for drawing.
 Symbol Symbol::symbolFromVariantMap(const QVariantMap& json) {
-    return read_symbol(json, JSON_helper::variant_map_to_JSON(json));
+    struct Recent {
+        QVariantMap json;
+        std::weak_ptr<Core_renderer::Symbol> core;
+    };
+    thread_local std::array<Recent, 8> recent;
+    thread_local std::size_t oldest = 0;
+
+    if (!is_simple_symbol(json))
+        return read_symbol(json, JSON_helper::variant_map_to_JSON(json));
+    for (const Recent& known : recent)
+        if (Core core = known.core.lock(); core && are_identical(known.json, json))
+            return Symbol(std::move(core));
+    Symbol symbol = read_symbol(json, JSON_helper::variant_map_to_JSON(json));
+    recent[oldest++ % recent.size()] = {json, symbol.core()};
+    return symbol;
 }
 
 } // namespace VorlRuntimeQt

@@ -69,6 +69,23 @@ TEST(Symbols, the_factories_know_each_kind) {
     EXPECT_EQ(layers.toVariantMap()["type"], "CIMPointSymbol");
 }
 
+TEST(Symbols, equal_maps_share_a_core_until_one_is_changed) {
+    const auto marker = [](const QVariant& size) {
+        return Symbol::symbolFromVariantMap({{"type", "vorlSMS"},
+                                             {"style", "vorlSMSCircle"},
+                                             {"size", size},
+                                             {"color", QVariantList{255, 0, 0, 255}}});
+    };
+    SimpleMarkerSymbol one(marker(9));
+    const SimpleMarkerSymbol other(marker(9));
+    EXPECT_EQ(one.core(), other.core());
+    for (const QVariant& size : {QVariant(10), QVariant("9")})
+        EXPECT_NE(one.core(), marker(size).core());
+    one.setSize(20);
+    EXPECT_EQ(other.size(), 9);
+    EXPECT_EQ(SimpleMarkerSymbol(marker(9)).size(), 9);
+}
+
 TEST(Symbols, refused_JSON_changes_nothing) {
     SimpleLineSymbol line;
     EXPECT_THROW(line.fromJson(R"({"width": 7, "style": "wavy"})"),
