@@ -7,6 +7,14 @@
 #include <atomic>
 #include <cstdlib>
 
+qint64 Utility::fromQString(const QString& text) {
+    bool isNumber = false;
+    const qint64 number = text.toLongLong(&isNumber);
+    if (!isNumber && !text.isEmpty())
+        qWarning("%s is no whole number, as ids are", qUtf8Printable(text));
+    return number;
+}
+
 QList<qint64> Utility::fromQStringList(const QStringList& texts) {
     QList<qint64> numbers;
     numbers.reserve(texts.size());

@@ -9,8 +9,9 @@
 // Conversions between the runtime's values and those that QML can hold.
 class Utility {
 public:
-    // 64-bit ids cross into QML as decimal text; text that is no number reads as 0.
-    static qint64 fromQString(const QString& text) { return text.toLongLong(); }
+    // 64-bit ids cross into QML as decimal text. Text that is no number reads as 0, with a warning
+    // unless it is empty.
+    static qint64 fromQString(const QString& text);
     static QList<qint64> fromQStringList(const QStringList& texts);
     static QStringList toQStringList(const QList<qint64>& numbers);
 

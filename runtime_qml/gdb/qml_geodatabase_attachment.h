@@ -15,7 +15,7 @@ class QmlGeodatabaseAttachment : public QmlObject {
     Q_PROPERTY(int size READ size NOTIFY sizeChanged)
     Q_PROPERTY(bool isDataLocal READ isDataLocal NOTIFY sizeChanged)
     Q_PROPERTY(QString attachmentId READ attachmentId NOTIFY sizeChanged)
-    Q_PROPERTY(QUrl attachmentUrl READ attachmentUrl NOTIFY sizeChanged)
+    Q_PROPERTY(QUrl attachmentUrl READ attachmentUrl NOTIFY nameChanged)
 
 public:
     using Attachment = VorlRuntimeQt::GeodatabaseAttachment;

@@ -44,16 +44,22 @@ QString QmlPoint::toText() const {
 void QmlPoint::setX(double x) {
     if (x == m_point.x())
         return;
+    const bool wasEmpty = m_point.isEmpty();
     m_point.setX(x);
     emit xChanged();
+    if (m_point.isEmpty() != wasEmpty)
+        emit zChanged();
     emit geometryChanged();
 }
 
 void QmlPoint::setY(double y) {
     if (y == m_point.y())
         return;
+    const bool wasEmpty = m_point.isEmpty();
     m_point.setY(y);
     emit yChanged();
+    if (m_point.isEmpty() != wasEmpty)
+        emit zChanged();
     emit geometryChanged();
 }
 
@@ -79,6 +85,7 @@ void QmlPoint::setXY(double x, double y) {
     m_point.setXY(x, y);
     emit xChanged();
     emit yChanged();
+    emit zChanged();
     emit geometryChanged();
 }
 

@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/unadded_child.h"
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/symbols/qml_renderer_factory.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
@@ -153,6 +154,11 @@ void QmlGraphicsLayer::graphicsClear() {
 
 QStringList QmlGraphicsLayer::graphicIds() const {
     return m_graphicIds.of(rtGraphicsLayer()->graphicIds());
+}
+
+void QmlGraphicsLayer::childEvent(QChildEvent* event) {
+    warnOfUnaddedChild<QmlGraphic>(this, *event, "addGraphic",
+                                   [](const QmlGraphic& graphic) { return graphic.inLayer(); });
 }
 
 qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {

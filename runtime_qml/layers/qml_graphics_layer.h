@@ -139,6 +139,7 @@ signals:
     void findGraphicsComplete(const QStringList& graphicIDs);
 
 protected:
+    void childEvent(QChildEvent* event) override;
     // What the "renderingMode" of a layer's JSON stands for.
     static VorlRuntimeQt::RenderingMode renderingModeOf(const QVariantMap& json);
 

@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/unadded_child.h"
 #include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 
@@ -48,6 +49,10 @@ bool QmlGroupLayerBase::addLayerByIndex(QmlLayer* layer, int index) {
         emit layersChanged();
     }
     return added;
+}
+
+void QmlGroupLayerBase::childEvent(QChildEvent* event) {
+    warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", isInMapOrGroup);
 }
 
 void QmlGroupLayerBase::setLayerParentToMap(QmlLayer* layer) {

@@ -57,6 +57,8 @@ protected:
     QmlGroupLayerBase(VorlRuntimeQt::GroupLayerBase* group, QObject* parent)
         : QmlLayer(group, parent) {}
 
+    void childEvent(QChildEvent* event) override;
+
     // While the group is on no map, it takes a layer without a parent itself: the script's
     // collector would delete it.
     void setLayerParentToMap(QmlLayer* layer);

@@ -7,7 +7,7 @@
 
 // The QML type KartixDynamicMapServiceLayer shows a map service. What it tells about the service is
 // known once it is initialized. The elements of its lists stand for the layer's own objects: change
-// them, then call `refresh`.
+// them, then call `refresh`, but for `visible` of `layers`, which shows by itself.
 class QmlKartixDynamicMapServiceLayer : public QmlDynamicLayer {
     Q_OBJECT
     Q_PROPERTY(bool dynamicLayersSupported READ dynamicLayersSupported NOTIFY serviceChanged)

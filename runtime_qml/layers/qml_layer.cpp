@@ -207,6 +207,7 @@ void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
     else
         m_layer->reinitialize(credentials->rtObject());
     emit credentialsChanged();
+    emit statusChanged();
 }
 
 void QmlLayer::setOpacity(double value) {
@@ -295,15 +296,14 @@ bool QmlLayer::move(QmlEnums::MoveOperation operation) {
     if (index < 0)
         return false;
     const int last = map->layerCount() - 1;
-    switch (operation) {
-    case QmlEnums::MoveOperationUp:
-        return index < last && map->moveLayer(index, index + 1);
-    case QmlEnums::MoveOperationDown:
-        return index > 0 && map->moveLayer(index, index - 1);
-    case QmlEnums::MoveOperationToTop:
-        return index < last && map->moveLayer(index, last);
-    case QmlEnums::MoveOperationToBottom:
-        return index > 0 && map->moveLayer(index, 0);
-    }
-    return false;
+    const int target = operation == QmlEnums::MoveOperationUp         ? index + 1
+                       : operation == QmlEnums::MoveOperationDown     ? index - 1
+                       : operation == QmlEnums::MoveOperationToTop    ? last
+                       : operation == QmlEnums::MoveOperationToBottom ? 0
+                                                                      : index;
+    if (target == index || target < 0 || target > last || !map->moveLayer(index, target))
+        return false;
+    if (QObject* const item = MapItemLink::of(map).object)
+        QMetaObject::invokeMethod(item, "layersChanged");
+    return true;
 }

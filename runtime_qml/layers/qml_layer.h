@@ -71,6 +71,9 @@ public:
 
     // Never null, but some kinds exchange it: don't keep it.
     VorlRuntimeQt::Layer* rtLayer() const { return m_layer; }
+    static bool isInMapOrGroup(const QmlLayer& layer) {
+        return layer.m_layer->map() || layer.m_layer->group();
+    }
     QObject* rtObject() const override { return m_layer; }
 
     // Which kind of layer it is.

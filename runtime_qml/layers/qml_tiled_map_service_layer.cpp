@@ -18,6 +18,8 @@ QmlTiledMapServiceLayer::QmlTiledMapServiceLayer(TiledMapServiceLayer* layer, QO
 
 void QmlTiledMapServiceLayer::connectSignals() {
     QmlLayer::connectSignals();
+    connect(this, &QmlLayer::statusChanged, this, &QmlTiledMapServiceLayer::initialExtentChanged,
+            Qt::UniqueConnection);
     connect(rtTiledMapServiceLayer(), &TiledMapServiceLayer::requestTile, this,
             &QmlTiledMapServiceLayer::requestTile, Qt::UniqueConnection);
     connect(rtTiledMapServiceLayer(), &TiledMapServiceLayer::cancelTile, this,

@@ -159,7 +159,7 @@ void QmlMap::appendObject(QObject* object) {
         if (m_declared.isDeclaring())
             m_declaredLayers.append(layer);
         else
-            m_map->addLayer(layer->rtLayer());
+            addLayer(layer);
     } else {
         // Pointer handlers only work from there. The view accepts each press, so what follows one
         // point has to see it there; what drags or pinches takes over, and moves this item.

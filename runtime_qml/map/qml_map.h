@@ -328,6 +328,7 @@ signals:
 protected:
     void classBegin() override;
     void componentComplete() override;
+    void childEvent(QChildEvent* event) override;
     void geometryChanged(const QRectF& geometry, const QRectF& oldGeometry) override;
     void connectNotify(const QMetaMethod& signal) override;
     void disconnectNotify(const QMetaMethod& signal) override;
@@ -347,6 +348,7 @@ private:
     void appendObject(QObject* object);
     QmlLayer* layerAt(int index);
     void appendLayer(QmlLayer* layer);
+    void followLayer(QmlLayer* layer);
     void emitLayersChanged();
 
     void applyPendingExtents();

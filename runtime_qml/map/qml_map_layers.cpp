@@ -1,5 +1,6 @@
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/unadded_child.h"
 #include "runtime_qml/layers/qml_layer_factory.h"
 #include "runtime_qml/map/qml_map.h"
 #include "utility_qt/secret_utility.h"
@@ -24,6 +25,18 @@ void QmlMap::appendLayer(QmlLayer* layer) {
         addLayer(layer);
 }
 
+void QmlMap::childEvent(QChildEvent* event) {
+    warnOfUnaddedChild<QmlLayer>(this, *event, "addLayer", QmlLayer::isInMapOrGroup);
+    QQuickItem::childEvent(event);
+}
+
+// A layer that a script destroys leaves the map by itself.
+void QmlMap::followLayer(QmlLayer* layer) {
+    layer->setParent(this);
+    connect(layer, &QObject::destroyed, this, &QmlMap::emitLayersChanged,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+}
+
 void QmlMap::emitLayersChanged() {
     emit layersChanged();
     emit layerCountChanged();
@@ -37,7 +50,7 @@ bool QmlMap::addLayer(QmlLayer* layer) {
     }
     const bool added = m_map->addLayer(layer->rtLayer());
     if (added)
-        layer->setParent(this);
+        followLayer(layer);
     emit layer->statusChanged();
     if (m_status == QmlEnums::MapStatusUninitialized)
         setStatus(QmlEnums::MapStatusInitializing);
@@ -56,7 +69,7 @@ bool QmlMap::insertLayer(QmlLayer* layer, int index) {
                      << SecretUtility::masked(layer->property("url").toString());
     if (!m_map->insertLayer(layer->rtLayer(), index))
         return false;
-    layer->setParent(this);
+    followLayer(layer);
     emitLayersChanged();
     return true;
 }

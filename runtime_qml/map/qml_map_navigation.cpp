@@ -114,6 +114,8 @@ void QmlMap::zoom(double factor, const QVariant& point) {
 void QmlMap::zoomToScale(double scale) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << scale;
     m_map->zoomToScale(scale);
+    if (m_status != QmlEnums::MapStatusReady)
+        onExtentChanged();
 }
 
 void QmlMap::zoomToScale(double scale, const QVariant& point) {
@@ -127,6 +129,8 @@ void QmlMap::zoomToScale(double scale, const QVariant& point) {
 void QmlMap::zoomToResolution(double resolution) {
     qCDebug(QML_MAP) << Q_FUNC_INFO << resolution;
     m_map->zoomToResolution(resolution);
+    if (m_status != QmlEnums::MapStatusReady)
+        onExtentChanged();
 }
 
 void QmlMap::zoomToResolution(double resolution, const QVariant& point) {

@@ -54,7 +54,8 @@ class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> 
     // The address of the service or page that the item stands for. Empty if it has data of its own.
     QML_PROPERTY(QString, url, setUrl, rt())
     // A text to upload as the item's file. It takes the place of `fileContentPath`.
-    QML_PROPERTY(QString, fileContentText, setFileContentText, rt())
+    Q_PROPERTY(QString fileContentText READ fileContentText WRITE setFileContentText NOTIFY
+                   fileContentTextChanged)
     // A file to upload. It takes the place of `fileContentText`.
     Q_PROPERTY(QUrl fileContentPath READ fileContentPath WRITE setFileContentPath NOTIFY
                    fileContentPathChanged)
@@ -70,10 +71,17 @@ class QmlPortalItemInfo : public QmlPortalRecord<VorlRuntimeQt::PortalItemInfo> 
 public:
     using QmlPortalRecord::QmlPortalRecord;
 
+    QString fileContentText() const { return rt().fileContentText(); }
+    void setFileContentText(const QString& text) {
+        rt().setFileContentText(text);
+        emit fileContentTextChanged();
+        emit fileContentPathChanged();
+    }
     QUrl fileContentPath() const { return QUrl::fromLocalFile(rt().fileContentPath()); }
     void setFileContentPath(const QUrl& url) {
         rt().setFileContentPath(contentPathOf(url));
         emit fileContentPathChanged();
+        emit fileContentTextChanged();
     }
     QUrl thumbnailContentPath() const { return QUrl::fromLocalFile(rt().thumbnailContentPath()); }
     void setThumbnailContentPath(const QUrl& url) {
@@ -95,6 +103,7 @@ protected:
     void emitAllChanged() override { emitPropertiesChanged(); }
 
 signals:
+    void fileContentTextChanged();
     void fileContentPathChanged();
     void thumbnailContentPathChanged();
     void extentChanged();

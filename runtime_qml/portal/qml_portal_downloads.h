@@ -46,6 +46,7 @@ public:
             return;
         rt().setItemInfo(QmlPortalItemInfo::rtValueOf(value));
         emit itemInfoChanged();
+        emit jsonChanged();
     }
     // Fails without an id.
     Q_INVOKABLE void downloadItemInfo(const QString& itemId) {

@@ -50,7 +50,8 @@ class QmlPortalAddResourceParameters
     // The content, if it is no file.
     QML_PROPERTY(QString, text, setText, rt())
     // A text to upload as a file. It takes the place of `fileContentPath`.
-    QML_PROPERTY(QString, fileContentText, setFileContentText, rt())
+    Q_PROPERTY(QString fileContentText READ fileContentText WRITE setFileContentText NOTIFY
+                   fileContentTextChanged)
     // A file to upload. It takes the place of `fileContentText`.
     Q_PROPERTY(QUrl fileContentPath READ fileContentPath WRITE setFileContentPath NOTIFY
                    fileContentPathChanged)
@@ -58,16 +59,24 @@ class QmlPortalAddResourceParameters
 public:
     using QmlPortalRecord::QmlPortalRecord;
 
+    QString fileContentText() const { return rt().fileContentText(); }
+    void setFileContentText(const QString& text) {
+        rt().setFileContentText(text);
+        emit fileContentTextChanged();
+        emit fileContentPathChanged();
+    }
     QUrl fileContentPath() const { return QUrl::fromLocalFile(rt().fileContentPath()); }
     void setFileContentPath(const QUrl& url) {
         rt().setFileContentPath(contentPathOf(url));
         emit fileContentPathChanged();
+        emit fileContentTextChanged();
     }
 
 protected:
     void emitAllChanged() override { emitPropertiesChanged(); }
 
 signals:
+    void fileContentTextChanged();
     void fileContentPathChanged();
 };
 

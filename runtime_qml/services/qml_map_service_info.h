@@ -28,8 +28,7 @@ class QmlMapServiceLayerInfo : public QmlObject {
     Q_PROPERTY(double minScale READ minScale CONSTANT)
     // The sub-layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit.
     Q_PROPERTY(double maxScale READ maxScale CONSTANT)
-    // Whether the map shows it, for a sub-layer that comes from a layer of the map. A change shows
-    // when the map is drawn anew: call the layer's `refresh`.
+    // Whether the map shows it, for a sub-layer that comes from a layer of the map.
     QML_PROPERTY_OF(bool, visible, setVisible, *m_info, isVisible)
     // Always `Enums.GeometryTypeGeometry`: the kind of geometry isn't read from the service's
     // description.

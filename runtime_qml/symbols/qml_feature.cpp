@@ -75,7 +75,7 @@ void QmlFeature::setGeometry(QmlGeometry* geometry) {
         return;
     const bool given = acceptObject("geometry", &QmlFeature::setGeometry, geometry);
     if (succeeds([&] { m_feature->setGeometry(given ? geometry->rtGeometry() : Geometry()); }))
-        emit geometryChanged();
+        tell(&QmlFeature::geometryChanged);
 }
 
 QVariantMap QmlFeature::attributes() const {
@@ -89,7 +89,7 @@ void QmlFeature::setAttributes(const QVariantMap& attributes) {
     for (QVariant& value : values)
         value = withoutInvalidDate(*m_feature, value);
     if (succeeds([&] { m_feature->setAttributes(values); }))
-        emit attributesChanged();
+        tell(&QmlFeature::attributesChanged);
 }
 
 QVariant QmlFeature::attributeValue(const QString& fieldName) const {
@@ -102,12 +102,17 @@ void QmlFeature::setAttributeValue(const QString& fieldName, const QVariant& val
                                      withoutInvalidDate(*m_feature, JsonUtility::unwrapped(value)));
     };
     if (m_feature && succeeds(set))
-        emit attributesChanged();
+        tell(&QmlFeature::attributesChanged);
 }
 
 void QmlFeature::removeAttribute(const QString& fieldName) {
     if (m_feature && succeeds([&] { m_feature->removeAttribute(fieldName); }))
-        emit attributesChanged();
+        tell(&QmlFeature::attributesChanged);
+}
+
+void QmlFeature::tell(void (QmlFeature::*changed)()) {
+    if (!followsRuntime())
+        emit(this->*changed)();
 }
 
 QVariantMap QmlFeature::typedAttributes() const {

@@ -84,10 +84,15 @@ protected:
     // A feature that belongs to a table gives the table's field of that name. Empty for none.
     virtual VorlRuntimeQt::Field field(const QString& name) const;
 
+    // Whether the runtime feature tells of its changes, so that the setters need not.
+    virtual bool followsRuntime() const { return false; }
+
     // After the feature has been replaced as a whole.
     virtual void emitAllChanged() { emitPropertiesChanged(); }
 
 private:
+    void tell(void (QmlFeature::*changed)());
+
     const QPointer<VorlRuntimeQt::Feature> m_feature;
 };
 

@@ -14,8 +14,10 @@ using namespace VorlRuntimeQt;
 
 QmlGraphic::QmlGraphic(Graphic* graphic, QObject* parent, QObject* layer)
     : QmlFeature(graphic, parent, wrapperCaching), m_layer(layer) {
-    if (graphic)
-        connect(graphic, &Graphic::displayChanged, this, &QmlGraphic::onDisplayChanged);
+    if (!graphic)
+        return;
+    connect(graphic, &Graphic::displayChanged, this, &QmlGraphic::onDisplayChanged);
+    connect(graphic, &Graphic::contentChanged, this, &QmlGraphic::onContentChanged);
 }
 
 QmlGraphic::QmlGraphic(QObject* parent) : QmlGraphic(new Graphic, parent) {
@@ -118,10 +120,10 @@ void QmlGraphic::setSymbol(QmlSymbol* symbol) {
         else if (inLayer())
             graphic->holder()->set_held_symbol(int(graphic->uniqueId()), {});
     });
-    if (isSet) {
-        emit symbolChanged();
+    if (isSet && !given)
+        emit graphic->contentChanged(Feature::Content::Symbol);
+    if (isSet)
         emit objectChanged();
-    }
 }
 
 void QmlGraphic::setDrawOrder(int order) {
@@ -150,6 +152,17 @@ void QmlGraphic::onDisplayChanged(const Graphic::Display& former) {
         emit visibleChanged();
     if (shown.selected != former.selected)
         emit selectedChanged();
+}
+
+void QmlGraphic::onContentChanged(Feature::Content content) {
+    if (m_readsJson)
+        return;
+    if (content == Feature::Content::Geometry)
+        emit geometryChanged();
+    else if (content == Feature::Content::Attributes)
+        emit attributesChanged();
+    else
+        emit symbolChanged();
 }
 
 void QmlGraphic::setLayer(QObject* layer) {

@@ -92,6 +92,8 @@ signals:
     void selectedChanged();
 
 protected:
+    bool followsRuntime() const override { return true; }
+
     // Makes the runtime graphic this wrapper's child, and lets the wrapper be found from there.
     void adoptRtGraphic();
 
@@ -108,6 +110,7 @@ protected:
 private:
     bool inLayerCheck();
     void onDisplayChanged(const VorlRuntimeQt::Graphic::Display& former);
+    void onContentChanged(VorlRuntimeQt::Feature::Content content);
 
     QPointer<QObject> m_layer;
     bool m_readsJson = false; // which ends with the signals of all properties

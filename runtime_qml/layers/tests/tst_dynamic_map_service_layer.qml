@@ -64,7 +64,6 @@ MapTestCase {
         compare([map.service.name, map.subLayerCount, map.service.subLayerById(5)], ["Zürich", 3, null])
 
         map.service.subLayerByName("Water").visible = false
-        map.service.refresh()
         shows(map, "#00ff00")
     }
 

@@ -47,11 +47,18 @@ MapTestCase {
     Component { id: graphicComponent; Graphic {} }
     Component { id: layerComponent; GraphicsLayer {} }
     Component {
+        id: filledComponent
+
+        Graphic { geometry: Point { x: 3; y: 4 } symbol: SimpleMarkerSymbol { size: 5 } }
+    }
+    Component {
         id: boundComponent
 
         GraphicsLayer {
             readonly property string id: one.uniqueId
             readonly property var bound: [one.selected, one.visible, one.drawOrder, numberOfGraphics]
+            readonly property var content: [one.geometry ? one.geometry.x : 0,
+                                            one.symbol ? one.symbol.size : 0, one.attributes.a]
 
             Graphic { id: one }
         }
@@ -207,6 +214,13 @@ MapTestCase {
             compare(layer.bound, expected, String(change))
         }
         compare(changes.count, 5)
+
+        const filled = filledComponent.createObject(null)
+        const told = ["geometryChanged", "symbolChanged", "attributesChanged"].map(name => spyOn(other, name))
+        other.geometry = filled.geometry
+        other.symbol = filled.symbol
+        other.setAttributeValue("a", 6)
+        compare([layer.content, told.map(spy => spy.count)], [[3, 5, 6], [1, 1, 1]])
     }
 
     function test_orderSelectionAndOpacity(data) {

@@ -57,6 +57,8 @@ MapTestCase {
     }
 
     Component { id: emptyGroup; GroupLayer {} }
+    Component { id: dotsLayer; GraphicsLayer {} }
+    Component { id: dot; Graphic {} }
     Component { id: localLayer; KartixLocalTiledLayer {} }
 
     // Without a parent, so that the collector takes it unless somebody gives it one.
@@ -72,7 +74,9 @@ MapTestCase {
                 [map, upper, null, null])
         shows(map, "#0000ff")
 
+        const changes = spyOn(map, "layersChanged")
         compare([upper.moveUp(), lower.moveDown(), lower.moveToTop()], [false, false, true])
+        compare(changes.count, 1)
         shows(map, "#ff0000")
         verify(map.moveLayer(0, 1))
         shows(map, "#0000ff")
@@ -100,13 +104,32 @@ MapTestCase {
         compare([map.layerCount, counts.count], [3, 1])
 
         map.layers[2].destroy()
+        tryCompare(counts, "count", 2)
         shows(map, "#0000ff")
         const upper = map.layers[1]
         map.removeLayer(upper)
         compare([map.containsLayer(upper), upper.map, upper.moveUp()], [false, null, false])
         shows(map, "#ff0000")
         map.removeAll()
-        compare([map.layerCount, counts.count], [0, 3])
+        compare([map.layerCount, counts.count], [0, 4])
+    }
+
+    function test_childrenThatAreNotAdded() {
+        const map = readyMap(groupedLayers), group = map.layers[1]
+        const dots = dotsLayer.createObject(null)
+        map.addLayer(dots)
+        map.addLayer(localLayer.createObject(map, {path: red}))
+        dots.addGraphic(dot.createObject(dots))
+        const parents = {Map: [map, localLayer, "KartixLocalTiledLayer", "addLayer"],
+                         GroupLayer: [group, localLayer, "KartixLocalTiledLayer", "addLayer"],
+                         GraphicsLayer: [dots, dot, "Graphic", "addGraphic"]}
+        for (const name in parents) {
+            const [parent, child, type, call] = parents[name]
+            ignoreWarning("createObject has made a " + type + " a child of its " + name +
+                          ", but not added it: call " + call)
+            child.createObject(parent)
+        }
+        wait(1500)
     }
 
     function test_refusedLayerStaysWithItsMap() {

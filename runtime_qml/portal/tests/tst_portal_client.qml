@@ -157,6 +157,16 @@ TestCase {
         compare(server.requestCount("*/search?sortField=title&q=trees"), 2)
     }
 
+    function test_aSearchForGroupsTellsOfItsEnd() {
+        server.answer("/sharing/rest/community/groups", { json: { start: 1, num: 1, nextStart: -1, total: 1, results: [{ id: "g", title: "Trees" }] } })
+        const ends = []
+        run("PortalSearchGroups", task => {
+            task.requestComplete.connect(() => ends.push(task.results[0].title))
+            task.searchGroups(make("PortalSearchParameters", { query: "trees" }))
+        })
+        compare(ends, ["Trees"])
+    }
+
     // Each read once made the whole list anew, which took minutes here.
     function test_readsALongListAtOnce() {
         const items = Array.from({ length: 3000 }, (_, i) => ({ id: "i" + i, title: "Tree", thumbnail: "t.png", extent: [[1, 2], [3, 4]] }))

@@ -163,8 +163,14 @@ private:
             set_legend({});
         }
         QList<int> ids;
-        for (const MapServiceLayerInfo* layer : sub_layers())
+        for (const MapServiceLayerInfo* layer : sub_layers()) {
             ids.append(layer->layerId());
+            connect(layer, &MapServiceLayerInfo::propertyChanged, this,
+                    [this](const QString& name, const QVariant& former, const QVariant& value) {
+                        if (name == "visible" && former != value)
+                            refresh();
+                    });
+        }
         dynamic_layers_.setLayerIds(ids);
         time_options_.setLayerIds(ids);
     }

@@ -309,8 +309,8 @@ double Layer_impl::opacity() const {
 void Layer_impl::set_opacity(double opacity) {
     if (core_layer_)
         core_layer_->set_opacity(static_cast<float>(opacity));
-    else
-        stored_opacity_ = opacity;
+    else if (!std::isnan(opacity))
+        stored_opacity_ = std::clamp(opacity, 0.0, 1.0);
 }
 
 double Layer_impl::max_scale() const {

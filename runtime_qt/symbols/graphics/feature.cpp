@@ -3,12 +3,15 @@
 #include "core/map_renderer/renderers/graphic_2d.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/point.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 
 #include <QDateTime>
 #include <QUuid>
+
+#include <cmath>
 
 namespace VorlRuntimeQt {
 
@@ -77,6 +80,23 @@ void store_attributes(Core_renderer::Graphic& core, Graphic_holder* holder,
         core.set_attributes(std::move(attributes));
 }
 
+// Most shapes that scripts give are plain points, which need no detour through JSON text.
+Geometry geometry_from(const QVariantMap& shape) {
+    const auto coordinate = [&](const QString& name) {
+        const QVariant value = shape.value(name);
+        const bool is_number =
+            value.userType() == QMetaType::Double || value.userType() == QMetaType::Int;
+        return is_number ? value.toDouble() : NAN;
+    };
+    if (shape.size() == 2) {
+        const double x = coordinate(QStringLiteral("x"));
+        const double y = coordinate(QStringLiteral("y"));
+        if (std::isfinite(x + y))
+            return Point(x, y);
+    }
+    return GeometryEngine::fromJsonToGeometry(JSON_helper::variant_map_to_JSON(shape));
+}
+
 } // namespace
 
 Feature::Feature(const Geometry& geometry, const QVariantMap& attributes, QObject* parent)
@@ -110,6 +130,7 @@ void Feature::setGeometry(const Geometry& geometry) {
     else
         core.set_geometry(geometry.getImpl()->core());
     setSpatialReference(geometry.spatialReference());
+    told(Content::Geometry);
 }
 
 void Feature::setSpatialReference(const SpatialReference& reference) {
@@ -132,6 +153,7 @@ QVariantMap Feature::attributes() const {
 
 void Feature::setAttributes(const QVariantMap& attributes) {
     store_attributes(ownCore(), holder_, to_runtime_attributes(attributes));
+    told(Content::Attributes);
 }
 
 QVariant Feature::attributeValue(const QString& name) const {
@@ -145,19 +167,24 @@ QVariant Feature::attributeValue(const QString& name) const {
 }
 
 void Feature::setAttributeValue(const QString& name, const QVariant& value) {
-    if (!holder_)
-        return ownCore().set_attribute(to_core_text(name), to_runtime_variant(value));
-    Attribute_map attributes = core_->get_attributes();
-    attributes[to_core_text(name)] = to_runtime_variant(value);
-    holder_->set_held_attributes(core_->id(), std::move(attributes));
+    if (holder_) {
+        Attribute_map attributes = core_->get_attributes();
+        attributes[to_core_text(name)] = to_runtime_variant(value);
+        holder_->set_held_attributes(core_->id(), std::move(attributes));
+    } else {
+        ownCore().set_attribute(to_core_text(name), to_runtime_variant(value));
+    }
+    told(Content::Attributes);
 }
 
 void Feature::removeAttribute(const QString& name) {
     if (!core_)
         return;
     Attribute_map attributes = core_->get_attributes();
-    if (attributes.erase(to_core_text(name)) > 0)
-        store_attributes(ownCore(), holder_, std::move(attributes));
+    if (attributes.erase(to_core_text(name)) == 0)
+        return;
+    store_attributes(ownCore(), holder_, std::move(attributes));
+    told(Content::Attributes);
 }
 
 void Feature::fromJson(const QString& json, const SpatialReference& spatialReference,
@@ -179,7 +206,7 @@ void Feature::fromVariantMap(const QVariantMap& json, const SpatialReference& sp
             uniqueId_ = id.toLongLong();
     }
     if (const QVariantMap shape = json.value(QStringLiteral("geometry")).toMap(); !shape.isEmpty())
-        setGeometry(GeometryEngine::fromJsonToGeometry(JSON_helper::variant_map_to_JSON(shape)));
+        setGeometry(geometry_from(shape));
 }
 
 QString Feature::toJson(const SpatialReference& spatialReference) const {

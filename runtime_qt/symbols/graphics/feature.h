@@ -77,7 +77,13 @@ public:
     // Null until a geometry or attributes have been set.
     const Core& core() const { return core_; }
 
+    // What a graphic's `contentChanged` tells of.
+    enum class Content { Geometry, Attributes, Symbol };
+
 protected:
+    // Called after one of them has been set, as the last thing: it may delete the feature.
+    virtual void told(Content) {}
+
     // For `clone`. The copy is in no layer.
     Feature(const Feature& other, QObject* parent);
 

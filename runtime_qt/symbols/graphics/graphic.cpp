@@ -2,6 +2,7 @@
 
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 
+#include <QPointer>
 #include <QSignalBlocker>
 
 namespace VorlRuntimeQt {
@@ -37,6 +38,7 @@ void Graphic::setSymbol(const Symbol& symbol) {
         holder_->set_held_symbol(core()->id(), symbol);
     else
         core()->set_symbol(symbol.core());
+    told(Content::Symbol);
 }
 
 int Graphic::drawOrder() const {
@@ -85,9 +87,9 @@ void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& sp
                              const QString& objectIdFieldName) {
     const Symbol symbol =
         Symbol::symbolFromVariantMap(json.value(QStringLiteral("symbol")).toMap());
-    Feature::fromVariantMap(json, spatialReference, objectIdFieldName);
     const Display former = display();
     QSignalBlocker untilAllIsRead(this);
+    Feature::fromVariantMap(json, spatialReference, objectIdFieldName);
     setSymbol(symbol);
     if (const auto order = json.find(QStringLiteral("drawOrder")); order != json.end())
         setDrawOrder(order->toInt());
@@ -96,7 +98,11 @@ void Graphic::fromVariantMap(const QVariantMap& json, const SpatialReference& sp
     if (const auto selected = json.find(QStringLiteral("selected")); selected != json.end())
         setSelected(selected->toBool());
     untilAllIsRead.unblock();
-    if (display() != former)
+    const QPointer<Graphic> alive(this);
+    for (const Content content : {Content::Geometry, Content::Attributes, Content::Symbol})
+        if (alive)
+            told(content);
+    if (alive && display() != former)
         emit displayChanged(former);
 }
 

@@ -79,7 +79,12 @@ signals:
     // After every change, which its layer may have made. A receiver may delete the graphic.
     void displayChanged(const VorlRuntimeQt::Graphic::Display& former);
 
+    // After each time that one of its own setters has set it.
+    void contentChanged(VorlRuntimeQt::Feature::Content content);
+
 protected:
+    void told(Content content) override { emit contentChanged(content); }
+
     // For `clone`.
     Graphic(const Graphic& other, QObject* parent) : Feature(other, parent) {}
 };

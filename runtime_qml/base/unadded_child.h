@@ -1,0 +1,24 @@
+#pragma once
+
+#include "runtime_qml/base/qml_object.h"
+
+#include <QChildEvent>
+#include <QPointer>
+#include <QTimer>
+
+// An object that a script makes by `Component.createObject(parent)` becomes a child of its parent,
+// but no part of it as a declared one does. For the parent's `childEvent`: says which call adds it,
+// unless it has been added a second later.
+template <class Child, class IsAdded>
+void warnOfUnaddedChild(QObject* parent, const QChildEvent& event, const char* call,
+                        IsAdded isAdded) {
+    auto* const child = event.added() ? qobject_cast<Child*>(event.child()) : nullptr;
+    if (!child || isAdded(*child))
+        return;
+    QTimer::singleShot(1000, child, [=, owner = QPointer<QObject>(parent)] {
+        if (owner && child->parent() == owner && !isAdded(*child))
+            qWarning("createObject has made a %s a child of its %s, but not added it: call %s",
+                     qUtf8Printable(QmlObject::objectType(child)),
+                     qUtf8Printable(QmlObject::objectType(owner)), call);
+    });
+}
