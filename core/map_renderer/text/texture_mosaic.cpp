@@ -78,6 +78,13 @@ Texture_glyph Texture_mosaic::place_(const Glyph_image& image, const Raster::Bit
             image.period.value_or(Geometry::Point_2D{box.width(), box.height()})};
 }
 
+void Texture_mosaic::clear() {
+    std::ranges::fill(bitmap_->pixels(), 0);
+    pending_updates_.clear();
+    picture_count_ = cursor_x_ = shelf_y_ = next_shelf_y_ = 0;
+    outdated_ = false;
+}
+
 void Texture_mosaic::prepare(const HAL::Device_ptr& device) {
     const auto upload = [&](const Region& region) { return upload_(*texture_, device, region); };
     if (!refused_ && !(texture_ && std::ranges::all_of(pending_updates_, upload)))

@@ -71,6 +71,9 @@ public:
     // Null before the first `prepare`, and if the GPU cannot hold it.
     const std::shared_ptr<HAL::Texture>& texture() const { return texture_; }
 
+    // Makes room for others. No picture of it may be in use.
+    void clear();
+
     // Uploads what has changed.
     void prepare(const HAL::Device_ptr& device);
     void release_graphics_hardware_resources();

@@ -7,6 +7,7 @@
 #include "core/map_renderer/view/support.h"
 
 #include <unordered_set>
+#include <utility>
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -141,7 +142,7 @@ std::optional<Texture_glyph> Textures_manager::store_glyph_(const Glyph_image& i
         return glyph;
     if (!open)
         glyph = Texture_mosaic::create(image, halo);
-    else if (const auto atlas = Texture_mosaic::create(shared_atlas_side, shared_atlas_side, true))
+    else if (const auto atlas = empty_atlas_())
         glyph = atlas->try_add_glyph(image, halo);
     if (!glyph)
         return std::nullopt;
@@ -149,6 +150,14 @@ std::optional<Texture_glyph> Textures_manager::store_glyph_(const Glyph_image& i
     if (open)
         *open = glyph->atlas.get();
     return glyph;
+}
+
+std::shared_ptr<Texture_mosaic> Textures_manager::empty_atlas_() {
+    auto atlas = std::exchange(spare_atlas_, nullptr);
+    if (!atlas)
+        return Texture_mosaic::create(shared_atlas_side, shared_atlas_side, true);
+    atlas->clear();
+    return atlas;
 }
 
 void Textures_manager::release_symbol_glyph(const Common::Fixed_128& key) {
@@ -191,6 +200,9 @@ void Textures_manager::drop_unused_atlases_() {
     if (unused.empty())
         return;
     std::erase_if(glyphs_, [&](const auto& entry) { return unused.contains(entry.second.atlas); });
+    for (const Atlas& atlas : atlases_)
+        if (atlas.content != Storage_hint::own_texture && unused.contains(atlas.mosaic.get()))
+            spare_atlas_ = atlas.mosaic;
     std::erase_if(atlases_,
                   [&](const Atlas& atlas) { return unused.contains(atlas.mosaic.get()); });
 }
@@ -206,6 +218,7 @@ bool Textures_manager::prepare(const HAL::Device_ptr& device) {
 
 void Textures_manager::release_graphics_hardware_resources() {
     const Common::Write_locker writing(lock_);
+    spare_atlas_.reset();
     for (const Atlas& atlas : atlases_)
         atlas.mosaic->release_graphics_hardware_resources();
 }

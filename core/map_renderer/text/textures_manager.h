@@ -85,6 +85,7 @@ private:
     std::optional<Texture_glyph> find_(const Key& key) const;
     std::optional<Texture_glyph> store_glyph_(const Glyph_image& image, const Raster::Bitmap* halo,
                                               Storage_hint hint);
+    std::shared_ptr<Texture_mosaic> empty_atlas_();
     bool is_open_(const Texture_mosaic* atlas) const;
     void mark_outdated_atlases_();
     void drop_unused_atlases_();
@@ -96,6 +97,10 @@ private:
     std::vector<Atlas> atlases_;
     std::array<Texture_mosaic*, 2> open_atlases_{}; // those being filled, with markers and letters
     std::atomic<int> outdated_atlas_count_ = 0;
+
+    // One out of use, to be filled again: memory that one thread frees and another takes anew adds
+    // up in the heaps of the threads.
+    std::shared_ptr<Texture_mosaic> spare_atlas_;
 };
 
 } // namespace Vorl_runtimecore::Map_renderer
