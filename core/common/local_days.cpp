@@ -34,9 +34,14 @@ std::time_t offset_of_first_clocks(std::time_t before) {
     return system_fields(after).tm_gmtoff;
 }
 
-// Unlike Qt's, the system's rules also hold for years before 1970, and scripts go by them. But for
-// the time before there were clocks, scripts take the first that those had.
-std::tm local_fields(std::time_t time) {
+std::chrono::sys_days day_of(const std::tm& fields) {
+    return std::chrono::year(fields.tm_year + 1900) / (fields.tm_mon + 1) / fields.tm_mday;
+}
+
+} // namespace
+
+// Unlike Qt's, the system's rules also hold for years before 1970, and scripts go by them.
+std::tm local_clock(std::time_t time) {
     std::tm fields = system_fields(time);
     if (precedes_clocks(fields)) {
         const std::time_t shown = time + offset_of_first_clocks(time);
@@ -45,18 +50,12 @@ std::tm local_fields(std::time_t time) {
     return fields;
 }
 
-std::chrono::sys_days day_of(const std::tm& fields) {
-    return std::chrono::year(fields.tm_year + 1900) / (fields.tm_mon + 1) / fields.tm_mday;
-}
-
-} // namespace
-
 std::chrono::sys_days local_day_of(Date_time moment) {
     const std::chrono::milliseconds since_epoch(moment.to_unix_milliseconds());
     const std::time_t time = std::chrono::floor<std::chrono::seconds>(since_epoch).count();
-    const std::tm fields = local_fields(time);
+    const std::tm fields = local_clock(time);
     const bool may_mean_midnight = fields.tm_hour == 23 && fields.tm_min == 0 && fields.tm_sec == 0;
-    const bool has_midnight = !may_mean_midnight || local_fields(time + hour).tm_hour != 1;
+    const bool has_midnight = !may_mean_midnight || local_clock(time + hour).tm_hour != 1;
     return day_of(fields) + std::chrono::days(has_midnight ? 0 : 1);
 }
 
@@ -71,7 +70,7 @@ Date_time start_of_local_day(std::chrono::sys_days day) {
     std::time_t start = std::mktime(&counted);
     if (precedes_clocks(system_fields(start)))
         start = timegm(&midnight) - offset_of_first_clocks(start);
-    while (day_of(local_fields(start)) < day) // its midnight is skipped
+    while (day_of(local_clock(start)) < day) // its midnight is skipped
         start += hour;
     return Date_time::from_time_t(start);
 }

@@ -2,11 +2,13 @@
 
 #include "core/common/date_time.h"
 
+#include <ctime>
+
 namespace Vorl_runtimecore::Common {
 
-// Days as the clock of this process shows them, in the Gregorian calendar throughout.
+// Days and hours as the clock of this process shows them, in the Gregorian calendar throughout.
 //
-// Both throw Invalid_argument_exception for what no calendar reaches.
+// All throw Invalid_argument_exception for what no calendar reaches.
 
 // The day of a moment. Where clocks change at midnight, Qt and its scripts take 23:00 of the day
 // before for the first moment of a day; that counts as the day that they mean.
@@ -14,5 +16,9 @@ std::chrono::sys_days local_day_of(Date_time moment);
 
 // The first moment of a day.
 Date_time start_of_local_day(std::chrono::sys_days day);
+
+// What the clock shows. Scripts do so too: for the time before there were clocks, they take the
+// first that those had, and not the sun's time as the system does.
+std::tm local_clock(std::time_t time);
 
 } // namespace Vorl_runtimecore::Common

@@ -30,6 +30,8 @@ TEST(Local_days, are_those_of_scripts) {
             duration_cast<milliseconds>(day.time_since_epoch() + offset).count());
         EXPECT_EQ(start_of_local_day(day), midnight) << zone;
         EXPECT_EQ(local_day_of(midnight), day) << zone;
+        const std::tm clock = local_clock((day.time_since_epoch() + offset).count());
+        EXPECT_EQ(clock.tm_hour * 60 + clock.tm_min, 0) << zone;
     }
 }
 

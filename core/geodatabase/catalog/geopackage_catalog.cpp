@@ -1,5 +1,6 @@
 #include "core/geodatabase/catalog/geopackage_catalog.h"
 
+#include "core/common/report.h"
 #include "core/geodatabase/catalog/geopackage_domains.h"
 #include "core/geodatabase/catalog/system_tables.h"
 #include "core/geodatabase/database/database.h"
@@ -63,7 +64,12 @@ std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::C
     try {
         return Spatial_reference::create(text);
     } catch (const Common::Exception&) {
-        return unknown_reference(); // "undefined", a site's own grid, or what the engine lacks
+        if (const std::size_t quote = text.find('"'); quote != text.npos) { // not "undefined"
+            const std::string name(text.substr(quote + 1, text.find('"', quote + 1) - quote - 1));
+            Common::report("The coordinate system \"%s\" cannot be used: its data have no place.",
+                           name.c_str());
+        }
+        return unknown_reference();
     }
 }
 

@@ -141,7 +141,7 @@ std::string round_to_string(const Variant& value, int decimals) {
 
 std::string format_date_time(const Variant& value, const std::string& format) {
     const double seconds = std::floor(date_milliseconds_of(value) / 1000);
-    if (!(std::abs(seconds) < 1e18))
+    if (!(std::abs(seconds) < 9e11)) // nearly 30,000 years
         return {};
     const bool is_pattern = format.find('%') == std::string::npos;
     return time_as_string(is_pattern ? date_pattern_to_c_format(format) : format,
@@ -149,10 +149,7 @@ std::string format_date_time(const Variant& value, const std::string& format) {
 }
 
 std::string time_as_string(const std::string& format, std::int64_t seconds) {
-    const std::time_t time = seconds;
-    std::tm local{};
-    if (!localtime_r(&time, &local))
-        return {};
+    const std::tm local = Common::local_clock(seconds);
     char text[4096];
     return {text, std::strftime(text, sizeof text, format.c_str(), &local)};
 }

@@ -26,8 +26,8 @@ std::string round_to_string(const Variant& value, int decimals);
 // 24), h (of 12), m (minute), s (second). Numbers have at least two digits.
 std::string format_date_time(const Variant& value, const std::string& format);
 
-// The local time, by strftime, of seconds since 1970-01-01 UTC. Empty if the calendar does not
-// reach that far or the text would take 4 KB.
+// The local time, by strftime, of seconds since 1970-01-01 UTC. Empty if the text would take 4 KB.
+// Throws the invalid-argument error if the calendar does not reach that far.
 std::string time_as_string(const std::string& format, std::int64_t seconds);
 
 // Breaks a text into lines before each word that would start more than `count` bytes into its line.
