@@ -87,8 +87,8 @@ public:
             reading_sign_ = -1;
     }
 
-    // Or else the text sticks out at an end.
-    bool lies_on_line() const { return start_ >= 0 && start_ + widest_row_ <= line_length_; }
+    // Or else the text sticks out at an end, by more than a pixel.
+    bool lies_on_line() const { return start_ > -1 && start_ + widest_row_ < line_length_ + 1; }
 
     bool layout(std::vector<Grapheme_position>& positions) {
         using enum Cim_rasterizer::Text_info::Horizontal_alignment;
@@ -235,11 +235,10 @@ Layout_spec calc_layout_spec(const Label_family& family, Label_position position
         spec.line_spacing = family.label_class.get_label_symbol()->get_line_spacing();
         const Line_station station = station_of(position);
         if (station == Line_station::along) {
-            const double unit = view.units_per_pixel;
             spec.along_fraction =
-                along_fraction ? *along_fraction
-                               : fraction_for_text(part, family.text_box().get_width() * unit,
-                                                   spec.line_spacing * unit);
+                along_fraction
+                    ? *along_fraction
+                    : fraction_for_text(part, family.text_box().get_width() * view.units_per_pixel);
             spec.anchor =
                 place_at_distance_along_line(part, spec.along_fraction * length_of(part)).point;
         } else if (station == Line_station::after || station == Line_station::end) {

@@ -141,32 +141,26 @@ double fraction_of_longest_segment(const Points& path) {
     return *end == 0 ? 0 : (lengths[*end - 1] + lengths[*end]) / 2 / lengths.back();
 }
 
-double fraction_for_text(const Points& path, double text_length, double margin) {
+double fraction_for_text(const Points& path, double text_length) {
     const double total = length_of(path);
     const double longest = fraction_of_longest_segment(path);
     if (!(text_length < total) || path.points().size() < 3)
         return longest;
 
-    const double room = std::min(text_length + 2 * margin, total);
     const auto straightness_at = [&](double fraction) {
-        const double start = fraction * total - room / 2;
+        const double start = fraction * total - text_length / 2;
         return Point_2D::distance(place_at_distance_along_line(path, start).point,
-                                  place_at_distance_along_line(path, start + room).point) /
-               room;
+                                  place_at_distance_along_line(path, start + text_length).point) /
+               text_length;
     };
-    const double reach = (1 - room / total) / 2;
+    const double reach = (1 - text_length / total) / 2;
     double best = std::clamp(longest, 0.5 - reach, 0.5 + reach);
     double greatest = straightness_at(best);
-    constexpr double hardly_bent = 0.985;
-    if (greatest >= hardly_bent)
-        return best;
-
-    // From the middle outwards, and so far out only for a gain.
-    constexpr int steps = 16;
-    for (int i = 0; i <= steps; ++i) {
+    constexpr double hardly_bent = 0.998;
+    constexpr int steps = 8;
+    for (int i = 0; i <= steps && greatest < hardly_bent; ++i) { // from the middle outwards
         const double fraction = 0.5 + reach * (i % 2 == 0 ? i : -i - 1) / steps;
-        const double straightness = straightness_at(fraction) - 0.01 * std::abs(fraction - 0.5);
-        if (straightness > greatest) {
+        if (const double straightness = straightness_at(fraction); straightness > greatest) {
             greatest = straightness;
             best = fraction;
         }

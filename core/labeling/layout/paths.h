@@ -34,9 +34,9 @@ double length_of(const Points& path);
 double fraction_of_longest_segment(const Points& path);
 
 // How far along the path the middle of a text of that length goes: to that of the longest segment,
-// unless the path bends there, or within the margin beside it, and is straighter elsewhere. A text
-// that is shorter than the path lies on it wholly.
-double fraction_for_text(const Points& path, double text_length, double margin);
+// unless the path bends there and is straighter elsewhere. A text that is shorter than the path
+// lies on it wholly.
+double fraction_for_text(const Points& path, double text_length);
 
 // This is a point of a path, and the path's direction there.
 struct Place_on_line {

@@ -7,8 +7,14 @@ namespace Vorl_runtimecore::Labeling {
 Text_path::Text_path(const Points& line, double from, double to, Point_2D anchor, double unit,
                      double reach)
     : reach_(reach) {
-    from -= reach;
-    to += reach;
+    take_stretch_(line, from, to, anchor, unit);
+    straighten_(reach / 8);
+    if (!is_straight_)
+        take_stretch_(line, from - reach, to + reach, anchor, unit);
+}
+
+void Text_path::take_stretch_(const Points& line, double from, double to, Point_2D anchor,
+                              double unit) {
     const auto append_place = [&](double distance) {
         append_(distance,
                 (place_at_distance_along_line(line, distance * unit).point - anchor) / unit);
@@ -16,12 +22,12 @@ Text_path::Text_path(const Points& line, double from, double to, Point_2D anchor
     const std::vector<double>& lengths = line.calc_cum_lengths();
     const auto first = std::ranges::upper_bound(lengths, from * unit);
     const auto end = std::lower_bound(first, lengths.end(), to * unit);
+    vertices_.clear();
     vertices_.reserve(end - first + 2);
     append_place(from);
     for (auto length = first; length != end; ++length)
         append_(*length / unit, (line.points()[length - lengths.begin()] - anchor) / unit);
     append_place(to);
-    straighten_(reach / 8);
 }
 
 void Text_path::append_(double distance, Point_2D point) {

@@ -28,6 +28,7 @@ private:
         Point_2D integral;
     };
 
+    void take_stretch_(const Points& line, double from, double to, Point_2D anchor, double unit);
     void append_(double distance, Point_2D point);
     void straighten_(double tolerance);
     Mean up_to_(double distance) const;
