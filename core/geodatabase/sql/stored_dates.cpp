@@ -22,17 +22,19 @@ public:
 
     bool at_end() const { return rest_.empty(); }
 
-    bool skip(std::string_view any_of) {
-        const bool found = !at_end() && any_of.find(rest_.front()) != any_of.npos;
+    bool skip(char character) {
+        const bool found = !at_end() && rest_.front() == character;
         rest_.remove_prefix(found);
         return found;
     }
 
     // Exactly so many digits, or -1.
     int number(std::size_t digits) {
+        if (rest_.size() < digits)
+            return -1;
         int value = 0;
         for (std::size_t i = 0; i < digits; ++i) {
-            if (i >= rest_.size() || !Common::Ascii::is_digit(rest_[i]))
+            if (!Common::Ascii::is_digit(rest_[i]))
                 return -1;
             value = 10 * value + (rest_[i] - '0');
         }
@@ -59,8 +61,8 @@ bool is_in(int value, int last) {
 
 std::optional<std::chrono::sys_days> read_day(Date_reader& text) {
     const int year = text.number(4);
-    const int month = year >= 0 && text.skip("-") ? text.number(2) : -1;
-    const int day = month >= 0 && text.skip("-") ? text.number(2) : -1;
+    const int month = year >= 0 && text.skip('-') ? text.number(2) : -1;
+    const int day = month >= 0 && text.skip('-') ? text.number(2) : -1;
     const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(month),
                                            std::chrono::day(day)};
     if (day < 0 || !date.ok())
@@ -70,26 +72,26 @@ std::optional<std::chrono::sys_days> read_day(Date_reader& text) {
 
 std::optional<milliseconds> read_time_of_day(Date_reader& text) {
     const int hour = text.number(2);
-    const int minute = text.skip(":") ? text.number(2) : -1;
+    const int minute = text.skip(':') ? text.number(2) : -1;
     if (!is_in(hour, 24) || !is_in(minute, 59))
         return std::nullopt;
     const milliseconds time = std::chrono::hours(hour) + minutes(minute);
-    if (!text.skip(":"))
+    if (!text.skip(':'))
         return time;
     const int second = text.number(2);
     if (!is_in(second, 59))
         return std::nullopt;
-    return time + std::chrono::seconds(second) + (text.skip(".") ? text.fraction() : 0ms);
+    return time + std::chrono::seconds(second) + (text.skip('.') ? text.fraction() : 0ms);
 }
 
 std::optional<minutes> read_offset(Date_reader& text) {
-    if (text.skip("Zz"))
+    if (text.skip('Z') || text.skip('z'))
         return 0min;
-    const bool ahead = text.skip("+");
-    if (!ahead && !text.skip("-"))
+    const bool ahead = text.skip('+');
+    if (!ahead && !text.skip('-'))
         return std::nullopt;
     const int hour = text.number(2);
-    const int minute = text.skip(":") ? text.number(2) : -1;
+    const int minute = text.skip(':') ? text.number(2) : -1;
     if (!is_in(hour, 14) || !is_in(minute, 59))
         return std::nullopt;
     const minutes size(60 * hour + minute);
@@ -138,11 +140,11 @@ std::optional<Date_text> read_date_text(std::string_view text) {
     Date_text date{.day = *day, .time_of_day = {}, .offset = {}};
     if (reader.at_end())
         return date;
-    if (reader.skip("T "))
+    if (reader.skip('T') || reader.skip(' '))
         date.time_of_day = read_time_of_day(reader);
     if (!date.time_of_day)
         return std::nullopt;
-    reader.skip(" ");
+    reader.skip(' ');
     if (!reader.at_end() && !(date.offset = read_offset(reader)))
         return std::nullopt;
     return reader.at_end() ? std::optional(date) : std::nullopt;
