@@ -74,9 +74,10 @@ void walk_gdal(benchmark::State& state) {
 }
 
 void import_ours(benchmark::State& state) {
+    const std::string reply = Testing::reply_with_trees(tree_count);
     for (auto _ : state) {
         const Testing::Temporary_folder folder;
-        Testing::write_survey(folder.file("trees.geodatabase"), tree_count);
+        Testing::write_survey(folder.file("trees.geodatabase"), reply);
     }
 }
 

@@ -57,18 +57,6 @@ constexpr char visits_reply[] = R"({"features": [
     {"attributes": {"OBJECTID": 2, "PARENT_OBJECTID": 2, "Note": "second"}},
     {"attributes": {"OBJECTID": 3, "PARENT_OBJECTID": 1, "Note": "third"}}]})";
 
-std::string trees_reply(int count) {
-    std::ostringstream reply;
-    reply.imbue(std::locale::classic());
-    reply << R"({"features": [)";
-    for (std::int64_t i = 1; i <= count; ++i)
-        reply << (i > 1 ? "," : "") << R"({"geometry": {"y": 5935000, "x": )" << 380000 + 10 * i
-              << R"(}, "attributes": {"OBJECTID": )" << i << R"(, "Name": "tree )" << i
-              << R"(", "Kind": )" << 2 - i % 2 << R"(, "Height": )" << 2 * i << R"(, "Planted": )"
-              << i * 86'400'000 << "}}";
-    return reply.str() + "]}";
-}
-
 void fill(Map_renderer::Feature_cache::Data_source& source, std::string reply) {
     source.enable_change_tracking(true, "", Geodatabase::Sync_model::per_layer);
     Common::JSON_parser parser(std::move(reply));
@@ -77,11 +65,27 @@ void fill(Map_renderer::Feature_cache::Data_source& source, std::string reply) {
 
 } // namespace
 
+std::string reply_with_trees(int trees) {
+    std::ostringstream reply;
+    reply.imbue(std::locale::classic());
+    reply << R"({"features": [)";
+    for (std::int64_t i = 1; i <= trees; ++i)
+        reply << (i > 1 ? "," : "") << R"({"geometry": {"y": 5935000, "x": )" << 380000 + 10 * i
+              << R"(}, "attributes": {"OBJECTID": )" << i << R"(, "Name": "tree )" << i
+              << R"(", "Kind": )" << 2 - i % 2 << R"(, "Height": )" << 2 * i << R"(, "Planted": )"
+              << i * 86'400'000 << "}}";
+    return reply.str() + "]}";
+}
+
 void write_survey(const std::string& path, int trees) {
+    write_survey(path, reply_with_trees(trees));
+}
+
+void write_survey(const std::string& path, std::string trees_reply) {
     using Common::JSON_object;
     const auto cache = Map_renderer::Feature_cache::create(path, false);
     fill(*cache->insert_feature_source(std::make_shared<JSON_object>(trees_layer), 0, nullptr),
-         trees_reply(trees));
+         std::move(trees_reply));
     fill(*cache->insert_data_source(std::make_shared<JSON_object>(visits_table), 0), visits_reply);
 
     Geodatabase::Relationship_class_definition relationship;

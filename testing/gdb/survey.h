@@ -15,4 +15,8 @@ namespace Testing {
 // the "Note" "first" and "second", to tree 2, and visit 3, "third", to tree 1.
 void write_survey(const std::string& path, int trees = 6);
 
+// The same in two steps: what the service replies for the trees, and the geodatabase made of it.
+std::string reply_with_trees(int trees);
+void write_survey(const std::string& path, std::string trees_reply);
+
 } // namespace Testing
