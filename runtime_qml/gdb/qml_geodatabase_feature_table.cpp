@@ -95,15 +95,30 @@ void LocalTable::setGeodatabase(QmlGeodatabase* geodatabase) {
 }
 
 void LocalTable::setFeatureServiceLayerId(int layerId) {
+    const bool isOpen = layerId == featureServiceLayerId();
     m_layerId = layerId;
-    bind(false);
+    isOpen ? bind(false) : exchange(QString::number(layerId), false);
     emit featureServiceLayerIdChanged();
 }
 
 void LocalTable::setFeatureServiceLayerName(const QString& layerName) {
+    const bool isOpen = layerName.compare(featureServiceLayerName(), Qt::CaseInsensitive) == 0;
     m_layerName = layerName;
-    bind(true);
+    isOpen ? bind(true) : exchange(layerName, true);
     emit featureServiceLayerNameChanged();
+}
+
+// The table of another layer takes the place of one that is open.
+void LocalTable::exchange(const QString& layer, bool preferName) {
+    QmlGeodatabase* const opened = m_geodatabase;
+    if (!opened || !table().isInitialized())
+        return bind(preferName);
+    if (preferName)
+        m_layerId = -1;
+    if (bindAnew(*opened))
+        setGeodatabase(opened);
+    else
+        qWarning() << opened->path() << "has no table of the layer" << layer;
 }
 
 // A file that another has taken the place of would still be read, but refuse every edit.

@@ -121,7 +121,8 @@ public:
     // The geodatabase that the table belongs to.
     QmlGeodatabase* geodatabase();
     void setGeodatabase(QmlGeodatabase* geodatabase);
-    // The id of the layer, by which the table is found. -1 until it is.
+    // The id of the layer, by which the table is found. -1 until it is. Another id exchanges the
+    // table, as another name does.
     int featureServiceLayerId() const { return table().featureServiceLayerId(); }
     void setFeatureServiceLayerId(int layerId);
     // The name of the layer, by which the table can be found instead. Its letter case doesn't
@@ -321,6 +322,7 @@ private:
     // An unbound one stands in for a runtime table that is gone.
     Table& table() const;
     void bind(bool preferName);
+    void exchange(const QString& layer, bool preferName);
     void bindOpened();
     bool bindAnew(const QmlGeodatabase& geodatabase);
     void connectSignals();

@@ -99,6 +99,14 @@ TestCase {
         make(tableComponent, {geodatabase: late, featureServiceLayerName: "Vists"})
         verify(table.feature("1").table === table)
 
+        table.featureServiceLayerName = "Trees"
+        compare([table.tableName, table.geodatabase], ["Trees", late])
+        table.featureServiceLayerId = 1
+        compare(table.tableName, "Visits")
+        ignoreWarning(/has no table of the layer "Tres"/)
+        table.featureServiceLayerName = "Tres"
+        compare(table.tableName, "Visits")
+
         table.json = {geodatabase: survey, layerId: 7}
         compare(table.tableName, "Visits")
         table.json = {geodatabase: survey, layerId: 0}
