@@ -101,13 +101,11 @@ void Graphic_animator::animation_step(Animation* animation) {
     if (const auto* path = dynamic_cast<const Point_animation*>(animation)) {
         step_.target = path->current;
         step_.flags |= Transform_info::move;
-        arrives_ |= path->current == path->to;
         return;
     }
 
     const auto& value = dynamic_cast<const Basic_animation&>(*animation);
     const double current = value.current;
-    arrives_ |= current == value.to;
     if (kind == Kind::alpha_to) {
         step_.alpha = std::uint8_t(std::clamp(current, 0.0, 255.0));
         step_.flags |= Transform_info::fade;
@@ -118,6 +116,10 @@ void Graphic_animator::animation_step(Animation* animation) {
         step_.angle = float(current);
         step_.flags |= Transform_info::rotate;
     }
+}
+
+void Graphic_animator::animation_did_end(Animation* animation) {
+    arrives_ |= !animation->is_cancelled();
 }
 
 bool Graphic_animator::is_step_over_(double move, double degrees) const {

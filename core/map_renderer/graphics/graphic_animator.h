@@ -92,7 +92,7 @@ public:
 
     void animation_will_start(Animation* animation) override;
     void animation_step(Animation* animation) override;
-    void animation_did_end(Animation*) override {}
+    void animation_did_end(Animation* animation) override;
 
 private:
     enum class Kind {

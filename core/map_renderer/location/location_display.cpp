@@ -95,28 +95,30 @@ std::vector<const Location_display::Animated_graphic*> Location_display::placed_
 }
 
 // Each step costs a frame. One of less than half a pixel waits until it has grown; where the map
-// follows, it waits for the map, or the marker would tremble. For a ping, 15 steps a second do.
+// follows, it waits for the map, or the marker would tremble. For a ping and for a marker at a
+// walker's pace 15 steps a second do, which all parts take together.
 void Location_display::pulse() {
     const auto map = map_.lock();
     if (!map)
         return;
-    constexpr double ping_seconds = 1 / 15.0;
+    constexpr double step_seconds = 1 / 15.0;
     const Geometry::Point_2D anchor = map->map_anchor();
     const bool map_moves = std::exchange(pulsed_anchor_, anchor) != anchor;
+    const bool is_due = map_moves || step_.elapsed() >= step_seconds;
+    if (!is_due && !is_fast_)
+        return;
     double least_move = 0;
     if (!map_moves)
         least_move = map->units_per_pixel() * (map->map_animator()->is_panning() ? 1 : 0.5);
-    if (marker_.animator->pulse(least_move))
-        least_move = 0;
-    accuracy_.animator->pulse(least_move * 2);
-
     const bool pings = ping_.animator->is_scaling() || ping_.animator->is_changing_alpha();
-    if (!pings) {
-        ping_.animator->pulse(least_move * 2);
-    } else if (least_move == 0 || ping_step_.elapsed() >= ping_seconds) {
-        ping_step_.restart();
-        ping_.animator->pulse();
-    }
+    bool steps = marker_.animator->pulse(least_move);
+    if (steps || (pings && is_due))
+        least_move = 0;
+    steps |= accuracy_.animator->pulse(least_move * 2);
+    if (!pings || least_move == 0)
+        steps |= ping_.animator->pulse(least_move * 2);
+    if (steps)
+        step_.restart();
 }
 
 void Location_display::stop() {
@@ -189,6 +191,8 @@ void Location_display::update_location(const Location& fix) {
         (!is_first && map->is_nearer_across_edge(before.point(), current_.point())) ||
         (!follows && !view.contains(current_.point()) && !view.contains(before.point()));
 
+    constexpr double fast = 30; // pixels for each fix
+    is_fast_ = (current_.point() - before.point()).length() > fast * map->units_per_pixel();
     if (is_first || jumps)
         jump_();
     if (moved || current_.accuracy != before.accuracy)

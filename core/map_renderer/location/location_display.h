@@ -138,7 +138,8 @@ private:
     const std::weak_ptr<Map> map_;
     const std::shared_ptr<Graphics_layer> layer_;
     Geometry::Point_2D pulsed_anchor_{}; // the map's, with the last pulse
-    Timer ping_step_;
+    Timer step_;                         // since the last one
+    bool is_fast_ = false;               // on the screen, on the way to the last fix
     Animated_graphic accuracy_;
     Animated_graphic ping_;
     Animated_graphic marker_;

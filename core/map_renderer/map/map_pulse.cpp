@@ -22,6 +22,7 @@ namespace {
 
 struct Preparation {
     bool needs_frame = false;
+    bool unfinished = false; // the position's marker, too, which may move all day long
     bool busy = false;
     bool drawing = false;
 };
@@ -33,14 +34,18 @@ bool awaits_server(const Drawable& drawable) {
 
 Preparation prepare_drawables(Drawable_list& drawables,
                               const Spatial_reference_ptr& spatial_reference,
-                              const Display_properties_ptr& display) {
+                              const Display_properties_ptr& display,
+                              const Drawable* position_layer) {
     Preparation result;
     for (auto& [drawable, render_properties] : drawables.entries()) {
         if (!drawable->check_spatial_reference(spatial_reference))
             continue;
         const Drawable_locker lock(*drawable);
         result.needs_frame |= drawable->prepare(render_properties, display);
-        if (drawable->processing_()) {
+        if (!drawable->processing_())
+            continue;
+        result.unfinished = true;
+        if (drawable.get() != position_layer) {
             result.busy = true;
             result.drawing |= !awaits_server(*drawable);
         }
@@ -142,15 +147,19 @@ bool Map::prepare_frame_(const Pulse_state& state) {
         prepare_hit_tests(layer);
     }
 
+    std::unique_lock lock(mutex_);
+    const std::shared_ptr<Layer_2D> position_layer = GPS_layer_;
+    lock.unlock();
     const Preparation prepared =
-        prepare_drawables(snapshot.drawables, state.spatial_reference, display);
+        prepare_drawables(snapshot.drawables, state.spatial_reference, display,
+                          dynamic_cast<const Drawable*>(position_layer.get()));
     const bool grid_fades = background_grid_->prepare(*display) || background_grid_->is_animating();
     const bool redraw = state.redraw || prepared.needs_frame || grid_fades ||
                         magnifier_->is_dirty() ||
                         std::ranges::any_of(screen_overlays_(), &Map_screen_overlay::dirty);
     busy_ = prepared.busy || display->is_changed();
     drawing_ = prepared.drawing || display->is_changed();
-    track_drawing_(prepared.busy || redraw);
+    track_drawing_(prepared.unfinished || redraw);
     give_back_memory_at_rest();
     if (!redraw)
         return false;

@@ -175,6 +175,18 @@ TEST_F(Location_display_test, takes_only_the_steps_that_can_be_seen) {
     EXPECT_LE(count_steps(get_place), 7);
     EXPECT_EQ(get_place(), 3);
 
+    // A walker's course sways. The marker turns, moves and pings in the same frames.
+    display->update_location({.x = 5, .y = 0, .course = 60, .speed = 1});
+    display->update_location({.x = 7, .y = 0, .course = 90, .speed = 1});
+    EXPECT_LE(count_steps([&] {
+                  EXPECT_FALSE(map->is_drawing());
+                  return std::tuple(get_place(), display->graphic()->orientation_angle(),
+                                    ping->scale_factor());
+              }),
+              19);
+    EXPECT_EQ(get_place(), 7);
+    display->update_location({.x = 3, .y = 0});
+
     display->set_auto_pan_mode(Mode::navigation);
     wait_for_marker_at(3, 0);
     display->update_location({.x = 6, .y = 0});
