@@ -6,10 +6,17 @@
 #include <QNetworkReply>
 
 namespace VorlRuntimeQt {
+namespace {
 
-Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool holds_all)
+// Several such answers are kept at once, as text and as values.
+constexpr qint64 largest_json = 1 << 25;
+
+} // namespace
+
+Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool is_json)
     : target_(device), has_target_(device || !file_name.isEmpty()),
-      holds_all_(holds_all || !has_target_) {
+      holds_all_(is_json || !has_target_),
+      most_(is_json ? largest_json : NetworkUtility::largestAnswerInMemory) {
     if (file_name.isEmpty())
         return;
     file_ = std::make_shared<QSaveFile>(file_name);
@@ -38,7 +45,7 @@ void Reply_body::take_rest(const Http_result& result) {
 }
 
 void Reply_body::append_(const QByteArray& bytes) {
-    if (bytes.size() > NetworkUtility::largestAnswerInMemory - held_.size())
+    if (bytes.size() > most_ - held_.size())
         failure_ = "The reply is too large.";
     if (!failure_.isEmpty())
         return held_.clear();

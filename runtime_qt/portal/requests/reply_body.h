@@ -17,9 +17,9 @@ class Reply_body {
 public:
     static constexpr int largest_refusal = 64 * 1024;
 
-    // With `holds_all`, nothing is passed on before `deliver`. Throws Job_failure if the file
+    // An answer that `is_json` is passed on by `deliver` only. Throws Job_failure if the file
     // cannot be made.
-    Reply_body(const QString& file_name, QIODevice* device, bool holds_all);
+    Reply_body(const QString& file_name, QIODevice* device, bool is_json);
 
     // Returns false once the transfer should be given up.
     bool take(QNetworkReply& reply);
@@ -41,6 +41,7 @@ private:
     QPointer<QIODevice> target_;
     bool has_target_;
     bool holds_all_;
+    qint64 most_; // to hold
     QByteArray held_;
     qint64 size_ = 0;
     QString content_type_;
