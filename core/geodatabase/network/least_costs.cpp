@@ -1,6 +1,7 @@
 #include "core/geodatabase/network/least_costs.h"
 
 #include "core/common/background_task.h"
+#include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/network/element_ids.h"
 
 #include <algorithm>
@@ -39,6 +40,40 @@ private:
     double cosine_;
 };
 
+double find_least_cost(std::int32_t attribute, std::int32_t attribute_count,
+                       double radians_per_unit, const Least_costs::Schema& schema,
+                       const Least_costs::File_sections& sections) {
+    constexpr int parts = 16;
+    std::array<double, parts> least;
+    const std::int64_t junction_count = schema.of(Element_type::junction).count;
+    Common::run_in_parallel(parts, [&](int part) {
+        const Network_index index(schema, sections);
+        const auto place_of = [&](std::int32_t junction) {
+            const auto read = [&](int slot) {
+                return index.get_weight_value(Element_type::junction, junction,
+                                              2 * attribute_count + slot);
+            };
+            return Geometry::Point_2D{read(Network_ids::x_slot), read(Network_ids::y_slot)};
+        };
+        double square = std::numeric_limits<double>::max();
+        const std::int64_t end = junction_count * (part + 1) / parts;
+        for (std::int64_t junction = junction_count * part / parts + 1; junction <= end;
+             ++junction) {
+            const Quick_distance distance(place_of(std::int32_t(junction)), radians_per_unit);
+            for (const Network_index::Fast_adjacency& exit :
+                 index.query_adjacencies(std::int32_t(junction), {}, {}, true, INT32_MAX)) {
+                const double cost = index.get_weight_value(Element_type::edge, exit.edge,
+                                                           2 * attribute + !exit.along);
+                const double length = distance.get_square(place_of(exit.junction));
+                if (cost >= 0 && cost * cost < square * length)
+                    square = cost * cost / length;
+            }
+        }
+        least[part] = std::sqrt(square);
+    });
+    return *std::ranges::min_element(least);
+}
+
 } // namespace
 
 double get_distance(const Network_place& a, const Network_place& b) {
@@ -69,35 +104,13 @@ double Least_costs::get(std::int32_t attribute, std::int32_t attribute_count,
     if (const auto known = known_.find(attribute); known != known_.end())
         return known->second;
 
-    constexpr int parts = 16;
-    std::array<double, parts> least;
-    const std::int64_t junction_count = schema.of(Element_type::junction).count;
-    Common::run_in_parallel(parts, [&](int part) {
-        const Network_index index(schema, sections);
-        const auto place_of = [&](std::int32_t junction) {
-            const auto read = [&](int slot) {
-                return index.get_weight_value(Element_type::junction, junction,
-                                              2 * attribute_count + slot);
-            };
-            return Geometry::Point_2D{read(Network_ids::x_slot), read(Network_ids::y_slot)};
-        };
-        double square = std::numeric_limits<double>::max();
-        const std::int64_t end = junction_count * (part + 1) / parts;
-        for (std::int64_t junction = junction_count * part / parts + 1; junction <= end;
-             ++junction) {
-            const Quick_distance distance(place_of(std::int32_t(junction)), radians_per_unit);
-            for (const Network_index::Fast_adjacency& exit :
-                 index.query_adjacencies(std::int32_t(junction), {}, {}, true, INT32_MAX)) {
-                const double cost = index.get_weight_value(Element_type::edge, exit.edge,
-                                                           2 * attribute + !exit.along);
-                const double length = distance.get_square(place_of(exit.junction));
-                if (cost >= 0 && cost * cost < square * length)
-                    square = cost * cost / length;
-            }
-        }
-        least[part] = std::sqrt(square);
-    });
-    return known_[attribute] = *std::ranges::min_element(least);
+    // A damaged place concerns only the routes that come there.
+    try {
+        return known_[attribute] =
+                   find_least_cost(attribute, attribute_count, radians_per_unit, schema, sections);
+    } catch (const Common::Exception&) {
+        return known_[attribute] = 0;
+    }
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -24,7 +24,7 @@ Network_place to_network_place(double x, double y, double radians_per_unit);
 
 // Least_costs finds, for a cost that the index of a network stores, the least that any edge costs
 // for each unit of the distance between the places of its junctions. That takes a look at all edges
-// and is remembered. Any thread may ask.
+// and is remembered; it is 0 when one of them cannot be read. Any thread may ask.
 class Least_costs {
 public:
     using Schema = Memory_mapped_network_index::Schema;

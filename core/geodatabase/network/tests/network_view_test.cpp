@@ -116,6 +116,15 @@ TEST(Network_view, TrafficIsChargedSliceBySliceInLocalTime) {
     EXPECT_EQ(to_utc("2050-01-01T12:00:00"), time_at("2050-01-01T11:00:00"));
 }
 
+TEST(Network_view, AnEdgeThatCannotBeReadLeavesTheLeastCostUnknown) {
+    const Small_network town;
+    EXPECT_GT(View(town.open()).get_least_cost_for_distance(Small_network::meters), 0);
+    std::filesystem::resize_file(town.get_index_file("_weight_values"), 86);
+    const View view(town.open());
+    EXPECT_EQ(view.get_least_cost_for_distance(Small_network::meters), 0);
+    EXPECT_EQ(view.get_edge_cost(1, Small_network::meters), 100);
+}
+
 TEST(Network_view, AnAttributeThatNeedsItselfFailsAlone) {
     Small_network town;
     town.definition.add_assignment({"MaxHeight",
