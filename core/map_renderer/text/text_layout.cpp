@@ -248,6 +248,7 @@ Text_layout::Glyph_runs Complex_layout::layout(const Layout_font_ptr& font, floa
         if (line.ends_with('\r')) // or it would show as a missing character
             line.remove_suffix(1);
         std::u16string units;
+        units.reserve(line.size());
         Common::String_utils::UTF8_to_UTF16(line, units);
         float pen = 0;
         for (const Text_piece& piece : itemize(units)) {
