@@ -190,6 +190,7 @@ private:
 
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;
+    QSet<qint64> listedFeatures_; // those whose attachments the cache has wholly
     std::map<qint64, Lost_attachment> lostAttachments_; // by their ids in the cache
     QSet<qint64> missingIds_; // of features that the service has deleted, and the cache may have
 

@@ -146,6 +146,7 @@ void Service_table::cancelFill() {
 
 void Service_table::emptyCache() {
     isStale_ = false;
+    listedFeatures_.clear();
     logging_failure("Cannot empty the cache of " + tableName(),
                     [&] { dataSource()->delete_all_rows(false); });
 }
@@ -220,6 +221,8 @@ void Service_table::processRequest(const Data_request& request) {
 Job<> Service_table::fillCache(Service_request request, bool replacesAll) {
     const Fresh_reply reply = co_await fetchForCache(request_json_text, request);
     co_await forgetMissingRows();
+    if (replacesAll)
+        listedFeatures_.clear();
     co_await on_pool(import_service_rows, dataSource(), reply.bytes, replacesAll);
 }
 
@@ -261,10 +264,21 @@ Job<QList<AttachmentInfo>> Service_table::listAttachments(qint64 featureId, bool
     const QList<AttachmentInfo> cached = co_await on_pool(
         &Attachment_store::query_existing_attachment_infos, dataSource(), featureId);
     const qint64 id = featureId < 0 ? lookupObjectId(featureId) : featureId;
-    if (id < 0 || (!cached.isEmpty() && !mustAsk)) // the service has not heard of a new feature
+    const bool isListed = !cached.isEmpty() && listedFeatures_.contains(id);
+    if (id < 0 || (isListed && !mustAsk)) // the service has not heard of a new feature
         co_return cached;
     const Service_request list = service().below(attachments_path(id));
-    const Fresh_reply reply = co_await fetchForCache(request_json_text, list);
+    Fresh_reply reply;
+    try {
+        reply = co_await fetchForCache(request_json_text, list);
+    } catch (const Job_failure& failure) {
+        if (cached.isEmpty() || mustAsk)
+            throw;
+        qWarning("Only the attachments of feature %lld that were edited here are known: %s", id,
+                 qUtf8Printable(failure.error().message()));
+        co_return cached;
+    }
+    listedFeatures_.insert(id);
     co_return co_await on_pool(import_attachment_list, dataSource(), id, reply.bytes);
 }
 

@@ -336,7 +336,8 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     co_return co_await send_attachment(layer, sharedCredentials_, featureId, file, id);
 }
 
-// One whose answer was lost may have arrived. It is not sent again then, unless it was changed.
+// One whose answer was lost, or was an error, may have arrived. It is not sent again then, unless
+// it was changed.
 auto GeodatabaseFeatureServiceTable::sendNewAttachment(qint64 featureId, qint64 id,
                                                        Attachment_file file, QSet<qint64> knownIds)
     -> Job<FeatureEditResult> {
@@ -353,7 +354,7 @@ auto GeodatabaseFeatureServiceTable::sendNewAttachment(qint64 featureId, qint64 
             result =
                 co_await send_attachment(QUrl(url_), sharedCredentials_, featureId, file, replaced);
         } catch (const Job_failure& failure) {
-            if (failure.cause() == Job_failure::Cause::outcome_unknown) {
+            if (failure.cause() != Job_failure::Cause::no_answer) {
                 Lost_attachment& lost =
                     lostAttachments_.try_emplace(id, Lost_attachment{knownIds, {}}).first->second;
                 lost.sent.append(sent);
@@ -378,8 +379,6 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments() -> Job<Upload_outcome> 
     for (const GeodatabaseEditError& planned : std::as_const(pending.edits)) {
         const qint64 id = planned.attachmentObjectId();
         GeodatabaseEditError edit = planned;
-        if (edit.editOperation() == EditOperationAdd)
-            edit.setAttachmentObjectId(-1);
         try {
             const std::optional<FeatureEditResult> result =
                 co_await sendAttachmentEdit(planned, pending.known_ids);

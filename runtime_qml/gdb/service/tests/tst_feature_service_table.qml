@@ -250,7 +250,7 @@ MapTestCase {
 
     function test_troubledEditsStayPending_data() {
         return [["Cut", "Before", true], ["Cut", "After", true], ["CutBody", "After", true],
-                ["LoginPage", "Before", true], ["Refuse", "Before", false]].map(
+                ["LoginPage", "Before", true], ["Refuse", "Before", false], ["Refuse", "After", false]].map(
                     ([kind, moment, isUnknown]) => ({ tag: kind + moment, kind, moment, isUnknown }))
     }
     function test_troubledEditsStayPending(row) {
@@ -271,6 +271,27 @@ MapTestCase {
         run(table, "applyAttachmentEdits", completed)
         compare(serviceNotes(), ["geändert", "observation 2", "mine & yours"])
         compare(service.attachments().map(file => file.text), ["412 cm", "bytes"])
+    }
+
+    function test_theListHasAttachmentsOfBothSides() {
+        const table = filledTable()
+        attach(table, "1", "new.txt", "new")
+        const names = () => {
+            run(table, "queryAttachmentInfos", completed, "1")
+            return table.attachmentInfos.map(info => info.name).sort()
+        }
+        service.troubleNext("AttachmentInfos", "Refuse")
+        compare(names(), ["new.txt"])
+        compare(names(), ["girth.txt", "new.txt"])
+        run(table, "deleteAttachment", completed, "1", "1")
+        table.refreshFeatures(true)
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare(names(), ["new.txt"])
+
+        const id = table.attachmentInfos[0].attachmentId
+        service.refuseRows({ ATT_NAME: "new.txt" })
+        run(table, "applyAttachmentEdits", errored)
+        compare(errorsOf(table.applyAttachmentEditsErrors).map(error => error.attachmentObjectId), [String(id)])
     }
 
     function test_aLostAttachmentIsToldFromItsLikes() {
