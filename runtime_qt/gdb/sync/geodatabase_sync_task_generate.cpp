@@ -3,11 +3,15 @@
 #include "core/geodatabase/database/database.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/gdb/sync/geodatabase_sync_task.h"
+#include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/network/jobs/server_job.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "utility_qt/file_utility.h"
 
+#include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include <cstdio>
 #include <unistd.h>
@@ -19,6 +23,11 @@ constexpr char s_generate_geodatabase_request_recovery_info_dir[] = "GenerateGeo
 constexpr char s_geodatabase_status_recovery_filename[] = "GeodatabaseSyncStatusInfo";
 constexpr char s_request_parameters_recovery_filename[] = "RequestParameters";
 constexpr char s_geodatabase_path_recovery_filename[] = "GeodatbasePath";
+constexpr char s_former_state_recovery_filename[] = "FormerGeodatabase";
+
+// What a job makes is the service's data of the time when it was asked for. So an interrupted one
+// is taken up only within this time.
+constexpr qint64 longest_interruption_s = 3600;
 
 QString timeless_request(const QString& parameters_json) {
     QVariantMap items = Service_json::parse(parameters_json);
@@ -26,19 +35,62 @@ QString timeless_request(const QString& parameters_json) {
     return JSON_helper::variant_map_to_JSON(items);
 }
 
-// Without a URL if there is no record, or that of another request whose hash is the same.
+// Changes with every sync that sends or receives something. Empty if the file is no replica.
+QString sync_state_of(QString path) {
+    QStringList state;
+    try {
+        if (!QFile::exists(path))
+            return {};
+        const auto database = Core_gdb::Database::open_database(path.toStdString());
+        const Core_gdb::Sync_replica_definition replica = database->get_sync_replica_definition_();
+        state.append(Geodatabase_table_util::guid_to_text(replica.replica_id));
+        const auto add = [&state](const Core_gdb::Sync_state& part) {
+            state.append(QString::number(part.server_gen));
+            state.append(QString::number(part.client_upload_gen));
+        };
+        add(replica);
+        for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
+            add(dataset);
+    } catch (const std::exception&) {
+        return {};
+    }
+    return state.join(' ');
+}
+
+// Dates the interruption of a job that may have run for hours.
+void touch_record(const Recovery_folder& recovery) {
+    QFile status(recovery.path() + '/' + s_geodatabase_status_recovery_filename);
+    if (status.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+        status.setFileTime(QDateTime::currentDateTimeUtc(), QFileDevice::FileModificationTime);
+}
+
+bool was_interrupted_just_now(const Recovery_folder& recovery) {
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    return std::ranges::any_of(
+        QDir(recovery.path()).entryInfoList(QDir::Files), [&](const QFileInfo& file) {
+            return std::abs(file.lastModified().secsTo(now)) < longest_interruption_s;
+        });
+}
+
+// Without a URL if there is no record, if it is that of another request whose hash is the same, or
+// if what it would bring is outdated.
 GeodatabaseSyncStatusInfo recorded_generate(const Recovery_folder& recovery,
-                                            const GenerateGeodatabaseParameters& parameters) {
+                                            const GenerateGeodatabaseParameters& parameters,
+                                            const QString& former_state) {
     GeodatabaseSyncStatusInfo job;
     if (timeless_request(recovery.read(s_request_parameters_recovery_filename)) ==
-        timeless_request(parameters.toJson()))
+            timeless_request(parameters.toJson()) &&
+        recovery.read(s_former_state_recovery_filename) == former_state &&
+        was_interrupted_just_now(recovery))
         job.fromJson(recovery.read(s_geodatabase_status_recovery_filename));
     return job;
 }
 
 void record_generate(const Recovery_folder& recovery, const GeodatabaseSyncStatusInfo& job,
-                     const GenerateGeodatabaseParameters& parameters, const QString& path) {
-    if (recovery.write(s_geodatabase_status_recovery_filename, job.toJson()) &&
+                     const GenerateGeodatabaseParameters& parameters, const QString& path,
+                     const QString& former_state) {
+    if (recovery.write(s_former_state_recovery_filename, former_state) &&
+        recovery.write(s_geodatabase_status_recovery_filename, job.toJson()) &&
         recovery.write(s_request_parameters_recovery_filename, parameters.toJson()))
         recovery.write(s_geodatabase_path_recovery_filename, QFileInfo(path).absolutePath());
 }
@@ -113,9 +165,13 @@ void refuse_to_lose_edits(QString path) {
             " has edits that have not been uploaded. Sync it, or move it away first.");
 }
 
-void install_geodatabase(std::stop_token stop, QString downloaded, QString path, File_claim,
-                         File_claim) {
+void install_geodatabase(std::stop_token stop, QString downloaded, QString path,
+                         QString former_state, File_claim, File_claim) {
     refuse_to_lose_edits(path);
+    if (sync_state_of(path) != former_state)
+        throw Job_failure("The geodatabase " + path +
+                          " has been synced meanwhile, and is newer than the one that was asked "
+                          "for before. Generate it again.");
     check_new_geodatabase(downloaded);
     const QString beside = path + ".download";
     move_beside_target(downloaded, beside);
@@ -158,16 +214,18 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
     FileUtility::mkpath(QFileInfo(recorded.path()).path());
     const File_claim recordClaim = co_await claim(recorded.path() + '-' + recorded.fileName());
 
-    Status job = useCachedJob ? recorded_generate(recovery, parameters) : Status();
+    const QString former = co_await on_pool(sync_state_of, path);
+    Status job = useCachedJob ? recorded_generate(recovery, parameters, former) : Status();
     const bool isTakenUp = !job.updateUrl().isEmpty();
     if (!isTakenUp) {
         co_await on_pool(discard_generate, recovery, recordClaim);
         Service_request submission = service.below("/createReplica");
         submission.add(parameters.generateRequestParams());
         job = co_await submit_(submission);
-        record_generate(recovery, job, parameters, path);
+        record_generate(recovery, job, parameters, path, former);
     }
 
+    const auto interruption = qScopeGuard([recovery] { touch_record(recovery); });
     std::exception_ptr failure;
     bool isCompleted = false;
     try {
@@ -182,7 +240,7 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         const QFileInfo target(path);
         const QString place = target.exists() ? target.canonicalFilePath() : path;
         const File_claim targetClaim = co_await claim(place);
-        co_await on_pool(install_geodatabase, downloaded, path, recordClaim, targetClaim);
+        co_await on_pool(install_geodatabase, downloaded, path, former, recordClaim, targetClaim);
     } catch (const Job_failure& error) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
         if (may_pass(error) || (isCompleted && !isTakenUp))
