@@ -1,6 +1,7 @@
 #include "core/geodatabase/sync/download_delta.h"
 
 #include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/base/text.h"
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/archive_sql.h"
@@ -11,6 +12,7 @@
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/row_copier.h"
+#include "core/geodatabase/sync/undone_edits.h"
 
 #include <boost/uuid/uuid_hash.hpp>
 
@@ -44,17 +46,21 @@ bool is_fault_of_row(const Common::Exception& error) {
            !is_one_of<Sqlite_corrupt_exception, Sqlite_locked_exception>(error);
 }
 
+// The global ids of rows that the service has deleted, but which are kept here, or have come back
+// there. What was deleted as a part of them is kept too.
+using Kept_rows = std::set<Guid>;
+
 // A Dataset_download applies the delta tables of one dataset. While it lives, what is written is
 // dated at the table's last acknowledged upload.
 class Dataset_download {
 public:
     Dataset_download(const std::shared_ptr<Database>& local, const Sync_replica_definition& replica,
-                     const std::string& name, Row_copier::Pace pace,
+                     const std::string& name, Row_copier::Pace pace, Kept_rows& kept,
                      std::vector<Sync_error>& errors)
         : local_(local), table_(local->open<Table>(name)), name_(table_->describe().get_name()),
           global_id_(table_->describe().get_field_name(Value_type::global_id)),
           object_id_(table_->describe().get_field_name(Value_type::object_id)), errors_(errors),
-          pace_(pace),
+          kept_(kept), pace_(pace),
           continue_on_error_(replica.is_per_layer() && pace == Row_copier::Pace::row_by_row) {
         if (global_id_.empty())
             throw Field_not_found_exception(name_ + " has no global id", this_library);
@@ -195,8 +201,10 @@ private:
         };
         const auto pending = pending_.find(id);
         try {
-            if (type_ == DataChangesDelta_type::inserts && local_row && !is_attachment_)
+            if (type_ == DataChangesDelta_type::inserts && local_row && !is_attachment_) {
                 held_edits_.free_files_of(table_->describe(), *local_row);
+                kept_.insert(id);
+            }
             if (pending == pending_.end()) {
                 if (type_ != DataChangesDelta_type::data && local_row)
                     replaced_.note(rows, *local_row, false);
@@ -209,8 +217,10 @@ private:
             const double moment = time_.to_julian_date();
             backdate_insert(*local_, table_->describe(), pending->second, moment);
             if (const auto version =
-                    find_version(*local_, table_->describe(), pending->second, moment))
+                    find_version(*local_, table_->describe(), pending->second, moment)) {
+                remember_former_values(*local_, table_->describe(), *version);
                 copiers.of_versions->copy_row(*version);
+            }
             report(Feature_has_pending_edits_exception("", this_library),
                    std::string(" ") + pending_edits_text);
             replaced_.note(rows, pending->second, true);
@@ -285,20 +295,40 @@ private:
         if (!is_attachment_ && found.has_local_rows())
             needed = rows_with_pending_dependents(*local_)[name_];
         found.for_each_local_row([&](const Guid& id, std::int64_t row) {
+            bool is_kept = true;
             if (pending_.contains(id)) {
-                if (held_edits_.note_deletion(table_->describe(), row))
+                is_kept = held_edits_.note_deletion(table_->describe(), row);
+                if (is_kept)
                     refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
-            } else if (needed.contains(row) && !held_.contains(row)) {
+            } else if (held_.contains(row)) {
+                // nothing is new
+            } else if (const auto owner_version = find_kept_owner_(row)) {
+                held_edits_.hold_part(table_->describe(), row, *owner_version);
+            } else if (needed.contains(row)) {
                 held_edits_.hold_deleted_row(table_->describe(), row);
-            } else if (!held_.contains(row)) {
+            } else {
+                is_kept = false;
                 doomed.push_back(row);
             }
+            if (is_kept)
+                kept_.insert(id);
             if (doomed.size() == rows_deleted_at_once)
                 table_->delete_rows_(std::exchange(doomed, {}), true);
         });
         table_->delete_rows_(doomed, true);
         transaction->commit();
         errors_.insert(errors_.end(), refused.begin(), refused.end());
+    }
+
+    // Gives its present version.
+    std::optional<std::int64_t> find_kept_owner_(std::int64_t row) const {
+        if (!kept_.empty()) {
+            for (const auto& [id, version] : owners_of(*local_, name_, row)) {
+                if (kept_.contains(id))
+                    return version;
+            }
+        }
+        return std::nullopt;
     }
 
     Sync_error record_of_(const Common::Exception& error, const Guid& id, std::int64_t row) const {
@@ -311,6 +341,7 @@ private:
     const std::string global_id_;
     const std::string object_id_;
     std::vector<Sync_error>& errors_;
+    Kept_rows& kept_;
     const Row_copier::Pace pace_;
     const bool continue_on_error_;
     bool is_attachment_ = false;
@@ -325,14 +356,15 @@ private:
 
 void apply_dataset(const std::shared_ptr<Database>& local, const Sync_replica_definition& replica,
                    Database& delta, const Catalog_delta_dataset& catalog,
-                   const Changed_dataset& changed, std::vector<Sync_error>& errors) {
+                   const Changed_dataset& changed, Kept_rows& kept,
+                   std::vector<Sync_error>& errors) {
     if (!local->exists_(Item_type::table, changed.name))
         throw Item_not_found_exception(changed.name, this_library);
     if (!can_download(replica, changed.name))
         return;
     const auto apply = [&](Row_copier::Pace pace) {
         const auto transaction = local->start_transaction();
-        Dataset_download download(local, replica, changed.name, pace, errors);
+        Dataset_download download(local, replica, changed.name, pace, kept, errors);
         for (const auto& [name, type] : catalog.get_delta_tables(changed.id)) {
             if (type >= DataChangesDelta_type::inserts && type <= DataChangesDelta_type::data)
                 download.apply(*delta.open<Table>(name), type);
@@ -420,9 +452,10 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
     const std::vector<Changed_dataset> datasets =
         sort_datasets(*local, catalog.get_changed_datasets());
     std::set<std::int64_t> failed_layers;
+    Kept_rows kept;
     for (const Changed_dataset& changed : datasets) {
         try {
-            apply_dataset(local, replica, delta, catalog, changed, errors);
+            apply_dataset(local, replica, delta, catalog, changed, kept, errors);
         } catch (const Common::Exception& error) {
             errors.push_back(
                 {.error_code = error.code(),
@@ -439,6 +472,52 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
         if (replica.is_per_layer() && !failed_layers.contains(changed.layer_id))
             update_server_gen(replica, changed, time);
     }
+}
+
+bool deletes_parts_of_changed_rows(Database& local, const std::shared_ptr<Database>& delta,
+                                   const std::vector<Sync_error>& refusals) {
+    std::set<Guid> changed;
+    for (const auto& dataset : local.get_sync_replica_definition_().sync_datasets) {
+        if (!local.exists_(Item_type::table, dataset.get_name()))
+            continue;
+        const Table_definition table = local.describe<Table>(dataset.get_name());
+        const std::string global_id = table.get_field_name(Value_type::global_id);
+        if (!table.get_change_tracked() || table.is_attachment_table_() || global_id.empty())
+            continue;
+        const Common::Date_time moment = local.get_last_upload_time_(
+            table.get_name(), Difference_from::last_acknowledged_upload);
+        for (Sqlite_rs::Statement row = sql_of(local).query(
+                 "select " + qualify("A", global_id) + " from " + quote_name(table.get_name()) +
+                     " A where " +
+                     change_condition(table, Difference_cursor::Difference_type::updated),
+                 moment.to_julian_date());
+             row.step();)
+            changed.insert(from_string(row[0].text()));
+    }
+    for (const Sync_error& refusal : refusals)
+        changed.erase(refusal.global_id);
+    if (changed.empty())
+        return false;
+
+    Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta);
+    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
+        if (!local.exists_(Item_type::table, dataset.name))
+            continue;
+        const Table_definition table = local.describe<Table>(dataset.name);
+        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
+            if (type != DataChangesDelta_type::deletes)
+                continue;
+            for (Cursor deleted = delta->open<Table>(name)->query(); deleted.next();) {
+                const auto row = find_row(local, table, deleted.get_global_id());
+                if (row && std::ranges::any_of(
+                               owners_of(local, table.get_name(), *row),
+                               [&](const auto& owner) { return changed.contains(owner.first); }))
+                    return true;
+            }
+        }
+    }
+    return false;
 }
 
 void add_parent_ids_for_attachments(Database& local, std::vector<Sync_error>& errors) {

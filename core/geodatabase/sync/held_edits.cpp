@@ -71,30 +71,31 @@ std::vector<Relationship_class_definition> owning_classes_of(Database& database,
     return classes;
 }
 
-// The global ids of the features that a row is a part of.
-std::vector<Guid> owners_of(Database& database, const std::string& name, std::int64_t row) {
-    std::vector<Guid> owners;
+} // namespace
+
+std::map<Guid, std::int64_t> owners_of(Database& database, const std::string& name,
+                                       std::int64_t row) {
+    std::map<Guid, std::int64_t> owners;
     const std::shared_ptr<Table> parts = database.open<Table>(name);
     for (const Relationship_class_definition& relationship : owning_classes_of(database, name)) {
         const auto origin = database.open<Table>(relationship.get_origin_table());
         const std::string global_id = origin->describe().get_field_name(Value_type::global_id);
-        if (global_id.empty())
+        if (global_id.empty() || !origin->describe().get_change_tracked())
             continue;
         Sqlite_rs::Statement owner = sql_of(database).query(
-            "select " + qualify("o", global_id) + " from " + origin->get_source_name_() +
-                " o where " + qualify("o", relationship.get_origin_primary_key()) + " in (select " +
-                quote_name(relationship.get_origin_foreign_key()) + " from " +
+            "select " + qualify("o", global_id) + ", o.gdb_archive_oid from " +
+                quote_name(origin->describe().get_name()) + " o where o.gdb_to_date = " +
+                infinite_date + " and " + qualify("o", relationship.get_origin_primary_key()) +
+                " in (select " + quote_name(relationship.get_origin_foreign_key()) + " from " +
                 parts->get_source_name_() + " where " + oid_column(parts->describe()) + " = ?)",
             row);
         while (owner.step()) {
             if (!owner[0].is_null())
-                owners.push_back(from_string(owner[0].text()));
+                owners.emplace(from_string(owner[0].text()), owner[1].integer());
         }
     }
     return owners;
 }
-
-} // namespace
 
 std::int64_t requeue_moment(const Sync_state& state, std::int64_t generation) {
     return std::max({generation, state.client_upload_gen, state.client_acknowledge_upload_gen}) +
@@ -114,10 +115,9 @@ Rows_by_table rows_with_pending_dependents(Database& database) {
             "select " + oid_column(table) + " from " + quote_name(table.get_name()) +
                 " where gdb_from_date > ? and gdb_to_date = " + infinite_date,
             acknowledged_upload(database, table.get_name())));
-        if (!table.is_attachment_table_()) {
-            for (const std::int64_t row : held.rows_of(table))
-                pending.erase(row);
-        }
+        for (const std::int64_t row :
+             table.is_attachment_table_() ? held.parts_of(table) : held.rows_of(table))
+            pending.erase(row);
         if (!pending.empty())
             waiting.emplace_back(table.get_name(), std::vector(pending.begin(), pending.end()));
     }
@@ -156,16 +156,36 @@ Held_edits::Held_edits(Database& database)
 std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
     if (!is_stored_)
         return {};
-    const std::string& parents = table.get_attachment_base_table_();
+    std::set<std::string> owners{table.get_attachment_base_table_()};
+    if (!table.is_attachment_table_()) {
+        owners.clear();
+        for (const auto& relationship : owning_classes_of(database_, table.get_name())) {
+            if (database_.describe<Table>(relationship.get_origin_table()).get_change_tracked())
+                owners.insert(relationship.get_origin_table());
+        }
+    }
     std::string sql = "select ObjectId from GDB_HeldEdits where TableName = ?1 and " +
-                      is_present(table.get_name(), "Version") + ")";
-    if (!parents.empty())
-        sql += " and (ParentVersion is null or " + is_present(parents, "ParentVersion") +
-               " and v.gdb_from_date > ?2))";
-    Sqlite_rs::Statement rows = sql_of(database_).query(sql, table.get_name());
-    if (!parents.empty())
-        rows.bind(2, acknowledged_upload(database_, parents));
+                      is_present(table.get_name(), "Version") + ") and (ParentVersion is null";
+    int parameter = 1;
+    for (const std::string& owner : owners)
+        sql += " or " + is_present(owner, "ParentVersion") + " and v.gdb_from_date > ?" +
+               std::to_string(++parameter) + ')';
+    Sqlite_rs::Statement rows = sql_of(database_).query(sql + ')', table.get_name());
+    parameter = 1;
+    for (const std::string& owner : owners)
+        rows.bind(++parameter, acknowledged_upload(database_, owner));
     return ids_in(std::move(rows));
+}
+
+std::set<std::int64_t> Held_edits::parts_of(const Table_definition& table) {
+    std::set<std::int64_t> parts = rows_of(table);
+    if (!parts.empty())
+        std::erase_if(parts,
+                      [others = ids_in(sql_of(database_).query(
+                           "select ObjectId from GDB_HeldEdits where TableName = ? and Code"
+                           " is not null",
+                           table.get_name()))](std::int64_t row) { return others.contains(row); });
+    return parts;
 }
 
 void Held_edits::hold_file(const Table_definition& attachments, const Sync_error& refusal) {
@@ -193,7 +213,7 @@ void Held_edits::hold_file(const Table_definition& attachments, const Sync_error
         refusal.description, refusal.change_type);
 }
 
-void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t row) {
+void Held_edits::make_new_(const Table_definition& table, std::int64_t row) {
     const Sync_replica_definition replica = database_.get_sync_replica_definition_();
     const Sync_state& state = *sync_state_of(replica, table.get_name());
     const std::string name = quote_name(table.get_name());
@@ -204,11 +224,25 @@ void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t ro
             Common::Date_time::from_unix_milliseconds(requeue_moment(state)).to_julian_date());
     sql.execute(held_edits_schema);
     is_stored_ = true;
-    sql.run("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code, Description)"
-            " select ?2, ?1, gdb_archive_oid, ?3, ?4 from " +
-                name + versions + "= " + infinite_date,
-            row, table.get_name(), Feature_has_pending_edits_exception("", this_library).code(),
-            std::string_view(deleted_at_service));
+}
+
+void Held_edits::hold_part(const Table_definition& table, std::int64_t row,
+                           std::int64_t owner_version) {
+    make_new_(table, row);
+    sql_of(database_).run("insert or replace into GDB_HeldEdits (TableName, ObjectId, Version,"
+                          " ParentVersion, UploadGen) values (?, ?, ?, ?, 1)",
+                          table.get_name(), row,
+                          *find_version(database_, table, row, latest_moment), owner_version);
+}
+
+void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t row) {
+    make_new_(table, row);
+    sql_of(database_).run(
+        "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code, Description)"
+        " values (?, ?, ?, ?, ?)",
+        table.get_name(), row, *find_version(database_, table, row, latest_moment),
+        Feature_has_pending_edits_exception("", this_library).code(),
+        std::string_view(deleted_at_service));
 
     set_parent_version_(table, row, *find_version(database_, table, row, latest_moment));
 }
@@ -346,7 +380,10 @@ bool Held_edits::drop_deleted_rows() {
         if (table->describe().is_attachment_table_())
             continue;
         forget_discarded_rows_(table->describe());
+        const std::set<std::int64_t> parts = parts_of(table->describe()); // go with their owners
         for (const std::int64_t row : rows_of(table->describe())) {
+            if (parts.contains(row))
+                continue;
             if (!needed)
                 needed = rows_with_pending_dependents(database_);
             if ((*needed)[name].contains(row))
@@ -386,7 +423,8 @@ std::vector<Sync_error> Held_edits::list() {
     if (!is_stored_)
         return held;
     for (Sqlite_rs::Statement row = sql_of(database_).prepare(
-             "select TableName, ObjectId, Code, Description, ChangeType from GDB_HeldEdits");
+             "select TableName, ObjectId, Code, Description, ChangeType from GDB_HeldEdits where"
+             " Code is not null");
          row.step();) {
         const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
         const std::int64_t id = row[1].integer();
@@ -440,10 +478,11 @@ void explain_dependents(Database& database, std::vector<Sync_error>& records) {
     for (Sync_error& record : records) {
         if (record.error_code == is_deleted)
             continue;
-        std::vector<Guid> owners{record.parent_global_id};
+        std::map<Guid, std::int64_t> owners{{record.parent_global_id, 0}};
         if (!record.is_attachment && database.exists_(Item_type::table, record.table_name))
             owners = owners_of(database, record.table_name, record.object_id);
-        if (std::ranges::any_of(owners, [&](const Guid& owner) { return missing.contains(owner); }))
+        if (std::ranges::any_of(owners,
+                                [&](const auto& owner) { return missing.contains(owner.first); }))
             record.description = std::string(belongs_to_missing) + ' ' + record.description;
     }
 }

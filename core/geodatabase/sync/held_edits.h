@@ -21,11 +21,19 @@ public:
     // feature, or because the service has none, is free again when that is changed or accepted.
     std::set<std::int64_t> rows_of(const Table_definition& table);
 
+    // Those of them that only go with their owners.
+    std::set<std::int64_t> parts_of(const Table_definition& table);
+
     // The present version of an attachment whose insert or update the service refused.
     void hold_file(const Table_definition& attachments, const Sync_error& refusal);
 
     // A row without edits of its own that the service has deleted. It counts as new from now on.
     void hold_deleted_row(const Table_definition& table, std::int64_t row);
+
+    // The service has deleted this row together with the one that it is a part of, and that one
+    // stays here. The part goes with it: to the service, once that has or is sent its owner, or
+    // away. `owner_version` is the owner's present version.
+    void hold_part(const Table_definition& table, std::int64_t row, std::int64_t owner_version);
 
     // The service has deleted a row with edits of its own. It counts as new from now on, and is not
     // held. If it is deleted here too, nothing of it remains, and the result is false.
@@ -53,6 +61,7 @@ public:
     std::vector<Sync_error> list();
 
 private:
+    void make_new_(const Table_definition& table, std::int64_t row);
     bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
     void forget_discarded_rows_(const Table_definition& table);
     void set_parent_version_(const Table_definition& table, std::int64_t row, std::int64_t version);
@@ -71,6 +80,10 @@ bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& r
 
 // Says so in the reasons of those whose rows belong to others that the service lacks.
 void explain_dependents(Database& database, std::vector<Sync_error>& records);
+
+// The present versions of the rows that a row is a part of, by their global ids.
+std::map<Guid, std::int64_t> owners_of(Database& database, const std::string& table,
+                                       std::int64_t row);
 
 // The rows that others with pending edits are parts of, directly or not.
 Rows_by_table rows_with_pending_dependents(Database& database);

@@ -10,11 +10,13 @@ class Sync_process_recovery_info;
 
 // The outcome of one job that syncs. `errors` are missing if there was no delta to have any. Those
 // about rows of the service that could not be stored are told by no other job. Unfinished is what
-// can send more now than before.
+// can send more now than before, and what must download first.
 struct Exchanged_edits {
     std::optional<Replica::Edit_errors> errors = {};
     bool hasUnstoredRows = false;
     bool isUnfinished = false;
+    bool isAcknowledged = true;
+    bool mustDownload = false;
 };
 
 // This task makes local geodatabases from a feature service, and keeps them in step with it.
@@ -114,6 +116,8 @@ private:
                             SyncGeodatabaseParameters parameters, Replica replica);
     Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
                                         Sync_process_recovery_info& record);
+    Job<bool> takesOtherRequests_(Run_ptr run, Connect_message address,
+                                  SyncGeodatabaseParameters parameters);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
                        Sync_process_recovery_info& record);
     static Job<Status> register_(Service_request service, Replica replica);

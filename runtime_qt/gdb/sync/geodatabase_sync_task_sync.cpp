@@ -20,6 +20,10 @@ constexpr char s_sync_geodatabase_request_recovery_info_dir[] = "SyncGeodatabase
 // left after so many goes with the next sync.
 constexpr int mostJobsOfSync = 10;
 
+// An upload whose answer was lost is named again until the service has answered it, or has refused
+// it so often while it took other requests.
+constexpr int mostRefusalsOfUpload = 3;
+
 std::unique_ptr<GeodatabaseFeatureTableEditErrors> sorted_by_kind(const Replica::Edit_errors& all) {
     auto errors = std::make_unique<GeodatabaseFeatureTableEditErrors>();
     for (const GeodatabaseEditError& error : all) {
@@ -76,10 +80,16 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
             throw Job_failure("The service has not told what it refused.");
         if (!record.upload_id().isEmpty()) {
             has_corrections = replica.has_corrections_of(refusals);
-            if (!replica.acknowledge_upload(record.parameters(), refusals,
-                                            record.upload_generation()))
-                return {.isUnfinished = true}; // the service's delta lacks what was undone here
-            record.set_acknowledged_upload();
+            const qint64 generation = record.upload_generation();
+            const bool must_download =
+                has_delta && !only_uploads &&
+                replica.needs_another_delta(record.server_delta_path(), refusals);
+            if (must_download) // after a power cut too, this delta must not be applied
+                record.begin(record.parameters(), generation);
+            if (!replica.acknowledge_upload(record.parameters(), refusals, generation))
+                return {.isUnfinished = true, .isAcknowledged = false}; // edits were undone here
+            if (must_download)
+                return {.isUnfinished = true, .mustDownload = true};
         }
         errors = replica.edits_left(refusals);
         // Generations that stand for edits which were not applied would skip those for good.
@@ -159,8 +169,26 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
     if (!isTakenUp)
         record.begin(parameters, replica.upload_generation());
-    const bool isOldJob = record.sync_complete();
-    Exchanged_edits exchanged = co_await exchangeEdits_(run, service, replica, record);
+    const bool isOldJob =
+        record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
+    Exchanged_edits exchanged;
+    for (bool isDone = false; !isDone;) {
+        const int refusals = record.refusals();
+        std::exception_ptr failure;
+        try {
+            exchanged = co_await exchangeEdits_(run, service, replica, record);
+            isDone = true;
+        } catch (const Job_failure&) {
+            failure = std::current_exception();
+        }
+        if (isDone)
+            break;
+        const bool isRefusedAgain = refusals > 0 && record.refusals() > refusals;
+        if (!isRefusedAgain || !co_await takesOtherRequests_(run, service, parameters))
+            std::rethrow_exception(failure);
+        if (record.refusals() >= mostRefusalsOfUpload)
+            record.begin(replica.with_present_generations(parameters), replica.upload_generation());
+    }
 
     // An old job knows nothing of what was edited since, here or by others, and may have gone in
     // other directions than the caller asks for. But errors have to be handed over first, unless
@@ -172,9 +200,12 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         if (exchanged.hasUnstoredRows || (hasErrors && !uploads) ||
             !(isOutdated || (uploads && exchanged.isUnfinished)))
             break;
-        record.begin(replica.with_present_generations(parameters), replica.upload_generation());
+        SyncGeodatabaseParameters request = replica.with_present_generations(parameters);
+        isOutdated = exchanged.mustDownload;
+        if (exchanged.mustDownload)
+            request.setSyncDirection(SyncDirectionDownload);
+        record.begin(request, replica.upload_generation());
         exchanged = co_await exchangeEdits_(run, service, replica, record);
-        isOutdated = false;
     }
     if (uploads)
         co_await on_pool(trim, replica);
@@ -202,8 +233,10 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
                 co_await uploadEdits_(run, address, replica, record);
             Service_request submission = service.below("/synchronizeReplica");
             submission.add(parameters.generateRequestParams());
-            if (!record.upload_id().isEmpty())
+            if (!record.upload_id().isEmpty()) {
                 submission.add("editsUploadId", record.upload_id());
+                record.set_asked();
+            }
             const Status submitted = co_await submit_(submission);
             record.set_sync_complete(submitted.updateUrl());
             co_await report_(run, submitted);
@@ -229,15 +262,37 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
 
         if (needs_server_delta(end, record) && !QFile::exists(record.server_delta_path()))
             co_await download_file(service.at(end.resultsUrl()), record.server_delta_path());
-        co_return co_await on_pool(apply_sync_job_results, end, replica, record);
+        const Exchanged_edits exchanged =
+            co_await on_pool(apply_sync_job_results, end, replica, record);
+        if (!record.upload_id().isEmpty() && exchanged.isAcknowledged && !exchanged.mustDownload)
+            record.set_acknowledged_upload();
+        co_return exchanged;
     } catch (const Job_failure& failure) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
         const bool isOfUse = (may_pass(failure) || (isCompleted && !isTakenUp)) &&
                              record.can_be_taken_up(parameters, replica.upload_generation());
+        if (record.is_asked() && !isCompleted && !may_pass(failure))
+            record.note_refusal();
         if (!isOfUse)
-            record.remove();
+            record.give_up_job();
         throw;
     }
+}
+
+Job<bool> GeodatabaseSyncTask::takesOtherRequests_(Run_ptr run, Connect_message address,
+                                                   SyncGeodatabaseParameters parameters) {
+    const Service_request service(address);
+    Service_request question = service.below("/synchronizeReplica");
+    question.add(in_both_directions(parameters).generateRequestParams());
+    bool isTaken = false;
+    try {
+        const Status asked = co_await submit_(question);
+        const Status end = co_await waitForCompletion_(run, service, asked, true);
+        isTaken = end.status() == GeodatabaseStatusCompleted;
+    } catch (const Job_failure&) {
+        isTaken = false; // the caller has an error to report
+    }
+    co_return isTaken;
 }
 
 // The delta is made anew for every upload. It is written without a journal, and one that is found
@@ -249,8 +304,8 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
     qint64 generation = 0;
     const SyncGeodatabaseParameters request = record.parameters();
     if (request.syncDirection() != SyncDirectionDownload)
-        generation =
-            co_await on_pool(&Replica::create_client_delta, replica, request, delta.fileName());
+        generation = co_await on_pool(&Replica::create_client_delta, replica, request,
+                                      record.unanswered_generation(), delta.fileName());
     if (generation == 0) {
         record.set_upload_client_delta_done({});
         co_return;

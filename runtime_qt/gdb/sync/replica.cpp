@@ -3,8 +3,10 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/undone_edits.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
@@ -137,12 +139,15 @@ GenerateGeodatabaseParameters Replica::register_parameters() const {
 
 // The core goes by the directions that the layers have stored. So these are the request's while the
 // delta is made, within a transaction that nobody else sees.
-qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request,
+qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qint64 unanswered,
                                     const QString& path) const {
+    const auto database = cache_->get_database();
+    if (unanswered > 0)
+        Core_gdb::keep_deletions_since_upload(*database.database(), unanswered);
     if (!has_local_edits())
         return 0;
-    const auto database = cache_->get_database();
-    if (Core_gdb::Held_edits(*database.database()).drop_deleted_rows()) {
+    const bool has_undone = unanswered == 0 && Core_gdb::end_undone_edits(*database.database());
+    if (Core_gdb::Held_edits(*database.database()).drop_deleted_rows() || has_undone) {
         for (const auto& source : cache_->get_feature_sources())
             source->send_data_changed();
     }
@@ -191,6 +196,12 @@ QString Replica::contents_of(const QString& delta_path) {
 
 qint64 Replica::upload_generation() const {
     return latest_upload_of(cache_->read_database()->get_sync_replica_definition_());
+}
+
+bool Replica::needs_another_delta(const QString& delta_path, const Refusals& refusals) const {
+    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    return Core_gdb::deletes_parts_of_changed_rows(*cache_->read_database().database(), delta,
+                                                   refusals);
 }
 
 bool Replica::has_corrections_of(const Refusals& refusals) const {

@@ -36,8 +36,10 @@ public:
 
     // Writes the edits that are not acknowledged, of the layers that the request lets upload, to a
     // new file, and makes that the latest upload. Returns its generation; 0, and no file, if there
-    // are none.
-    qint64 create_client_delta(const SyncGeodatabaseParameters& request, const QString& path) const;
+    // are none. Edits that were undone end, unless the service may have them from the upload of
+    // `unanswered`, a generation, or 0 for none.
+    qint64 create_client_delta(const SyncGeodatabaseParameters& request, qint64 unanswered,
+                               const QString& path) const;
 
     // What a delta carries, for the log: the counts and the first object ids for each table.
     static QString contents_of(const QString& delta_path);
@@ -47,6 +49,10 @@ public:
 
     // The uploaded edits that the service has refused, as its delta tells.
     Refusals read_refusals(const QString& delta_path) const;
+
+    // Whether only another delta, without an upload, can tell if the service has deleted rows that
+    // the latest upload has changed.
+    bool needs_another_delta(const QString& delta_path, const Refusals& refusals) const;
 
     // Whether any of the refused rows has been edited since the latest upload.
     bool has_corrections_of(const Refusals& refusals) const;

@@ -44,6 +44,9 @@ auto Sync_process_recovery_info::Run::record() -> const Record<Run>& {
     static const Record<Run> rows{
         Row("startTime", &Run::start_time),
         Row("uploadGeneration", &Run::upload_generation),
+        Row("isAsked", &Run::is_asked),
+        Row("refusals", &Run::refusals),
+        Row("unansweredGeneration", &Run::unanswered_generation),
     };
     return rows;
 }
@@ -61,7 +64,8 @@ bool Sync_process_recovery_info::can_be_taken_up(const SyncGeodatabaseParameters
     if (run_.start_time <= 0 || run_.upload_generation != upload_generation ||
         folder_.read(s_geodatabase_file_recovery_filename) != geodatabase_path_)
         return false;
-    return steps_.sync_complete || (!steps_.upload_id.isEmpty() && parameters == parameters_);
+    return steps_.sync_complete || run_.is_asked ||
+           (!steps_.upload_id.isEmpty() && parameters == parameters_);
 }
 
 void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& parameters,
@@ -69,6 +73,10 @@ void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& paramete
     remove();
     parameters_ = parameters;
     steps_.clear();
+    if (run_.is_asked)
+        run_.unanswered_generation = run_.upload_generation;
+    run_.is_asked = false;
+    run_.refusals = 0;
     run_.upload_generation = upload_generation;
     do
         run_.start_time = unique_start_time();
@@ -81,16 +89,40 @@ void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& paramete
         folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
-void Sync_process_recovery_info::remove() const {
-    if (run_.start_time > 0) {
-        for (const char* ending : {"", ".part", "-journal"}) {
-            QFile::remove(client_delta_path() + ending);
-            QFile::remove(server_delta_path() + ending);
-        }
+void Sync_process_recovery_info::remove_deltas_() const {
+    for (const char* ending : {"", ".part", "-journal"}) {
+        QFile::remove(client_delta_path() + ending);
+        QFile::remove(server_delta_path() + ending);
     }
+}
+
+void Sync_process_recovery_info::remove() const {
+    if (run_.start_time > 0)
+        remove_deltas_();
     // The steps go first, as the rest means nothing without them.
     QFile::remove(folder_.path() + '/' + s_sync_process_recovery_filename);
     folder_.remove();
+}
+
+void Sync_process_recovery_info::give_up_job() {
+    if (!run_.is_asked && run_.unanswered_generation == 0)
+        return remove();
+    remove_deltas_();
+    steps_.sync_status_url.clear();
+    steps_.sync_complete = false;
+    if (!run_.is_asked)
+        steps_.clear();
+    update_file_();
+}
+
+void Sync_process_recovery_info::set_asked() {
+    run_.is_asked = true;
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
+}
+
+void Sync_process_recovery_info::note_refusal() {
+    ++run_.refusals;
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
 void Sync_process_recovery_info::set_created_client_delta(qint64 upload_generation) {
@@ -114,6 +146,9 @@ void Sync_process_recovery_info::set_sync_complete(const QString& status_url) {
 }
 
 void Sync_process_recovery_info::set_acknowledged_upload() {
+    run_.is_asked = false;
+    run_.unanswered_generation = 0;
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
     steps_.acknowledged_upload = true;
     update_file_();
 }

@@ -15,17 +15,21 @@ public:
     // Reads what the folder holds for that geodatabase, if anything.
     Sync_process_recovery_info(const Recovery_folder& folder, const QString& geodatabase_path);
 
-    // Whether a sync with these parameters should go on from the record. Once its job is submitted
-    // that is so for any parameters, but never when the geodatabase has made another upload since:
-    // the job's success would acknowledge that one.
+    // Whether a sync with these parameters should go on from the record. Once its job is submitted,
+    // or may be, that is so for any parameters, but never when the geodatabase has made another
+    // upload since: the job's success would acknowledge that one.
     bool can_be_taken_up(const SyncGeodatabaseParameters& parameters,
                          qint64 upload_generation) const;
 
-    // Drops what is recorded, and records a sync that has done nothing yet.
+    // Drops what is recorded, but for the upload that is unanswered, and records a sync that has
+    // done nothing yet.
     void begin(const SyncGeodatabaseParameters& parameters, qint64 upload_generation);
 
     // With the deltas.
     void remove() const;
+
+    // The recorded job is of no use. What the service may have taken is still remembered.
+    void give_up_job();
 
     SyncGeodatabaseParameters parameters() const { return parameters_; }
 
@@ -39,6 +43,18 @@ public:
     // Empty when there was nothing to upload.
     QString upload_id() const { return steps_.upload_id; }
     void set_upload_client_delta_done(const QString& upload_id);
+
+    // The service is about to be asked to apply the upload. Until it has answered, nobody knows
+    // whether it has: the same upload can be named again, as it takes effect once.
+    void set_asked();
+    bool is_asked() const { return run_.is_asked; }
+
+    // How often the service has refused to do so.
+    int refusals() const { return run_.refusals; }
+    void note_refusal();
+
+    // The last upload that was given up without an answer; 0 if there is none.
+    qint64 unanswered_generation() const { return run_.unanswered_generation; }
 
     // Whether the job has been submitted, not whether it has ended.
     bool sync_complete() const { return steps_.sync_complete; }
@@ -65,10 +81,14 @@ private:
 
         qint64 start_time = 0; // names the deltas
         qint64 upload_generation = 0;
+        bool is_asked = false;
+        int refusals = 0;
+        qint64 unanswered_generation = 0;
     };
 
     QString delta_path_(const QString& sender) const;
     void update_file_() const;
+    void remove_deltas_() const;
 
     Recovery_folder folder_;
     QString geodatabase_path_;

@@ -236,19 +236,117 @@ SyncTestCase {
         compare(serviceNotes(), localNotes(geodatabase))
     }
 
-    function test_aRefusedChangeIsPutBack() {
+    function test_anUnansweredUploadTakesEffectOnce_data() {
+        const lost = ["Synchronize", "Cut", "After"], refusal = ["Synchronize", "Refuse", "Before"]
+        return [
+            { tag: "lost, then refused", troubles: [lost, refusal] },
+            { tag: "carried out, but refused", troubles: [["Synchronize", "Refuse", "After"]] },
+            { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]] },
+            { tag: "result refused", troubles: [["Download", "Refuse", "Before"], ["Download", "Refuse", "Before"]] },
+            { tag: "upload forgotten", troubles: [lost, refusal], isForgotten: true }
+        ]
+    }
+    function test_anUnansweredUploadTakesEffectOnce(row) {
         const geodatabase = generate()
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const mistake = note(geodatabase, "mistake")
+        table.updateFeature("1", { attributes: { Note: "typo" } })
+        service.edit(0, { Note: "theirs" })
+        for (const trouble of row.troubles) {
+            service.troubleNext(...trouble, 1)
+            sync(geodatabase, errored)
+        }
+        table.deleteFeature(mistake)
+        if (row.isForgotten) { // the service takes all other requests
+            for (const trouble of ["Refuse", "None", "Refuse", "None"])
+                service.troubleNext("Synchronize", trouble, "Before", 1)
+        } else {
+            service.edit(0, { GlobalID: service.rows(0, "OBJECTID = 1")[0].GlobalID, Note: "corrected" })
+        }
+        sync(geodatabase, completed)
+        verify(!geodatabase.hasLocalEdits)
+        compare(serviceNotes(), [row.isForgotten ? "typo" : "corrected", "observation 2", "observation 3", "theirs"].sort())
+        compare(localNotes(geodatabase), serviceNotes())
+    }
+
+    function test_aRefusedChangeIsPutBack_data() { return models }
+    function test_aRefusedChangeIsPutBack(row) {
+        const geodatabase = generate(row.model)
         const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
         const before = table.feature("1")
         const former = { attributes: before.attributes, geometry: before.geometry }
-        service.refuseRows({ Note: "rude" })
-        table.updateFeature("1", { attributes: { Note: "rude" } })
-        sync(geodatabase, completed)
-        compare(refusals().length, 1)
+        service.refuseRows({ Count: 13 })
+        table.updateFeature("1", { attributes: { Count: 13, Seen: new Date() },
+                                   geometry: { x: 1476012.3, y: 7086045.6, spatialReference: { wkid: 3857 } } })
+        const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
+        for (const theirs of ["theirs", "theirs again"]) {
+            service.edit(0, { GlobalID: globalId, Note: theirs })
+            sync(geodatabase, completed)
+            compare(refusals().length, 1)
+        }
         verify(table.updateFeature("1", former))
         sync(geodatabase, completed)
         verify(!geodatabase.hasLocalEdits)
-        verify(serviceNotes().includes("observation 1"))
+        compare([table.feature("1").attributes.Note, table.feature("1").attributes.Count], ["theirs again", 1])
+        const kept = service.rows(0, "OBJECTID = 1")[0]
+        compare([kept.Note, kept.Count, kept.geometry.x], ["theirs again", 1, 1476100])
+    }
+
+    function test_aDeletedFeatureComesBackWithItsParts_data() {
+        const rows = []
+        for (const model of models) {
+            for (const edited of ["feature", "part"])
+                rows.push({ tag: edited + " edited, " + model.tag, model: model.model, edited })
+        }
+        return rows.concat({ tag: "given up", model: "perLayer", edited: "part", isGivenUp: true })
+    }
+    function test_aDeletedFeatureComesBackWithItsParts(row) {
+        const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
+        const visit = service.edit(2, { Note: "third", ObservationID: globalId })
+        service.edit(2, { Note: "fourth", ObservationID: globalId })
+        service.edit(3, { Note: "crack", VisitID: visit })
+        task.generateGeodatabase(Object.assign(request(row.model), { layers: "0,1,2,3" }), path)
+        ends("generate", completed)
+        const geodatabase = open(path)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        const visits = geodatabase.geodatabaseFeatureTableByLayerId(2)
+        service.remove(0, globalId)
+        compare([serviceNotes(2), serviceNotes(3), service.attachments().length], [["first", "second"], [], 0])
+        if (row.edited === "feature")
+            table.updateFeature("1", { attributes: { Note: "wanted" } })
+        else
+            visits.updateFeature("4", { attributes: { Note: "last" } })
+        sync(geodatabase, completed)
+        if (row.edited === "part") {
+            verify(refusals().some(error => error.objectId === "1" && /has deleted/.test(error.error.description)))
+            compare([localNotes(geodatabase, 2), localNotes(geodatabase, 3)],
+                    [["first", "last", "second", "third"], ["crack"]])
+            if (row.isGivenUp)
+                table.deleteFeature("1")
+            else
+                table.updateFeature("1", { attributes: { Note: "wanted" } })
+            sync(geodatabase, completed)
+        }
+        compare(refusals(), [])
+        verify(!geodatabase.hasLocalEdits)
+        compare(serviceNotes().includes("wanted"), !row.isGivenUp)
+        compare(serviceNotes(2), row.isGivenUp ? ["first", "second"]
+                                               : ["first", row.edited === "part" ? "last" : "fourth", "second", "third"])
+        compare(serviceNotes(3), row.isGivenUp ? [] : ["crack"])
+        compare(service.attachments().map(file => file.ATT_NAME), row.isGivenUp ? [] : ["girth.txt"])
+        for (const layer of [0, 2, 3])
+            compare(localNotes(geodatabase, layer), serviceNotes(layer))
+    }
+
+    // A colleague may just as well delete a part of a feature that is edited here.
+    function test_onlyADeletedPartIsGone() {
+        const geodatabase = generate()
+        geodatabase.geodatabaseFeatureTableByLayerId(0).updateFeature("2", { attributes: { Note: "mine" } })
+        service.remove(2, service.rows(2, "Note = 'first'")[0].GlobalID)
+        sync(geodatabase, completed)
+        verify(!geodatabase.hasLocalEdits)
+        compare([localNotes(geodatabase, 2), serviceNotes(2)], [["second"], ["second"]])
+        verify(serviceNotes().includes("mine"))
     }
 
     function test_eachRefusalSaysWhy() {
@@ -290,6 +388,29 @@ SyncTestCase {
         verify(/not been uploaded/.test(ends("generate", errored).message))
         verify(localNotes(geodatabase).includes("mine"))
         compare(service.requestCount("CreateReplica"), 1)
+    }
+
+    // The job knows nothing of what was synced since it was asked for.
+    function test_whatWasSyncedMeanwhileIsInTheNewCopy_data() {
+        return [{ tag: "before the refusal", early: true }, { tag: "after it", early: false }]
+    }
+    function test_whatWasSyncedMeanwhileIsInTheNewCopy(row) {
+        const geodatabase = generate(), others = newTask()
+        const syncOthers = () => {
+            others.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
+            tryCompare(others, "syncStatus", completed, 30000)
+        }
+        service.troubleNext("Download", "Hold", "Before", 1)
+        task.generateGeodatabase(request(), path)
+        tryVerify(() => service.requestCount("Download") === 2, 30000)
+        geodatabase.geodatabaseFeatureTableByLayerId(0).updateFeature("1", { attributes: { Note: "mine" } })
+        if (row.early)
+            syncOthers()
+        service.release()
+        verify((row.early ? /synced meanwhile/ : /not been uploaded/).test(ends("generate", errored).message))
+        if (!row.early)
+            syncOthers()
+        verify(localNotes(generate()).includes("mine"))
     }
 
     function test_theLogOfAnOpenFileStaysOutOfItsReplacement() {

@@ -101,7 +101,7 @@ SyncTestCase {
             task.generateGeodatabase(request(), folder + "/other.geodatabase")
             verify(ends("generate", errored).message !== "")
         }
-        compare(leftovers(), [])
+        compare(leftovers(), ["SyncGeodatabaseRequest"]) // names the upload that has no answer yet
         task.url = service.url()
         sync(open(path), completed)
         verify(serviceNotes().includes("mine"))

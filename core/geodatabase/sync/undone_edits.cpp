@@ -1,0 +1,138 @@
+#include "core/geodatabase/sync/undone_edits.h"
+
+#include "core/geodatabase/base/text.h"
+#include "core/geodatabase/sync/archive_sql.h"
+#include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/change_tracking.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+namespace {
+
+// A version is known by its own id, which stays while the edits of its row are pending.
+constexpr char former_values_schema[] =
+    "create table if not exists GDB_FormerValues (TableName TEXT(255) collate nocase, Version"
+    " int64, Content TEXT, primary key (TableName, Version, Content)) without rowid";
+
+double acknowledged_upload_of(Database& database, const Table_definition& table) {
+    return database
+        .get_last_upload_time_(table.get_name(), Difference_from::last_acknowledged_upload)
+        .to_julian_date();
+}
+
+// One text of all that people enter. Scripts have only milliseconds for dates. The parentheses keep
+// the expression of a wide table below SQLite's limit for its depth.
+std::string content_of(const Table_definition& table, const std::string& version) {
+    constexpr int values_in_parentheses = 30;
+    std::string content = "(''";
+    int values = 0;
+    for (const Field_definition& field : table.get_fields()) {
+        const std::string& name = field.get_name();
+        const Value_type type = field.get_type();
+        if (type == Value_type::object_id || type == Value_type::global_id ||
+            is_change_tracking_field(name) || same_name(name, table.get_creator_field()) ||
+            same_name(name, table.get_creation_time_field()) ||
+            same_name(name, table.get_editor_field()) ||
+            same_name(name, table.get_edit_time_field()))
+            continue;
+        const std::string value = version + '.' + quote_name(name);
+        content += ++values % values_in_parentheses == 0 ? ") || (" : " || ";
+        content += "quote(" +
+                   (type == Value_type::date ? "round(" + value + " * 86400000)" : value) +
+                   ") || ','";
+    }
+    return content + ')';
+}
+
+std::vector<Table_definition> editable_tables(Database& database) {
+    std::vector<Table_definition> tables;
+    for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
+        if (!database.exists_(Item_type::table, dataset.get_name()))
+            continue;
+        Table_definition table = database.describe<Table>(dataset.get_name());
+        if (table.get_change_tracked() && !table.is_attachment_table_())
+            tables.push_back(std::move(table));
+    }
+    return tables;
+}
+
+} // namespace
+
+void remember_former_values(Database& database, const Table_definition& table,
+                            std::int64_t version) {
+    if (table.is_attachment_table_())
+        return;
+    sql_of(database).execute(former_values_schema);
+    sql_of(database)
+        .cached("insert or ignore into GDB_FormerValues select ?1, A.gdb_archive_oid, " +
+                content_of(table, "A") + " from " + quote_name(table.get_name()) +
+                " A where A.gdb_archive_oid = ?2")
+        .bind_all(table.get_name(), version)
+        .run();
+}
+
+bool end_undone_edits(Database& database) {
+    const auto transaction = database.start_transaction();
+    Sqlite_rs::Connection& sql = sql_of(database);
+    const bool has_former_values = sql.table_exists("GDB_FormerValues");
+    bool any = false;
+    for (const Table_definition& table : editable_tables(database)) {
+        const std::string name = quote_name(table.get_name());
+        const std::string is_before_edits = ".gdb_from_date <= ?1 and B.gdb_to_date > ?1 and"
+                                            " B.gdb_to_date < ";
+        const double moment = acknowledged_upload_of(database, table);
+        if (has_former_values)
+            sql.run("delete from GDB_FormerValues where TableName = ?2 and Version not in (select"
+                    " B.gdb_archive_oid from " +
+                        name + " B where B" + is_before_edits + infinite_date + ')',
+                    moment, table.get_name());
+        std::string is_undone = content_of(table, "A") + " = " + content_of(table, "B");
+        if (has_former_values)
+            is_undone = '(' + is_undone + " or " + content_of(table, "A") +
+                        " in (select Content from GDB_FormerValues where TableName = ?2 and"
+                        " Version = B.gdb_archive_oid))";
+        Sqlite_rs::Statement rows =
+            sql.query("select A." + oid_column(table) + " from " + name + " A join " + name +
+                          " B on B." + oid_column(table) + " = A." + oid_column(table) +
+                          " where A.gdb_from_date > ?1 and A.gdb_to_date = " + infinite_date +
+                          " and B" + is_before_edits + infinite_date + " and " + is_undone,
+                      moment);
+        if (has_former_values)
+            rows.bind(2, table.get_name());
+        std::vector<std::int64_t> undone;
+        while (rows.step())
+            undone.push_back(rows[0].integer());
+        rows.reset();
+        for (const std::int64_t row : undone)
+            revert_versions(database, table, moment, row);
+        any |= !undone.empty();
+    }
+    transaction->commit();
+    return any;
+}
+
+void keep_deletions_since_upload(Database& database, std::int64_t generation) {
+    const double upload = Common::Date_time::from_unix_milliseconds(generation).to_julian_date();
+    for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
+        if (!database.exists_(Item_type::table, dataset.get_name()))
+            continue;
+        const Table_definition table = database.describe<Table>(dataset.get_name());
+        if (!table.get_change_tracked())
+            continue;
+        const Common::Date_time acknowledged = database.get_last_upload_time_(
+            table.get_name(), Difference_from::last_acknowledged_upload);
+        std::vector<std::int64_t> deleted;
+        for (Sqlite_rs::Statement row = sql_of(database).query(
+                 "select " + oid_column(table) + " from " + quote_name(table.get_name()) +
+                     " group by 1 having min(gdb_from_date) > ? and min(gdb_from_date) <= ? and"
+                     " max(gdb_to_date) < " +
+                     infinite_date,
+                 acknowledged.to_julian_date(), upload);
+             row.step();)
+            deleted.push_back(row[0].integer());
+        for (const std::int64_t row : deleted)
+            backdate_insert(database, table, row, time_of_download(acknowledged).to_julian_date());
+    }
+}
+
+} // namespace Vorl_runtimecore::Geodatabase

@@ -1,0 +1,22 @@
+#pragma once
+
+// Edits that were taken back before the service has answered them.
+
+#include "core/geodatabase/tables/table.h"
+
+namespace Vorl_runtimecore::Geodatabase {
+
+// Downloads keep the version from which a row's pending edits started as the service has it. Before
+// one replaces it, this remembers what it was: whoever puts a row's old values back means those.
+void remember_former_values(Database& database, const Table_definition& table,
+                            std::int64_t version);
+
+// Ends the edits that have left their rows as they were before. These are then as the service has
+// them, as far as that is known. Returns whether there were any.
+bool end_undone_edits(Database& database);
+
+// The upload of this generation had no answer, so the service may have what it added. The deletion
+// of such a row is an edit from now on.
+void keep_deletions_since_upload(Database& database, std::int64_t generation);
+
+} // namespace Vorl_runtimecore::Geodatabase
