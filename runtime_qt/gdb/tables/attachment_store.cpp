@@ -54,7 +54,7 @@ public:
 
     AttachmentEditResult& result() { return result_; }
 
-    AttachmentEditResult fail(const char* message) {
+    AttachmentEditResult fail(const QString& message) {
         result_.setError({-1, message});
         return result_;
     }
@@ -66,11 +66,12 @@ public:
             result_.setGlobalId(Util::guid_to_text(stored.get_parent_global_id()));
     }
 
-    // `edit` gets the feature's row, and returns why it refuses, or null.
+    // `edit` gets the feature's row, and returns why it refuses, or null. What it throws is added
+    // to `on_failure`, as the result has no other place for it.
     AttachmentEditResult run(Core_cache::Data_source& source, const char* without_row,
                              const char* on_failure, const auto& edit) {
         const char* refusal = on_failure;
-        logging_failure(on_failure, [&] {
+        const auto work = [&] {
             Core_renderer::Source_table table = source.lock_table();
             // A connection that has begun to read cannot wait for the write lock any more.
             const auto transaction = table->start_edit_();
@@ -79,8 +80,19 @@ public:
             row.reset();
             transaction->commit();
             refusal = outcome;
+        };
+        QString reason;
+        logging_failure(on_failure, [&] {
+            try {
+                work();
+            } catch (const std::exception&) {
+                reason = message_of_current_exception();
+                throw;
+            }
         });
         result_.setSuccess(!refusal);
+        if (!reason.isEmpty())
+            return fail(QString(on_failure) + ' ' + reason);
         return refusal ? fail(refusal) : result_;
     }
 

@@ -5,6 +5,8 @@
 
 #include <QRegularExpression>
 
+#include <cerrno>
+
 namespace VorlRuntimeQt {
 namespace {
 
@@ -119,10 +121,13 @@ bool Network_reply::begin_file_() {
 
 // A failure ends the download.
 bool Network_reply::write_(const QByteArray& bytes) {
+    errno = 0; // Qt gives no reason when only a part of the bytes has found a place
     const bool in_place = file_ && (!std::exchange(replaces_file_, false) || begin_file_());
     if (in_place && file_->write(bytes) == bytes.size() && file_->flush())
         return true;
-    complete_(download_error(file_ ? file_->errorString() : "There is no file to write to."));
+    complete_(download_error(!file_       ? "There is no file to write to."
+                             : errno != 0 ? qt_error_string(errno)
+                                          : file_->errorString()));
     return false;
 }
 

@@ -8,7 +8,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <csignal>
 #include <thread>
+
+#include <sys/resource.h>
 
 using namespace VorlRuntimeQt;
 using namespace Testing;
@@ -178,6 +181,23 @@ private slots:
         QVERIFY(file.download(folder.path(), false).exists());
         QCOMPARE(FileUtility::readFile(file.path()), "0123456789");
         Http_client::set_silence_of_dead(std::chrono::seconds(10));
+    }
+
+    // As on a full disk, a part of the bytes still finds a place.
+    void saysWhyItCannotWrite() {
+        const QTemporaryDir folder;
+        ScriptedServer server;
+        server.answer("*", {.body = QByteArray(300'000, 'x')});
+        Server_file file(server.url("/a").url());
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit tight{100'000, usual.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &tight);
+        file.download(folder.path(), false);
+        setrlimit(RLIMIT_FSIZE, &usual);
+        QCOMPARE(file.error().message(), "Download failed");
+        QCOMPARE(file.error().details(), qt_error_string(EFBIG));
     }
 
     void cancelEndsAStalledDownload() {

@@ -2,6 +2,7 @@
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/tasks/query/related_records.h"
+#include "testing/full_disk.h"
 #include "testing/gdb/survey.h"
 #include "testing/temporary_folder.h"
 #include "testing/time_zone.h"
@@ -632,6 +633,16 @@ private slots:
         const qint64 copy = m_trees->addFeature(m_trees->feature(expected[0]));
         m_survey.reset();
         QCOMPARE(idsByGdal(path, "\"group\" < 3", area), expected + Ids{copy});
+    }
+
+    void aFullDiskIsTheReasonOfARefusedPhoto() {
+        const GeodatabaseAttachment photo("photo", "a.jpg", "image/jpeg");
+        const Testing::Full_disk disk(0);
+        expectRefusal("disk is full");
+        QCOMPARE(Attachment_store::add_attachment(m_trees->dataSource(), 1, &photo)
+                     .error()
+                     .description(),
+                 "There was an unknown error adding the attachment. database or disk is full");
     }
 
     void editsSurviveBeingKilled() {
