@@ -82,10 +82,12 @@ void QmlPoint::setM(double m) {
 }
 
 void QmlPoint::setXY(double x, double y) {
+    const bool wasEmpty = m_point.isEmpty();
     m_point.setXY(x, y);
     emit xChanged();
     emit yChanged();
-    emit zChanged();
+    if (m_point.isEmpty() != wasEmpty)
+        emit zChanged();
     emit geometryChanged();
 }
 
