@@ -3,6 +3,10 @@
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/dk/model/core_texts.h"
 
+#include <QSet>
+
+#include <cmath>
+
 namespace VorlRuntimeQt {
 
 namespace Dromik = Vorl_runtimecore::Dromik;
