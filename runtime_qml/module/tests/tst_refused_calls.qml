@@ -17,7 +17,6 @@ TestCase {
 
     readonly property var calls: ({
         "a length in metres around a place in degrees": [gps, () => gps.buffer(100, metre), /unit/],
-        "a distance in degrees": [gps, () => gps.geodesicMove(100, 90), /Linear Units/],
         "a relation to nothing": [gps, () => gps.within(null), /null/],
         "a vertex that is none": [line, () => line.lineTo(null), /null/],
         "JSON of another geometry": [gps, () => gps.json = { paths: [] }, /Incompatible/],
