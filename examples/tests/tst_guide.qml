@@ -51,6 +51,15 @@ TestCase {
         generate(path)
         copy.path = path
         const [trees, visits] = [0, 2].map(layer => copy.geodatabaseFeatureTableByLayerId(layer))
+        const failToSync = (...trouble) => {
+            service.troubleNext("Synchronize", ...trouble)
+            task.syncGeodatabase(copy.syncGeodatabaseParameters, copy)
+            tryCompare(task, "syncStatus", Enums.SyncStatusErrored, 30000)
+        }
+        const mistake = trees.addFeature({ attributes: { Note: "mistake" } })
+        failToSync("Cut", "After") // so the service has it
+        verify(trees.deleteFeature(mistake))
+        failToSync("Refuse")
         const added = trees.addFeature({ geometry: { x: 1476000, y: 7086000, spatialReference: { wkid: 3857 } },
                                          attributes: { Note: "new" } })
         visits.addFeature({ attributes: { Note: "of the new one",

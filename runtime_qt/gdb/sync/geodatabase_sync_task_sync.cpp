@@ -166,6 +166,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const Recovery_folder recovery(root, s_sync_geodatabase_request_recovery_info_dir,
                                    replicaId + '-' + QString::number(qHash(url())));
     Sync_process_recovery_info record(recovery, replica.path());
+    if (record.is_asked())
+        co_await on_pool(&Replica::keep_deletions_since, replica, record.upload_generation());
     const bool isTakenUp = record.can_be_taken_up(parameters, replica.upload_generation());
     if (!isTakenUp)
         record.begin(parameters, replica.upload_generation());

@@ -141,11 +141,11 @@ GenerateGeodatabaseParameters Replica::register_parameters() const {
 // delta is made, within a transaction that nobody else sees.
 qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qint64 unanswered,
                                     const QString& path) const {
-    const auto database = cache_->get_database();
     if (unanswered > 0)
-        Core_gdb::keep_deletions_since_upload(*database.database(), unanswered);
+        keep_deletions_since(unanswered);
     if (!has_local_edits())
         return 0;
+    const auto database = cache_->get_database();
     const bool has_undone = unanswered == 0 && Core_gdb::end_undone_edits(*database.database());
     if (Core_gdb::Held_edits(*database.database()).drop_deleted_rows() || has_undone) {
         for (const auto& source : cache_->get_feature_sources())
@@ -174,6 +174,13 @@ qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qi
     const qint64 generation = latest_upload_of(database->get_sync_replica_definition_());
     transaction->commit();
     return generation;
+}
+
+void Replica::keep_deletions_since(qint64 generation) const {
+    const auto database = cache_->get_database();
+    const auto transaction = database->start_transaction();
+    Core_gdb::keep_deletions_since_upload(*database.database(), generation);
+    transaction->commit();
 }
 
 QString Replica::contents_of(const QString& delta_path) {

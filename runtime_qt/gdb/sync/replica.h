@@ -41,6 +41,10 @@ public:
     qint64 create_client_delta(const SyncGeodatabaseParameters& request, qint64 unanswered,
                                const QString& path) const;
 
+    // What was added with the upload of this generation and deleted since is a deletion from now
+    // on, as the service may have it. Whoever moves the edits to another copy finds it among those.
+    void keep_deletions_since(qint64 generation) const;
+
     // What a delta carries, for the log: the counts and the first object ids for each table.
     static QString contents_of(const QString& delta_path);
 
