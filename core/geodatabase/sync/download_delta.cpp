@@ -294,6 +294,7 @@ private:
         std::set<std::int64_t> needed;
         if (!is_attachment_ && found.has_local_rows())
             needed = rows_with_pending_dependents(*local_)[name_];
+        const std::map<Guid, std::int64_t> parts = parts_of_rows(local_, name_, kept_);
         found.for_each_local_row([&](const Guid& id, std::int64_t row) {
             bool is_kept = true;
             if (pending_.contains(id)) {
@@ -302,8 +303,8 @@ private:
                     refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
             } else if (held_.contains(row)) {
                 // nothing is new
-            } else if (const auto owner_version = find_kept_owner_(row)) {
-                held_edits_.hold_part(table_->describe(), row, *owner_version);
+            } else if (const auto part = parts.find(id); part != parts.end()) {
+                held_edits_.hold_part(table_->describe(), row, part->second);
             } else if (needed.contains(row)) {
                 held_edits_.hold_deleted_row(table_->describe(), row);
             } else {
@@ -318,17 +319,6 @@ private:
         table_->delete_rows_(doomed, true);
         transaction->commit();
         errors_.insert(errors_.end(), refused.begin(), refused.end());
-    }
-
-    // Gives its present version.
-    std::optional<std::int64_t> find_kept_owner_(std::int64_t row) const {
-        if (!kept_.empty()) {
-            for (const auto& [id, version] : owners_of(*local_, name_, row)) {
-                if (kept_.contains(id))
-                    return version;
-            }
-        }
-        return std::nullopt;
     }
 
     Sync_error record_of_(const Common::Exception& error, const Guid& id, std::int64_t row) const {
@@ -474,8 +464,10 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
     }
 }
 
-bool deletes_parts_of_changed_rows(Database& local, const std::shared_ptr<Database>& delta,
+bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& database,
+                                   const std::shared_ptr<Database>& delta,
                                    const std::vector<Sync_error>& refusals) {
+    Database& local = *database;
     std::set<Guid> changed;
     for (const auto& dataset : local.get_sync_replica_definition_().sync_datasets) {
         if (!local.exists_(Item_type::table, dataset.get_name()))
@@ -504,15 +496,13 @@ bool deletes_parts_of_changed_rows(Database& local, const std::shared_ptr<Databa
     for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
         if (!local.exists_(Item_type::table, dataset.name))
             continue;
-        const Table_definition table = local.describe<Table>(dataset.name);
         for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
             if (type != DataChangesDelta_type::deletes)
                 continue;
+            const std::map<Guid, std::int64_t> parts =
+                parts_of_rows(database, dataset.name, changed);
             for (Cursor deleted = delta->open<Table>(name)->query(); deleted.next();) {
-                const auto row = find_row(local, table, deleted.get_global_id());
-                if (row && std::ranges::any_of(
-                               owners_of(local, table.get_name(), *row),
-                               [&](const auto& owner) { return changed.contains(owner.first); }))
+                if (parts.contains(deleted.get_global_id()))
                     return true;
             }
         }

@@ -19,7 +19,8 @@ void copy_delta_tables(const std::shared_ptr<Database>& local, Sync_replica_defi
 // Whether the delta deletes parts of rows that the latest upload has changed, and not in vain. The
 // service may have deleted the rows themselves, and have them again from that upload. Only its next
 // delta tells: that lists them as new. To be called before the upload is acknowledged.
-bool deletes_parts_of_changed_rows(Database& local, const std::shared_ptr<Database>& delta,
+bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& local,
+                                   const std::shared_ptr<Database>& delta,
                                    const std::vector<Sync_error>& refusals);
 
 // Origins before their destinations, without the datasets of unknown kinds.

@@ -71,30 +71,58 @@ std::vector<Relationship_class_definition> owning_classes_of(Database& database,
     return classes;
 }
 
-} // namespace
-
-std::map<Guid, std::int64_t> owners_of(Database& database, const std::string& name,
-                                       std::int64_t row) {
-    std::map<Guid, std::int64_t> owners;
+// The global ids of the features that a row is a part of.
+std::vector<Guid> owners_of(Database& database, const std::string& name, std::int64_t row) {
+    std::vector<Guid> owners;
     const std::shared_ptr<Table> parts = database.open<Table>(name);
     for (const Relationship_class_definition& relationship : owning_classes_of(database, name)) {
         const auto origin = database.open<Table>(relationship.get_origin_table());
         const std::string global_id = origin->describe().get_field_name(Value_type::global_id);
-        if (global_id.empty() || !origin->describe().get_change_tracked())
+        if (global_id.empty())
             continue;
         Sqlite_rs::Statement owner = sql_of(database).query(
-            "select " + qualify("o", global_id) + ", o.gdb_archive_oid from " +
-                quote_name(origin->describe().get_name()) + " o where o.gdb_to_date = " +
-                infinite_date + " and " + qualify("o", relationship.get_origin_primary_key()) +
-                " in (select " + quote_name(relationship.get_origin_foreign_key()) + " from " +
+            "select " + qualify("o", global_id) + " from " + origin->get_source_name_() +
+                " o where " + qualify("o", relationship.get_origin_primary_key()) + " in (select " +
+                quote_name(relationship.get_origin_foreign_key()) + " from " +
                 parts->get_source_name_() + " where " + oid_column(parts->describe()) + " = ?)",
             row);
         while (owner.step()) {
             if (!owner[0].is_null())
-                owners.emplace(from_string(owner[0].text()), owner[1].integer());
+                owners.push_back(from_string(owner[0].text()));
         }
     }
     return owners;
+}
+
+} // namespace
+
+std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& database,
+                                           const std::string& table, const std::set<Guid>& owners) {
+    std::map<Guid, std::int64_t> parts;
+    const Table_definition own = database->describe<Table>(table);
+    const std::string id = own.get_field_name(Value_type::global_id);
+    const auto classes = owning_classes_of(*database, table);
+    if (owners.empty() || classes.empty() || id.empty() || !own.get_change_tracked())
+        return parts;
+    const std::string wanted = create_temp_table(database, {owners.begin(), owners.end()});
+    for (const Relationship_class_definition& relationship : classes) {
+        const auto origin = database->describe<Table>(relationship.get_origin_table());
+        const std::string owner_id = origin.get_field_name(Value_type::global_id);
+        if (owner_id.empty() || !origin.get_change_tracked())
+            continue;
+        for (Sqlite_rs::Statement part = sql_of(*database).prepare(
+                 "select " + qualify("p", id) + ", o.gdb_archive_oid from " +
+                 quote_name(origin.get_name()) + " o join " + quote_name(own.get_name()) +
+                 " p on " + qualify("p", relationship.get_origin_foreign_key()) + " = " +
+                 qualify("o", relationship.get_origin_primary_key()) + " where " +
+                 qualify("o", owner_id) + " in (select guid from " + wanted +
+                 ") and o.gdb_to_date = " + infinite_date +
+                 " and p.gdb_to_date = " + infinite_date);
+             part.step();)
+            parts.emplace(from_string(part[0].text()), part[1].integer());
+    }
+    sql_of(*database).execute("drop table " + wanted);
+    return parts;
 }
 
 std::int64_t requeue_moment(const Sync_state& state, std::int64_t generation) {
@@ -478,11 +506,10 @@ void explain_dependents(Database& database, std::vector<Sync_error>& records) {
     for (Sync_error& record : records) {
         if (record.error_code == is_deleted)
             continue;
-        std::map<Guid, std::int64_t> owners{{record.parent_global_id, 0}};
+        std::vector<Guid> owners{record.parent_global_id};
         if (!record.is_attachment && database.exists_(Item_type::table, record.table_name))
             owners = owners_of(database, record.table_name, record.object_id);
-        if (std::ranges::any_of(owners,
-                                [&](const auto& owner) { return missing.contains(owner.first); }))
+        if (std::ranges::any_of(owners, [&](const Guid& owner) { return missing.contains(owner); }))
             record.description = std::string(belongs_to_missing) + ' ' + record.description;
     }
 }

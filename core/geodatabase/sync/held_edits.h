@@ -81,9 +81,10 @@ bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& r
 // Says so in the reasons of those whose rows belong to others that the service lacks.
 void explain_dependents(Database& database, std::vector<Sync_error>& records);
 
-// The present versions of the rows that a row is a part of, by their global ids.
-std::map<Guid, std::int64_t> owners_of(Database& database, const std::string& table,
-                                       std::int64_t row);
+// The global ids of the table's rows that are parts of these, which have global ids too. Each comes
+// with the present version of its owner.
+std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& database,
+                                           const std::string& table, const std::set<Guid>& owners);
 
 // The rows that others with pending edits are parts of, directly or not.
 Rows_by_table rows_with_pending_dependents(Database& database);

@@ -207,7 +207,7 @@ qint64 Replica::upload_generation() const {
 
 bool Replica::needs_another_delta(const QString& delta_path, const Refusals& refusals) const {
     const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
-    return Core_gdb::deletes_parts_of_changed_rows(*cache_->read_database().database(), delta,
+    return Core_gdb::deletes_parts_of_changed_rows(cache_->get_database().database(), delta,
                                                    refusals);
 }
 
