@@ -1,7 +1,7 @@
 // An app works through a long day, while its connection comes and goes every other second. In the
 // end the app and the service have the same rows, and the app holds no more of the system than soon
-// after its start. KARTIX_TEST_ENDURANCE makes the day longer; more than five
-// minutes need a QTEST_FUNCTION_TIMEOUT, in milliseconds.
+// after its start. KARTIX_TEST_ENDURANCE makes the day longer; more than five minutes also need a
+// QTEST_FUNCTION_TIMEOUT, in milliseconds.
 
 #include "testing/endurance.h"
 #include "testing/feature_service/feature_service.h"
