@@ -13,20 +13,6 @@ struct Operator_entry {
     Operator* run;
 };
 
-// The buffer, donut, enclosing-polygon and move effects have no operator, and change nothing.
-constexpr Operator_entry<Geometric_effect_operator> effect_operators[] = {
-    {Property_set_type::add_control_points, Carto_operator::add_control_points},
-    {Property_set_type::arrow, Carto_operator::arrow},
-    {Property_set_type::cut_curve, Carto_operator::cut_curve},
-    {Property_set_type::dashes, Carto_operator::dash},
-    {Property_set_type::jog, Carto_operator::jog},
-    {Property_set_type::offset, Carto_operator::offset_curve},
-    {Property_set_type::reverse, Carto_operator::reverse},
-    {Property_set_type::rotate, Carto_operator::rotate},
-    {Property_set_type::tapered_polygon, Carto_operator::tapered_polygon},
-    {Property_set_type::wave, Carto_operator::wave},
-};
-
 constexpr Operator_entry<Marker_placement_operator> marker_operators[] = {
     {Property_set_type::along_line, Carto_operator::along_line},
     {Property_set_type::at_extremities, Carto_operator::at_extremities},
@@ -58,34 +44,12 @@ public:
     std::optional<Transformation_2D> next() override { return {}; }
 };
 
-std::shared_ptr<Geometry_cursor> cursor_over(Geometry_ptr geometry) {
-    return std::make_shared<Geometry::Simple_geometry_cursor>(std::move(geometry));
-}
-
-// Whether an effect looks the same within a window whatever dashes are missing outside it. Jogs
-// alternate from dash to dash, and a rotation can swing a long dash into view.
-bool acts_locally(const std::shared_ptr<Geometric_effect>& effect) {
-    return !effect ||
-           (effect->type_ != Property_set_type::jog && effect->type_ != Property_set_type::rotate);
-}
-
 } // namespace
-
-std::shared_ptr<Geometry_cursor> Geometric_effect::execute(Geometry_ptr geometry, double scale,
-                                                           const Envelope_2D& window) const {
-    return execute(cursor_over(std::move(geometry)), scale, window);
-}
-
-std::shared_ptr<Geometry_cursor> Geometric_effect::execute(std::shared_ptr<Geometry_cursor> input,
-                                                           double scale,
-                                                           const Envelope_2D& window) const {
-    const auto run = find_operator(effect_operators, type_);
-    return run ? run({std::move(input), *this, scale, window}) : input;
-}
 
 std::shared_ptr<Transformation_cursor>
 Marker_placement::execute(Geometry_ptr geometry, double scale, const Envelope_2D& window) const {
-    return execute(cursor_over(std::move(geometry)), scale, window);
+    return execute(std::make_shared<Geometry::Simple_geometry_cursor>(std::move(geometry)), scale,
+                   window);
 }
 
 std::shared_ptr<Transformation_cursor>
@@ -105,22 +69,6 @@ Text_placement::execute(const Geometry_ptr& geometry, const Envelope_2D& symbol_
         return std::make_shared<Text_transformation_cursor>();
     const Envelope_2D box = symbol_envelope.is_empty() ? Envelope_2D{0, 0, 0, 0} : symbol_envelope;
     return std::make_shared<Text_transformation_cursor>(run(*geometry, *this, box));
-}
-
-std::shared_ptr<Geometry_cursor> Effect_chain::execute_effects(const Geometry_ptr& geometry,
-                                                               double units_per_point,
-                                                               const Envelope_2D& window) const {
-    std::shared_ptr<Geometry_cursor> cursor;
-    for (auto at = effects_.begin(); at != effects_.end(); ++at) {
-        if (!*at)
-            continue;
-        const bool may_omit = (*at)->type_ == Property_set_type::dashes
-                                  ? std::all_of(at, effects_.end(), acts_locally)
-                                  : at + 1 == effects_.end() && paints_results_();
-        cursor = (*at)->execute(cursor ? std::move(cursor) : cursor_over(geometry), units_per_point,
-                                may_omit ? window : Envelope_2D{});
-    }
-    return cursor;
 }
 
 } // namespace Vorl_runtimecore::Cim_rasterizer

@@ -25,37 +25,6 @@ bool pass_through_effects(const Effect_chain& chain, Geometry_type& type) {
 
 } // namespace
 
-Geometry_type can_render_type(const std::shared_ptr<Geometric_effect>& effect, Geometry_type type) {
-    if (!effect)
-        return type;
-    switch (effect->type_) {
-        using enum Property_set_type;
-    case add_control_points:
-    case offset:
-    case wave:
-        return has_paths(type) ? type : no_type;
-    case arrow:
-    case cut_curve:
-    case jog:
-    case reverse:
-        return type == polyline_type ? type : no_type;
-    case buffer:
-    case donut:
-        return type == polygon_type ? type : no_type;
-    case dashes:
-        return has_paths(type) ? polyline_type : no_type;
-    case enclosing_polygon:
-        return has_paths(type) ? polygon_type : no_type;
-    case move:
-    case rotate:
-        return type;
-    case tapered_polygon:
-        return type == polyline_type ? polygon_type : no_type;
-    default:
-        return no_type;
-    }
-}
-
 bool can_render_type(const std::shared_ptr<Marker_placement>& placement, Geometry_type type) {
     if (!placement)
         return true;

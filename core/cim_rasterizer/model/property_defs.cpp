@@ -1,5 +1,7 @@
 #include "core/cim_rasterizer/model/property_defs.h"
 
+#include "core/cim_rasterizer/model/property_indexes.h"
+
 #include <algorithm>
 
 namespace Vorl_runtimecore::Cim_rasterizer {
@@ -12,21 +14,6 @@ const Def* find_def(std::span<const Def> defs, Key key, Member member) {
     return found == defs.end() ? nullptr : &*found;
 }
 
-constexpr Property_enum_def arrow_type_literals[] = {
-    {"OpenEnded", 0}, {"Block", 1}, {"Crossed", 2}};
-constexpr Property_enum_def dashes_endings_literals[] = {{"NoConstraint", 0}, {"HalfPattern", 1},
-                                                         {"HalfGap", 3},      {"FullPattern", 2},
-                                                         {"FullGap", 4},      {"Custom", 5}};
-constexpr Property_enum_def donut_method_literals[] = {
-    {"Mitered", 0}, {"Bevelled", 1}, {"Rounded", 2}, {"TrueBuffer", 3}};
-constexpr Property_enum_def enclosing_polygon_method_literals[] = {
-    {"ClosePath", 0}, {"ConvexHull", 1}, {"RectangularBox", 2}};
-constexpr Property_enum_def offset_method_literals[] = {{"Miter", 0}, {"Round", 2}, {"Bevel", 1}};
-constexpr Property_enum_def offset_curve_method_literals[] = {
-    {"Mitered", 0}, {"Bevelled", 1}, {"Rounded", 2}, {"Square", 3}};
-constexpr Property_enum_def offset_curve_option_literals[] = {{"Fast", 0}, {"Accurate", 1}};
-constexpr Property_enum_def wave_waveform_literals[] = {
-    {"Sinus", 0}, {"Square", 1}, {"Triangle", 2}, {"Random", 3}};
 constexpr Property_enum_def along_line_endings_literals[] = {
     {"NoConstraint", 3}, {"WithMarkers", 0}, {"WithFullGap", 1}, {"WithHalfGap", 2}, {"Custom", 4}};
 constexpr Property_enum_def at_extremities_placement_literals[] = {
@@ -101,14 +88,6 @@ constexpr Property_enum_def text_direction_literals[] = {{"LTR", 0}, {"RTL", 1}}
 
 } // namespace
 
-constinit const Literal_table s_arrow_type{arrow_type_literals, 0};
-constinit const Literal_table s_dashes_endings{dashes_endings_literals, 0};
-constinit const Literal_table s_donut_method{donut_method_literals, 0};
-constinit const Literal_table s_enclosing_polygon_method{enclosing_polygon_method_literals, 0};
-constinit const Literal_table s_offset_method{offset_method_literals, 0};
-constinit const Literal_table s_offset_curve_method{offset_curve_method_literals, 0};
-constinit const Literal_table s_offset_curve_option{offset_curve_option_literals, 0};
-constinit const Literal_table s_wave_waveform{wave_waveform_literals, 0};
 constinit const Literal_table s_along_line_endings{along_line_endings_literals, 3};
 constinit const Literal_table s_at_extremities_placement{at_extremities_placement_literals, 0};
 constinit const Literal_table s_decorations_end_markers_adjustment{
@@ -149,183 +128,107 @@ constinit const Literal_table s_text_direction{text_direction_literals, 0};
 
 namespace {
 
-constexpr Property_def s_CIM_add_control_points[] = {
-    {0, "angleTolerance", Property_def::angle},
-};
-constexpr Property_def s_CIM_arrow[] = {
-    {0, "geometricEffectArrowType", Property_def::enumeration, &s_arrow_type},
-    {1, "width", Property_def::distance},
-};
-constexpr Property_def s_CIM_buffer[] = {
-    {0, "size", Property_def::distance},
-};
-constexpr Property_def s_CIM_cut[] = {
-    {0, "beginCut", Property_def::distance},
-    {1, "endCut", Property_def::distance},
-    {2, "invert", Property_def::boolean},
-};
-constexpr Property_def s_CIM_dashes[] = {
-    {3, "customEndingOffset", Property_def::distance},
-    {0, "dashTemplate", Property_def::number_list},
-    {1, "lineDashEnding", Property_def::enumeration, &s_dashes_endings},
-    {2, "offsetAlongLine", Property_def::distance},
-    {Property_def::not_kept, "controlPointEnding", Property_def::enumeration, &s_dashes_endings},
-};
-constexpr Property_def s_CIM_donut[] = {
-    {0, "width", Property_def::distance},
-    {2, "method", Property_def::enumeration, &s_donut_method},
-    {1, "simplifyGeometries", Property_def::boolean},
-};
-constexpr Property_def s_CIM_enclosing_polygon[] = {
-    {0, "method", Property_def::enumeration, &s_enclosing_polygon_method},
-};
-constexpr Property_def s_CIM_jog[] = {
-    {0, "length", Property_def::distance},
-    {2, "position", Property_def::number},
-    {1, "angle", Property_def::angle},
-};
-constexpr Property_def s_CIM_move[] = {
-    {0, "xOffset", Property_def::distance},
-    {1, "yOffset", Property_def::distance},
-};
-constexpr Property_def s_CIM_offset[] = {
-    {1, "joinStyle", Property_def::enumeration, &s_offset_method},
-    {0, "offset", Property_def::distance},
-};
-constexpr Property_def s_CIM_offset_curve[] = {
-    {4, "count", Property_def::integer},
-    {1, "method", Property_def::enumeration, &s_offset_curve_method},
-    {0, "offset", Property_def::distance},
-    {3, "option", Property_def::enumeration, &s_offset_curve_option},
-};
-constexpr Property_def s_CIM_reverse[] = {
-    {0, "reverse", Property_def::boolean},
-};
-constexpr Property_def s_CIM_rotate[] = {
-    {0, "angle", Property_def::angle},
-};
-constexpr Property_def s_CIM_tapered_polygon[] = {
-    {0, "fromWidth", Property_def::distance},
-    {1, "toWidth", Property_def::distance},
-    {2, "length", Property_def::distance},
-};
-constexpr Property_def s_CIM_wave[] = {
-    {1, "amplitude", Property_def::distance},
-    {0, "period", Property_def::distance},
-    {3, "seed", Property_def::integer},
-    {2, "waveform", Property_def::enumeration, &s_wave_waveform},
-};
+using namespace Properties;
+
 constexpr Property_def s_CIM_along_line[] = {
-    {3, "angleToLine", Property_def::boolean},
-    {6, "offset", Property_def::distance},
-    {2, "controlPointPlacement", Property_def::enumeration, &s_along_line_endings},
-    {5, "customEndingOffset", Property_def::distance},
-    {1, "endings", Property_def::enumeration, &s_along_line_endings},
-    {4, "offsetAlongLine", Property_def::distance},
-    {0, "placementTemplate", Property_def::number_list},
+    {Along_line::angle_to_line, "angleToLine", Property_def::boolean},
+    {Along_line::offset, "offset", Property_def::distance},
+    {Along_line::control_point_placement, "controlPointPlacement", Property_def::enumeration,
+     &s_along_line_endings},
+    {Along_line::custom_ending_offset, "customEndingOffset", Property_def::distance},
+    {Along_line::endings, "endings", Property_def::enumeration, &s_along_line_endings},
+    {Along_line::offset_along_line, "offsetAlongLine", Property_def::distance},
+    {Along_line::placement_template, "placementTemplate", Property_def::number_list},
 };
 constexpr Property_def s_CIM_at_extremities[] = {
-    {1, "offsetAlongLine", Property_def::distance},
-    {0, "extremityPlacement", Property_def::enumeration, &s_at_extremities_placement},
-    {2, "angleToLine", Property_def::boolean},
+    {At_extremities::offset_along_line, "offsetAlongLine", Property_def::distance},
+    {At_extremities::placement, "extremityPlacement", Property_def::enumeration,
+     &s_at_extremities_placement},
+    {At_extremities::angle_to_line, "angleToLine", Property_def::boolean},
     {Property_def::not_kept, "offset", Property_def::distance},
 };
 constexpr Property_def s_CIM_decorations[] = {
-    {1, "beginPosition", Property_def::distance},
-    {2, "endPosition", Property_def::distance},
-    {3, "flipAll", Property_def::boolean},
-    {4, "flipFirst", Property_def::boolean},
-    {5, "angleToLine", Property_def::boolean},
-    {6, "offset", Property_def::distance},
+    {Decorations::begin_position, "beginPosition", Property_def::distance},
+    {Decorations::end_position, "endPosition", Property_def::distance},
+    {Decorations::flip_all, "flipAll", Property_def::boolean},
+    {Decorations::flip_first, "flipFirst", Property_def::boolean},
+    {Decorations::angle_to_line, "angleToLine", Property_def::boolean},
+    {Decorations::offset, "offset", Property_def::distance},
     {Property_def::not_kept, "endMarkersAdjustment", Property_def::enumeration,
      &s_decorations_end_markers_adjustment},
-    {7, "positionArray", Property_def::number_list},
+    {Decorations::positions, "positionArray", Property_def::number_list},
     {Property_def::not_kept, "decorateSubPartsOfMultiPartGeom", Property_def::boolean},
-    {9, "positionAsRatio", Property_def::boolean},
+    {Decorations::position_as_ratio, "positionAsRatio", Property_def::boolean},
 };
 constexpr Property_def s_CIM_on_line[] = {
-    {0, "startPointOffset", Property_def::distance},
-    {1, "relativeTo", Property_def::enumeration, &s_on_line_relative_to},
-    {2, "angleToLine", Property_def::boolean},
+    {On_line::start_point_offset, "startPointOffset", Property_def::distance},
+    {On_line::relative_to, "relativeTo", Property_def::enumeration, &s_on_line_relative_to},
+    {On_line::angle_to_line, "angleToLine", Property_def::boolean},
     {Property_def::not_kept, "offset", Property_def::distance},
 };
 constexpr Property_def s_CIM_on_vertices[] = {
-    {1, "placeOnControlPoints", Property_def::boolean},
-    {0, "placeOnEndPoints", Property_def::boolean},
-    {2, "placeOnRegularVertices", Property_def::boolean},
-    {3, "angleToLine", Property_def::boolean},
+    {On_vertices::control_points, "placeOnControlPoints", Property_def::boolean},
+    {On_vertices::end_points, "placeOnEndPoints", Property_def::boolean},
+    {On_vertices::regular_vertices, "placeOnRegularVertices", Property_def::boolean},
+    {On_vertices::angle_to_line, "angleToLine", Property_def::boolean},
     {Property_def::not_kept, "offset", Property_def::distance},
 };
 constexpr Property_def s_CIM_inside_polygon[] = {
-    {0, "stepX", Property_def::distance},
-    {1, "stepY", Property_def::distance},
-    {2, "gridAngle", Property_def::angle},
+    {Inside_polygon::step_x, "stepX", Property_def::distance},
+    {Inside_polygon::step_y, "stepY", Property_def::distance},
+    {Inside_polygon::grid_angle, "gridAngle", Property_def::angle},
     {Property_def::not_kept, "gridType", Property_def::enumeration, &s_inside_polygon_grid_type},
-    {3, "shiftOddRows", Property_def::boolean},
-    {4, "offsetX", Property_def::distance},
-    {5, "offsetY", Property_def::distance},
+    {Inside_polygon::shift_odd_rows, "shiftOddRows", Property_def::boolean},
+    {Inside_polygon::offset_x, "offsetX", Property_def::distance},
+    {Inside_polygon::offset_y, "offsetY", Property_def::distance},
     {Property_def::not_kept, "seed", Property_def::integer},
     {Property_def::not_kept, "stdDeviationX", Property_def::distance},
     {Property_def::not_kept, "stdDeviationY", Property_def::distance},
-    {6, "clipping", Property_def::enumeration, &s_clipping},
+    {Inside_polygon::clipping, "clipping", Property_def::enumeration, &s_clipping},
 };
 constexpr Property_def s_CIM_polygon_center[] = {
-    {2, "method", Property_def::enumeration, &s_polygon_center_method},
-    {0, "offsetX", Property_def::distance},
-    {1, "offsetY", Property_def::distance},
-    {3, "clipping", Property_def::enumeration, &s_clipping},
+    {Polygon_center::method, "method", Property_def::enumeration, &s_polygon_center_method},
+    {Polygon_center::offset_x, "offsetX", Property_def::distance},
+    {Polygon_center::offset_y, "offsetY", Property_def::distance},
+    {Polygon_center::clipping, "clipping", Property_def::enumeration, &s_clipping},
 };
 constexpr Property_def s_alignment[] = {
-    {0, "srcLayer", Property_def::string},
-    {1, "srcAnchorX", Property_def::enumeration, &s_text_horizontal_alignment},
-    {2, "srcAnchorY", Property_def::enumeration, &s_text_vertical_alignment},
-    {3, "dstAnchorX", Property_def::enumeration, &s_text_horizontal_alignment},
-    {4, "dstAnchorY", Property_def::enumeration, &s_text_vertical_alignment},
+    {Anchor::source_layer, "srcLayer", Property_def::string},
+    {Anchor::source_x, "srcAnchorX", Property_def::enumeration, &s_text_horizontal_alignment},
+    {Anchor::source_y, "srcAnchorY", Property_def::enumeration, &s_text_vertical_alignment},
+    {Anchor::target_x, "dstAnchorX", Property_def::enumeration, &s_text_horizontal_alignment},
+    {Anchor::target_y, "dstAnchorY", Property_def::enumeration, &s_text_vertical_alignment},
 };
 constexpr Property_def s_tp_point[] = {
-    {0, "method", Property_def::enumeration, &s_tp_point_method},
-    {1, "offset", Property_def::distance},
+    {Text_on_point::method, "method", Property_def::enumeration, &s_tp_point_method},
+    {Text_on_point::offset, "offset", Property_def::distance},
 };
 constexpr Property_def s_tp_line[] = {
-    {0, "method", Property_def::enumeration, &s_tp_line_method},
-    {1, "centered", Property_def::boolean},
-    {2, "offset", Property_def::distance},
-    {3, "multipart_option", Property_def::enumeration, &s_tp_line_multipart_option},
-    {4, "offset_along_method", Property_def::enumeration, &s_tp_line_offset_along_method},
-    {5, "offset_along", Property_def::number},
-    {6, "offset_along_unit", Property_def::enumeration, &s_tp_line_offset_along_unit},
-    {7, "constraint_offset", Property_def::enumeration, &s_tp_line_constraint_offset},
-    {8, "use_line_direction", Property_def::boolean},
-    {9, "repeat_label", Property_def::boolean},
-    {10, "min_repeat_interval", Property_def::number},
+    {Text_on_line::method, "method", Property_def::enumeration, &s_tp_line_method},
+    {Text_on_line::centered, "centered", Property_def::boolean},
+    {Text_on_line::offset, "offset", Property_def::distance},
+    {Text_on_line::multipart_option, "multipart_option", Property_def::enumeration,
+     &s_tp_line_multipart_option},
+    {Text_on_line::offset_along_method, "offset_along_method", Property_def::enumeration,
+     &s_tp_line_offset_along_method},
+    {Text_on_line::offset_along, "offset_along", Property_def::number},
+    {Text_on_line::offset_along_unit, "offset_along_unit", Property_def::enumeration,
+     &s_tp_line_offset_along_unit},
+    {Text_on_line::constraint_offset, "constraint_offset", Property_def::enumeration,
+     &s_tp_line_constraint_offset},
+    {Text_on_line::use_line_direction, "use_line_direction", Property_def::boolean},
+    {Text_on_line::repeat_label, "repeat_label", Property_def::boolean},
+    {Text_on_line::min_repeat_interval, "min_repeat_interval", Property_def::number},
 };
 constexpr Property_def s_tp_area[] = {
-    {0, "method", Property_def::enumeration, &s_tp_area_method},
-    {1, "external_zone", Property_def::enumeration, &s_tp_area_preferred_zone},
-    {2, "offset", Property_def::distance},
-    {3, "multipart_option", Property_def::enumeration, &s_tp_area_multipart_option},
-    {4, "avoid_holes", Property_def::boolean},
-    {5, "can_place_outside", Property_def::boolean},
-};
-
-constexpr Property_set_def effect_defs[] = {
-    {Property_set_type::add_control_points, "CIMGeometricEffectAddControlPoints",
-     s_CIM_add_control_points},
-    {Property_set_type::arrow, "CIMGeometricEffectArrow", s_CIM_arrow},
-    {Property_set_type::buffer, "CIMGeometricEffectBuffer", s_CIM_buffer},
-    {Property_set_type::cut_curve, "CIMGeometricEffectCutCurve", s_CIM_cut},
-    {Property_set_type::dashes, "CIMGeometricEffectDashes", s_CIM_dashes},
-    {Property_set_type::donut, "CIMGeometricEffectDonut", s_CIM_donut},
-    {Property_set_type::enclosing_polygon, "CIMGeometricEffectEnclosingPolygon",
-     s_CIM_enclosing_polygon},
-    {Property_set_type::jog, "CIMGeometricEffectJog", s_CIM_jog},
-    {Property_set_type::move, "CIMGeometricEffectMove", s_CIM_move},
-    {Property_set_type::offset, "CIMGeometricEffectOffset", s_CIM_offset},
-    {Property_set_type::offset, "CIMGeometricEffectOffsetCurve", s_CIM_offset_curve},
-    {Property_set_type::reverse, "CIMGeometricEffectReverse", s_CIM_reverse},
-    {Property_set_type::rotate, "CIMGeometricEffectRotate", s_CIM_rotate},
-    {Property_set_type::tapered_polygon, "CIMGeometricEffectTaperedPolygon", s_CIM_tapered_polygon},
-    {Property_set_type::wave, "CIMGeometricEffectWave", s_CIM_wave},
+    {Text_on_area::method, "method", Property_def::enumeration, &s_tp_area_method},
+    {Text_on_area::external_zone, "external_zone", Property_def::enumeration,
+     &s_tp_area_preferred_zone},
+    {Text_on_area::offset, "offset", Property_def::distance},
+    {Text_on_area::multipart_option, "multipart_option", Property_def::enumeration,
+     &s_tp_area_multipart_option},
+    {Text_on_area::avoid_holes, "avoid_holes", Property_def::boolean},
+    {Text_on_area::can_place_outside, "can_place_outside", Property_def::boolean},
 };
 
 constexpr Property_set_def marker_placement_defs[] = {
@@ -351,7 +254,6 @@ constexpr Property_set_def text_placement_defs[] = {
 
 } // namespace
 
-constinit const Property_set_defs s_CIM_geometric_effects = effect_defs;
 constinit const Property_set_defs s_CIM_marker_placements = marker_placement_defs;
 constinit const Property_set_defs s_alignments = alignment_defs;
 constinit const Property_set_defs s_text_placements = text_placement_defs;

@@ -68,14 +68,6 @@ extern const Property_set_defs s_CIM_marker_placements;
 extern const Property_set_defs s_alignments;
 extern const Property_set_defs s_text_placements;
 
-extern const Literal_table s_arrow_type;
-extern const Literal_table s_dashes_endings;
-extern const Literal_table s_donut_method;
-extern const Literal_table s_enclosing_polygon_method;
-extern const Literal_table s_offset_method;
-extern const Literal_table s_offset_curve_method;
-extern const Literal_table s_offset_curve_option;
-extern const Literal_table s_wave_waveform;
 extern const Literal_table s_along_line_endings;
 extern const Literal_table s_at_extremities_placement;
 extern const Literal_table s_decorations_end_markers_adjustment;

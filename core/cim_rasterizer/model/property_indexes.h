@@ -1,10 +1,49 @@
 #pragma once
 
-// The indexes of the settings in each type of `Property_set`, and their enumerated values.
+// The types of `Property_set`, the indexes of the settings in each, and their enumerated values.
 
 #include <cstdint>
 
-namespace Vorl_runtimecore::Cim_rasterizer::Properties {
+namespace Vorl_runtimecore::Cim_rasterizer {
+
+enum class Property_set_type : std::int32_t {
+    unknown = -1,
+
+    // Geometric effects.
+    add_control_points = 10,
+    arrow = 11,
+    buffer = 12,
+    cut_curve = 13,
+    dashes = 14,
+    donut = 15,
+    enclosing_polygon = 16,
+    jog = 18,
+    move = 19,
+    offset = 20,
+    reverse = 24,
+    rotate = 25,
+    tapered_polygon = 30,
+    wave = 31,
+
+    // Marker placements.
+    along_line = 100,
+    at_extremities = 101,
+    decorations = 102,
+    inside_polygon = 103,
+    on_line = 104,
+    on_point = 105,
+    on_vertices = 106,
+    polygon_center = 107,
+
+    // Text placements.
+    text_on_point = 200,
+    text_on_line = 201,
+    text_on_area = 202,
+
+    alignment = 300,
+};
+
+namespace Properties {
 
 // clang-format off
 namespace Add_control_points { enum : std::int32_t { angle_tolerance }; }
@@ -85,4 +124,6 @@ enum class Zone { above_left, above_center, above_right, center_right, below_rig
 }
 // clang-format on
 
-} // namespace Vorl_runtimecore::Cim_rasterizer::Properties
+} // namespace Properties
+
+} // namespace Vorl_runtimecore::Cim_rasterizer

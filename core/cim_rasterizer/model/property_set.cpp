@@ -131,29 +131,6 @@ std::unique_ptr<Property_set> Alignment::create_instance() const {
     return std::make_unique<Alignment>();
 }
 
-double Geometric_effect::get_inflate_size() const {
-    using namespace Properties;
-    const auto size = [this](std::int32_t index) { return std::abs(get_as_double(index)); };
-    switch (type_) {
-    case Property_set_type::arrow:
-        return size(Arrow::width);
-    case Property_set_type::buffer:
-        return size(Buffer::size);
-    case Property_set_type::jog:
-        return size(Jog::length) / 2;
-    case Property_set_type::move:
-        return std::max(size(Move::x_offset), size(Move::y_offset));
-    case Property_set_type::offset:
-        return size(Offset::offset) * std::max(1, get_as_integer(Offset::count));
-    case Property_set_type::tapered_polygon:
-        return std::max(size(Tapered_polygon::from_width), size(Tapered_polygon::to_width)) / 2;
-    case Property_set_type::wave:
-        return size(Wave::amplitude);
-    default:
-        return 0;
-    }
-}
-
 double Marker_placement::get_inflate_size() const {
     using namespace Properties;
     const auto size = [this](std::int32_t index) { return std::abs(get_as_double(index)); };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/cim_rasterizer/model/property_indexes.h"
 #include "core/cim_rasterizer/model/types.h"
 
 #include <string>
@@ -19,43 +20,6 @@ struct Property {
         value;
 
     Property clone() const;
-};
-
-enum class Property_set_type : std::int32_t {
-    unknown = -1,
-
-    // Geometric effects.
-    add_control_points = 10,
-    arrow = 11,
-    buffer = 12,
-    cut_curve = 13,
-    dashes = 14,
-    donut = 15,
-    enclosing_polygon = 16,
-    jog = 18,
-    move = 19,
-    offset = 20,
-    reverse = 24,
-    rotate = 25,
-    tapered_polygon = 30,
-    wave = 31,
-
-    // Marker placements.
-    along_line = 100,
-    at_extremities = 101,
-    decorations = 102,
-    inside_polygon = 103,
-    on_line = 104,
-    on_point = 105,
-    on_vertices = 106,
-    polygon_center = 107,
-
-    // Text placements.
-    text_on_point = 200,
-    text_on_line = 201,
-    text_on_area = 202,
-
-    alignment = 300,
 };
 
 // This holds the settings of an effect, a placement or an alignment: a type, and values under the
