@@ -34,8 +34,8 @@ Sheet {
             .filter(row => row.text !== "")
     }
 
-    // Types and coded values are shown by their names. The translations of what the data call
-    // things, and of the notes that came with them, have contexts of their own.
+    // Types and coded values are shown by their names. The translations of what the data call things
+    // have a context of their own.
     function textOf(table, field) {
         const value = field ? feature.typedAttributeValue(field.name) : null
         if (value === null || value === undefined)
@@ -49,7 +49,7 @@ Sheet {
         const named = type || codes.find(entry => entry.code == value)
         if (named || field.name === "Kind")
             return qsTranslate("data", named ? named.name : value)
-        return field.name === "Note" ? qsTranslate("notes", value) : String(value)
+        return String(value)
     }
 
     function remove() {

@@ -8,4 +8,5 @@ Label {
     visible: text !== ""
     textFormat: Text.PlainText
     wrapMode: Text.Wrap
+    horizontalAlignment: Text.AlignLeft // or a bare number would not stand on the right in Arabic
 }

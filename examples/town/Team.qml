@@ -56,9 +56,13 @@ Item {
     }
 
     function fail(error) {
-        // Without a valid account there is no token.
-        wantsSignIn = [401, 498, 499, 204].includes(error.code) || error.code === 400 && /token/i.test(error.message)
-        outcome = !wantsSignIn ? error.message
+        // Of a server that is out of order, the code is Qt's, which may equal one for signing in.
+        const isOutOfOrder = /^Error transferring/.test(error.details)
+        // Without a valid account there is no token. 200 stands for a login that the server itself wants.
+        wantsSignIn = !isOutOfOrder && ([200, 401, 498, 499].includes(error.code) ||
+                                        error.code === 400 && /token/i.test(error.message))
+        outcome = isOutOfOrder ? qsTr("The service is out of order, or not at this address.")
+                : !wantsSignIn ? error.message
                 : account.userName === "" ? qsTr("The service wants to know who you are.")
                 : qsTr("The service does not accept this user and password.")
     }

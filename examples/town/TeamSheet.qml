@@ -22,7 +22,7 @@ Sheet {
         if (hasCopy)
             team.sync()
         else
-            team.download(address.text.trim(), map.fullExtent)
+            team.download(address.text.trim().replace(/^(?!https?:\/\/)/i, "https://"), map.fullExtent)
     }
 
     title: qsTr("Team")

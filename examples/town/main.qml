@@ -61,9 +61,20 @@ App {
         notice.show(message)
     }
 
+    // The notes that come with the town are the user's from now on, in their language.
+    function translateNotes(table) {
+        for (let id = 1; table.checkFeatureExists(id); ++id) {
+            const note = table.feature(String(id)).attributes.Note
+            table.updateFeature(String(id), { attributes: { Note: qsTranslate("notes", note) } })
+        }
+    }
+
     Component.onCompleted: {
+        const isNew = !userFolder.fileExists("town.geodatabase")
         town.path = ownCopyOf("town.geodatabase")
         map.showTown(town)
+        if (isNew && town.valid)
+            translateNotes(map.observations)
         team.reopen()
     }
 

@@ -6,8 +6,9 @@
 // The QML type ServiceError says why an operation failed. Its JSON can only be written.
 class QmlServiceError : public QmlValue<VorlRuntimeQt::ServiceError> {
     Q_OBJECT
-    // An HTTP status, a service's own code (498 and 499 ask for a new sign-in), Qt's number for a
-    // network error, or -1 for none.
+    // A service's own code (498 and 499 ask for a new sign-in), Qt's number for a network error, or
+    // -1 for none. Of a server that is out of order the number may be 401, 403 or 499, too: then
+    // `details` begins "Error transferring". 200 stands for a server that wants an HTTP login.
     Q_PROPERTY(int code READ code CONSTANT)
     // What went wrong, in the service's own words if it gave a reason.
     Q_PROPERTY(QString message READ message CONSTANT)

@@ -54,6 +54,7 @@
     <message><source>Synced.</source><translation>تمت المزامنة.</translation></message>
     <message><source>%1 cannot be deleted.</source><translation>تعذّر حذف %1.</translation></message>
     <message><source>The service does not accept this user and password.</source><translation>لا تقبل الخدمة اسم المستخدم أو كلمة المرور.</translation></message>
+    <message><source>The service is out of order, or not at this address.</source><translation>الخدمة معطّلة أو ليست على هذا العنوان.</translation></message>
     <message><source>The service wants to know who you are.</source><translation>تطلب الخدمة تسجيل الدخول.</translation></message>
 </context>
 <context>

@@ -54,6 +54,7 @@
     <message><source>Synced.</source><translation>Abgeglichen.</translation></message>
     <message><source>%1 cannot be deleted.</source><translation>%1 kann nicht gelöscht werden.</translation></message>
     <message><source>The service does not accept this user and password.</source><translation>Der Dienst akzeptiert diesen Benutzer oder dieses Passwort nicht.</translation></message>
+    <message><source>The service is out of order, or not at this address.</source><translation>Der Dienst ist gestört oder nicht unter dieser Adresse.</translation></message>
     <message><source>The service wants to know who you are.</source><translation>Der Dienst möchte wissen, wer Sie sind.</translation></message>
 </context>
 <context>

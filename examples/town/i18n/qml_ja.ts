@@ -54,6 +54,7 @@
     <message><source>Synced.</source><translation>同期しました。</translation></message>
     <message><source>%1 cannot be deleted.</source><translation>%1 を削除できません。</translation></message>
     <message><source>The service does not accept this user and password.</source><translation>このユーザー名とパスワードはサービスに受け付けられませんでした。</translation></message>
+    <message><source>The service is out of order, or not at this address.</source><translation>サービスに障害があるか、このアドレスにはありません。</translation></message>
     <message><source>The service wants to know who you are.</source><translation>このサービスにはサインインが必要です。</translation></message>
 </context>
 <context>
