@@ -96,7 +96,7 @@ void exchange(const Geodatabase& from, const Geodatabase& to) {
     const QString delta = QString::fromStdString(folder.file("delta"));
     const Replica sender(from);
     const SyncGeodatabaseParameters request = sender.sync_geodatabase_parameters();
-    const qint64 generation = sender.create_client_delta(request, delta);
+    const qint64 generation = sender.create_client_delta(request, 0, delta);
     if (generation == 0)
         return;
     sender.acknowledge_upload(request, {}, generation);
