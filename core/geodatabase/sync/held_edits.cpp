@@ -104,24 +104,27 @@ std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& data
     const auto classes = owning_classes_of(*database, table);
     if (owners.empty() || classes.empty() || id.empty() || !own.get_change_tracked())
         return parts;
-    const std::string wanted = create_temp_table(database, {owners.begin(), owners.end()});
+    std::string wanted;
+    for (const Guid& owner : owners)
+        wanted += (wanted.empty() ? "[\"" : ",\"") + to_string(owner, Guid_option::registry) + '"';
+    wanted += ']';
     for (const Relationship_class_definition& relationship : classes) {
         const auto origin = database->describe<Table>(relationship.get_origin_table());
         const std::string owner_id = origin.get_field_name(Value_type::global_id);
         if (owner_id.empty() || !origin.get_change_tracked())
             continue;
-        for (Sqlite_rs::Statement part = sql_of(*database).prepare(
+        for (Sqlite_rs::Statement part = sql_of(*database).query(
                  "select " + qualify("p", id) + ", o.gdb_archive_oid from " +
-                 quote_name(origin.get_name()) + " o join " + quote_name(own.get_name()) +
-                 " p on " + qualify("p", relationship.get_origin_foreign_key()) + " = " +
-                 qualify("o", relationship.get_origin_primary_key()) + " where " +
-                 qualify("o", owner_id) + " in (select guid from " + wanted +
-                 ") and o.gdb_to_date = " + infinite_date +
-                 " and p.gdb_to_date = " + infinite_date);
+                     quote_name(origin.get_name()) + " o join " + quote_name(own.get_name()) +
+                     " p on " + qualify("p", relationship.get_origin_foreign_key()) + " = " +
+                     qualify("o", relationship.get_origin_primary_key()) + " where " +
+                     qualify("o", owner_id) +
+                     " in (select value from json_each(?)) and o.gdb_to_date = " + infinite_date +
+                     " and p.gdb_to_date = " + infinite_date,
+                 wanted);
              part.step();)
             parts.emplace(from_string(part[0].text()), part[1].integer());
     }
-    sql_of(*database).execute("drop table " + wanted);
     return parts;
 }
 
@@ -392,6 +395,39 @@ bool Held_edits::is_known_and_edited_(const Table_definition& table, std::int64_
         .step();
 }
 
+void Held_edits::drop_parts_of_(const Table_definition& owner, std::int64_t row) {
+    Sqlite_rs::Connection& sql = sql_of(database_);
+    Sqlite_rs::Statement id =
+        sql.query("select " + quote_name(owner.get_field_name(Value_type::global_id)) + " from " +
+                      quote_name(owner.get_name()) + " where " + oid_column(owner) +
+                      " = ? and gdb_to_date = " + infinite_date,
+                  row);
+    if (!id.step() || id[0].is_null())
+        return;
+    const std::set<Guid> owners{from_string(id[0].text())};
+    id.reset();
+    std::vector<std::string> tables;
+    for (Sqlite_rs::Statement name = sql.prepare(
+             "select distinct TableName from GDB_HeldEdits where ParentVersion is not null");
+         name.step();)
+        tables.emplace_back(name[0].text());
+    for (const std::string& name : tables) {
+        const Table_definition table = database_.describe<Table>(name);
+        const std::set<std::int64_t> held = parts_of(table);
+        for (const auto& [part, version] :
+             parts_of_rows(database_.shared_from_this(), name, owners)) {
+            const std::optional<std::int64_t> part_row = find_row(database_, table, part);
+            if (!part_row || !held.contains(*part_row))
+                continue;
+            drop_parts_of_(table, *part_row);
+            sql.run("delete from " + quote_name(name) + " where " + oid_column(table) + " = ?",
+                    *part_row);
+            sql.run("delete from GDB_HeldEdits where TableName = ? and ObjectId = ?", name,
+                    *part_row);
+        }
+    }
+}
+
 bool Held_edits::drop_deleted_rows() {
     if (!is_stored_)
         return false;
@@ -416,6 +452,7 @@ bool Held_edits::drop_deleted_rows() {
                 needed = rows_with_pending_dependents(database_);
             if ((*needed)[name].contains(row))
                 continue;
+            drop_parts_of_(table->describe(), row);
             table->use_last_upload_as_transaction_time(true); // it is the service's edit
             table->delete_rows_({row}, true);
             table->use_last_upload_as_transaction_time(false);

@@ -298,7 +298,8 @@ SyncTestCase {
             for (const edited of ["feature", "part"])
                 rows.push({ tag: edited + " edited, " + model.tag, model: model.model, edited })
         }
-        return rows.concat({ tag: "given up", model: "perLayer", edited: "part", isGivenUp: true })
+        return rows.concat({ tag: "given up", model: "perLayer", edited: "part", isGivenUp: true },
+                           { tag: "part given up", model: "perLayer", edited: "part", isGivenUp: true, isPart: true })
     }
     function test_aDeletedFeatureComesBackWithItsParts(row) {
         const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
@@ -321,7 +322,9 @@ SyncTestCase {
             verify(refusals().some(error => error.objectId === "1" && /has deleted/.test(error.error.description)))
             compare([localNotes(geodatabase, 2), localNotes(geodatabase, 3)],
                     [["first", "last", "second", "third"], ["crack"]])
-            if (row.isGivenUp)
+            if (row.isPart)
+                visits.deleteFeature("4")
+            else if (row.isGivenUp)
                 table.deleteFeature("1")
             else
                 table.updateFeature("1", { attributes: { Note: "wanted" } })
