@@ -84,12 +84,16 @@ Geometry::Envelope_2D Symbol::measure_reach_() const {
     std::optional<Geometry::Envelope_2D> reach;
     const Cim_symbol_ptr symbol = cached_(internal_symbols_.at(std::size_t(drawing)), [&] {
         Cim_symbol_ptr made = build_internal_symbol(drawing);
-        reach = made ? made->get_inflate_envelope() : Geometry::Envelope_2D{};
+        if (made)
+            reach = made->get_inflate_envelope();
         return made;
     });
     if (reach)
         return *reach;
-    return symbol ? symbol->clone()->get_inflate_envelope() : Geometry::Envelope_2D{};
+    // A picture that has not come yet has no internal symbol, but a place.
+    const Cim_symbol_ptr measured =
+        symbol ? symbol->clone() : std::make_shared<Cim_rasterizer::Symbol>();
+    return measured->get_inflate_envelope();
 }
 
 float Symbol::pixels_to_device_points(float pixels) {
