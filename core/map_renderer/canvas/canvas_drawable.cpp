@@ -141,7 +141,8 @@ bool Canvas_drawable::prepare(Render_properties_ptr&, const Display_properties_p
 }
 
 bool Canvas_drawable::processing_() {
-    return is_drawing_() || dirty_ || std::ranges::any_of(states_, &Layer_state::redraw_pending);
+    return is_drawing_() || dirty_ || is_fading_() ||
+           std::ranges::any_of(states_, &Layer_state::redraw_pending);
 }
 
 bool Canvas_drawable::is_drawing_() {

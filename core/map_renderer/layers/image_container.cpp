@@ -29,6 +29,11 @@ Image_container::Chunk::texturize(const HAL::Device_ptr& device) {
     return texture_;
 }
 
+void Image_container::Chunk::skip_fade() {
+    fader.reset(Fader::Type::fade_in, 1, fade_seconds);
+    has_fade_ahead = false;
+}
+
 std::shared_ptr<Image_container> Image_container::create(const Geometry::Envelope_2D& extent,
                                                          double resolution, float fade_start) {
     if (!(resolution > Geometry::double_epsilon))
@@ -39,6 +44,17 @@ std::shared_ptr<Image_container> Image_container::create(const Geometry::Envelop
 bool Image_container::is_complete() const {
     return level_ == 0 && std::ranges::none_of(
                               chunks_, [](const auto& entry) { return entry.second->is_fading(); });
+}
+
+bool Image_container::has_fades_ahead() const {
+    return std::ranges::any_of(chunks_,
+                               [](const auto& entry) { return entry.second->has_fade_ahead; });
+}
+
+void Image_container::skip_fades_ahead() {
+    for (const auto& [index, chunk] : chunks_)
+        if (chunk->has_fade_ahead)
+            chunk->skip_fade();
 }
 
 std::vector<Image_container::Piece> Image_container::pieces_of_(const Raster::Bitmap& bitmap,
@@ -108,8 +124,10 @@ bool Image_container::merge_chunks(Map& map, Cut_chunks& chunks, int level) {
         std::shared_ptr<Chunk>& slot = chunks_[index];
         if (slot && slot->level < level && !slot->invalidated)
             continue;
-        if (!slot && level == 0)
+        if (!slot && level == 0) {
             chunk->fader.reset(Fader::Type::fade_in, fade_start_, Chunk::fade_seconds);
+            chunk->has_fade_ahead = fade_start_ < 1;
+        }
         slot.swap(chunk);
         dispose_(&map, chunk);
     }
@@ -147,8 +165,11 @@ Image_container::Chunks Image_container::begin_frame(const Geometry::Envelope_2D
     for (const auto& [index, chunk] : chunks_) {
         chunk->fader.step();
         if (chunk->extent.is_intersecting(view)) {
+            chunk->has_fade_ahead = false;
             chunk->seen_by_renderer = true;
             visible.push_back(chunk);
+        } else if (chunk->has_fade_ahead) {
+            chunk->skip_fade();
         }
     }
     return visible;

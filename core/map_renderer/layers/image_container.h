@@ -48,6 +48,10 @@ public:
         // Under the mutex.
         bool invalidated = false;
         bool seen_by_renderer = false;
+        bool has_fade_ahead = false; // until the first frame
+
+        // Under the mutex, while the fade is ahead: shows at once.
+        void skip_fade();
 
     private:
         std::shared_ptr<Raster::Bitmap> bitmap_;
@@ -70,6 +74,10 @@ public:
     // Whether the last thing put in was complete, and has faded in.
     bool is_complete() const;
 
+    // Whether chunks will fade in from the next frame on, unless these are skipped.
+    bool has_fades_ahead() const;
+    void skip_fades_ahead();
+
     // From a bitmap of the whole extent. False, with part of it cut, without memory.
     bool create_chunks(const Raster::Bitmap& bitmap);
 
@@ -88,7 +96,7 @@ public:
     // Removes all; without a map their textures are released here and now.
     void dispose_chunks(Map* map);
 
-    // Steps the fades, and returns the chunks that reach into `view`.
+    // Steps the fades, and returns the chunks that reach into `view`. Others skip a fade ahead.
     Chunks begin_frame(const Geometry::Envelope_2D& view);
 
 private:

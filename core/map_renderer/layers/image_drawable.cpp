@@ -105,6 +105,7 @@ bool Image_drawable::merge_image_(const Raster::Bitmap& bitmap, const Geometry::
     auto chunks = cutter->cut_chunks(bitmap, {extent.xmin, extent.ymin}, dirty, level);
     lock.lock();
     const bool complete = fits() && current_->merge_chunks(*map, chunks, level);
+    last_fade_step_.restart();
     lock.unlock();
     set_drawable_dirty_();
     return complete;
@@ -126,7 +127,7 @@ bool Image_drawable::release_containers_(Map* map) {
     for (auto* slot : {&previous_, &current_})
         if (const auto container = std::move(*slot))
             container->dispose_chunks(map);
-    redraw_ = false;
+    redraw_ = fading_ = false;
     return had_image;
 }
 
@@ -159,6 +160,10 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         const Geometry::Envelope_2D view = display->visible_bounds();
         const std::lock_guard lock(image_mutex_);
         if (current_) {
+            if (current_->has_fades_ahead()) {
+                fading_ = true;
+                last_fade_step_.restart();
+            }
             chunks = current_->begin_frame(view);
             is_sharp = are_nearly_equal(current_->resolution(), display->units_per_pixel()) &&
                        std::fmod(display->rotation(), 90) == 0;
@@ -169,7 +174,7 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
             beneath = previous_->begin_frame(view);
     }
     if (chunks.empty() && beneath.empty()) {
-        redraw_ = false;
+        note_fade_(false);
         return;
     }
 
@@ -189,7 +194,25 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         draw_chunks(device, *program, chunks, display->world_origin(), is_sharp ? nearest : linear);
     program->finish_draw(device);
     pass.finish();
-    redraw_ = fading;
+    note_fade_(fading);
+}
+
+void Image_drawable::note_fade_(bool fading) {
+    const std::lock_guard lock(image_mutex_);
+    redraw_ = fading_ = fading;
+    if (fading)
+        last_fade_step_.restart();
+}
+
+bool Image_drawable::is_fading_() {
+    constexpr double longest_wait = 1; // seconds from one frame to the next
+
+    const std::lock_guard lock(image_mutex_);
+    if (last_fade_step_.elapsed() < longest_wait)
+        return fading_ || (current_ && current_->has_fades_ahead());
+    if (current_)
+        current_->skip_fades_ahead();
+    return false;
 }
 
 void Image_drawable::modify_(std::atomic<float>& field, float value) {

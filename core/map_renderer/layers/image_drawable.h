@@ -2,6 +2,7 @@
 
 #include "core/map_renderer/layers/drawable.h"
 #include "core/map_renderer/layers/image_modifiers.h"
+#include "core/values/timer.h"
 
 #include <mutex>
 #include <span>
@@ -72,6 +73,10 @@ protected:
     // Empty without an image.
     Geometry::Envelope_2D image_extent_() const;
 
+    // Whether the image has yet to be drawn with all its chunks faded in. A map that nobody sees
+    // draws no frames; chunks that have waited too long for one will show at once.
+    bool is_fading_();
+
     // Sets `redraw_` while chunks fade in.
     void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity);
 
@@ -85,6 +90,7 @@ protected:
     virtual void on_remove_from_map_(const std::shared_ptr<Map>& /*map*/) {}
 
 private:
+    void note_fade_(bool fading);
     void modify_(std::atomic<float>& field, float value);
     bool release_containers_(Map* map);
     std::shared_ptr<HAL::Tex_quad_shader_program> program_for_(const HAL::Device_ptr& device);
@@ -94,6 +100,8 @@ private:
     int image_binding_count_ = 0;
     std::shared_ptr<Image_container> current_;
     std::shared_ptr<Image_container> previous_;
+    bool fading_ = false; // from the start of the frame that begins a fade to the end of its last
+    Timer last_fade_step_;
     std::shared_ptr<HAL::Tex_quad_shader_program> program_;
 };
 

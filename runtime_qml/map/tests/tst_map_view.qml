@@ -147,6 +147,49 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: areaLayer
+
+        GraphicsLayer {
+            renderingMode: Enums.RenderingModeStatic
+
+            Graphic {
+                geometry: envelope(-edge, -edge, edge, edge)
+                symbol: SimpleFillSymbol { color: "#008000" }
+            }
+        }
+    }
+
+    function test_isWholeOnceItsLayersHaveFadedIn_data() {
+        const add = (map, layer) => map.addLayer(layer)
+        return [
+            {tag: "added", show: add},
+            {tag: "added while nobody sees the map", unseen: true, show: add},
+            {tag: "added again", hide: (map, layer) => map.removeLayer(layer), show: add},
+            {tag: "shown again", hide: (map, layer) => layer.visible = false,
+             show: (map, layer) => layer.visible = true},
+        ]
+    }
+
+    function test_isWholeOnceItsLayersHaveFadedIn(row) {
+        const map = readyMap(worldMap)
+        const layer = createTemporaryObject(areaLayer, this)
+        if (row.hide) {
+            map.addLayer(layer)
+            shows(map, "#008000")
+            row.hide(map, layer)
+        }
+        shows(map, quarters)
+        tryCompare(map, "progress", 1)
+        const progress = spyOn(map, "progressChanged")
+        map.visible = !row.unseen
+        row.show(map, layer)
+        progress.wait()
+        tryCompare(map, "progress", 1)
+        map.visible = true
+        compare(String(grabImage(map).pixel(64, 64)), "#008000")
+    }
+
     Component { id: turnComponent; NumberAnimation { property: "mapRotation"; to: 160; duration: 800 } }
 
     function test_rotationFollowsAnAnimation() {
