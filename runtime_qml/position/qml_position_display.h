@@ -99,7 +99,8 @@ public:
     // The last position in longitude and latitude, on WGS 84. Null before the first. It is one
     // object, which follows the later positions.
     QmlPoint* geoPoint();
-    // The same as `geoPoint` in the map's spatial reference.
+    // The same as `geoPoint` in the map's spatial reference. It moves on, too: `project` gives a
+    // copy.
     QmlPoint* mapPoint();
 
 signals:
