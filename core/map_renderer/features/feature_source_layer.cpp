@@ -2,7 +2,6 @@
 
 #include "core/map_renderer/features/feature_source_layer.h"
 
-#include "core/common/ascii.h"
 #include "core/common/exception.h"
 #include "core/common/json_object.h"
 #include "core/common/report.h"
@@ -11,9 +10,9 @@
 #include "core/geometry/references/projection_transformation.h"
 #include "core/labeling/model/label_class.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
+#include "core/map_renderer/renderers/outside_pictures.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
-#include "core/map_renderer/symbols/symbol_image.h"
 
 #include <array>
 
@@ -28,15 +27,6 @@ bool description_has(const Common::JSON_object& json, std::string_view name) {
 
 Feature_source_layer::JSON_ptr parsed_description(const std::string& text) {
     return text.empty() ? nullptr : std::make_shared<Common::JSON_object>(text);
-}
-
-// An address without a scheme leads nowhere.
-bool may_lead_to_device(std::string_view url) {
-    const auto begins_with = [&](std::string_view scheme) {
-        return Common::Ascii::starts_with_ignoring_case(url, scheme);
-    };
-    return url.find(':') != url.npos && !begins_with("http:") && !begins_with("https:") &&
-           !begins_with("data:");
 }
 
 // In points, and at any angle if the rows turn their symbols.
@@ -181,13 +171,7 @@ void Feature_source_layer::read_drawing_info_(const Common::JSON_object& info) {
 }
 
 void Feature_source_layer::set_described_renderer(const Renderer_ptr& renderer) {
-    std::vector<Symbol_ptr> symbols;
-    if (renderer)
-        renderer->get_symbols_(symbols);
-    for (const Symbol_ptr& symbol : symbols)
-        if (auto* const picture = dynamic_cast<Symbol_image*>(symbol.get());
-            picture && may_lead_to_device(picture->url()))
-            picture->set_url({});
+    forget_pictures_on_device(renderer);
     set_renderer(renderer);
 }
 

@@ -1,6 +1,7 @@
 #include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
 
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/renderers/outside_pictures.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -119,8 +120,10 @@ void Kartix_feature_layer_impl::initialize_native_layer() {
         return fail_initialization(unprojected_collection);
     if (name().isEmpty())
         set_name(layer_info_->name());
-    if (!container().renderer() && layer_info_->renderer())
-        set_renderer(layer_info_->renderer());
+    if (Renderer* const described = layer_info_->renderer(); described && !container().renderer()) {
+        Core_map::forget_pictures_on_device(described->core());
+        set_renderer(described);
+    }
     init_container_();
     initialize_min_max_scales(layer_info_->minScale(), layer_info_->maxScale());
     add_collected_features_();

@@ -1,5 +1,6 @@
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geometry/model/point.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
@@ -86,10 +87,17 @@ public:
         const QJsonDocument status = job("/synchronizeReplica", parameters);
         if (!answered || status["status"] != "Completed")
             return {};
+        const bool has_delta = status["responseType"] == "vorlReplicaResponseTypeEdits";
+        const std::string path = has_delta ? download(status) : "";
+        const bool is_delta_of_no_use =
+            uploads && has_delta && direction != "upload" &&
+            Geodatabase::deletes_parts_of_changed_rows(
+                database.database(), Geodatabase::Database::open_database(path), {});
         if (uploads)
             database->acknowledge_upload();
-        if (status["responseType"] == "vorlReplicaResponseTypeEdits") {
-            const std::string path = download(status);
+        if (is_delta_of_no_use)
+            return sync("download");
+        if (has_delta) {
             auto errors = cache->sync_replica_database(path);
             std::ranges::copy(database->get_data_changes_edit_results(
                                   Geodatabase::Database::open_database(path), true),
@@ -261,8 +269,9 @@ private slots:
                 if (random() % 3 == 0)
                     device.sync(direction, random() % 3 != 0);
             }
-            for (const int turn : {0, 1, 0})
-                devices[turn].sync();
+            // What belongs to a row that has come back follows it step by step.
+            for (int turn = 0; turn < 8; ++turn)
+                devices[turn % 2].sync();
             for (const Device& device : devices) {
                 QCOMPARE(device.contents("Observations", "Note"),
                          contentsOf(service.rows(0), "Note"));
