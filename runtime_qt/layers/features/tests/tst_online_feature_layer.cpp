@@ -176,11 +176,12 @@ private slots:
     void aDescriptionNamesNoPictureOnTheDevice() {
         MapWindow window;
         auto* const layer = new KartixFeatureLayer(&window);
-        QVERIFY(layer->createFromLayerDefinition(R"({"geometryType": "vorlGeometryPoint",
+        const QString posts = R"({"geometryType": "vorlGeometryPoint",
             "extent": {"xmin": -9, "ymin": -9, "xmax": 9, "ymax": 9,
                        "spatialReference": {"wkid": 3857}},
             "drawingInfo": {"renderer": {"type": "simple", "symbol": {"type": "vorlPMS",
-                "url": "file:///dev/ptmx", "width": 20, "height": 20}}}})"));
+                "url": "file:///dev/ptmx", "width": 20, "height": 20}}}})";
+        QVERIFY(layer->createFromLayerDefinition(posts));
         QVERIFY(window.open(layer));
         QVERIFY(layer->renderer());
         QVERIFY(!layer->renderer()->toJson().contains("ptmx"));
