@@ -121,7 +121,7 @@ void Kartix_feature_layer_impl::initialize_native_layer() {
     if (name().isEmpty())
         set_name(layer_info_->name());
     if (Renderer* const described = layer_info_->renderer(); described && !container().renderer()) {
-        // Core_map::forget_pictures_on_device(described->core());
+        Core_map::forget_pictures_on_device(described->core());
         set_renderer(described);
     }
     init_container_();
