@@ -23,4 +23,25 @@ inline std::string oid_column(const Table_definition& table) {
     return quote_name(name.empty() ? "ObjectID" : name);
 }
 
+// Whether the field says who has made or last changed a row, or when.
+inline bool is_editor_field(const Table_definition& table, const std::string& name) {
+    return same_name(name, table.get_creator_field()) ||
+           same_name(name, table.get_creation_time_field()) ||
+           same_name(name, table.get_editor_field()) ||
+           same_name(name, table.get_edit_time_field());
+}
+
+// The replica's tables that track their changes, with those of attachments.
+inline std::vector<Table_definition> tracked_tables(Database& database) {
+    std::vector<Table_definition> tables;
+    for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
+        if (!database.exists_(Item_type::table, dataset.get_name()))
+            continue;
+        Table_definition table = database.describe<Table>(dataset.get_name());
+        if (table.get_change_tracked())
+            tables.push_back(std::move(table));
+    }
+    return tables;
+}
+
 } // namespace Vorl_runtimecore::Geodatabase

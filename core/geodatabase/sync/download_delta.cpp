@@ -469,12 +469,9 @@ bool deletes_parts_of_changed_rows(const std::shared_ptr<Database>& database,
                                    const std::vector<Sync_error>& refusals) {
     Database& local = *database;
     std::set<Guid> changed;
-    for (const auto& dataset : local.get_sync_replica_definition_().sync_datasets) {
-        if (!local.exists_(Item_type::table, dataset.get_name()))
-            continue;
-        const Table_definition table = local.describe<Table>(dataset.get_name());
+    for (const Table_definition& table : tracked_tables(local)) {
         const std::string global_id = table.get_field_name(Value_type::global_id);
-        if (!table.get_change_tracked() || table.is_attachment_table_() || global_id.empty())
+        if (table.is_attachment_table_() || global_id.empty())
             continue;
         const Common::Date_time moment = local.get_last_upload_time_(
             table.get_name(), Difference_from::last_acknowledged_upload);

@@ -136,12 +136,7 @@ std::int64_t requeue_moment(const Sync_state& state, std::int64_t generation) {
 Rows_by_table rows_with_pending_dependents(Database& database) {
     Held_edits held(database);
     std::deque<std::pair<std::string, std::vector<std::int64_t>>> waiting;
-    for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
-        if (!database.exists_(Item_type::table, dataset.get_name()))
-            continue;
-        const Table_definition table = database.describe<Table>(dataset.get_name());
-        if (!table.get_change_tracked())
-            continue;
+    for (const Table_definition& table : tracked_tables(database)) {
         std::set<std::int64_t> pending = ids_in(sql_of(database).query(
             "select " + oid_column(table) + " from " + quote_name(table.get_name()) +
                 " where gdb_from_date > ? and gdb_to_date = " + infinite_date,

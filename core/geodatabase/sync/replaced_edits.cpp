@@ -67,10 +67,7 @@ void Replaced_edits::note(const Cursor& incoming, std::int64_t object_id, bool i
         const Value_type type = field.get_type();
         const bool is_bookkeeping = type == Value_type::object_id ||
                                     type == Value_type::global_id || type == Value_type::raster ||
-                                    same_name(name, table.get_creator_field()) ||
-                                    same_name(name, table.get_creation_time_field()) ||
-                                    same_name(name, table.get_editor_field()) ||
-                                    same_name(name, table.get_edit_time_field());
+                                    is_editor_field(table, name);
         if (!is_bookkeeping && field_exists(sent, name) &&
             Row_value(row[name], {}) != Row_value(incoming[name], {}))
             names += (names.empty() ? "" : ", ") + name;

@@ -30,10 +30,7 @@ std::string content_of(const Table_definition& table, const std::string& version
         const std::string& name = field.get_name();
         const Value_type type = field.get_type();
         if (type == Value_type::object_id || type == Value_type::global_id ||
-            is_change_tracking_field(name) || same_name(name, table.get_creator_field()) ||
-            same_name(name, table.get_creation_time_field()) ||
-            same_name(name, table.get_editor_field()) ||
-            same_name(name, table.get_edit_time_field()))
+            is_change_tracking_field(name) || is_editor_field(table, name))
             continue;
         const std::string value = version + '.' + quote_name(name);
         content += ++values % values_in_parentheses == 0 ? ") || (" : " || ";
@@ -42,18 +39,6 @@ std::string content_of(const Table_definition& table, const std::string& version
                    ") || ','";
     }
     return content + ')';
-}
-
-std::vector<Table_definition> editable_tables(Database& database) {
-    std::vector<Table_definition> tables;
-    for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
-        if (!database.exists_(Item_type::table, dataset.get_name()))
-            continue;
-        Table_definition table = database.describe<Table>(dataset.get_name());
-        if (table.get_change_tracked() && !table.is_attachment_table_())
-            tables.push_back(std::move(table));
-    }
-    return tables;
 }
 
 } // namespace
@@ -76,7 +61,9 @@ bool end_undone_edits(Database& database) {
     Sqlite_rs::Connection& sql = sql_of(database);
     const bool has_former_values = sql.table_exists("GDB_FormerValues");
     bool any = false;
-    for (const Table_definition& table : editable_tables(database)) {
+    for (const Table_definition& table : tracked_tables(database)) {
+        if (table.is_attachment_table_())
+            continue;
         const std::string name = quote_name(table.get_name());
         const std::string is_before_edits = ".gdb_from_date <= ?1 and B.gdb_to_date > ?1 and"
                                             " B.gdb_to_date < ";
@@ -113,12 +100,7 @@ bool end_undone_edits(Database& database) {
 
 void keep_deletions_since_upload(Database& database, std::int64_t generation) {
     const double upload = Common::Date_time::from_unix_milliseconds(generation).to_julian_date();
-    for (const auto& dataset : database.get_sync_replica_definition_().sync_datasets) {
-        if (!database.exists_(Item_type::table, dataset.get_name()))
-            continue;
-        const Table_definition table = database.describe<Table>(dataset.get_name());
-        if (!table.get_change_tracked())
-            continue;
+    for (const Table_definition& table : tracked_tables(database)) {
         const Common::Date_time acknowledged = database.get_last_upload_time_(
             table.get_name(), Difference_from::last_acknowledged_upload);
         std::vector<std::int64_t> deleted;
