@@ -54,7 +54,9 @@ std::chrono::sys_days local_day_of(Date_time moment) {
     const std::chrono::milliseconds since_epoch(moment.to_unix_milliseconds());
     const std::time_t time = std::chrono::floor<std::chrono::seconds>(since_epoch).count();
     const std::tm fields = local_clock(time);
-    const bool may_mean_midnight = fields.tm_hour == 23 && fields.tm_min == 0 && fields.tm_sec == 0;
+    const bool is_full_second = since_epoch == std::chrono::seconds(time);
+    const bool may_mean_midnight =
+        is_full_second && fields.tm_hour == 23 && fields.tm_min == 0 && fields.tm_sec == 0;
     const bool has_midnight = !may_mean_midnight || local_clock(time + hour).tm_hour != 1;
     return day_of(fields) + std::chrono::days(has_midnight ? 0 : 1);
 }

@@ -35,5 +35,15 @@ TEST(Local_days, are_those_of_scripts) {
     }
 }
 
+// Scripts take 23:00 for the start of a day whose midnight Cairo's clocks leap over. Only that very
+// moment can mean it: a time that somebody noted in the same second belongs to its own day.
+TEST(Local_days, without_a_midnight_begin_at_one_moment) {
+    const Testing::Time_zone here("Africa/Cairo");
+    const auto eleven = Date_time::from_unix_milliseconds(1714078800000);
+    EXPECT_EQ(local_day_of(eleven), sys_days(2024y / 4 / 26));
+    EXPECT_EQ(local_day_of(Date_time::from_unix_milliseconds(1714078800001)),
+              sys_days(2024y / 4 / 25));
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Common
