@@ -249,22 +249,24 @@ private:
         return found;
     }
 
-    // The table's history goes too, but for the rows with pending edits. What these belong to keeps
-    // its object id, and stays if the service has it no more.
+    // The table's history goes too, but for the rows with pending edits and what stays for the sake
+    // of some. What edits belong to keeps its object id.
     void apply_snapshot_(Cursor& rows) {
-        Ids_by_guid missing = is_attachment_ ? Ids_by_guid() : rows_with_dependents_(), present;
-        for (const Bound_row_value id = rows[global_id_]; !missing.empty() && rows.next();)
-            present.insert(missing.extract(id.as<Guid>()));
+        Ids_by_guid needed = is_attachment_ ? Ids_by_guid() : rows_with_dependents_(), present;
+        Id_map deleted(*local_);
+        for (const Bound_row_value id = rows[global_id_]; rows.next();) {
+            deleted.ask_for(id.as<Guid>());
+            present.insert(needed.extract(id.as<Guid>()));
+        }
         rows.reset();
+        deleted.look_up_others_in(quote_name(name_), global_id_, object_id_);
+        keep_or_drop_(deleted, [](std::int64_t) {});
 
         Id_map known(*local_);
         for (const auto& [id, row] : pending_)
             known.ask_for(id);
-        for (const auto& [id, row] : missing) {
+        for (const Guid& id : kept_)
             known.ask_for(id);
-            if (!held_.contains(row))
-                held_edits_.hold_deleted_row(table_->describe(), row);
-        }
         sql_of(*local_).run("delete from " + quote_name(name_) + " where " + "upper(" +
                             quote_name(global_id_) + ") not in " + Id_map::global_ids);
         insert_rows_(rows, known, present);
@@ -287,17 +289,33 @@ private:
     }
 
     void delete_unless_pending_(Id_map& found) {
-        const Feature_has_pending_edits_exception refusal(pending_edits_text, this_library);
-        std::vector<Sync_error> refused;
         Table::Ids doomed;
         const auto transaction = local_->start_transaction();
+        const std::vector<Sync_error> refused = keep_or_drop_(found, [&](std::int64_t row) {
+            doomed.push_back(row);
+            if (doomed.size() == rows_deleted_at_once)
+                table_->delete_rows_(std::exchange(doomed, {}), true);
+        });
+        table_->delete_rows_(doomed, true);
+        transaction->commit();
+        errors_.insert(errors_.end(), refused.begin(), refused.end());
+    }
+
+    // Keeps those of the rows that the service has deleted which edits here need, and gives the
+    // others to `drop`. Returns records of those with edits of their own.
+    std::vector<Sync_error> keep_or_drop_(Id_map& deleted,
+                                          const std::function<void(std::int64_t)>& drop) {
+        const Feature_has_pending_edits_exception refusal(pending_edits_text, this_library);
+        std::vector<Sync_error> refused;
         std::set<std::int64_t> needed;
-        if (!is_attachment_ && found.has_local_rows())
+        if (!is_attachment_ && deleted.has_local_rows())
             needed = rows_with_pending_dependents(*local_)[name_];
         const std::map<Guid, std::int64_t> parts = parts_of_rows(local_, name_, kept_);
-        found.for_each_local_row([&](const Guid& id, std::int64_t row) {
+        deleted.for_each_local_row([&](const Guid& id, std::int64_t row) {
             bool is_kept = true;
             if (pending_.contains(id)) {
+                if (type_ == DataChangesDelta_type::data && !was_known_(row))
+                    return; // a snapshot lacks what it has yet to get
                 is_kept = held_edits_.note_deletion(table_->describe(), row);
                 if (is_kept)
                     refused.emplace_back(record_of_(refusal, id, row)).change_type = -1;
@@ -309,16 +327,16 @@ private:
                 held_edits_.hold_deleted_row(table_->describe(), row);
             } else {
                 is_kept = false;
-                doomed.push_back(row);
+                drop(row);
             }
             if (is_kept)
                 kept_.insert(id);
-            if (doomed.size() == rows_deleted_at_once)
-                table_->delete_rows_(std::exchange(doomed, {}), true);
         });
-        table_->delete_rows_(doomed, true);
-        transaction->commit();
-        errors_.insert(errors_.end(), refused.begin(), refused.end());
+        return refused;
+    }
+
+    bool was_known_(std::int64_t row) const {
+        return find_version(*local_, table_->describe(), row, time_.to_julian_date()).has_value();
     }
 
     Sync_error record_of_(const Common::Exception& error, const Guid& id, std::int64_t row) const {

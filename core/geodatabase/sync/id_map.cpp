@@ -33,6 +33,14 @@ void Id_map::look_up_in(const std::string& source, const std::string& global_id_
              global_ids);
 }
 
+void Id_map::look_up_others_in(const std::string& source, const std::string& global_id_field,
+                               const std::string& object_id_field) {
+    const std::string global_id = "upper(" + qualify("s", global_id_field) + ')';
+    sql_.run(R"(insert or ignore into temp."gdb$id_map" select )" + global_id + ", " +
+             qualify("s", object_id_field) + " from " + source + " s where " + global_id +
+             " not in " + global_ids);
+}
+
 bool Id_map::add(const Guid& id, std::int64_t row) {
     sql_.cached(R"(insert into temp."gdb$id_map" values (?1, ?2)
                    on conflict do update set id = ?2 where id is null)")

@@ -21,6 +21,10 @@ public:
     void look_up_in(const std::string& source, const std::string& global_id_field,
                     const std::string& object_id_field);
 
+    // Adds the rows of `source` whose global ids it does not hold.
+    void look_up_others_in(const std::string& source, const std::string& global_id_field,
+                           const std::string& object_id_field);
+
     // False, and nothing changes, if the global id has a row already.
     bool add(const Guid& id, std::int64_t row);
 

@@ -356,6 +356,31 @@ TEST_P(Refusals, stay_with_what_they_belong_to_when_a_snapshot_lacks_it) {
     EXPECT_EQ(upload({}), (Rows{{8, 2}, {9, 3}}));
 }
 
+// A feature that stays brings all that was part of it back to the service, as after a deletion.
+TEST_P(Refusals, keep_all_parts_of_a_feature_that_a_snapshot_lacks) {
+    const auto related = database->open<Table>(notes);
+    for (const int well : {1, 2, 3}) {
+        related->insert(row(10 + well, well), true);
+        add_photo(well);
+    }
+    upload({});
+    related->insert(row(20, 2), true); // keeps well 2
+    table->update(3, {{"Depth", 33}});
+    table->insert(row(5, 50), true); // the service has never had it
+    const std::vector<Row_values> none;
+    apply(Delta().add(wells, data, {row(4, 40)}).add(notes, data, none).add(photos, data, none));
+    EXPECT_EQ(rows_of(*database), (Rows{{2, 20}, {3, 33}, {4, 40}, {5, 50}}));
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{12, 2}, {13, 3}, {20, 2}}));
+    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 2);
+
+    table->update(2, {{"Depth", 22}});
+    Rows sent = upload({});
+    EXPECT_TRUE(Held_edits(*database).has_free_rows()); // now that the service has well 3
+    sent.merge(upload({}));
+    EXPECT_EQ(sent, (Rows{{2, 22}, {3, 33}, {5, 50}, {12, 2}, {13, 3}, {20, 2}}));
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
 TEST_P(Deltas, tell_the_effects_of_a_deletion_only_after_it_is_accepted) {
     for (const bool composite : {true, false}) {
         const auto replica = make_replica(composite ? "parts" : "references");
