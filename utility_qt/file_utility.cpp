@@ -24,6 +24,20 @@ QString environmentValue(const QString& name) {
     return QString::fromUtf8(qgetenv(name.toUtf8()));
 }
 
+// A path that QML has taken for a URL ends at no "?" or "#".
+QString pathOf(const QUrl& url) {
+    if (url.scheme() == "qrc")
+        return ':' + url.path();
+    if (url.isLocalFile())
+        return url.toLocalFile();
+    QString path = url.path(QUrl::FullyDecoded);
+    if (url.isRelative() && url.hasQuery())
+        path += '?' + url.query(QUrl::FullyDecoded);
+    if (url.isRelative() && url.hasFragment())
+        path += '#' + url.fragment(QUrl::FullyDecoded);
+    return path;
+}
+
 void listFiles(const QDir& folder, const QString& prefix, QStringList ancestors,
                QStringList& list) {
     const QString place = folder.canonicalPath();
@@ -127,7 +141,15 @@ bool FileUtility::setHomePath(const QString& path) {
     return QFileInfo::exists(path);
 }
 
-QString FileUtility::resolvedPath(const QString& path, bool useSettings) {
+QString FileUtility::plainPath(const QString& pathOrUrl) {
+    const auto begins = [&](const char* scheme) {
+        return pathOrUrl.startsWith(QLatin1String(scheme), Qt::CaseInsensitive);
+    };
+    return begins("file:/") || begins("qrc:/") ? pathOf(QUrl(pathOrUrl)) : pathOrUrl;
+}
+
+QString FileUtility::resolvedPath(const QString& pathOrUrl, bool useSettings) {
+    const QString path = plainPath(pathOrUrl);
     if (!path.startsWith('$') && !path.startsWith('~'))
         return path;
     int split = path.indexOf('/');
@@ -148,9 +170,7 @@ QString FileUtility::resolvedPath(const QString& path, bool useSettings) {
 }
 
 QString FileUtility::resolvedPath(const QUrl& url, bool useSettings) {
-    if (url.scheme() == "qrc")
-        return ':' + url.path();
-    const QString path = url.isLocalFile() ? url.toLocalFile() : url.path();
+    const QString path = pathOf(url);
     return path.isEmpty() ? QString() : resolvedPath(path, useSettings);
 }
 

@@ -34,7 +34,10 @@ public:
     // Sets HOME in any case; returns whether the path exists.
     static bool setHomePath(const QString& path);
 
-    // Expands a leading variable. An unknown one expands to nothing, with a warning.
+    // The path in a text that is a path or, as Qt.resolvedUrl gives it, a "file:" or "qrc:" URL.
+    static QString plainPath(const QString& pathOrUrl);
+    // The same, with a leading variable expanded. An unknown one expands to nothing, with a
+    // warning.
     static QString resolvedPath(const QString& path, bool useSettings = true);
     static QString resolvedPath(const QUrl& url, bool useSettings = true);
     static QUrl resolvedPathUrl(const QString& path, bool useSettings = true);

@@ -97,11 +97,12 @@ QString Velmora::userHomePath() {
 }
 
 void Velmora::setUserHomePath(const QString& path) {
-    if (path == m_userHomePath)
+    const QString plain = FileUtility::plainPath(path);
+    if (plain == m_userHomePath)
         return;
-    m_userHomePath = path;
-    FileUtility::setHomePath(path);
-    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << path;
+    m_userHomePath = plain;
+    FileUtility::setHomePath(plain);
+    qCDebug(FRAMEWORK_CORE) << Q_FUNC_INFO << plain;
     emit userHomePathChanged();
 }
 

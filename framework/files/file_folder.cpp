@@ -193,7 +193,7 @@ bool FileFolder::cdUp() {
 }
 
 bool FileFolder::cd(const QString& path) {
-    if (!mayMove(Q_FUNC_INFO) || !m_folder.cd(path))
+    if (!mayMove(Q_FUNC_INFO) || !m_folder.cd(FileUtility::plainPath(path)))
         return false;
     m_named = true;
     emit pathChanged();
@@ -256,15 +256,16 @@ bool FileFolder::removeFolder(const QString& folderName, bool recursive) {
 bool FileFolder::makePath(const QString& path) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    if (m_folder.mkpath(path))
+    if (m_folder.mkpath(FileUtility::plainPath(path)))
         return true;
     qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error creating:" << path;
     return false;
 }
 
-bool FileFolder::removePath(const QString& path) {
+bool FileFolder::removePath(const QString& pathOrUrl) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
+    const QString path = FileUtility::plainPath(pathOrUrl);
     if (!m_folder.rmdir(path)) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error removing:" << path;
         return false;
@@ -277,11 +278,11 @@ bool FileFolder::removePath(const QString& path) {
 }
 
 QString FileFolder::filePath(const QString& fileName) const {
-    return QDir::cleanPath(m_folder.absoluteFilePath(fileName));
+    return QDir::cleanPath(m_folder.absoluteFilePath(FileUtility::plainPath(fileName)));
 }
 
 QString FileFolder::relativeFilePath(const QString& fileName) const {
-    return m_folder.relativeFilePath(fileName);
+    return m_folder.relativeFilePath(FileUtility::plainPath(fileName));
 }
 
 QUrl FileFolder::fileUrl(const QString& fileName) const {
@@ -290,20 +291,20 @@ QUrl FileFolder::fileUrl(const QString& fileName) const {
 }
 
 bool FileFolder::fileExists(const QString& fileName) const {
-    return m_folder.exists(fileName);
+    return m_folder.exists(FileUtility::plainPath(fileName));
 }
 
 bool FileFolder::removeFile(const QString& fileName) {
-    return mayWrite(Q_FUNC_INFO) && m_folder.remove(fileName);
+    return mayWrite(Q_FUNC_INFO) && m_folder.remove(FileUtility::plainPath(fileName));
 }
 
 bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileName) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    const QString source = m_folder.filePath(oldFileName);
-    const QString target = m_folder.filePath(newFileName);
+    const QString source = m_folder.filePath(FileUtility::plainPath(oldFileName));
+    const QString target = m_folder.filePath(FileUtility::plainPath(newFileName));
     if (leavesItsVolume(source, target) ? moveByCopying(source, target)
-                                        : m_folder.rename(oldFileName, newFileName))
+                                        : m_folder.rename(source, target))
         return true;
     qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "dir:" << m_folder << "oldFileName:" << oldFileName
                               << "newFileName:" << newFileName;
@@ -311,7 +312,7 @@ bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileNa
 }
 
 bool FileFolder::copyFile(const QString& fileName, const QString& filePath) const {
-    const QFileInfo source(m_folder.absoluteFilePath(fileName));
+    const QFileInfo source(m_folder.absoluteFilePath(FileUtility::plainPath(fileName)));
     if (!isCopyable(source))
         return false;
     const QString resolved = FileUtility::resolvedPath(filePath);

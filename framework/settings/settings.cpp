@@ -12,9 +12,23 @@
 
 namespace {
 
+bool isBlankText(const QVariant& value) {
+    return value.userType() == QMetaType::QString && value.toString().trimmed().isEmpty();
+}
+
 bool isBlankSetting(const QVariant& value) {
-    return value.isNull() || IniValues::isUndecoded(value) ||
-           (value.userType() == QMetaType::QString && value.toString().trimmed().isEmpty());
+    return value.isNull() || IniValues::isUndecoded(value) || isBlankText(value);
+}
+
+// What a declared property had when its text or its list was emptied; null if it was not. The store
+// knows no empty lists.
+QVariant emptiedValue(const QVariant& stored, const QVariant& declared) {
+    const int type = declared.userType();
+    if (type == QMetaType::QString && isBlankText(stored))
+        return "";
+    if ((type == QMetaType::QVariantList || type == QMetaType::QStringList) && !stored.isValid())
+        return QVariantList();
+    return {};
 }
 
 } // namespace
@@ -123,6 +137,8 @@ void Settings::readProperties() {
     for (const QMetaProperty& property : boundProperties()) {
         const QVariant current = JsonUtility::unwrapped(property.read(this));
         QVariant stored = value(property.name());
+        if (stored.isNull() && contains(property.name()))
+            stored = emptiedValue(QSettings::value(property.name()), current);
         // A `var` holds any type: its 0 must not round a stored 0.5.
         const bool fits = property.userType() == QMetaType::QVariant || !current.isValid() ||
                           stored.convert(current.userType());
@@ -136,5 +152,10 @@ void Settings::readProperties() {
 void Settings::onPropertyChanged() {
     const QByteArray name =
         metaObject()->method(senderSignalIndex()).name().chopped(qstrlen("Changed"));
-    setValue(name, property(name));
+    const QVariant value = JsonUtility::unwrapped(property(name));
+    if (!isBlankText(value))
+        return setValue(name, value);
+    // Without the key, the declared text would be back at the next start.
+    QSettings::setValue(name, "");
+    emit valueChanged(name);
 }

@@ -8,7 +8,8 @@
 // its default is not stored.
 //
 // The properties that an app declares on the object are kept in the store under their names: each
-// takes its stored value when the object is complete, and stores every later change.
+// takes its stored value when the object is complete, and stores every later change, also to an
+// empty text or list.
 //
 // One that QML makes uses the store of the program, which all apps in the player share. For stores
 // of their own there are App.settings and FileFolder.settingsFile.

@@ -17,15 +17,22 @@ private slots:
     void expandsLeadingVariables() {
         FileUtility::setHomePath("/home/ann");
         FileUtility::setPathVariable("docs", "/d");
-        const std::pair<QString, QString> cases[] = {
-            {"~", "/home/ann"},     {"~/a", "/home/ann/a"},
-            {"~docs/a", "/d/a"},    {"$docs", "/d"},
-            {"$docs\\b", "/d\\b"},  {"$docs\\b/c", "/c"},
-            {"$/x", "/x"},          {"$unknown/x", "/x"},
-            {"a/$docs", "a/$docs"}, {"$TEMP/x", QDir::tempPath() + "/x"}};
+        const std::pair<QString, QString> cases[] = {{"~", "/home/ann"},
+                                                     {"~/a", "/home/ann/a"},
+                                                     {"~docs/a", "/d/a"},
+                                                     {"$docs", "/d"},
+                                                     {"$docs\\b", "/d\\b"},
+                                                     {"$docs\\b/c", "/c"},
+                                                     {"$/x", "/x"},
+                                                     {"$unknown/x", "/x"},
+                                                     {"a/$docs", "a/$docs"},
+                                                     {"$TEMP/x", QDir::tempPath() + "/x"},
+                                                     {"file:///a%20b", "/a b"},
+                                                     {"qrc:/a/b", ":/a/b"}};
         for (const auto& [path, resolved] : cases)
             QCOMPARE(FileUtility::resolvedPath(path), resolved);
         QCOMPARE(FileUtility::resolvedPath(QUrl("~/a%20b")), "/home/ann/a b");
+        QCOMPARE(FileUtility::resolvedPath(QUrl("/photo #2?.jpg")), "/photo #2?.jpg");
         QCOMPARE(FileUtility::resolvedPath(QUrl("qrc:/images/a.png")), ":/images/a.png");
         QCOMPARE(FileUtility::pathUrl(":/a/b"), QUrl("qrc:///a/b"));
     }

@@ -27,6 +27,8 @@ Rectangle {
         function test_placesAndServices() {
             compare(Velmora.userHomeFolder.path, TestFiles.homeFolder())
             compare(Velmora.fileInfo(Velmora.resolvedPathUrl("~/a")).filePath, TestFiles.homeFolder() + "/a")
+            const here = Velmora.fileFolder(Qt.resolvedUrl("."))
+            compare([here.exists, here.fileExists(Qt.resolvedUrl("tst_singleton.qml"))], [true, true])
             compare(Velmora.standardPaths.writableFolder(StandardPaths.HomeLocation).path, TestFiles.homeFolder())
             compare(Velmora.environment.setValue("SURVEYOR", 5), undefined)
             compare(Velmora.environment.setValue("SURVEYOR", null), "5")

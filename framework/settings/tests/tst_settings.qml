@@ -15,6 +15,7 @@ TestCase {
             property string user: "nobody"
             property var view: ({ x: 0 })
             property var opacity: 1
+            property var recent: ["first"]
         }
     }
 
@@ -26,8 +27,11 @@ TestCase {
         first.user = ""
         first.view = { x: 5 }
         first.opacity = 0.5
+        first.recent = []
+        first.synchronize()
         const second = bound.createObject()
-        compare([second.zoom, second.user, second.view, second.opacity], [7, "nobody", { x: 5 }, 0.5])
+        compare([second.zoom, second.user, second.view, second.opacity, second.recent],
+                [7, "", { x: 5 }, 0.5, []])
 
         first.setValue("zoom", "abc")
         compare(bound.createObject().zoom, 3)
