@@ -350,7 +350,7 @@ void Database::acknowledge_upload(std::int64_t generation,
 }
 
 void acknowledge_upload(Database& database, const std::vector<std::string>& tables,
-                        const std::vector<Sync_error>& refusals) {
+                        const std::vector<Sync_error>& refusals, const Rows_by_table& missing) {
     const auto transaction = database.start_transaction();
     const Sync_replica_definition replica = database.get_sync_replica_definition_();
     Held_edits held(database);
@@ -361,6 +361,8 @@ void acknowledge_upload(Database& database, const std::vector<std::string>& tabl
     for (const std::string& table : tables) {
         const std::set<std::int64_t> left_out = held.left_out_of(generation, table);
         refused.add(table, Table::Ids(left_out.begin(), left_out.end()));
+        if (const auto rows = missing.find(table); rows != missing.end())
+            refused.add(table, Table::Ids(rows->second.begin(), rows->second.end()));
     }
     std::vector<Sync_error> files;
     for (const Sync_error& refusal : refusals) {

@@ -21,7 +21,8 @@ constexpr char held_edits_table[] = "GDB_HeldEdits";
 
 // A version's id changes with every edit of its row, and is 0 for one that only awaits a deletion.
 // `ParentVersion` is that of the new feature without which a file was refused, and `UploadGen` the
-// last upload that left the edit out.
+// last upload that left the edit out. Of the rows of features, only disputed ones have a change
+// type.
 constexpr char held_edits_schema[] =
     "create table if not exists GDB_HeldEdits (TableName TEXT(255) collate nocase, ObjectId int64,"
     " Version int64, ParentVersion int64, UploadGen int64 default 0, Code int64, Description TEXT,"
@@ -30,6 +31,10 @@ constexpr char held_edits_schema[] =
 constexpr char deleted_at_service[] =
     "The service has deleted this feature. It stays here because edits that belong to it have not "
     "been uploaded.";
+
+constexpr char is_disputed[] =
+    "The service does not tell whether it had these values, and somebody has changed them there "
+    "since. Change the feature again to send it.";
 
 constexpr char belongs_to_missing[] = "It belongs to a feature that the service does not have.";
 
@@ -191,7 +196,9 @@ std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
         }
     }
     std::string sql = "select ObjectId from GDB_HeldEdits where TableName = ?1 and " +
-                      is_present(table.get_name(), "Version") + ") and (ParentVersion is null";
+                      is_present(table.get_name(), "Version") + ") and " +
+                      (table.is_attachment_table_() ? "" : "ChangeType is null and ") +
+                      "(ParentVersion is null";
     int parameter = 1;
     for (const std::string& owner : owners)
         sql += " or " + is_present(owner, "ParentVersion") + " and v.gdb_from_date > ?" +
@@ -201,6 +208,16 @@ std::set<std::int64_t> Held_edits::rows_of(const Table_definition& table) {
     for (const std::string& owner : owners)
         rows.bind(++parameter, acknowledged_upload(database_, owner));
     return ids_in(std::move(rows));
+}
+
+std::set<std::int64_t> Held_edits::rows_and_disputed_rows_of_(const Table_definition& table) {
+    std::set<std::int64_t> rows = rows_of(table);
+    if (is_stored_ && !table.is_attachment_table_())
+        rows.merge(ids_in(sql_of(database_).query("select ObjectId from GDB_HeldEdits where "
+                                                  "TableName = ? and ChangeType is not null and " +
+                                                      is_present(table.get_name(), "Version") + ')',
+                                                  table.get_name())));
+    return rows;
 }
 
 std::set<std::int64_t> Held_edits::parts_of(const Table_definition& table) {
@@ -261,6 +278,16 @@ void Held_edits::hold_part(const Table_definition& table, std::int64_t row,
                           *find_version(database_, table, row, latest_moment), owner_version);
 }
 
+void Held_edits::hold_disputed_row(const Table_definition& table, std::int64_t row) {
+    sql_of(database_).execute(held_edits_schema);
+    is_stored_ = true;
+    sql_of(database_).run(
+        "insert or replace into GDB_HeldEdits (TableName, ObjectId, Version, Code,"
+        " Description, ChangeType) values (?, ?, ?, -1, ?, ?)",
+        table.get_name(), row, *find_version(database_, table, row, latest_moment),
+        std::string_view(is_disputed), int(DataChangesDelta_type::updates));
+}
+
 void Held_edits::hold_deleted_row(const Table_definition& table, std::int64_t row) {
     make_new_(table, row);
     sql_of(database_).run(
@@ -281,6 +308,11 @@ bool Held_edits::note_deletion(const Table_definition& table, std::int64_t row) 
         .run();
     sql.execute(held_edits_schema);
     is_stored_ = true;
+    if (!table.is_attachment_table_()) // nobody else's values are left to dispute
+        sql.run(
+            "delete from GDB_HeldEdits where TableName = ? and ObjectId = ? and ChangeType is not"
+            " null",
+            table.get_name(), row);
     sql.run("insert or ignore into GDB_HeldEdits (TableName, ObjectId, Version) values (?, ?, 0)",
             table.get_name(), row);
 
@@ -314,7 +346,7 @@ void Held_edits::set_parent_version_(const Table_definition& table, std::int64_t
 }
 
 std::set<std::int64_t> Held_edits::rows_to_leave_out(const Table_definition& table) {
-    std::set<std::int64_t> rows = rows_of(table);
+    std::set<std::int64_t> rows = rows_and_disputed_rows_of_(table);
     rows.merge(rows_awaiting_deletions(database_, table));
     return rows;
 }
@@ -323,7 +355,7 @@ void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_
     Sqlite_rs::Connection& sql = sql_of(database_);
     for (const std::string& name : tables) {
         const Table_definition table = database_.describe<Table>(name);
-        const std::set<std::int64_t> held = rows_of(table),
+        const std::set<std::int64_t> held = rows_and_disputed_rows_of_(table),
                                      waiting = rows_awaiting_deletions(database_, table);
         if (!waiting.empty()) {
             sql.execute(held_edits_schema);
@@ -488,7 +520,7 @@ std::vector<Sync_error> Held_edits::list() {
          row.step();) {
         const Table_definition table = database_.describe<Table>(std::string(row[0].text()));
         const std::int64_t id = row[1].integer();
-        if (!rows_of(table).contains(id))
+        if (!rows_and_disputed_rows_of_(table).contains(id))
             continue;
         Sync_error& record = held.emplace_back();
         record.table_name = table.get_name();

@@ -1,8 +1,9 @@
 #pragma once
 
 // Edits that are held stay pending, but no upload carries them until somebody changes their rows.
-// These are files that the service has refused, which are too large to be sent in vain, and rows
-// that it has deleted, which stay for the sake of pending edits that belong to them.
+// These are files that the service has refused, which are too large to be sent in vain, rows that
+// it has deleted, which stay for the sake of pending edits that belong to them, and disputed rows:
+// it may have had their edits, and somebody else has changed the same values there since.
 
 #include "core/geodatabase/sync/sync_records.h"
 #include "core/geodatabase/tables/table.h"
@@ -17,8 +18,9 @@ class Held_edits {
 public:
     explicit Held_edits(Database& database);
 
-    // Those of this table that are still unchanged. A file that was refused together with its new
-    // feature, or because the service has none, is free again when that is changed or accepted.
+    // Those of this table that are still unchanged, but for disputed ones. A file that was refused
+    // together with its new feature, or because the service has none, is free again when that is
+    // changed or accepted.
     std::set<std::int64_t> rows_of(const Table_definition& table);
 
     // Those of them that only go with their owners.
@@ -26,6 +28,9 @@ public:
 
     // The present version of an attachment whose insert or update the service refused.
     void hold_file(const Table_definition& attachments, const Sync_error& refusal);
+
+    // An update that is not to be sent again unasked.
+    void hold_disputed_row(const Table_definition& table, std::int64_t row);
 
     // A row without edits of its own that the service has deleted. It counts as new from now on.
     void hold_deleted_row(const Table_definition& table, std::int64_t row);
@@ -61,6 +66,7 @@ public:
     std::vector<Sync_error> list();
 
 private:
+    std::set<std::int64_t> rows_and_disputed_rows_of_(const Table_definition& table);
     void drop_parts_of_(const Table_definition& owner, std::int64_t row);
     void make_new_(const Table_definition& table, std::int64_t row);
     bool is_known_and_edited_(const Table_definition& table, std::int64_t row);
@@ -71,10 +77,11 @@ private:
     bool is_stored_;
 };
 
-// The service has answered the latest upload of these tables, and refused some rows. Those stay
-// pending, and what belongs to the new ones among them does too.
+// The service has taken the latest upload of these tables, but has refused some rows, and is
+// missing others without a verdict. Those stay pending, and what belongs to the new ones among them
+// does too.
 void acknowledge_upload(Database& database, const std::vector<std::string>& tables,
-                        const std::vector<Sync_error>& refusals);
+                        const std::vector<Sync_error>& refusals, const Rows_by_table& missing = {});
 
 // Whether any of these rows has been edited since the latest upload.
 bool has_edits_since_upload(Database& database, const std::vector<Sync_error>& records);

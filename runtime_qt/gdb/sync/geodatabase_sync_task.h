@@ -89,6 +89,10 @@ private:
     };
     using Run_ptr = std::shared_ptr<Run>;
 
+    // What a request without the upload tells of one that the service refuses. `none` means that
+    // the service takes other requests, and `unknown` that it does not.
+    enum class Upload_trace { unknown, none, found };
+
     // The errors of a sync exist only in the service's delta. So its record stays until they have
     // been handed over, and a sync that is stopped at the last moment finds them again.
     struct Sync_outcome {
@@ -116,8 +120,8 @@ private:
                             SyncGeodatabaseParameters parameters, Replica replica);
     Job<Exchanged_edits> exchangeEdits_(Run_ptr run, Connect_message address, Replica replica,
                                         Sync_process_recovery_info& record);
-    Job<bool> takesOtherRequests_(Run_ptr run, Connect_message address,
-                                  SyncGeodatabaseParameters parameters);
+    Job<Upload_trace> traceUpload_(Run_ptr run, Connect_message address, Replica replica,
+                                   Sync_process_recovery_info& record);
     Job<> uploadEdits_(Run_ptr run, Connect_message service, Replica replica,
                        Sync_process_recovery_info& record);
     static Job<Status> register_(Service_request service, Replica replica);

@@ -185,10 +185,14 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         }
         if (isDone)
             break;
-        const bool isRefusedAgain = refusals > 0 && record.refusals() > refusals;
-        if (!isRefusedAgain || !co_await takesOtherRequests_(run, service, parameters))
+        if (record.refusals() == refusals)
             std::rethrow_exception(failure);
-        if (record.refusals() >= mostRefusalsOfUpload)
+        const Upload_trace trace = co_await traceUpload_(run, service, replica, record);
+        if (trace != Upload_trace::found && (trace == Upload_trace::unknown || refusals == 0))
+            std::rethrow_exception(failure);
+        if (trace == Upload_trace::found)
+            record.set_acknowledged_upload();
+        if (trace == Upload_trace::found || record.refusals() >= mostRefusalsOfUpload)
             record.begin(replica.with_present_generations(parameters), replica.upload_generation());
     }
 
@@ -281,20 +285,41 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     }
 }
 
-Job<bool> GeodatabaseSyncTask::takesOtherRequests_(Run_ptr run, Connect_message address,
-                                                   SyncGeodatabaseParameters parameters) {
+// Others may correct what the service has taken, although it refuses to say so. Sending it again
+// would undo that.
+auto GeodatabaseSyncTask::traceUpload_(Run_ptr run, Connect_message address, Replica replica,
+                                       Sync_process_recovery_info& record) -> Job<Upload_trace> {
     const Service_request service(address);
+    const SyncGeodatabaseParameters request = record.parameters();
+    // Not where the answer to the upload would lie: a run that is killed here must not leave it
+    // one.
+    QFile delta(record.client_delta_path());
+    const auto removal = qScopeGuard([&delta] { delta.remove(); });
     Service_request question = service.below("/synchronizeReplica");
-    question.add(in_both_directions(parameters).generateRequestParams());
-    bool isTaken = false;
+    question.add(
+        in_both_directions(replica.with_present_generations(request)).generateRequestParams());
     try {
         const Status asked = co_await submit_(question);
         const Status end = co_await waitForCompletion_(run, service, asked, true);
-        isTaken = end.status() == GeodatabaseStatusCompleted;
+        if (end.status() != GeodatabaseStatusCompleted)
+            co_return Upload_trace::unknown;
+        // Of several uploads without an answer, nobody can tell which one has left a trace.
+        if (end.responseType() != GeodatabaseResponseTypeEdits || end.resultsUrl().isEmpty() ||
+            record.unanswered_generation() > 0)
+            co_return Upload_trace::none;
+        co_await download_file(service.at(end.resultsUrl()), delta.fileName());
+        const bool isFound =
+            co_await on_pool(&Replica::find_upload, replica, request, record.upload_generation(),
+                             delta.fileName(), record.refusals() >= mostRefusalsOfUpload);
+        if (isFound) {
+            qInfo().noquote() << "Sync of" << replica.path() << "finds upload" << record.upload_id()
+                              << "at the service, which refuses it";
+            co_return Upload_trace::found;
+        }
     } catch (const Job_failure&) {
-        isTaken = false; // the caller has an error to report
+        co_return Upload_trace::unknown; // the caller has an error to report
     }
-    co_return isTaken;
+    co_return Upload_trace::none;
 }
 
 // The delta is made anew for every upload. It is written without a journal, and one that is found

@@ -4,9 +4,9 @@
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
 #include "core/geodatabase/sync/download_delta.h"
-#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/upload_trace.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
@@ -59,6 +59,30 @@ qint64 latest_upload_of(const Core_gdb::Sync_replica_definition& replica) {
     for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets)
         latest = std::max(latest, dataset.client_upload_gen);
     return latest;
+}
+
+// False, and nothing changes, if that upload is no longer the latest.
+bool acknowledge(Core_gdb::Database& database, const SyncGeodatabaseParameters& request,
+                 qint64 generation, const Replica::Refusals& refusals,
+                 const Core_gdb::Rows_by_table& missing) {
+    const auto is_due = [](const Core_gdb::Sync_state& state) {
+        return can_upload(state) && state.client_upload_gen > state.client_acknowledge_upload_gen;
+    };
+    const auto transaction = database.start_transaction();
+    const auto replica = database.get_sync_replica_definition_();
+    if (latest_upload_of(replica) != generation)
+        return false;
+    std::vector<std::string> tables;
+    for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
+        if (dataset.layer_id >= 0 && is_due(*sync_state_of(replica, dataset.get_name())) &&
+            (!replica.is_per_layer() ||
+             includes_layer(request, dataset.layer_id, SyncDirectionDownload)))
+            tables.push_back(dataset.get_name());
+    }
+    if (!tables.empty())
+        Core_gdb::acknowledge_upload(database, tables, refusals, missing);
+    transaction->commit();
+    return true;
 }
 
 constexpr int most_listed_ids = 50;
@@ -217,25 +241,29 @@ bool Replica::has_corrections_of(const Refusals& refusals) const {
 
 bool Replica::acknowledge_upload(const SyncGeodatabaseParameters& request, const Refusals& refusals,
                                  qint64 generation) const {
-    const auto is_due = [](const Core_gdb::Sync_state& state) {
-        return can_upload(state) && state.client_upload_gen > state.client_acknowledge_upload_gen;
-    };
-    const auto database = cache_->get_database();
+    return acknowledge(*cache_->get_database().database(), request, generation, refusals, {});
+}
+
+bool Replica::find_upload(const SyncGeodatabaseParameters& request, qint64 generation,
+                          const QString& delta_path, bool is_given_up) const {
+    const auto delta = Core_gdb::Database::open_database(delta_path.toStdString());
+    const auto access = cache_->get_database();
+    const std::shared_ptr<Core_gdb::Database>& database = access.database();
     const auto transaction = database->start_transaction();
-    const auto replica = database->get_sync_replica_definition_();
-    if (latest_upload_of(replica) != generation)
-        return false;
-    std::vector<std::string> tables;
-    for (const Core_gdb::Sync_dataset_definition& dataset : replica.sync_datasets) {
-        if (dataset.layer_id >= 0 && is_due(*sync_state_of(replica, dataset.get_name())) &&
-            (!replica.is_per_layer() ||
-             includes_layer(request, dataset.layer_id, SyncDirectionDownload)))
-            tables.push_back(dataset.get_name());
+    if (latest_upload_of(database->get_sync_replica_definition_()) != generation)
+        return false; // edits were undone here
+    const Core_gdb::Upload_trace trace = Core_gdb::trace_upload(database, delta);
+    if (trace.has_arrived)
+        acknowledge(*database, request, generation, {}, trace.missing);
+    else if (is_given_up) {
+        for (const auto& [table, rows] : trace.disputed) {
+            for (const std::int64_t row : rows)
+                Core_gdb::Held_edits(*database).hold_disputed_row(
+                    database->describe<Core_gdb::Table>(table), row);
+        }
     }
-    if (!tables.empty())
-        Core_gdb::acknowledge_upload(*database.database(), tables, refusals);
     transaction->commit();
-    return true;
+    return trace.has_arrived;
 }
 
 void Replica::trim() const {

@@ -87,8 +87,12 @@ public:
         if (!parent.isEmpty())
             m_parents[key].insert(parent);
         if (value.isEmpty()) {
-            for (const QString& gone : withDescendants(key))
+            for (const QString& gone : withDescendants(key)) {
                 noteDeletion(writer, m_edits[gone]);
+                // Whoever brings it back may not have seen what others had made of it.
+                for (Edit& edit : m_edits[gone])
+                    edit.isOverwritten = false;
+            }
         }
     }
 

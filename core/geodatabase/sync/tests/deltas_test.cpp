@@ -4,6 +4,8 @@
 #include "core/geodatabase/definitions/relationship_class_definition.h"
 #include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/sync/tests/replicas.h"
+#include "core/geodatabase/sync/undone_edits.h"
+#include "core/geodatabase/sync/upload_trace.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "testing/crash.h"
 #include "testing/endurance.h"
@@ -354,6 +356,50 @@ TEST_P(Refusals, stay_with_what_they_belong_to_when_a_snapshot_lacks_it) {
     EXPECT_EQ(id_of(*table, 2), 2);
     EXPECT_THAT(Held_edits(*database).list(), ElementsAre(Field(&Sync_error::global_id, guid(3))));
     EXPECT_EQ(upload({}), (Rows{{8, 2}, {9, 3}}));
+}
+
+// The service answers for an upload only by what a later delta has of it.
+TEST_P(Refusals, to_answer_for_an_upload_leave_pending_what_the_service_lacks) {
+    const auto related = database->open<Table>(notes);
+    table->update(1, row(1, 11));
+    table->update(2, row(2, 22));
+    table->update(3, {{"Depth", 33}});
+    related->insert(row(9, 2), true);
+    const std::int64_t note = id_of(*related, 9);
+    database->create_delta_database(true, false);
+    const auto trace = [&](const Delta& delta) { return trace_upload(database, delta.database); };
+
+    EXPECT_FALSE(trace(Delta().add(wells, updates, {row(3, 33)})).has_arrived); // may be by chance
+    EXPECT_TRUE(trace(Delta().add(notes, deletes, {row(9, 0)})).has_arrived);
+    Upload_trace found = trace(Delta().add(wells, updates, {row(1, 12), row(4, 40)}));
+    EXPECT_FALSE(found.has_arrived);
+    EXPECT_EQ(found.disputed, (Rows_by_table{{wells, {1}}}));
+    found = trace(Delta().add(wells, updates, {row(1, 11), row(2, 21)}));
+    EXPECT_TRUE(found.has_arrived);
+    EXPECT_EQ(found.missing, (Rows_by_table{{wells, {3}}, {notes, {note}}}));
+
+    acknowledge_upload(*database, {wells, notes, photos}, {}, found.missing);
+    EXPECT_EQ(upload({}), (Rows{{3, 33}, {9, 2}}));
+    EXPECT_FALSE(trace(Delta().add(notes, inserts, {row(9, 2)})).has_arrived); // all is answered
+}
+
+TEST_P(Refusals, to_answer_for_an_upload_leave_disputed_rows_to_people) {
+    for (const int key : {1, 2, 3}) {
+        table->update(key, {{"Depth", 100 + key}});
+        Held_edits(*database).hold_disputed_row(table->describe(), key);
+    }
+    EXPECT_THROW(database->create_delta_database(true, false),
+                 Database_does_not_have_changes_exception);
+    EXPECT_EQ(Held_edits(*database).list().size(), 3u);
+    apply(Delta().add(wells, updates, {row(1, 12), row(2, 23)}).add(wells, deletes, {row(3, 0)}));
+    EXPECT_EQ(rows_of(*database), (Rows{{1, 101}, {2, 102}, {3, 103}}));
+
+    table->update(1, {{"Depth", 13}}); // sends it
+    table->update(2, row(2, 23));      // gives it up
+    end_undone_edits(*database);
+    EXPECT_EQ(upload({}), (Rows{{1, 13}, {3, 103}}));
+    EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
 // A feature that stays brings all that was part of it back to the service, as after a deletion.

@@ -239,11 +239,12 @@ SyncTestCase {
     function test_anUnansweredUploadTakesEffectOnce_data() {
         const lost = ["Synchronize", "Cut", "After"], refusal = ["Synchronize", "Refuse", "Before"]
         return [
-            { tag: "lost, then refused", troubles: [lost, refusal] },
-            { tag: "carried out, but refused", troubles: [["Synchronize", "Refuse", "After"]] },
-            { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]] },
+            { tag: "lost", troubles: [lost] },
+            { tag: "lost, then refused", troubles: [lost], later: [refusal] },
+            { tag: "carried out, but refused", troubles: [["Synchronize", "Refuse", "After"]], end: completed },
+            { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]], end: completed },
             { tag: "result refused", troubles: [["Download", "Refuse", "Before"], ["Download", "Refuse", "Before"]] },
-            { tag: "upload forgotten", troubles: [lost, refusal], isForgotten: true }
+            { tag: "never carried out", troubles: [["Synchronize", "Cut", "Before"], refusal], isForgotten: true }
         ]
     }
     function test_anUnansweredUploadTakesEffectOnce(row) {
@@ -254,7 +255,7 @@ SyncTestCase {
         service.edit(0, { Note: "theirs" })
         for (const trouble of row.troubles) {
             service.troubleNext(...trouble, 1)
-            sync(geodatabase, errored)
+            sync(geodatabase, row.end || errored)
         }
         table.deleteFeature(mistake)
         if (row.isForgotten) { // the service takes all other requests
@@ -263,10 +264,36 @@ SyncTestCase {
         } else {
             service.edit(0, { GlobalID: service.rows(0, "OBJECTID = 1")[0].GlobalID, Note: "corrected" })
         }
+        for (const trouble of row.later || [])
+            service.troubleNext(...trouble, 1)
         sync(geodatabase, completed)
         verify(!geodatabase.hasLocalEdits)
         compare(serviceNotes(), [row.isForgotten ? "typo" : "corrected", "observation 2", "observation 3", "theirs"].sort())
         compare(localNotes(geodatabase), serviceNotes())
+    }
+
+    // Nothing at the service tells whether the colleague has seen the edit.
+    function test_aLostEditIsNotSentOverAColleagues_data() { return models }
+    function test_aLostEditIsNotSentOverAColleagues(row) {
+        const geodatabase = generate(row.model)
+        const table = geodatabase.geodatabaseFeatureTableByLayerId(0)
+        table.updateFeature("1", { attributes: { Note: "mine" } })
+        service.troubleNext("Synchronize", "Cut", "After")
+        sync(geodatabase, errored)
+        const globalId = service.rows(0, "OBJECTID = 1")[0].GlobalID
+        service.edit(0, { GlobalID: globalId, Note: "theirs" })
+        service.troubleNext("Synchronize", "Refuse")
+        sync(geodatabase, errored)
+        for (const trouble of ["Refuse", "None", "Refuse", "None"])
+            service.troubleNext("Synchronize", trouble)
+        for (let i = 0; i < 2; ++i) {
+            sync(geodatabase, completed)
+            compare(refusals().length, 1)
+            compare([serviceNotes()[2], table.feature("1").attributes.Note], ["theirs", "mine"])
+        }
+        table.updateFeature("1", { attributes: { Note: "mine, after all" } })
+        sync(geodatabase, completed)
+        verify(!geodatabase.hasLocalEdits && serviceNotes().includes("mine, after all"))
     }
 
     function test_aRefusedChangeIsPutBack_data() { return models }
@@ -502,7 +529,7 @@ SyncTestCase {
 
         note(geodatabase, "second")
         task.recoveryDir = TestFiles.temporaryFolder()
-        service.troubleNext("Synchronize", "Refuse")
+        service.troubleNext("Synchronize", "Refuse", "Before", 2)
         sync(geodatabase, errored)
 
         task.recoveryDir = folder

@@ -40,10 +40,11 @@ SyncTestCase {
         const mayPass = trouble(row)
         task.syncGeodatabase(geodatabase.syncGeodatabaseParameters, geodatabase)
         tryVerify(() => task.syncStatus >= completed, 30000)
-        if (!mayPass) {
+        // The service refuses to answer for the upload, but other answers show that it has it.
+        const isFound = row.kind === "Refuse" && row.request !== "Download" && serviceNotes().includes("mine")
+        if (!mayPass && !isFound)
             verify(ends("sync", errored).message !== "")
-            verify(geodatabase.hasLocalEdits)
-        }
+        compare(geodatabase.hasLocalEdits, !mayPass && !isFound)
         note(geodatabase, "meanwhile")
         sync(geodatabase, completed)
         compare(serviceNotes().filter(text => !text.startsWith("observation")),
