@@ -127,12 +127,12 @@ public:
         abandon();
     }
 
-    // Ends a run, like `fail`.
-    void complete(Result result = {}) {
+    // Ends a run, like `fail`. An array is that of the result's elements, if it is made already.
+    void complete(Result result = {}, KeptArray array = {}) {
         if (!isInProgress())
             return;
         m_result = std::move(result);
-        m_array.clear();
+        m_array = std::move(array);
         // Views go on using the former wrappers until they have heard of the new result.
         auto former = std::exchange(m_kept, {});
         // One over an array may never hear of it, if an app keeps its list when nothing was found,

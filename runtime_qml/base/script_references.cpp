@@ -2,6 +2,8 @@
 
 #include "runtime_qml/base/part_link.h"
 
+#include <QElapsedTimer>
+
 void ScriptReferences::keep(QObject* object, QJSEngine* engine) {
     if (engine)
         m_values.append(engine->toScriptValue(object));
@@ -32,4 +34,20 @@ void ScriptReferences::keepOwnerOf(const QObject* rtObject, const QObject* holde
         holder = holder->parent();
     if (owner && !holder)
         keep(owner, qjsEngine(owner));
+}
+
+bool KeptArray::grow(const QObject* owner, const QList<qint64>& numbers) {
+    QJSEngine* const engine = qjsEngine(owner);
+    if (!engine)
+        return true;
+    if (m_array.isUndefined())
+        m_array = engine->newArray();
+    QElapsedTimer timer;
+    timer.start();
+    for (; m_grown < numbers.size(); ++m_grown) {
+        if (m_grown % 1024 == 0 && timer.elapsed() >= 5)
+            return false;
+        m_array.setProperty(quint32(m_grown), double(numbers[m_grown]));
+    }
+    return true;
 }

@@ -67,10 +67,16 @@ public:
             m_array = engine->toScriptValue<QVariantList>(make());
         return QVariant::fromValue(m_array);
     }
+
+    // Appends numbers for a few milliseconds, and tells whether the array has them all. An array of
+    // some millions takes a second or two, which is too long for one turn of the event loop.
+    bool grow(const QObject* owner, const QList<qint64>& numbers);
+
     void clear() { *this = {}; }
 
 private:
     QJSValue m_array;
+    int m_grown = 0;
 };
 
 // A kept wrapper is made when first read, and stays until it is cleared, or a script destroys it.

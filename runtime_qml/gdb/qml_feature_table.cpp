@@ -6,6 +6,8 @@
 #include "runtime_qml/tasks/query/qml_query.h"
 #include "runtime_qt/core/exception.h"
 
+#include <QTimer>
+
 using namespace VorlRuntimeQt;
 
 namespace {
@@ -81,6 +83,7 @@ void QmlFeatureTable::setFeatureTable(FeatureTable* table) {
     if (isCaching()) // who owns the wrapper stays as it is
         setQmlObject(table, this);
     connectSignals();
+    m_growingIds.reset();
     m_queryIds.abandon();
     m_queryFeatures.abandon();
     emit featureTableStatusChanged();
@@ -101,21 +104,21 @@ void QmlFeatureTable::connectSignals() {
         qCWarning(QML_FEATURE) << "The query failed:" << message;
         failure->emplace(-1, message, QString());
     };
-    const auto end = [failure](auto& operation, auto result) {
-        if (const auto error = std::exchange(*failure, std::nullopt))
-            operation.fail(*error);
-        else
-            operation.complete(std::move(result));
-    };
     connect(m_table, &FeatureTable::queryIdsError, this, noteFailure);
     connect(m_table, &FeatureTable::queryFeaturesError, this, noteFailure);
     connect(m_table, &FeatureTable::queryIdsComplete, this,
-            [this, end](const QList<qint64>& ids) { end(m_queryIds, ids); });
+            [this, failure](const QList<qint64>& ids) {
+                if (const auto error = std::exchange(*failure, std::nullopt))
+                    m_queryIds.fail(*error);
+                else if (m_queryIds.isInProgress() && !m_growingIds)
+                    completeIds(ids, {});
+            });
     connect(m_table, &FeatureTable::queryFeaturesComplete, this,
-            [this, end](FeatureResult* result) {
-                // The answer to somebody else's query is theirs.
-                end(m_queryFeatures,
-                    QmlFeatureResult::Shared(m_queryFeatures.isInProgress() ? result : nullptr));
+            [this, failure](FeatureResult* result) {
+                if (const auto error = std::exchange(*failure, std::nullopt))
+                    m_queryFeatures.fail(*error);
+                else if (m_queryFeatures.isInProgress()) // or it is somebody else's answer
+                    m_queryFeatures.complete(QmlFeatureResult::Shared(result));
             });
     connect(
         m_table, &QObject::destroyed, this,
@@ -125,6 +128,17 @@ void QmlFeatureTable::connectSignals() {
             m_queryFeatures.fail(gone);
         },
         Qt::QueuedConnection);
+}
+
+void QmlFeatureTable::completeIds(const QList<qint64>& ids, KeptArray array) {
+    if (array.grow(this, ids)) {
+        m_growingIds.reset();
+        m_queryIds.complete(ids, std::move(array));
+        return;
+    }
+    if (!m_growingIds)
+        m_growingIds = std::make_unique<QObject>();
+    QTimer::singleShot(0, m_growingIds.get(), [this, ids, array]() { completeIds(ids, array); });
 }
 
 const FeatureTable& QmlFeatureTable::anyTable() const {

@@ -140,6 +140,7 @@ private:
     const VorlRuntimeQt::FeatureTable& anyTable() const;
     QList<VorlRuntimeQt::Field> rtFields() const { return anyTable().fields(); }
     void connectSignals();
+    void completeIds(const QList<qint64>& ids, KeptArray array);
     void onInitializeComplete(const QString& error);
     void warnOfRefusal(const char* function, const QVariant& feature) const;
 
@@ -151,6 +152,7 @@ private:
         this, &QmlFeatureTable::queryIdsStatusChanged,
         blocking("queryIds blocked. There is a queryIds operation currently in progress. Please "
                  "try again when the current operation has completed.")};
+    std::unique_ptr<QObject> m_growingIds; // while the array of found ids grows
     QmlOperation<QmlFeatureResult::Shared> m_queryFeatures{
         this, &QmlFeatureTable::queryFeaturesStatusChanged,
         blocking("queryFeatures blocked. There is a queryFeatures operation currently in progress. "

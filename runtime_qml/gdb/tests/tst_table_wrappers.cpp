@@ -6,6 +6,7 @@
 #include "testing/gdb/geopackage.h"
 #endif
 
+#include <QQmlEngine>
 #include <QRegularExpression>
 #include <QTest>
 
@@ -41,6 +42,28 @@ private slots:
             QVERIFY(!wells.updateFeature("1", odd));
         }
         QCOMPARE(values(), given);
+    }
+
+    void millionsOfIdsLetTheEventLoopRun() {
+        constexpr int count = 2'000'000;
+        QList<qint64> ids;
+        ids.reserve(count);
+        for (int i = 0; i < count; ++i)
+            ids.append(9'000'000'000 + i);
+        QQmlEngine engine;
+        VorlRuntimeQt::FeatureTable runtime;
+        QmlFeatureTable table(&runtime, nullptr);
+        engine.setObjectOwnership(&table, QQmlEngine::CppOwnership);
+        engine.newQObject(&table);
+
+        table.queryIds(QVariantMap());
+        emit runtime.queryIdsComplete(ids);
+        QCOMPARE(table.queryIdsStatus(), QmlEnums::QueryIdsStatusInProgress);
+        QTRY_COMPARE_WITH_TIMEOUT(table.queryIdsStatus(), QmlEnums::QueryIdsStatusCompleted,
+                                  60'000);
+        const QJSValue found = table.queryIdsResults().value<QJSValue>();
+        QCOMPARE(found.property("length").toInt(), count);
+        QCOMPARE(found.property(count - 1).toNumber(), double(ids.last()));
     }
 };
 
