@@ -1,6 +1,7 @@
 // From a code to a coordinate system, and from the text of a .prj file to its code.
 
 #include "core/pe_rs/factory/factory.h"
+#include "core/geometry/references/spatial_reference.h"
 #include "core/pe_rs/factory/database.h"
 #include "core/pe_rs/text/wkt.h"
 
@@ -65,9 +66,18 @@ void code_to_object_proj(benchmark::State& state) {
 }
 BENCHMARK(code_to_object_ours<1000>)->Name("code_to_object/ours");
 BENCHMARK(code_to_object_proj<1000>)->Name("code_to_object/proj");
-// With few systems PROJ shares those that it has made, while the factory makes each anew: sharing
-// is left to the spatial references.
-BENCHMARK(code_to_object_ours<10>)->Name("same_code_again/ours");
+
+// With few systems PROJ shares those that it has made. The factory makes each anew: here it is the
+// spatial references that share them.
+void same_code_again_ours(benchmark::State& state) {
+    const std::vector<int> codes = projected_codes(10);
+    std::size_t i = 0;
+    for (auto _ : state) {
+        if (!Vorl_runtimecore::Geometry::Spatial_reference::create(codes[i++ % codes.size()]))
+            state.SkipWithError("unknown code");
+    }
+}
+BENCHMARK(same_code_again_ours)->Name("same_code_again/ours");
 BENCHMARK(code_to_object_proj<10>)->Name("same_code_again/proj");
 
 void text_to_code_ours(benchmark::State& state) {
