@@ -35,6 +35,7 @@ bool Sqlite_command::set_aside(std::string_view source) {
     if (!is_on_row() || stored_rows_ || sql_.find(source) == sql_.npos)
         return false;
     columns_();
+    forget_read_value_();
     stored_rows_ = std::make_unique<Stored_rows>(statement_);
     return true;
 }
@@ -203,6 +204,7 @@ void Sqlite_command::execute() {
 }
 
 void Sqlite_command::reset() {
+    forget_read_value_();
     statement_.reset();
     stored_rows_.reset();
     state_ = State::ready;
@@ -229,6 +231,7 @@ bool Sqlite_command::step_() {
         return false;
     const bool first = state_ == State::ready;
     row_geometry_.reset();
+    forget_read_value_();
     if (!first)
         state_ = State::done; // a failure rewinds the statement, whose rows must not come twice
     Sqlite_rs::Statement& statement = usable_();
@@ -265,9 +268,11 @@ Result_columns& Sqlite_command::columns_() {
 // Nothing keeps a GeoPackage's date columns free of texts that are no dates.
 bool Sqlite_command::is_null(int column) {
     const Sqlite_rs::Value value = column_(column);
-    return value.is_null() ||
-           (value.is_text() && database_->get_database_type() == Database_type::geopackage &&
-            columns_().type(column) == Value_type::date && !read_date_text(value.text()));
+    if (!value.is_text() || database_->get_database_type() != Database_type::geopackage ||
+        columns_().type(column) != Value_type::date)
+        return value.is_null();
+    read_date_ = find_geopackage_time(value.text());
+    return !read_date_;
 }
 
 Stored_value Sqlite_command::get_stored(int column) {
@@ -277,11 +282,21 @@ Stored_value Sqlite_command::get_stored(int column) {
     return copy;
 }
 
-Sqlite_rs::Value Sqlite_command::column_(int column) const {
-    return stored_rows_ ? (*stored_rows_)[column] : statement_[column];
+Sqlite_rs::Value Sqlite_command::column_(int column) {
+    if (column != read_column_) {
+        forget_read_value_();
+        read_value_ = stored_rows_ ? (*stored_rows_)[column] : statement_[column];
+        read_column_ = column;
+    }
+    return read_value_;
 }
 
-Sqlite_rs::Value Sqlite_command::value_(int column) const {
+void Sqlite_command::forget_read_value_() {
+    read_column_.reset();
+    read_date_.reset();
+}
+
+Sqlite_rs::Value Sqlite_command::value_(int column) {
     const Sqlite_rs::Value value = column_(column);
     if (value.is_null())
         throw Common::Null_value_exception("", this_library);
@@ -303,6 +318,8 @@ Blob Sqlite_command::get_as_bytes(int column) {
 
 Common::Date_time Sqlite_command::get_as_time(int column) {
     const Sqlite_rs::Value value = value_(column);
+    if (read_date_)
+        return *read_date_;
     if (value.is_number()) // also in a GeoPackage, such as an average
         return Common::Date_time::from_julian_date(value.real());
     if (const auto time = find_geopackage_time(value.text())) // also a shapefile's

@@ -92,8 +92,9 @@ private:
     bool step_();
     bool row_passes_();
     Result_columns& columns_();
-    Sqlite_rs::Value column_(int column) const;
-    Sqlite_rs::Value value_(int column) const;
+    Sqlite_rs::Value column_(int column);
+    void forget_read_value_();
+    Sqlite_rs::Value value_(int column);
     bool dates_are_text_() const;
 
     std::shared_ptr<Database> database_; // first, so that it goes last
@@ -117,6 +118,12 @@ private:
     Projector output_projector_;
     Reference_ptr output_reference_;
     Geometry_ptr row_geometry_; // if the filter has read it
+
+    // What was read last on this row, as most readers first ask whether a value is null.
+    std::optional<int> read_column_;
+    Sqlite_rs::Value read_value_{nullptr};
+    std::optional<Common::Date_time> read_date_;
+
     std::int64_t row_limit_ = 0;
     std::int64_t rows_yielded_ = 0;
 };

@@ -5,6 +5,8 @@
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
+#include <numeric>
+
 namespace VorlRuntimeQt {
 
 GeodatabaseFeatureTableIterator::GeodatabaseFeatureTableIterator(GeodatabaseFeatureTable* table,
@@ -56,40 +58,44 @@ Table_row GeodatabaseFeatureTableIterator::takeRow(int index) const {
     constexpr int largestBlock = 500;
     const std::uint64_t edits = Core_renderer::Shared_database::get_edit_count();
     const bool undisturbed = index == aheadIndex_ && edits == aheadEdits_;
-    if (!undisturbed || ahead_.empty()) {
+    if (!undisturbed || order_.empty()) {
         aheadCount_ = undisturbed ? std::min(2 * aheadCount_, largestBlock) : 1;
         aheadEdits_ = edits;
         readAhead(index, std::min(aheadCount_, ids_.size() - index));
     }
-    Table_row row = std::move(ahead_.back());
-    ahead_.pop_back();
     aheadIndex_ = index + 1;
-    return row;
+    if (order_.empty())
+        return {};
+    const std::size_t place = order_.back();
+    order_.pop_back();
+    return ahead_.take(place);
 }
 
 void GeodatabaseFeatureTableIterator::readAhead(int index, int count) const {
     const std::vector<std::int64_t> ids(ids_.begin() + index, ids_.begin() + index + count);
-    std::vector<Table_row> rows;
-    const bool read = logging_failure("Cannot read a feature", [&] { rows = reader_.read(ids); });
+    ahead_ = {};
+    const bool read = logging_failure("Cannot read a feature", [&] { ahead_ = reader_.scan(ids); });
+    const std::vector<std::int64_t>& found = ahead_.ids();
+    order_.resize(found.size());
+    std::iota(order_.rbegin(), order_.rend(), 0);
     if (count == 1) {
-        ahead_ = {rows.empty() ? Table_row() : std::move(rows.front())};
+        order_.assign(found.empty() ? 0 : 1, 0);
         return;
     }
     // A row that is damaged, gone or renumbered by an upload is found out when it is read alone.
-    if (!read || rows.size() != ids.size())
+    if (!read || found.size() != ids.size())
         return readAhead(index, aheadCount_ = 1);
-    if (std::ranges::equal(rows, ids, {}, &Table_row::id)) {
-        std::ranges::reverse(rows);
-        ahead_ = std::move(rows);
+    if (found == ids)
         return;
-    }
-    std::ranges::sort(rows, {}, &Table_row::id);
-    ahead_.clear();
+    const auto idAt = [&](std::size_t place) { return found[place]; };
+    std::vector<std::size_t> sorted = std::move(order_);
+    std::ranges::sort(sorted, {}, idAt);
+    order_.clear();
     for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
-        const auto row = std::ranges::lower_bound(rows, *id, {}, &Table_row::id);
-        if (row == rows.end() || row->id != *id)
+        const auto place = std::ranges::lower_bound(sorted, *id, {}, idAt);
+        if (place == sorted.end() || idAt(*place) != *id)
             return readAhead(index, aheadCount_ = 1);
-        ahead_.push_back(std::move(*row));
+        order_.push_back(*place);
     }
 }
 

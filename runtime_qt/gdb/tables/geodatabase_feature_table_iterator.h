@@ -56,8 +56,10 @@ private:
     SpatialReference output_;
     std::vector<Table_row> distinctRows_;
 
-    // The rows from `aheadIndex_` on, the next one last. They are good until any edit is made.
-    mutable std::vector<Table_row> ahead_;
+    // The rows from `aheadIndex_` on: their places in `ahead_`, the next one last. They are good
+    // until any edit is made.
+    mutable Read_rows ahead_;
+    mutable std::vector<std::size_t> order_;
     mutable int aheadIndex_ = 0;
     mutable int aheadCount_ = 4;
     mutable std::uint64_t aheadEdits_ = 0;

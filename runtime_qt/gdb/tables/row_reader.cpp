@@ -18,7 +18,25 @@ std::string where_clause_for(const Core_cache::Data_source& source,
            std::to_string(ids.front()) + " and " + std::to_string(ids.back());
 }
 
+std::vector<Table_row> take_all(Read_rows rows) {
+    std::vector<Table_row> taken;
+    taken.reserve(rows.ids().size());
+    for (std::size_t place = 0; place < rows.ids().size(); ++place)
+        taken.push_back(rows.take(place));
+    return taken;
+}
+
 } // namespace
+
+Table_row Read_rows::take(std::size_t place) {
+    Core_renderer::Attribute_map attributes;
+    auto value = values_.begin() + std::ptrdiff_t(place * names_.size());
+    for (const std::string& name : names_)
+        attributes.emplace_hint(attributes.end(), name, std::move(*value++));
+    auto graphic = Core_renderer::Graphic_2D::create(nullptr, std::move(shapes_[place]));
+    graphic->set_attributes(std::move(attributes));
+    return {ids_[place], std::move(graphic)};
+}
 
 Row_reader::Row_reader(Data_source_ptr source, const QList<Field>& described)
     : source_(std::move(source)) {
@@ -46,6 +64,14 @@ Row_reader Row_reader::restricted_to(const QList<Field>& fields) const {
 }
 
 std::vector<Table_row> Row_reader::read(std::span<const std::int64_t> ids) const {
+    return take_all(scan(ids));
+}
+
+std::vector<Table_row> Row_reader::read(const Core_gdb::Query_filter& filter) const {
+    return take_all(scan(filter));
+}
+
+Read_rows Row_reader::scan(std::span<const std::int64_t> ids) const {
     std::string list = Core_cache::quote_identifier(source_->get_oid_field_name());
     for (const Column& column : columns_) {
         if (column.name != source_->get_oid_field_name())
@@ -53,10 +79,10 @@ std::vector<Table_row> Row_reader::read(std::span<const std::int64_t> ids) const
     }
     if (const std::string& shape = source_->get_geometry_field_name(); !shape.empty())
         list += ',' + Core_cache::quote_identifier(shape);
-    return read(Core_gdb::Query_filter(list, where_clause_for(*source_, ids)));
+    return scan(Core_gdb::Query_filter(list, where_clause_for(*source_, ids)));
 }
 
-std::vector<Table_row> Row_reader::read(const Core_gdb::Query_filter& filter) const {
+Read_rows Row_reader::scan(const Core_gdb::Query_filter& filter) const {
     Core_renderer::Source_cursor cursor = source_->query(filter);
     const std::vector<Core_gdb::Field_definition> selected = cursor->describe();
     const auto find = [&](const std::string& name) -> std::optional<Core_gdb::Bound_row_value> {
@@ -67,24 +93,20 @@ std::vector<Table_row> Row_reader::read(const Core_gdb::Query_filter& filter) co
     };
     const auto id = find(source_->get_oid_field_name());
     const auto shape = find(source_->get_geometry_field_name());
-    std::vector<std::pair<const Column*, Core_gdb::Bound_row_value>> values;
+    Read_rows rows;
+    std::vector<std::pair<Core_gdb::Value_type, Core_gdb::Bound_row_value>> values;
     for (const Column& column : columns_) {
-        if (const auto value = find(column.name))
-            values.emplace_back(&column, *value);
+        if (const auto value = find(column.name)) {
+            values.emplace_back(column.type, *value);
+            rows.names_.push_back(column.name);
+        }
     }
-
-    std::vector<Table_row> rows;
     while (cursor.next()) {
-        Core_renderer::Attribute_map attributes;
-        for (const auto& [column, value] : values)
-            attributes.emplace_hint(
-                attributes.end(), column->name,
-                Geodatabase_table_util::row_value_to_attribute(column->type, value));
+        for (const auto& [type, value] : values)
+            rows.values_.push_back(Geodatabase_table_util::row_value_to_attribute(type, value));
         // A row whose shape is damaged still has its attributes.
-        auto graphic = Core_renderer::Graphic_2D::create(
-            nullptr, shape ? source_->read_shape(*shape) : nullptr);
-        graphic->set_attributes(std::move(attributes));
-        rows.push_back({id ? id->as<std::int64_t>() : -1, std::move(graphic)});
+        rows.shapes_.push_back(shape ? source_->read_shape(*shape) : nullptr);
+        rows.ids_.push_back(id ? id->as<std::int64_t>() : -1);
     }
     return rows;
 }

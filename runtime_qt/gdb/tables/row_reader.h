@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/geodatabase/base/query_filter.h"
+#include "core/values/variant.h"
 #include "runtime_qt/gdb/tables/core_source.h"
 #include "runtime_qt/services/schema/field.h"
 #include "runtime_qt/symbols/graphics/feature.h"
@@ -13,6 +14,25 @@ namespace VorlRuntimeQt {
 struct Table_row {
     qint64 id = -1;
     Feature::Core values;
+};
+
+// Read_rows are rows as they were read. Each becomes a Table_row only when it is taken, so that the
+// features of a walk, which are dropped one by one, use the same memory again.
+class Read_rows {
+public:
+    // By their places here.
+    const std::vector<std::int64_t>& ids() const { return ids_; }
+
+    // Once for each place.
+    Table_row take(std::size_t place);
+
+private:
+    friend class Row_reader;
+
+    std::vector<std::string> names_; // ordered as attributes are
+    std::vector<std::int64_t> ids_;
+    std::vector<std::shared_ptr<Core_geometry::Geometry>> shapes_;
+    std::vector<Core_renderer::Variant> values_; // row after row
 };
 
 // A Row_reader reads the shapes and some attributes of a table's rows. It is a value that any
@@ -30,12 +50,15 @@ public:
     const Data_source_ptr& source() const { return source_; }
 
     // Those that exist, in no particular order and under their present ids.
+    Read_rows scan(std::span<const std::int64_t> ids) const;
     std::vector<Table_row> read(std::span<const std::int64_t> ids) const;
 
     // What the filter selects, with the attributes that it has.
     std::vector<Table_row> read(const Core_gdb::Query_filter& filter) const;
 
 private:
+    Read_rows scan(const Core_gdb::Query_filter& filter) const;
+
     struct Column {
         std::string name;
         Core_gdb::Value_type type;
