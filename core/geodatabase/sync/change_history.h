@@ -33,7 +33,10 @@ void backdate_insert(Database& database, const Table_definition& table, std::int
 std::optional<std::int64_t> find_row(Database& database, const Table_definition& table,
                                      const Guid& global_id);
 
-// The version that a row had at the moment, by its own id.
+// Just before the end of all present versions.
+inline constexpr double latest_moment = 5'373'484;
+
+// The version that a row had at the moment, by its own id. Every edit makes another one.
 std::optional<std::int64_t> find_version(Database& database, const Table_definition& table,
                                          std::int64_t row, double moment);
 

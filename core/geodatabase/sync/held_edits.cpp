@@ -46,9 +46,6 @@ double acknowledged_upload(Database& database, const std::string& table) {
         .to_julian_date();
 }
 
-// Just before the end of all present versions.
-constexpr double latest_moment = 5'373'484;
-
 // Whether the version that `id` names is its row's present one.
 std::string is_present(const std::string& table, const std::string& id) {
     return "exists (select 1 from " + quote_name(table) + " v where v.gdb_archive_oid = " + id +

@@ -123,6 +123,8 @@ signals:
 private:
     enum class Upload { features, attachments };
 
+    using Versions = std::map<qint64, std::int64_t>; // of rows, by their ids
+
     struct Upload_outcome {
         QList<GeodatabaseEditError> errors;
         QString failure;
@@ -192,7 +194,8 @@ private:
     bool hasAttachmentsInDoubt_ = false;
     QSet<qint64> listedFeatures_; // those whose attachments the cache has wholly
     std::map<qint64, Lost_attachment> lostAttachments_; // by their ids in the cache
-    QSet<qint64> missingIds_; // of features that the service has deleted, and the cache may have
+    QSet<qint64> missingIds_;  // of features that the service has deleted, and the cache may have
+    Versions missingVersions_; // of those with edits that were refused for that
 
     NetworkRetry retry_;
     Cache_turns turns_;

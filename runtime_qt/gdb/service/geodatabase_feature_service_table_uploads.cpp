@@ -1,6 +1,7 @@
 // How a GeodatabaseFeatureServiceTable sends its edits to the service.
 
 #include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sync/change_history.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
@@ -21,8 +22,8 @@ struct Upload_ledger {
     QList<GeodatabaseEditError> errors;
     bool is_in_doubt = false;
 
-    void accept(qint64 id, const FeatureEditResult& result) {
-        if (id < 0)
+    void accept(qint64 id, const FeatureEditResult& result, bool is_new) {
+        if (is_new && id != result.objectId())
             id_changes.emplace_back(id, result.objectId());
     }
 
@@ -39,10 +40,11 @@ struct Upload_ledger {
 
     // A new row is of no use without the id that the service gave it.
     void note(qint64 id, const GeodatabaseEditError& edit, const FeatureEditResult& result) {
-        if (result.isEmpty() || (result.isSuccess() && id < 0 && result.objectId() <= 0))
+        const bool is_new = edit.editOperation() == EditOperationAdd;
+        if (result.isEmpty() || (result.isSuccess() && is_new && result.objectId() <= 0))
             refuse(id, edit, unknown_edit_outcome());
         else if (result.isSuccess())
-            accept(id, result);
+            accept(id, result, is_new);
         else
             refuse(id, edit, result.error());
     }
@@ -94,9 +96,26 @@ changed_fields_by_id(Core_gdb::Difference_cursor rows, const std::string& id_fie
     return fields;
 }
 
+std::int64_t version_of(const Core_renderer::Source_table& table, qint64 id) {
+    return Core_gdb::find_version(*table->get_database(), table->describe(), id,
+                                  Core_gdb::latest_moment)
+        .value_or(0);
+}
+
+std::map<qint64, std::int64_t> versions_of(Data_source_ptr source, QList<qint64> ids) {
+    const Core_renderer::Source_table table = source->lock_table();
+    std::map<qint64, std::int64_t> versions;
+    for (const qint64 id : ids)
+        versions[id] = version_of(table, id);
+    return versions;
+}
+
 // The edits are read and stamped under one lock: each is either in this upload or later than it.
+// One of a feature that the service has deleted is refused. Who changes it again after that wants
+// it back, and so it is added anew, with all of its fields.
 Pending_features collect_features(Row_reader reader, SpatialReference reference,
-                                  bool updates_geometry) {
+                                  bool updates_geometry,
+                                  std::map<qint64, std::int64_t> refused_versions) {
     const Data_source_ptr& source = reader.source();
     const std::string& id_field = source->get_oid_field_name();
     Core_renderer::Source_table table = source->lock_table();
@@ -118,6 +137,11 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
     });
     auto changed = changed_fields_by_id(table->get_changed_rows(), id_field);
     for_each_feature(table->get_changed_rows(), [&](qint64 id, Feature& feature) {
+        const auto refused = refused_versions.find(id);
+        if (refused != refused_versions.end() && refused->second != version_of(table, id)) {
+            pending.added_ids.append(id);
+            return pending.batch.add(feature, reference);
+        }
         pending.updated_ids.append(id);
         std::vector<std::string>& sent = changed[id];
         const auto has = [&](const std::string& field) {
@@ -294,20 +318,29 @@ auto GeodatabaseFeatureServiceTable::upload(Upload kind) -> Job<Upload_outcome> 
 
 auto GeodatabaseFeatureServiceTable::uploadFeatures() -> Job<Upload_outcome> {
     Pending_features pending = co_await on_pool(collect_features, rowReader(), spatialReference(),
-                                                isAllowGeometryUpdates());
+                                                isAllowGeometryUpdates(), missingVersions_);
     Upload_outcome outcome;
+    QList<qint64> deletedThere;
     try {
         const Edit_batch_results results = co_await send_edits(service(), pending.batch);
         const QSet<qint64> missing =
             co_await find_missing_features(service(), refused_ids(pending, results));
         note_feature_results(pending, results, missing);
         missingIds_.unite(missing);
+        std::ranges::copy_if(pending.updated_ids, std::back_inserter(deletedThere),
+                             [&](qint64 id) { return missing.contains(id); });
     } catch (const std::exception& error) {
         const Job_failure failure = as_job_failure(error);
         note_failed_request(pending, failure);
         outcome.failure = failure_text(failure.error());
     }
     co_await on_pool(acknowledge_edits, dataSource(), pending.ledger);
+    for (const auto& [formerId, id] : pending.ledger.id_changes) {
+        missingIds_.remove(formerId);
+        missingVersions_.erase(formerId);
+    }
+    if (!deletedThere.isEmpty())
+        missingVersions_.merge(co_await on_pool(versions_of, dataSource(), deletedThere));
     outcome.errors = pending.ledger.errors;
     outcome.isInDoubt = pending.ledger.is_in_doubt;
     co_return outcome;

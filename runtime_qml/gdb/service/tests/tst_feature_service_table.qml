@@ -348,6 +348,37 @@ MapTestCase {
         compare([pending(table), table.numberOfFeatures], [[0, 0, 0], "1"])
     }
 
+    // Who changes it again after having been told wants it back.
+    function test_aDeletedFeatureComesBackWithWhatIsAddedToIt() {
+        const trees = filledTable(), visits = filledTable(2)
+        const globalId = trees.feature("2").attributes.GlobalID
+        service.remove(0, globalId)
+        verify(visits.addFeature({ attributes: { Note: "late visit", ObservationID: globalId } }) !== "-1")
+        run(visits, "applyFeatureEdits", errored)
+        attach(trees, "2", "late.txt", "photo")
+        verify(trees.updateFeature("2", { attributes: { Note: "mine" } }))
+        for (let i = 0; i < 2; ++i) {
+            run(trees, "applyFeatureEdits", errored)
+            run(trees, "applyAttachmentEdits", errored)
+        }
+        verify(trees.updateFeature("2", { attributes: { Note: "needed" } }))
+        service.refuseRows({ Note: "needed" })
+        run(trees, "applyFeatureEdits", errored)
+        service.refuseRows()
+        run(trees, "applyFeatureEdits", completed)
+        run(trees, "applyAttachmentEdits", completed)
+        run(visits, "applyFeatureEdits", completed)
+        const back = service.rows(0, "Note = 'needed'")[0]
+        compare([back.GlobalID, back.Kind, back.geometry.x], [globalId, 2, 1476200])
+        compare([trees.feature("2"), trees.numberOfFeatures], [null, "3"])
+        compare(service.rows(2).map(visit => visit.ObservationID), [globalId])
+        compare(service.attachments().map(file => file.text), ["412 cm", "photo"])
+
+        verify(trees.updateFeature(String(back.OBJECTID), { attributes: { Note: "again" } }))
+        run(trees, "applyFeatureEdits", completed)
+        compare(serviceNotes(), ["observation 1", "observation 3", "again"])
+    }
+
     // This service knows the row again by its global id, and names an id that the cache has by then.
     function test_anAddInDoubtIsFetchedAndThenSentAgain() {
         const table = filledTable()
