@@ -158,6 +158,22 @@ MapTestCase {
         fuzzyCompare(map.extent.centerX / edge, 0.5, 0.1)
     }
 
+    function test_tilesArriveWhileTheMapIsHeld() {
+        const map = readyMap(plainMap)
+        map.zoomToResolution(edge / 1024, {x: -edge / 2, y: edge / 2})
+        wait(50)
+        tryCompare(map, "progress", 1)
+        mousePress(map, 250, 128)
+        for (let x = 245; x >= 5; x -= 5) {
+            mouseMove(map, x, 128, -1, Qt.LeftButton)
+            if (x % 60 === 5)
+                wait(20)
+        }
+        wait(50)
+        tryCompare(map, "progress", 1)
+        mouseRelease(map, 5, 128)
+    }
+
     function test_aPageThatFlicksLeavesDragsToTheMap() {
         const map = readyMap(plainMap)
         const page = createTemporaryObject(flickables, this)

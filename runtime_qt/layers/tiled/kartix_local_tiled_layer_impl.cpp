@@ -8,6 +8,12 @@
 
 namespace VorlRuntimeQt {
 
+namespace {
+
+constexpr double seconds_between_reads_in_motion = 0.2;
+
+} // namespace
+
 Kartix_local_tiled_layer_impl::Kartix_local_tiled_layer_impl(const QString& path, QObject* parent)
     : Adjustable_layer_impl(parent), path_(path) {
     Kartix_local_tiled_layer_impl::create_native_layer();
@@ -16,6 +22,7 @@ Kartix_local_tiled_layer_impl::Kartix_local_tiled_layer_impl(const QString& path
 void Kartix_local_tiled_layer_impl::create_native_layer() {
     const auto core = Core_map::Cache_tile_layer::create(make_status_callback());
     core->set_textures_per_draw(2);
+    core->set_request_intervals(seconds_between_reads_in_motion, seconds_between_reads_in_motion);
     set_core_layer(core);
     Adjustable_layer_impl::create_native_layer();
 }
