@@ -100,7 +100,8 @@ Multi_sequence_ptr Grid_sequences::create_label_sequences(const Sequence_factory
 
         const auto& [point, text, placement, color] = *group.front();
         Cim_rasterizer::Text_info info = symbol->text_info();
-        info.color = color;
+        // The dark halo lies under the letters, too, and would shine through them.
+        info.color = color.is_transparent() ? color : color.with_alpha(255);
         info.horizontal_alignment = placement.horizontal;
         info.vertical_alignment = placement.vertical;
         const Multi_sequence_ptr texts = factory.create_with_overrides(
