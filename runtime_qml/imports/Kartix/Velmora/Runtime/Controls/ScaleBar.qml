@@ -2,8 +2,9 @@ import QtQuick 2.15
 import Kartix.Velmora.Runtime 1.0
 import "controls.js" as Controls
 
-// A map's scale as a ratio, and as a bar that stands for a round length on the ground at the map's
-// centre. The bar takes up as much of the width as that leaves.
+// A map's `mapScale` as a ratio, and a bar that stands for a round length on the ground at the map's
+// centre. The bar takes up as much of the width as that leaves. The ratio is the one by which layers
+// come and go: in Web Mercator, at 60 degrees north, twice that on the ground.
 Item {
     id: bar
 
