@@ -179,7 +179,6 @@ private:
 
     // The pulse's.
     bool resolution_changed_ = false;
-    bool lines_converted_ = false;
     bool is_shown_ = false;
     int known_outdated_atlases_ = 0;
 

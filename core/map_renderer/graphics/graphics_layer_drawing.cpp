@@ -121,7 +121,7 @@ void Graphics_layer::follow_label_visibility_(double scale) {
     set_dirty();
 }
 
-// While the map moves, nothing is built for the new resolution; lines only get ready to shrink.
+// While the map moves, nothing is built for the new resolution.
 void Graphics_layer::follow_resolution_(const Display_properties& display) {
     const double resolution = display.units_per_pixel();
     const double world_width = display.is_wrap_around() ? display.world_width() : -1;
@@ -133,18 +133,11 @@ void Graphics_layer::follow_resolution_(const Display_properties& display) {
                               ? Sequence_update_type::all
                               : Sequence_update_type::scale_dependent;
         sequence_resolution_ = resolution;
-        resolution_changed_ = lines_converted_ = false;
+        resolution_changed_ = false;
         make_sequence_factories_();
         for_each_drawn_([&](const Graphic_2D_ptr& graphic) {
             if (type == Sequence_update_type::all || graphic->is_scale_dependent())
                 create_or_replace_sequences_for_graphic_async_(graphic, type);
-        });
-    } else if (resolution > sequence_resolution_ && !std::exchange(lines_converted_, true)) {
-        const std::lock_guard lock(mutex_);
-        for_each_drawn_([this](const Graphic_2D_ptr& graphic) {
-            if (graphic->is_scale_dependent() &&
-                !Geometry::Geometry::is_point(graphic->geometry_type()))
-                graphic->convert_line_sequences_to_map_coordinates_(sequence_resolution_);
         });
     }
 }

@@ -172,11 +172,6 @@ bool Graphic_2D::draws_from_outdated_atlas_() const {
            });
 }
 
-void Graphic_2D::convert_line_sequences_to_map_coordinates_(double resolution) {
-    if (sequences_)
-        sequences_->convert_line_sequences_to_map_coordinates(resolution);
-}
-
 bool Graphic_2D::need_sequence_refresh_for_halo_() const {
     return sequences_ &&
            (sequences_->find(Sequence_type::line) || sequences_->find(Sequence_type::area));

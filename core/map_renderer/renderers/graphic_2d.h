@@ -88,7 +88,6 @@ public:
 
     bool has_placeholder_sequence_for_(const Common::Fixed_128& key) const;
     bool draws_from_outdated_atlas_() const;
-    void convert_line_sequences_to_map_coordinates_(double resolution);
 
     // Whether it has lines or areas, which are built differently while they are selected.
     bool need_sequence_refresh_for_halo_() const;

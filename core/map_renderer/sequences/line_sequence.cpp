@@ -4,19 +4,39 @@
 #include "core/geometry/base/straightened.h"
 #include "core/geometry/model/multi_path.h"
 
+#include <numbers>
+
 namespace Vorl_runtimecore::Map_renderer {
 
 // The stroker makes the triangles of one path after the other.
+//
+// A band goes from point to point and is as wide as the line. A wedge fills the outside of each
+// turn; on the inside the bands stop short where their sides meet, so that a translucent line
+// covers nothing twice. All of that is in pixels, and fits at other scales too.
 class Line_sequence::Stroker {
 public:
-    Stroker(Line_sequence& target, const Texture_glyph& glyph, Color_RGBA color, double resolution)
+    Stroker(Line_sequence& target, const Texture_glyph& glyph, Color_RGBA color, double resolution,
+            const Line_shape& shape)
         : target_(target), color_(color), resolution_(resolution), period_(glyph.nominal_size.x),
-          most_pull_(glyph.nominal_size.y / 2), right_{glyph.rectangle.ymin,
-                                                       glyph.texture_coordinates.ymin},
-          left_{glyph.rectangle.ymax, glyph.texture_coordinates.ymax},
-          centre_share_(right_.extent / (right_.extent - left_.extent)) {}
+          shape_(shape), radius_(shape.width / 2) {
+        const Geometry::Envelope_2D& box = glyph.rectangle;
+        const Geometry::Envelope_2D& texture = glyph.texture_coordinates;
+        centre_v_ = std::lerp(texture.ymin, texture.ymax, -box.ymin / (box.ymax - box.ymin));
+        const double reach = shape.width > 0 && !shape.has_glow ? radius_ + soft_edge : INFINITY;
+        const auto side = [&](double extent, double v) {
+            const double used = std::min(std::abs(extent), reach);
+            return Side{std::copysign(used, extent),
+                        std::lerp(centre_v_, v, used / std::abs(extent))};
+        };
+        right_ = side(box.ymin, texture.ymin);
+        left_ = side(box.ymax, texture.ymax);
 
-    void add_path(std::span<const Point_2D> path, bool closed, bool with_connectors) {
+        // Chords stay this close to the edge of a round join or cap.
+        constexpr double tolerance = 0.2;
+        largest_step_ = 2 * std::acos(1 - std::min(tolerance / std::max(radius_, 0.5), 0.3));
+    }
+
+    void add_path(std::span<const Point_2D> path, bool closed) {
         points_.clear();
         for (const Point_2D point : path) // a segment without length has no direction
             if (std::isfinite(point.x + point.y) && (points_.empty() || point != points_.back()))
@@ -24,21 +44,29 @@ public:
         if (closed && points_.size() > 1 && points_.back() == points_.front())
             points_.pop_back();
         const std::size_t count = points_.size();
+        distance_ = 0;
+        if (count == 1 && path.size() > 1) {
+            tile_length_ = period_ * resolution_;
+            add_segment_(points_[0], points_[0], {1, 0}, {.is_cap = true}, {.is_cap = true});
+        }
         if (count < 2)
             return;
+        const std::size_t segment_count = closed ? count : count - 1;
+        stretch_tiles_(segment_count, closed || shape_.fits_whole_tiles);
 
-        const auto direction = [&](std::size_t from) {
-            return (points_[(from + 1) % count] - points_[from % count]).get_unit_vector();
+        const auto leg = [&](std::size_t from) {
+            const Point_2D way = points_[(from + 1) % count] - points_[from % count];
+            return Leg{way.get_unit_vector(), way.length() / resolution_};
         };
-        distance_ = 0;
-        Point_2D before = closed ? direction(count - 1) : direction(0);
-        Point_2D along = direction(0);
-        for (std::size_t i = 0; i < (closed ? count : count - 1); ++i) {
-            const Point_2D after = closed || i + 2 < count ? direction(i + 1) : along;
-            add_segment_(points_[i], points_[(i + 1) % count], along,
-                         with_connectors ? join_of_(before, along) : std::nullopt,
-                         with_connectors ? join_of_(along, after) : std::nullopt);
-            before = std::exchange(along, after);
+        Leg current = leg(0);
+        Ending start = closed ? turn_between_(leg(count - 1), current) : Ending{.is_cap = true};
+        for (std::size_t i = 0; i < segment_count; ++i) {
+            const bool is_last = !closed && i + 1 == segment_count;
+            const Leg next = is_last ? current : leg(i + 1);
+            const Ending end = is_last ? Ending{.is_cap = true} : turn_between_(current, next);
+            add_segment_(points_[i], points_[(i + 1) % count], current.direction, start, end);
+            start = end;
+            current = next;
         }
     }
 
@@ -46,34 +74,63 @@ private:
     // Floats resolve a hundredth of a pixel at this many pixels.
     static constexpr double farthest_exact = 65536;
 
+    // Pixels beyond a line's edge that it still tints.
+    static constexpr double soft_edge = 0.75;
+
     // One long side of the band: how far to the left it lies, and its row in the texture.
     struct Side {
         double extent;
         double v;
     };
 
-    struct Join {
-        bool turns_left;
-        Point_2D outward; // the bisector
-        double pull;      // pixels by which the band stops short, for the inner sides to meet
+    struct Leg {
+        Point_2D direction;
+        double pixels;
     };
-    using Optional_join = std::optional<Join>;
 
-    Optional_join join_of_(Point_2D in, Point_2D out) const {
-        const double cross = in.cross_product(out);
-        const double dot = in.dot_product(out);
+    // What lies at one end of a segment: a cap, a turn, or nothing where it merely goes on.
+    struct Ending {
+        bool is_cap = false;
+        Point_2D before{}; // the direction into a turn, (0, 0) without one
+        bool turns_left = false;
+        double pull = 0; // pixels by which the inner side stops short
+
+        // Whether the band ends at the path's point, and only its inner side stops short. Otherwise
+        // it ends in a straight line from its inner to its outer corner.
+        bool is_bent = false;
+
+        bool is_turn() const { return before != Point_2D{}; }
+    };
+
+    Ending turn_between_(const Leg& in, const Leg& out) const {
+        const double cross = in.direction.cross_product(out.direction);
+        const double dot = in.direction.dot_product(out.direction);
         if (std::abs(cross) < 1e-9 && dot > 0)
-            return std::nullopt;
+            return {};
         const bool turns_left = cross >= 0;
-        const double inner = turns_left ? left_.extent : right_.extent;
-        const double tangent = dot > -0.999 ? cross / (dot + 1) : 1000; // of half the turn
-        return Join{turns_left, (in - out).get_unit_vector(),
-                    std::min(std::abs(tangent * inner), most_pull_)};
+        const double inner = std::abs((turns_left ? left_ : right_).extent);
+        const double tangent = std::abs(cross) / std::max(dot + 1, 1e-3); // of half the turn
+
+        // A longer one would stick out as soon as the map is a little smaller.
+        const double pull = tangent * inner;
+        const double most = std::min({in.pixels, out.pixels, 3 * inner});
+        const bool needs_centre = shape_.has_glow || shape_.is_dashed || shape_.width == 0;
+        return {false, in.direction, turns_left, std::min(pull, most), needs_centre || pull > most};
+    }
+
+    void stretch_tiles_(std::size_t segment_count, bool to_fit) {
+        tile_length_ = period_ * resolution_;
+        if (!to_fit)
+            return;
+        double length = 0;
+        for (std::size_t i = 0; i < segment_count; ++i)
+            length += Point_2D::distance(points_[i], points_[(i + 1) % points_.size()]);
+        tile_length_ = length / std::max(std::round(length / tile_length_), 1.0);
     }
 
     // Cuts the segment at each seam of the world.
-    void add_segment_(Point_2D a, Point_2D b, Point_2D along, const Optional_join& start,
-                      const Optional_join& end) {
+    void add_segment_(Point_2D a, Point_2D b, Point_2D along, const Ending& start,
+                      const Ending& end) {
         const double width = target_.world_width();
         auto [world, last] = world_copies_between(std::min(a.x, b.x), std::max(a.x, b.x), width);
         const int step = a.x <= b.x ? 1 : -1;
@@ -85,8 +142,8 @@ private:
                 world == last ? b : Point_2D{seam, a.y + (seam - a.x) / (b.x - a.x) * (b.y - a.y)};
             const Point_2D origin =
                 target_.vertex_list().origin() + Point_2D{world == 0 ? 0 : world * width, 0};
-            add_in_stretches_(from - origin, to - origin, along, from == a ? start : std::nullopt,
-                              world == last ? end : std::nullopt);
+            add_in_stretches_(from - origin, to - origin, along, from == a ? start : Ending{},
+                              world == last ? end : Ending{});
             if (world == last)
                 return;
             from = to;
@@ -94,101 +151,190 @@ private:
     }
 
     // A band whose ends lie millions of pixels away would waver in place and width.
-    void add_in_stretches_(Point_2D a, Point_2D b, Point_2D along, const Optional_join& start,
-                           const Optional_join& end) {
+    void add_in_stretches_(Point_2D a, Point_2D b, Point_2D along, const Ending& start,
+                           const Ending& end) {
         const double pixels = Point_2D::distance(a, b) / resolution_;
         const int count = int(std::clamp(std::ceil(pixels / farthest_exact), 1.0, 512.0));
         for (int i = 0; i < count; ++i)
             add_band_(a + (b - a) * (double(i) / count),
                       i + 1 == count ? b : a + (b - a) * (double(i + 1) / count), along,
-                      i == 0 ? start : std::nullopt, i + 1 == count ? end : std::nullopt);
+                      i == 0 ? start : Ending{}, i + 1 == count ? end : Ending{});
+    }
+
+    void add_band_(Point_2D a, Point_2D b, Point_2D along, const Ending& start, const Ending& end) {
+        if (distance_ > farthest_exact * resolution_) // by whole tiles, so that it does not show
+            distance_ = std::fmod(distance_, tile_length_);
+        Band_end from(*this, a, along, start, 1);
+        if (start.is_turn())
+            add_join_(from, start, along);
+        if (start.is_cap)
+            add_cap_(a, along * -1);
+        distance_ += Point_2D::distance(a, b);
+        Band_end to(*this, b, along, end, -1);
+
+        // Either end is straight, or bent at its centre.
+        Corner& pivot = start.is_bent ? from.centre : from.left;
+        Corner& far_pivot = end.is_bent ? to.centre : to.left;
+        if (start.is_bent)
+            add_triangle_(from.left, from.centre, to.left);
+        if (end.is_bent)
+            add_triangle_(to.left, pivot, to.centre);
+        add_triangle_(pivot, from.right, far_pivot);
+        add_triangle_(far_pivot, from.right, to.right);
+        if (end.is_cap)
+            add_cap_(b, along);
+    }
+
+    struct Corner {
+        Point_2D point;
+        Point_2D offset;
+        double u;
+        double v;
+        std::optional<std::uint32_t> number{}; // once it has been used
+    };
+
+    void add_triangle_(Corner& a, Corner& b, Corner& c) {
+        for (Corner* corner : {&a, &b, &c})
+            if (corner->number)
+                target_.append_shared_vertex(*corner->number);
+            else
+                corner->number = target_.append_unique_vertex(corner->point, corner->offset,
+                                                              corner->u, corner->v, color_);
     }
 
     // The texture's u is a map distance for each pixel of the tile; the program scales it.
-    void add_band_(Point_2D a, Point_2D b, Point_2D along, Optional_join start, Optional_join end) {
-        const double length = Point_2D::distance(a, b);
-        double start_pull = start ? start->pull : 0;
-        double end_pull = end ? end->pull : 0;
-        if (const double excess = (start_pull + end_pull) * resolution_ / length; excess > 1) {
-            start_pull /= excess;
-            end_pull /= excess;
-        }
-        if (distance_ > farthest_exact * resolution_) // by whole tiles, so that it does not show
-            distance_ = std::fmod(distance_, period_ * resolution_);
-        const End from{a, along * start_pull, distance_ / period_,
-                       (distance_ + start_pull * resolution_) / period_};
-        distance_ += length;
-        const End to{b, along * -end_pull, distance_ / period_,
-                     (distance_ - end_pull * resolution_) / period_};
-
-        normal_ = {-along.y, along.x};
-        if (start)
-            add_join_(from, *start);
-        if (end)
-            add_join_(to, *end);
-        add_corner_(from, left_, from.u_pulled);
-        const std::uint32_t second = add_corner_(from, right_, from.u_pulled);
-        target_.append_shared_vertex(add_corner_(to, left_, to.u_pulled));
-        target_.append_shared_vertex(second);
-        add_corner_(to, right_, to.u_pulled);
+    double u_at_(double pixels) const {
+        return (distance_ + pixels * resolution_) * resolution_ / tile_length_;
     }
 
-    // One end of a band.
-    struct End {
-        Point_2D point;
-        Point_2D pull;
-        double u;
-        double u_pulled;
+    // `inwards` is 1 where the band starts, and -1 where it ends.
+    struct Band_end {
+        Band_end(const Stroker& stroker, Point_2D point, Point_2D along, const Ending& ending,
+                 double inwards) {
+            const Point_2D normal{-along.y, along.x};
+            const auto corner = [&](const Side& side, double pull) {
+                return Corner{point, normal * side.extent + along * (inwards * pull),
+                              stroker.u_at_(inwards * pull), side.v};
+            };
+            const double outer = ending.is_cap ? -stroker.flat_cap_start_() : 0;
+            const double inner = ending.is_cap ? outer : ending.pull;
+            left = corner(stroker.left_, ending.turns_left ? inner : outer);
+            centre = corner({0, stroker.centre_v_}, outer);
+            right = corner(stroker.right_, ending.turns_left ? outer : inner);
+        }
+
+        Corner left, centre, right;
     };
 
-    std::uint32_t add_corner_(const End& end, const Side& side, double u) {
-        return target_.append_unique_vertex(end.point, normal_ * side.extent + end.pull, u, side.v,
-                                            color_);
+    // The triangles from `hub` to the chords of an arc. A positive turn is to the left.
+    void add_fan_(Corner& hub, Point_2D centre, Point_2D from, double turn, int count,
+                  const Side& side) {
+        const double step = turn / count;
+        const double cos = std::cos(step);
+        const double sin = std::sin(step);
+        const auto on_rim = [&] {
+            return Corner{hub.point, centre + from * std::abs(side.extent), u_at_(0), side.v};
+        };
+        Corner last = on_rim();
+        for (int i = 0; i < count; ++i) {
+            from = {from.x * cos - from.y * sin, from.y * cos + from.x * sin};
+            Corner next = on_rim();
+            add_triangle_(hub, last, next);
+            last = next;
+        }
     }
 
-    // Three triangles fill the band from where it stops to the bisector.
-    void add_join_(const End& end, const Join& join) {
-        const Side& outer = join.turns_left ? right_ : left_;
-        const Side& inner = join.turns_left ? left_ : right_;
-        const double u_outer =
-            std::lerp(end.u, end.u_pulled, join.turns_left ? centre_share_ : 1 - centre_share_);
-        const auto add = [&](Point_2D offset, double u, double v) {
-            return target_.append_unique_vertex(end.point, offset, u, v, color_);
+    int chords_of_(double turn) const {
+        return std::max(int(std::ceil(std::abs(turn) / largest_step_ - 1e-6)), 1);
+    }
+
+    void add_join_(Band_end& band, const Ending& turn, Point_2D along) {
+        using enum Cim_rasterizer::Join_type;
+        const Side& outer = turn.turns_left ? right_ : left_;
+        const double sign = turn.turns_left ? 1 : -1;
+        const Point_2D before = Point_2D{turn.before.y, -turn.before.x} * sign;
+        const Point_2D after = Point_2D{along.y, -along.x} * sign;
+        const double cos = before.dot_product(after);
+        Corner& hub = turn.is_bent ? band.centre : turn.turns_left ? band.left : band.right;
+
+        constexpr double miter_limit = 4;
+        if (shape_.join == miter && (1 + cos) * miter_limit * miter_limit >= 2) {
+            const auto corner = [&](Point_2D direction) {
+                return Corner{hub.point, direction * std::abs(outer.extent), u_at_(0), outer.v};
+            };
+            Corner first = corner(before);
+            Corner tip = corner((before + after) * (1 / (1 + cos)));
+            Corner last = corner(after);
+            add_triangle_(hub, first, tip);
+            add_triangle_(hub, tip, last);
+            return;
+        }
+        const double angle = std::acos(std::clamp(cos, -1.0, 1.0));
+        add_fan_(hub, {}, before, sign * angle, shape_.join == round ? chords_of_(angle) : 1,
+                 outer);
+    }
+
+    bool has_round_caps_() const { return shape_.cap == Cim_rasterizer::Cap_type::round; }
+
+    // The band ends a little before a flat edge, as that fades out like the sides.
+    double flat_cap_start_() const {
+        if (shape_.width == 0 || has_round_caps_())
+            return 0;
+        const double reach = shape_.cap == Cim_rasterizer::Cap_type::square ? radius_ : 0;
+        return reach - std::min(radius_, 0.5);
+    }
+
+    void add_cap_(Point_2D point, Point_2D outwards) {
+        using std::numbers::pi;
+        if (shape_.width == 0)
+            return;
+        const Point_2D normal{-outwards.y, outwards.x};
+        if (has_round_caps_()) {
+            Corner hub{point, {}, u_at_(0), centre_v_};
+            return add_fan_(hub, {}, normal, -pi, chords_of_(pi), left_);
+        }
+
+        // A strip along the edge, and its rounded corners.
+        const double inner = radius_ - std::min(radius_, 0.5);
+        const double inner_v = std::lerp(centre_v_, left_.v, inner / left_.extent);
+        const Side rim{left_.extent - inner, left_.v};
+        const auto corner = [&](double outer_share, double side) {
+            return Corner{point,
+                          outwards * (flat_cap_start_() + outer_share * rim.extent) +
+                              normal * (side * inner),
+                          u_at_(0), outer_share > 0 ? rim.v : inner_v};
         };
-        add(join.outward * std::abs(outer.extent), end.u, outer.v);
-        const std::uint32_t edge = add(normal_ * outer.extent, u_outer, outer.v);
-        const std::uint32_t centre =
-            add(zero_zero, end.u, std::lerp(right_.v, left_.v, centre_share_));
-
-        target_.append_shared_vertex(edge);
-        target_.append_shared_vertex(centre);
-        add_corner_(end, inner, (end.u + u_outer) / 2);
-
-        target_.append_shared_vertex(edge);
-        add_corner_(end, outer, end.u_pulled);
-        add_corner_(end, inner, (u_outer + end.u_pulled) / 2);
+        Corner left = corner(0, 1), far_left = corner(1, 1);
+        Corner right = corner(0, -1), far_right = corner(1, -1);
+        add_triangle_(left, right, far_left);
+        add_triangle_(far_left, right, far_right);
+        add_fan_(left, left.offset, normal, -pi / 2, 2, rim);
+        add_fan_(right, right.offset, outwards, -pi / 2, 2, rim);
     }
 
     Line_sequence& target_;
     const Color_RGBA color_;
     const double resolution_;
     const double period_;
-    const double most_pull_;
-    const Side right_;
-    const Side left_;
-    const double centre_share_; // where between right and left the path itself lies
+    const Line_shape shape_;
+    const double radius_;
+    double centre_v_; // of the path itself
+    Side right_;
+    Side left_;
+    double largest_step_; // of round joins and caps, in radians
 
     std::vector<Point_2D> points_;
-    double distance_ = 0; // along the path
-    Point_2D normal_{};   // of the current band
+    double tile_length_ = 0; // on the map
+    double distance_ = 0;    // along the path
 };
 
 Line_sequence::Line_sequence(std::shared_ptr<Texture_mosaic> atlas, const Setting& setting,
                              Color_RGBA color)
     : Sequence(std::move(atlas), setting, tweak_alpha(color), 4) {}
 
-void Line_sequence::add_lines_(const Texture_glyph& glyph, const Geometry::Geometry& geometry,
-                               Color_RGBA color, double resolution, bool with_connectors) {
+void Line_sequence::add_lines_with_connectors(const Texture_glyph& glyph,
+                                              const Geometry::Geometry& geometry, Color_RGBA color,
+                                              double resolution, const Line_shape& shape) {
     const auto kind = geometry.get_geometry_type();
     if (!Geometry::Geometry::is_multi_path(kind) && kind != Geometry::Geometry::GEOMETRY_ENVELOPE)
         throw Common::Invalid_argument_exception("Invalid geometry type for line sequence",
@@ -199,9 +345,9 @@ void Line_sequence::add_lines_(const Texture_glyph& glyph, const Geometry::Geome
     const Geometry::Straightened straight(
         geometry, Geometry::Straightened::practical_deviation(geometry, resolution / 4));
     const auto& paths = static_cast<const Geometry::Multi_path&>(straight.get());
-    Stroker stroker(*this, glyph, tweak_alpha(color), resolution);
+    Stroker stroker(*this, glyph, tweak_alpha(color), resolution, shape);
     for (std::int64_t path = 0; path < paths.get_path_count(); ++path)
-        stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path), with_connectors);
+        stroker.add_path(paths.get_path_points(path), paths.is_closed_path(path));
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

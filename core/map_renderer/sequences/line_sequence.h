@@ -1,12 +1,25 @@
 #pragma once
 
+#include "core/cim_rasterizer/model/types.h"
 #include "core/map_renderer/sequences/sequence.h"
 #include "core/map_renderer/text/texture_mosaic.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
-// A line sequence holds a band along each segment of some paths, over which a line's tile repeats.
-// It keeps its width on the screen, and ends flush with the paths.
+// How a line lies about its path.
+struct Line_shape {
+    // In pixels. If it is 0, the line is as wide as its tile and ends flush.
+    double width = 0;
+
+    Cim_rasterizer::Cap_type cap = Cim_rasterizer::Cap_type::round;
+    Cim_rasterizer::Join_type join = Cim_rasterizer::Join_type::round;
+    bool has_glow = false; // needs room for the glow of selection
+    bool is_dashed = false;
+    bool fits_whole_tiles = false; // the tile stretches, so that a path ends where a tile does
+};
+
+// A line sequence holds a band along each segment of some paths, over which a line's tile repeats,
+// with joins and caps. All of it keeps its size on the screen.
 class Line_sequence final : public Sequence {
 public:
     // The colour only gives the base alpha.
@@ -17,24 +30,13 @@ public:
         return HAL::Vertex_attributes_format::line;
     }
 
-    // `resolution` is in map units per pixel. Connectors fill the outside of each turn and fit best
-    // at that resolution. Throw Invalid_argument_exception unless the geometry is an envelope or
-    // has paths.
+    // `resolution` is in map units per pixel. At that one the inner sides of turns meet best, and
+    // tiles fit. Throws Invalid_argument_exception unless the geometry is an envelope or has paths.
     void add_lines_with_connectors(const Texture_glyph& glyph, const Geometry::Geometry& geometry,
-                                   Color_RGBA color, double resolution) {
-        add_lines_(glyph, geometry, color, resolution, true);
-    }
-    void add_lines_without_connectors(const Texture_glyph& glyph,
-                                      const Geometry::Geometry& geometry, Color_RGBA color,
-                                      double resolution) {
-        add_lines_(glyph, geometry, color, resolution, false);
-    }
+                                   Color_RGBA color, double resolution, const Line_shape& shape);
 
 private:
     class Stroker;
-
-    void add_lines_(const Texture_glyph& glyph, const Geometry::Geometry& geometry,
-                    Color_RGBA color, double resolution, bool with_connectors);
 };
 
 // An alpha of 1 marks the gaps of a line's tile, so a line's own becomes 2.

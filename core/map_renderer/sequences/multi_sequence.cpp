@@ -76,12 +76,6 @@ void Multi_sequence::add_to_buffer(const std::shared_ptr<Graphic_buffer>& buffer
             sequence->add_to_buffer(buffer);
 }
 
-void Multi_sequence::convert_line_sequences_to_map_coordinates(double resolution) {
-    for (const Sequence_ptr& sequence : sequences_)
-        if (sequence->type() == Sequence_type::line && sequence->scale_dependent())
-            sequence->convert_to_map_coordinates(resolution);
-}
-
 Multi_sequence_ptr Multi_sequence::replace_scale_dependent(Multi_sequence& fresh, bool transfer) {
     const auto replaced = create();
     std::vector<Sequence_ptr> kept;

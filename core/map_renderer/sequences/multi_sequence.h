@@ -76,9 +76,6 @@ public:
     void add_to_buffer(const std::shared_ptr<Graphic_buffer>& buffer);
     void remove_from_buffer() { each_(&Sequence::remove_from_buffer); }
 
-    // Only the lines that depend on the scale.
-    void convert_line_sequences_to_map_coordinates(double resolution);
-
     // Puts the sequences of `fresh` in the place of those that depend on the scale, and returns
     // those, for the caller to remove from their buffer. With `transfer`, one that has a
     // counterpart in `fresh` stays and takes over its vertices, and the counterpart leaves `fresh`.

@@ -183,13 +183,6 @@ void Sequence::move_screen_coordinates(const Point_2D& offset) {
     change_vertices_([&] { vertex_list_.move_offsets(offset); });
 }
 
-void Sequence::convert_to_map_coordinates(double resolution) {
-    change_vertices_([&] {
-        vertex_list_.convert_to_map_coordinates(resolution);
-        on_offsets_changed_();
-    });
-}
-
 // The atlas comes along: texture coordinates mean nothing in another.
 void Sequence::transfer_vertices(Sequence& other) {
     if (&other == this)

@@ -142,9 +142,6 @@ public:
     void transform(const Point_2D& offset, float angle, float ratio, std::uint8_t alpha, bool move,
                    bool rotate, bool scale, bool alpha_too, const Point_2D& centre);
 
-    // From now on it keeps its size on the map, not on the screen.
-    void convert_to_map_coordinates(double resolution);
-
     // Takes the triangles of `other`, which is in no buffer and is left without. Place in the
     // drawing order and properties stay.
     void transfer_vertices(Sequence& other);

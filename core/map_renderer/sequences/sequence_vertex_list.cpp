@@ -62,13 +62,6 @@ void Sequence_vertex_list::scale_by_ratio(double ratio, Point_2D centre) {
         change_offsets_([=](Point_2D offset) { return (offset - centre) * ratio + centre; });
 }
 
-void Sequence_vertex_list::convert_to_map_coordinates(double resolution) {
-    for (Sequence_vertex& vertex : vertices_) {
-        vertex.position += Point_2D{vertex.offset_x, vertex.offset_y} * resolution;
-        vertex.offset_x = vertex.offset_y = 0;
-    }
-}
-
 void Sequence_vertex_list::append_world_origin_relative_vertices(std::vector<GPU_vertex>& out,
                                                                  Point_2D world_origin,
                                                                  double world_width) const {

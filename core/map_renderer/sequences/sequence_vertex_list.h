@@ -60,9 +60,6 @@ public:
     void rotate_delta(double angle, Geometry::Point_2D centre);
     void scale_by_ratio(double ratio, Geometry::Point_2D centre);
 
-    // Makes the offsets a part of the positions.
-    void convert_to_map_coordinates(double resolution);
-
     // `world_width` is not positive for a world that does not wrap.
     void append_world_origin_relative_vertices(std::vector<GPU_vertex>& out,
                                                Geometry::Point_2D world_origin,

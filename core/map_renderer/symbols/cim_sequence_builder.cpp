@@ -4,6 +4,8 @@
 #include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
 #include "core/cim_rasterizer/model/content_key.h"
 #include "core/cim_rasterizer/model/marker.h"
+#include "core/cim_rasterizer/model/property_indexes.h"
+#include "core/cim_rasterizer/model/symbol.h"
 #include "core/common/exception.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
@@ -34,6 +36,28 @@ Similarity breakdown_transformation(const Geometry::Transformation_2D& matrix) {
             Clockwise_turn(-angle, {})({matrix.xd, matrix.yd}), angle};
 }
 
+// A dashed stroke comes as a tile, but is to have caps and joins like any other.
+Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
+    namespace Cim = Cim_rasterizer;
+    namespace Dashes = Cim::Properties::Dashes;
+    const auto* tile = dynamic_cast<const Cim::Vector_marker*>(&marker);
+    const auto content =
+        tile && tile->get_graphic_count() == 1 ? tile->get_graphic_symbol(0) : nullptr;
+    const auto* layer = content && content->get_layer_count() == 1
+                            ? dynamic_cast<const Cim::Stroke_layer*>(content->get_layer(0).get())
+                            : nullptr;
+    if (!layer || !layer->stroke_ || layer->get_effect_count() != 1 ||
+        layer->get_effect(0)->type_ != Cim::Property_set_type::dashes)
+        return {};
+    const auto ending = layer->get_effect(0)->get_as_enum<Dashes::Ending>(Dashes::ending);
+    return {.width = std::max(layer->stroke_->width_ * pixels_per_point(), 1.0),
+            .cap = layer->stroke_->cap_,
+            .join = layer->stroke_->join_,
+            .is_dashed = true,
+            .fits_whole_tiles =
+                ending == Dashes::Ending::half_pattern || ending == Dashes::Ending::half_gap};
+}
+
 // This back end makes a sequence of each drawing call. Its device unit is the point.
 //
 // Every call takes the next place in the drawing order, also one that the factory's mode skips: so
@@ -46,9 +70,9 @@ public:
 
     CIM_sequence_builder(const Sequence_factory& factory, Textures_manager& textures,
                          Cim_rasterizer::Geometry_ptr geometry, const Sequence::Setting& setting,
-                         double rotation)
+                         double rotation, Line_connector_mode connectors)
         : factory_(factory), textures_(textures), geometry_(std::move(geometry)), setting_(setting),
-          rotation_(rotation),
+          rotation_(rotation), has_glow_(connectors == Line_connector_mode::connectors_always),
           is_point_(geometry_->get_geometry_type() == Geometry::Geometry::GEOMETRY_POINT),
           builds_all_(factory.mode() == Sequence_factory_mode::all_sequences) {
         set_geom_units_per_point(pixels_per_point() * factory.resolution());
@@ -110,13 +134,14 @@ private:
     }
 
     void add_line_(const Multi_path& path, const std::optional<Texture_glyph>& glyph,
-                   Color_RGBA color) {
+                   Color_RGBA color, const Line_shape& shape) {
         const Sequence::Setting setting = next_setting_();
         if (!glyph)
             return;
         const auto line = std::make_shared<Line_sequence>(glyph->atlas, setting, color);
         line->set_scale_dependent(true);
-        line->add_lines_with_connectors(*glyph, in_world_(path), color, factory_.resolution());
+        line->add_lines_with_connectors(*glyph, in_world_(path), color, factory_.resolution(),
+                                        shape);
         result_->add(line);
     }
 
@@ -155,17 +180,18 @@ private:
             angle);
     }
 
-    void draw_stroke(const Multi_path& path, double width, Cim_rasterizer::Cap_type,
-                     Cim_rasterizer::Join_type, Color_RGBA color) override {
-        add_line_(path,
-                  textures_.get_line_glyph(Simple_line_symbol_style::solid,
-                                           float(width * pixels_per_point())),
-                  color);
+    void draw_stroke(const Multi_path& path, double width, Cim_rasterizer::Cap_type cap,
+                     Cim_rasterizer::Join_type join, Color_RGBA color) override {
+        const double pixels = std::max(width * pixels_per_point(), 1.0);
+        add_line_(path, textures_.get_line_glyph(Simple_line_symbol_style::solid, float(pixels)),
+                  color, {.width = pixels, .cap = cap, .join = join, .has_glow = has_glow_});
     }
 
     bool supports_stroke_textures() const override { return true; }
     void draw_textured_stroke(const Multi_path& path, const Marker_ptr& marker) override {
-        add_line_(path, tile_of_(marker, Picture_kind::line_tile), Color_RGBA::white());
+        Line_shape shape = marker ? shape_of_tile(*marker) : Line_shape{};
+        shape.has_glow = has_glow_;
+        add_line_(path, tile_of_(marker, Picture_kind::line_tile), Color_RGBA::white(), shape);
     }
 
     // Pictures are markers, and never get here.
@@ -259,6 +285,7 @@ private:
     const Cim_rasterizer::Geometry_ptr geometry_;
     Sequence::Setting setting_;
     const double rotation_;
+    const bool has_glow_;
     const bool is_point_;
     const bool builds_all_;
     const Multi_sequence_ptr result_ = Multi_sequence::create();
@@ -276,7 +303,8 @@ private:
 Multi_sequence_ptr build_cim_sequences(const Sequence_factory& factory, Textures_manager& textures,
                                        const CIM_symbol& symbol,
                                        const Sequence_factory::Geometry_ptr& geometry,
-                                       const Sequence::Setting& setting, double rotation) {
+                                       const Sequence::Setting& setting, double rotation,
+                                       Line_connector_mode connectors) {
     auto shape =
         std::const_pointer_cast<Geometry::Geometry>(geometry); // drawing does not change it
     if (shape->get_geometry_type() == Geometry::Geometry::GEOMETRY_ENVELOPE) {
@@ -284,7 +312,7 @@ Multi_sequence_ptr build_cim_sequences(const Sequence_factory& factory, Textures
         ring->add_envelope(shape->get_envelope_2D(), false);
         shape = ring;
     }
-    return CIM_sequence_builder(factory, textures, std::move(shape), setting, rotation)
+    return CIM_sequence_builder(factory, textures, std::move(shape), setting, rotation, connectors)
         .build(symbol.parts());
 }
 

@@ -73,13 +73,15 @@ Glyph_image Glyph_rasterizer::create_fill_tile(const Marker_ptr& marker, double 
 }
 
 Glyph_image Glyph_rasterizer::create_line_tile(const Marker_ptr& marker, double scale, int margin) {
-    Geometry::Envelope_2D box = envelope_in_pixels(marker->get_envelope(), scale);
+    constexpr int density = 2;
+    Geometry::Envelope_2D box = envelope_in_pixels(marker->get_envelope(), scale * density);
     box.merge(box.xmin, 0); // the joins turn about the line itself
-    const Geometry::Envelope_2D rows = whole_pixels_around(box, margin);
+    const Geometry::Envelope_2D rows = whole_pixels_around(box, margin * density);
     const double x = stretch_to_pixels(box.get_width());
     Glyph_image tile = paint_marker(marker, {box.xmin * x, rows.ymin, box.xmax * x, rows.ymax},
-                                    {scale * x, scale});
-    tile.period = {box.get_width(), rows.get_height()};
+                                    {scale * density * x, scale * density});
+    tile.period = {box.get_width() / density, rows.get_height() / density};
+    tile.density = density;
     return tile;
 }
 

@@ -29,7 +29,7 @@ public:
     static Glyph_image create_symbol_image(const Marker_ptr& marker, double scale, int margin);
 
     // The marker's envelope as one period of a fill; or of a line along its x axis, with the margin
-    // on both sides of that.
+    // on both sides of that, and two texels for each pixel to keep it crisp at any angle.
     static Glyph_image create_fill_tile(const Marker_ptr& marker, double scale);
     static Glyph_image create_line_tile(const Marker_ptr& marker, double scale, int margin);
 

@@ -33,12 +33,16 @@ struct Sequence_factory::Stroke {
     static Stroke of(const Line_symbol& symbol) {
         const auto* simple = dynamic_cast<const Simple_line_symbol*>(&symbol);
         return {simple ? simple->style() : Simple_line_symbol_style::solid, symbol.width_points(),
-                symbol.width_pixels(), symbol.color()};
+                symbol.color()};
+    }
+
+    // In pixels. None is thinner than one, as on a canvas.
+    float width() const {
+        return points > 0 ? std::max(float(points * pixels_per_point()), 1.0f) : 0;
     }
 
     Simple_line_symbol_style style;
     float points;
-    float pixels;
     Color_RGBA color;
 };
 
@@ -219,7 +223,8 @@ Multi_sequence_ptr Sequence_factory::create_(const Symbol& symbol, const Request
         return create_composite_(symbol, request);
     case Symbol_type::cim:
         return build_cim_sequences(*this, request.textures, dynamic_cast<const CIM_symbol&>(symbol),
-                                   request.geometry, request.setting, request.angle);
+                                   request.geometry, request.setting, request.angle,
+                                   request.connectors);
     default:
         throw Common::Internal_error_exception("Uknown symbol type", Common::Library::map_renderer);
     }
@@ -264,21 +269,22 @@ Sequence_factory::create_line_sequence_(const Stroke& stroke, const Request& req
     const bool has_segments =
         paths ? paths->get_point_count() >= 2
               : geometry.get_geometry_type() == Geometry::Geometry::GEOMETRY_ENVELOPE;
-    const auto glyph = has_segments && stroke.pixels > 0
-                           ? request.textures.get_line_glyph(stroke.style, stroke.pixels)
+    const auto glyph = has_segments && stroke.width() > 0
+                           ? request.textures.get_line_glyph(stroke.style, stroke.width())
                            : std::nullopt;
     if (!glyph)
         return nullptr;
 
     const auto line = std::make_shared<Line_sequence>(glyph->atlas, request.setting, stroke.color);
-    const bool gaps_would_show = request.connectors == Line_connector_mode::connectors_always ||
-                                 stroke.style == Simple_line_symbol_style::solid ||
-                                 stroke.points > 1.5f;
-    line->set_scale_dependent(gaps_would_show && has_turns(geometry));
-    if (line->scale_dependent())
-        line->add_lines_with_connectors(*glyph, geometry, stroke.color, resolution_);
-    else
-        line->add_lines_without_connectors(*glyph, geometry, stroke.color, resolution_);
+    const bool has_gaps = stroke.style != Simple_line_symbol_style::solid &&
+                          stroke.style != Simple_line_symbol_style::null;
+    line->set_scale_dependent(has_gaps || has_turns(geometry));
+    line->add_lines_with_connectors(
+        *glyph, geometry, stroke.color, resolution_,
+        {.width = stroke.width(),
+         .has_glow = request.connectors == Line_connector_mode::connectors_always,
+         .is_dashed = has_gaps,
+         .fits_whole_tiles = has_gaps});
     return line;
 }
 
@@ -300,14 +306,13 @@ Multi_sequence_ptr Sequence_factory::create_fill_(const Fill_symbol& symbol,
     // A fill without an outline gets one in its own colour: an invisible one to carry the glow of
     // its selection, or a solid one to smooth its edge.
     const auto own_outline = [&](Simple_line_symbol_style style, float points) {
-        return Stroke{style, points, std::ceil(float(points * pixels_per_point()) * 2) / 2,
-                      symbol.color()};
+        return Stroke{style, points, symbol.color()};
     };
     const auto* simple = dynamic_cast<const Simple_fill_symbol*>(&symbol);
     std::optional<Stroke> outline;
     if (symbol.outline())
         outline = Stroke::of(*symbol.outline());
-    if (!outline || outline->style == Simple_line_symbol_style::null || !(outline->pixels > 0)) {
+    if (!outline || outline->style == Simple_line_symbol_style::null || !(outline->points > 0)) {
         if (request.connectors == connectors_always)
             outline = own_outline(Simple_line_symbol_style::null, 1);
         else if (simple && simple->style() == Simple_fill_symbol_style::solid)

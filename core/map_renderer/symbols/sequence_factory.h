@@ -19,8 +19,7 @@ class Symbol_image;
 class Text_symbol;
 class Textures_manager;
 
-// Without connectors, thin lines that are not solid leave the outside of their turns open. The
-// glow of a selected line needs them.
+// Whether lines get room for the glow of selection.
 enum class Line_connector_mode { connectors_when_needed = 0, connectors_always = 1 };
 
 // The sequence factory turns a symbol on a geometry into the sequences that draw it, fit for one

@@ -1,15 +1,17 @@
 #include "core/map_renderer/text/pattern_tiles.h"
 
-#include "core/raster/canvas.h"
+#include "core/raster/bitmap.h"
+
+#include <numbers>
 
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-// In units of the line's width, but at least 2 pixels.
+// In units of the line's width, without its round ends. A line starts in the middle of a piece.
 struct Line_pattern {
     double period;
-    bool has_dash; // from 0.5 to 2.5
+    double half_dash; // about 0
     std::vector<double> dots;
 };
 
@@ -17,25 +19,27 @@ Line_pattern pattern_of(Simple_line_symbol_style style) {
     using enum Simple_line_symbol_style;
     switch (style) {
     case dash:
-        return {4, true, {}};
+        return {4, 1, {}};
     case dash_dot:
-        return {6, true, {4.5}};
+        return {6, 1, {3}};
     case dash_dot_dot:
-        return {8, true, {4.5, 6.5}};
+        return {8, 1, {3, 5}};
     case dot:
-        return {2, false, {0.5}};
+        return {2, 0, {}};
     default:
-        return {0, false, {}};
+        return {0, 0, {}};
     }
 }
 
-// Of a tile that is 10 times `ratio` pixels wide.
+// Of a tile that is 10 times `ratio` pixels wide. The lines are a point wide, as on a canvas.
 unsigned hatch_alpha(Simple_fill_symbol_style style, int x, int y, int ratio) {
     const int side = 10 * ratio;
-    const auto straight = [=](int place) { return place / (2 * ratio) == 2 ? 255u : 0u; };
+    const auto alpha_at = [=](double distance) {
+        return unsigned(255 * std::clamp(2.0 / 3 * ratio + 0.5 - distance, 0.0, 1.0) + 0.5);
+    };
+    const auto straight = [=](int place) { return alpha_at(std::abs(place + 0.5 - side / 2.0)); };
     const auto diagonal = [=](int sum) {
-        const int distance = std::min(sum % side, side - sum % side);
-        return unsigned(std::clamp(224 * ratio + 128 - 256 * distance, 0, 255));
+        return alpha_at(std::min(sum % side, side - sum % side) / std::numbers::sqrt2);
     };
     using enum Simple_fill_symbol_style;
     switch (style) {
@@ -68,39 +72,42 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
         return {};
     if (!(width > 0))
         style = Simple_line_symbol_style::null;
-    const double rows = width > 0 ? std::ceil(width) : 1;
-    const double unit = std::max(rows, 2.0);
+    const double drawn_width = std::max(double(width), 1.0);
     const Line_pattern pattern = pattern_of(style);
-    const double length = pattern.period > 0 ? pattern.period * unit : 2;
-    const auto bitmap = Raster::Bitmap::create(convert_value<int>(length),
-                                               convert_value<int>(rows + 2 * halo_size + 2));
+    const double unit = drawn_width > 1 ? drawn_width : 2; // or the dashes would run together
+    const double period = pattern.period * unit;
+
+    // Thin lines need more texels than pixels, or they would blur.
+    const int density = std::clamp(int(32 / drawn_width), 1, 4);
+    const auto bitmap = Raster::Bitmap::create(
+        period > 0 ? convert_value<int>(period * density + 0.5) : 2,
+        convert_value<int>((std::ceil(drawn_width) + 2 * halo_size + 2) * density));
     if (!bitmap)
         return {};
-    const double y = bitmap->height() * 0.5;
+    const Raster::Point middle{0, bitmap->height() * 0.5};
 
-    Raster::Canvas canvas(*bitmap);
-    Raster::Paint paint{.color = Raster::Color::white(), .anti_alias = true};
-    if (style == Simple_line_symbol_style::solid) {
-        canvas.draw_rect({0, y - width / 2, length, y + width / 2}, paint);
-        return {bitmap, {0, y}};
-    }
-    for (int row = halo_size + 1; row < bitmap->height() - halo_size - 1; ++row)
-        std::ranges::fill(bitmap->row(row), 0x01010101);
-
-    Raster::Path path;
-    const auto add_piece = [&](double from, double to) {
-        path.move_to({from * unit, y});
-        path.line_to({to * unit, y});
+    const auto alpha_at = [&](double x, double y) {
+        double distance = y;
+        if (period > 0) {
+            const auto distance_to = [&](double piece, double half_length) {
+                const double along = std::abs(std::remainder(x - piece * unit, period));
+                return std::hypot(std::max(along - half_length * unit, 0.0), y);
+            };
+            distance = distance_to(0, pattern.half_dash);
+            for (const double dot : pattern.dots)
+                distance = std::min(distance, distance_to(dot, 0));
+        }
+        const double covered = style == Simple_line_symbol_style::null
+                                   ? 0
+                                   : std::clamp(drawn_width / 2 + 0.5 - distance, 0.0, 1.0);
+        return std::max(unsigned(covered * 255 + 0.5), y <= drawn_width / 2 ? 1u : 0u);
     };
-    if (pattern.has_dash)
-        add_piece(0.5, 2.5);
-    for (const double dot : pattern.dots)
-        add_piece(dot, dot + (rows >= 2 ? 0.1 : 0.5));
-    paint.style = Raster::Paint::Style::stroke;
-    paint.cap = Raster::Paint::Cap::round;
-    paint.stroke_width = width;
-    canvas.draw_path(path, paint);
-    return {bitmap, {0, y}};
+    for (int row = 0; row < bitmap->height(); ++row)
+        for (int column = 0; column < bitmap->width(); ++column)
+            bitmap->row(row)[column] = alpha_at((column + 0.5) / bitmap->width() * period,
+                                                std::abs(row + 0.5 - middle.y) / density) *
+                                       0x01010101;
+    return {bitmap, middle, Geometry::Point_2D{period > 0 ? period : 2, drawn_width}, density};
 }
 
 Glyph_image create_fill_image(Simple_fill_symbol_style style, int ratio) {

@@ -69,13 +69,15 @@ Texture_glyph Texture_mosaic::place_(const Glyph_image& image, const Raster::Bit
         Raster::Rect{0, 0, double(region.width), double(region.height)}.outset(border);
     const Raster::Rect in_atlas = box.moved(region.left, region.top);
     const Raster::Rect from_anchor = box.moved(-image.anchor.x, -image.anchor.y);
+    const double scale = 1.0 / image.density;
     const double width = mosaic_width();
     const double height = mosaic_height();
     return {shared_from_this(),
-            {from_anchor.left, -from_anchor.bottom, from_anchor.right, -from_anchor.top},
+            {from_anchor.left * scale, -from_anchor.bottom * scale, from_anchor.right * scale,
+             -from_anchor.top * scale},
             {in_atlas.left / width, 1 - in_atlas.bottom / height, in_atlas.right / width,
              1 - in_atlas.top / height},
-            image.period.value_or(Geometry::Point_2D{box.width(), box.height()})};
+            image.period.value_or(Geometry::Point_2D{box.width(), box.height()} * scale)};
 }
 
 void Texture_mosaic::clear() {

@@ -21,6 +21,8 @@ struct Glyph_image {
 
     // After how many pixels a tile repeats, if that is no whole number.
     std::optional<Geometry::Point_2D> period{};
+
+    int density = 1; // texels of the bitmap for each pixel of the screen
 };
 
 // A glyph says where in an atlas a picture lies. It keeps that atlas from being dropped.

@@ -99,7 +99,9 @@ std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_12
 
     const Glyph_image image = make_image(key.halo_size);
     const bool has_picture = image.bitmap && !image.bitmap->is_empty();
-    const auto halo = has_picture && make_halo ? make_halo(*image.bitmap, key.halo_size) : nullptr;
+    const auto halo = has_picture && make_halo
+                          ? make_halo(*image.bitmap, key.halo_size * image.density)
+                          : nullptr;
     if (!has_picture || (make_halo && !halo)) {
         Common::report("Textures_manager::creation of symbol glyph FAILED");
         return std::nullopt;

@@ -1,5 +1,6 @@
 #include "core/map_renderer/layers/tests/test_layers.h"
 #include "core/map_renderer/sequences/tests/test_sequences.h"
+#include "core/raster/canvas.h"
 #include "testing/map/offscreen_map.h"
 
 #include <gmock/gmock.h>
@@ -95,8 +96,73 @@ TEST(Sequence_drawing, shapes_are_cut_at_every_seam_of_the_world) {
     const auto picture = scene.draw();
     for (int x = 0; x < 360; ++x) {
         ASSERT_NEAR(picture->pixel(x, 20) >> 8 & 255, 255 * (1 - std::pow(0.8, 4)), 2) << x;
-        ASSERT_NEAR(picture->pixel(x, 45) >> 16 & 255, 255 * (1 - std::pow(0.8, 4)), 2) << x;
+        if (std::abs(x + 0.5 - 260) > 3) { // but for the line's caps
+            ASSERT_NEAR(picture->pixel(x, 45) >> 16 & 255, 255 * (1 - std::pow(0.8, 4)), 2) << x;
+        }
     }
+}
+
+// How many pixels' worth of red differs from what a canvas draws, with the origin in the middle.
+double difference_from_canvas(const Raster::Bitmap& picture,
+                              const std::vector<std::vector<Point_2D>>& paths, Raster::Paint pen,
+                              double scale = 1) {
+    const auto canvas = Raster::Bitmap::create(picture.width(), picture.height());
+    canvas->fill(Raster::Color::black());
+    Raster::Path shape;
+    for (const std::vector<Point_2D>& path : paths) {
+        shape.move_to({60 + path[0].x * scale, 60 - path[0].y * scale});
+        for (const Point_2D point : std::span(path).subspan(1))
+            shape.line_to({60 + point.x * scale, 60 - point.y * scale});
+    }
+    pen.color = red;
+    pen.style = Raster::Paint::Style::stroke;
+    pen.anti_alias = true;
+    Raster::Canvas(*canvas).draw_path(shape, pen);
+    double sum = 0;
+    for (std::size_t i = 0; i < canvas->pixels().size(); ++i)
+        sum += Testing::pixel_difference(canvas->pixels()[i], picture.pixels()[i]) / 255.0;
+    return sum;
+}
+
+TEST(Sequence_drawing, lines_look_as_on_a_canvas_at_once_at_any_scale) {
+    using namespace Cim_rasterizer;
+    using Raster::Paint;
+    const std::vector<Point_2D> path{{-40, -30}, {-10, 35}, {5, -25}, {30, -20}, {40, 30}};
+    for (const auto& [cap, painted_cap] : {std::pair(Cap_type::butt, Paint::Cap::butt),
+                                           {Cap_type::round, Paint::Cap::round},
+                                           {Cap_type::square, Paint::Cap::square}})
+        for (const auto& [join, painted_join] : {std::pair(Join_type::miter, Paint::Join::miter),
+                                                 {Join_type::round, Paint::Join::round},
+                                                 {Join_type::bevel, Paint::Join::bevel}})
+            for (const float width : {1.0f, 2.7f, 10.0f}) {
+                Vector_scene scene(120, 120);
+                Sequence_maker{scene.buffer}.line(path, width, 1, Simple_line_symbol_style::solid,
+                                                  1, {.cap = cap, .join = join});
+                const Paint pen{.stroke_width = width, .cap = painted_cap, .join = painted_join};
+                for (const double resolution : {1.0, 0.7, 3.0}) {
+                    scene.show({0, 0}, resolution);
+                    EXPECT_LT(difference_from_canvas(*scene.draw(), {path}, pen, 1 / resolution),
+                              25)
+                        << "cap " << int(cap) << ", join " << int(join) << ", " << width
+                        << " pixels, at " << resolution;
+                }
+            }
+
+    // Dashes are as long as two widths, and a line begins and ends within one.
+    Vector_scene scene(120, 120);
+    scene.show({0, 0}, 1);
+    Sequence_maker{scene.buffer}.line({{-48, 10}, {-48, -38}, {0, -38}}, 4, 1,
+                                      Simple_line_symbol_style::dash, 1,
+                                      {.is_dashed = true, .fits_whole_tiles = true});
+    const std::vector<std::vector<Point_2D>> dashes{
+        {{-48, 10}, {-48, 6}},    {{-48, -2}, {-48, -10}},
+        {{-48, -18}, {-48, -26}}, {{-48, -34}, {-48, -38}, {-44, -38}},
+        {{-36, -38}, {-28, -38}}, {{-20, -38}, {-12, -38}},
+        {{-4, -38}, {0, -38}}};
+    EXPECT_LT(difference_from_canvas(
+                  *scene.draw(), dashes,
+                  {.stroke_width = 4, .cap = Paint::Cap::round, .join = Paint::Join::round}),
+              25);
 }
 
 TEST(Sequence_drawing, dashes_and_hatches_keep_their_size_at_any_scale) {

@@ -223,13 +223,14 @@ TEST(Multi_sequence, replaces_only_what_depends_on_the_scale) {
         const auto all = Multi_sequence::create(point);
         all->add(line);
         const auto new_line = make.line({{0, 0}, {9, 0}, {9, 9}}, 3);
+        const std::size_t new_size = new_line->vertex_list().indices().size();
         const auto fresh = Multi_sequence::create(new_line);
         fresh->remove_from_buffer();
 
         const auto replaced = all->replace_scale_dependent(*fresh, transfer);
         EXPECT_THAT(all->sequences(), testing::ElementsAre(point, transfer ? line : new_line));
         EXPECT_EQ(all->sequences()[1]->mosaic(), new_line->mosaic());
-        EXPECT_EQ(all->sequences()[1]->vertex_list().indices().size(), 3u * (2 + 3 + 3 + 2));
+        EXPECT_EQ(all->sequences()[1]->vertex_list().indices().size(), new_size);
         EXPECT_EQ(replaced->is_empty(), transfer);
         EXPECT_EQ(fresh->is_empty(), transfer);
     }

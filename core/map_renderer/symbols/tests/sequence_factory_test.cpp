@@ -91,13 +91,13 @@ TEST_F(Sequence_factory_test, orders_the_parts_and_rebuilds_only_what_follows_th
         const char *all, *refreshed;
     } cases[] = {{Simple_marker_symbol::create(), corner, "p0 ", ""},
                  {Simple_marker_symbol::create(), box, "", ""},
-                 {dashed(1), corner, "l0 ", "l0 "},
+                 {dashed(1), corner, "l0* ", "l0* "},
                  {dashed(2), corner, "l0* ", "l0* "},
                  {dashed(2), middle, "", ""},
                  {Simple_fill_symbol::create(orange), box, "a0 l1* ", "l1* "},
                  {hatched, box, "a0 ", ""},
                  {composite, box, "l0* a64 l65* ", "l0* l65* "},
-                 {composite, corner, "l0 p128 ", "l0 "},
+                 {composite, corner, "l0* p128 ", "l0* "},
                  {with_halo, middle, "t0 t1 ", ""},
                  {layered, box, "a0 a1* l2* ", "a1* l2* "}};
     for (const auto& [symbol, geometry, all, refreshed] : cases) {
