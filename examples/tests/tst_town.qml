@@ -62,8 +62,9 @@ TestCase {
             keyClick(character)
     }
 
-    function centreShows(color) {
-        tryVerify(() => Qt.colorEqual(grabImage(map).pixel(map.width / 2, map.height / 2), color), patience, color)
+    function centreShows(color, above) {
+        const shows = () => Qt.colorEqual(grabImage(map).pixel(map.width / 2, map.height / 2 - (above || 0)), color)
+        tryVerify(shows, patience, color)
     }
 
     // Brings the place into view first, and waits for its colour if that is given.
@@ -97,7 +98,7 @@ TestCase {
         click("observe")
         tap(x, y)
         click("Bird")
-        centreShows("#e53935")
+        centreShows("#212121", 18) // the pin's head
         type("note", note)
     }
 
@@ -127,6 +128,17 @@ TestCase {
         test.Window.window.showNormal()
         tryVerify(() => map.hasPosition)
         compare(map.positionDisplay.mode, Enums.AutoPanModeDefault)
+    }
+
+    function test_aTapOpensTheNearestObservation() {
+        start({ width: 1000, height: 700 })
+        for (const [x, note] of [[1475400, "Left"], [1475418, "Right"]]) // 18 pixels apart
+            map.observations.addFeature({ geometry: { x, y: 7085900, spatialReference: { wkid: 102100 } },
+                                          attributes: { Note: note, Kind: 1 } })
+        for (const [x, note] of [[1475400, "Left"], [1475408, "Left"], [1475410, "Right"], [1475418, "Right"]]) {
+            tap(x, 7085900)
+            tryVerify(() => app.sheet && app.sheet.title === note, patience, `${x}: ${note}`)
+        }
     }
 
     function test_day_data() {

@@ -74,11 +74,10 @@ Map {
             panTo(place)
     }
 
-    // Where somebody is who has the map follow, or else the middle of what no sheet covers.
+    // Where one stands if the map shows that, or else the middle of what no sheet covers.
     function currentPlace() {
-        return hasPosition && positionDisplay.mode !== Enums.AutoPanModeOff
-            ? positionDisplay.mapPoint.project(spatialReference) // a copy, as that point moves on
-            : toMapPoint((coveredWidth + width) / 2, height / 2)
+        const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
+        return here && extent.isIntersecting(here.queryEnvelope()) ? here : toMapPoint((coveredWidth + width) / 2, height / 2)
     }
 
     // Whether the place lies on the map, or a little beyond its edge.
@@ -90,15 +89,15 @@ Map {
         return [teamLayer].concat(tappable).find(layer => layer && layer.featureTable === table)
     }
 
-    // The layer and the id of the feature at a pixel, or null.
+    // The layer and the id of the feature nearest to a pixel, or null. Areas lie below all points.
     function featureAt(x, y) {
-        for (const layer of teamLayer ? [teamLayer].concat(tappable) : tappable) {
+        const place = toMapPoint(x, y)
+        const hits = [teamLayer].concat(tappable).filter(layer => !!layer).reduce((all, layer) => {
             const isArea = layer.geometryType === Enums.GeometryTypePolygon
-            const ids = layer.findFeatures(x, y, isArea ? 1 : 10, 1)
-            if (ids.length > 0)
-                return { layer, id: ids[0] }
-        }
-        return null
+            const distance = id => isArea ? Infinity : layer.featureTable.feature(id).geometry.distance(place)
+            return all.concat(layer.findFeatures(x, y, isArea ? 1 : 10, 0).map(id => ({ layer, id, distance: distance(id) })))
+        }, [])
+        return hits.reduce((nearest, hit) => hit.distance < nearest.distance ? hit : nearest, hits[0] || null)
     }
 
     focus: true
@@ -138,11 +137,7 @@ Map {
     readonly property GraphicsLayer routeLayer: GraphicsLayer { id: routeLayer }
     readonly property GraphicsLayer pinLayer: GraphicsLayer {
         renderer: SimpleRenderer {
-            symbol: SimpleMarkerSymbol {
-                color: "#e53935"
-                size: 14
-                outline: SimpleLineSymbol { color: "white"; width: 2 }
-            }
+            symbol: PictureMarkerSymbol { image: "icons/pin.svg"; width: 21; height: 30; yOffset: 15 }
         }
     }
 
