@@ -34,10 +34,13 @@ QString StringUtility::withoutInvisible(const QString& text) {
     return visible;
 }
 
-QString StringUtility::withPlainDigits(const QString& text) {
+QString StringUtility::withPlainCharacters(const QString& text) {
+    constexpr uint firstFullWidth = 0xFF01, lastFullWidth = 0xFF5E;
     QString plain;
     for (const uint character : text.toUcs4()) {
-        if (QChar::category(character) == QChar::Number_DecimalDigit)
+        if (character >= firstFullWidth && character <= lastFullWidth)
+            plain += QChar('!' + character - firstFullWidth);
+        else if (QChar::category(character) == QChar::Number_DecimalDigit)
             plain += QChar('0' + QChar::digitValue(character));
         else if (character == 0x66B)
             plain += '.';

@@ -20,10 +20,11 @@ public:
     // What people type or paste, without the characters that have no look of their own, such as
     // direction marks and soft hyphens. The joiners that spell Persian and Indian words stay.
     static QString withoutInvisible(const QString& text);
-    // The decimal digits of all scripts as those from 0 to 9, and the Arabic decimal point as one.
-    static QString withPlainDigits(const QString& text);
+    // The decimal digits of all scripts as those from 0 to 9, the Arabic decimal point as one, and
+    // the wide letters and signs of East Asian keyboards as those of ASCII.
+    static QString withPlainCharacters(const QString& text);
     static QString plainInput(const QString& text) {
-        return withPlainDigits(withoutInvisible(text));
+        return withPlainCharacters(withoutInvisible(text));
     }
 
     // A script's string in the encoding, or the bytes it holds (an ArrayBuffer). Null, with a

@@ -103,7 +103,7 @@ Geocode_matches look_up(const Shared_geocoder& geocoder, const Local_request& re
     // House numbers have plain digits, but a name may have those of its own script.
     Text_map plain = address;
     for (QString& field : plain)
-        field = StringUtility::withPlainDigits(field);
+        field = StringUtility::withPlainCharacters(field);
     if (plain != address) {
         auto others = candidates_for(*geocoder, plain, out_fields, extent, request.out);
         if (candidates.empty() || (!others.empty() && others[0].score > candidates[0].score))

@@ -91,6 +91,7 @@ private slots:
         QCOMPARE(postcode("Dorfstraße 1 17002"), "17002");
         QCOMPARE(postcode("\u202ADorf\u00ADstraße\u200B 1 17002\u202C\uFEFF"), "17002");
         QCOMPARE(postcode("Dorfstraße ١ ۱۷۰۰۲"), "17002");
+        QCOMPARE(postcode("Ｄｏｒｆｓｔｒ．　１　１７００２"), "17002");
         const Point place = CoordinateConversion::DecimalDegreesToPoint("\u200E٥٣٫٥N ١٣٫٢٥E\u200E",
                                                                         SpatialReference(4326));
         QCOMPARE(QPointF(place.x(), place.y()), QPointF(13.25, 53.5));

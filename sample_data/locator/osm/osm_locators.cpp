@@ -16,10 +16,10 @@ namespace {
 constexpr float c_street_weight = 5;
 constexpr float c_house_weight = 3;
 constexpr float c_zone_weight = 2;
-constexpr const char* c_separators = ",;.\u00a0";
+constexpr const char* c_separators = ",;.\"\u00a0\u201c\u201d\u201e";
 
-// A city that the search has found by its beginning is no worse than one with a few wrong letters.
-constexpr const char* c_least_city_score = "0.75";
+// A name that the search has found by its beginning is no worse than one with a few wrong letters.
+constexpr const char* c_least_score_of_beginning = "0.87";
 
 // The places of the values that all records have.
 constexpr std::size_t c_name_value = 0;
@@ -124,6 +124,16 @@ Geometry_format geometry_format_for(std::span<const Record> records) {
     return {.resolution = east - west > 200 ? 2e-7 : 1e-7};
 }
 
+// Gives a field the beginnings of its names too, as people see them while they type.
+void add_beginnings(Field& field) {
+    field.standard_forms = [spellings = field.standard_forms](const std::string& name) {
+        std::vector<std::string> forms = spellings(name);
+        std::ranges::move(beginnings_of(name), std::back_inserter(forms));
+        return forms;
+    };
+    field.score = greater_of(*field.score, constant(c_least_score_of_beginning, Type::number));
+}
+
 // Begins a locator whose first three fields are a name, the postcode and the city. The first two
 // symbols are the roots of its grammars.
 Description describe_named(const std::string& text, const std::string& name_field,
@@ -135,11 +145,6 @@ Description describe_named(const std::string& text, const std::string& name_fiel
     const Synonyms abbreviations = abbreviations_for(names);
     const auto spellings = [abbreviations](const std::string& name) {
         return other_spellings(name, abbreviations);
-    };
-    const auto spellings_and_beginnings = [spellings](const std::string& name) {
-        std::vector<std::string> forms = spellings(name);
-        std::ranges::move(beginnings_of(name), std::back_inserter(forms));
-        return forms;
     };
     Ranking ranking{"City"};
     for (const auto& [city, rank] : ranks_of_cities(records))
@@ -163,13 +168,14 @@ Description describe_named(const std::string& text, const std::string& name_fiel
                    {.name = "Postcode", .symbol = "Postcode", .score = likeness("Postcode")},
                    {.name = "City",
                     .symbol = "City",
-                    .score =
-                        greater_of(likeness("City"), constant(c_least_city_score, Type::number)),
-                    .standard_forms = spellings_and_beginnings}},
+                    .score = likeness("City"),
+                    .standard_forms = spellings}},
         .links = {{name_field, "Postcode", "City"}},
         .geometry = geometry_format_for(records),
         .records = std::move(records),
         .ranking = std::move(ranking)};
+    add_beginnings(description.fields.front());
+    add_beginnings(description.fields.back());
     std::ranges::move(region_symbols(regions), std::back_inserter(description.symbols));
     std::ranges::move(zone_symbols(), std::back_inserter(description.symbols));
     return description;
@@ -370,7 +376,8 @@ Description describe_places(std::span<const Place> places, const Regions& region
         records.push_back({{place.name, place.zone.postcode, place.zone.city, place.type},
                            point(place.position.lon, place.position.lat)});
     Description description = describe_named("Places", "Name", std::move(records), regions);
-    description.fields[0].score = likeness_of_words("Name");
+    description.fields[0].score =
+        greater_of(*description.fields[0].score, likeness_of_words("Name"));
     description.fields[0].word_separators = " -,.()/";
     description.fields.push_back({.name = "Type", .indexed = false});
     add_ranks(description);
@@ -391,7 +398,8 @@ Description describe_places(std::span<const Place> places, const Regions& region
         {"Place",
          {{{symbol("Name").as_word()}}, with_house({name, house}), with_house({house, name})}});
     description.symbols.push_back(
-        {"AnyHouse", {{{pattern("[0-9]+")}}, {{pattern("[0-9]+[A-Za-z]")}}}});
+        {"AnyHouse",
+         {{{pattern("[0-9]+")}}, {{pattern("[0-9]+[A-Za-z]")}}, {{pattern("[0-9]+[-/–][0-9]+")}}}});
     add_reading(description, {"Place", {search("found"), text, "Place"}});
     const std::vector<Output> outputs = outputs_of({"Name", "Type", "Postcode", "City"});
     description.outputs = outputs_with(outputs);

@@ -175,6 +175,23 @@ TEST(Town, each_kind_of_text_is_found) {
         "33U UV 8479");
 }
 
+// People look at what is found while they type.
+TEST(Town, half_typed_names_and_loose_addresses_are_found) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Turms", "Turmstraße, Neubrandenburg"},
+        {"Marktpl", "Marktplatz, Neubrandenburg"},
+        {"Turms 5", "Turmstraße 5, 17033 Neubrandenburg"},
+        {"stargarder 18", "Stargarder Straße 18, 17033 Neubrandenburg"},
+        {"„Turmstraße 5“", "Turmstraße 5, 17033 Neubrandenburg"},
+        {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
+    };
+    for (const auto& [typed, text] : cases) {
+        const Candidates found = find(*town().all, typed);
+        ASSERT_FALSE(found.empty()) << typed;
+        EXPECT_EQ(found[0].address, text) << typed;
+    }
+}
+
 TEST(Town, what_is_not_there_gets_no_high_score) {
     for (const char* typed :
          {"Stargarder Straße 918, Neubrandenburg", "Stargarder Straße 18, Hamburg",
@@ -192,7 +209,8 @@ TEST(Town, a_pasted_text_of_common_words_comes_to_an_end) {
     std::string text;
     while (text.size() < 900)
         text += "Straße ";
-    EXPECT_TRUE(find(*town().all, text).empty());
+    for (const Address_candidate& candidate : find(*town().all, text))
+        EXPECT_LT(candidate.score, 80) << candidate.address;
 }
 
 TEST(Town, an_intersection_is_found_both_ways) {
