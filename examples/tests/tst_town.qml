@@ -20,7 +20,6 @@ TestCase {
     property Item map
 
     FeatureService { id: service }
-    LogSpy { id: log }
 
     function start(size) {
         if (app) {
@@ -104,6 +103,7 @@ TestCase {
 
     function cleanup() {
         const folder = app.userFolder.path
+        app.settings.remove("drafts")
         app.destroy()
         app = null
         wait(0)
@@ -141,11 +141,53 @@ TestCase {
         }
     }
 
+    function test_whatWasBegunOutlivesOtherSheetsAndTheApp() {
+        const size = { width: 1000, height: 700 }
+        const open = id => app.showFeature(map.layerOf(map.observations), id)
+        start(size)
+        const pictures = Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
+        TestFiles.writeBytes(pictures + "/heron.png", TestTiles.png("#8fae6b"))
+        TestFiles.writeText(pictures + "/broken.png", "This is no picture.")
+        click("observe")
+        findChild(app, "note").text = "Heron"
+        const sheet = app.sheet
+        sheet.takePhoto("file://" + pictures + "/heron.png")
+        sheet.takePhoto("file://" + pictures + "/broken.png")
+        compare(sheet.problem, "The photo cannot be read.")
+
+        for (const [id, text] of [["1", "First"], ["2", "Second"]]) {
+            open(id)
+            click("change")
+            verify(!sheet.isBegun)
+            findChild(app, "note").text = text
+        }
+        wait(0)
+        start(size)
+        open("1")
+        click("change")
+        compare(texts("note"), ["First"])
+        click("save")
+        compare(map.observations.feature("1").attributes.Note, "First")
+        open("2")
+        click("change")
+        compare(texts("note"), ["Second"])
+        click("discard")
+        click("discardForGood")
+        open("2")
+        click("change")
+        verify(texts("note")[0] !== "Second")
+        click("close")
+        click("observe")
+        compare(texts("note"), ["Heron"])
+        verify(String(app.sheet.photo).endsWith("heron.png"))
+    }
+
     function test_day_data() {
         return [{ tag: "desktop", size: { width: 1000, height: 700 } }, { tag: "phone", size: { width: 360, height: 700 } }]
     }
 
     function test_day(row) {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", test)
         start(row.size)
         tryVerify(() => map.hasPosition, patience)
         look("start")
@@ -235,9 +277,19 @@ TestCase {
         tryVerify(() => texts("value").includes("Coot"), patience)
         click("close")
         service.refuseRows()
+        service.troubleNext("Synchronize", "Cut", "After")
         click("team")
         click("transfer")
+        tryVerify(() => texts("outcome")[0] === "The connection broke off. Please try again.", patience)
+        click("transfer")
         tryVerify(() => texts("outcome")[0] === "Synced.", patience)
+        compare(texts("refusal"), [])
+        map.teamLayer.featureTable.addFeature({ attributes: { Note: "Rude" } })
+        service.refuseRows({ Note: "Rude" })
+        click("transfer")
+        click("discard")
+        compare(texts("refusal").length, 1)
+        click("discardForGood")
         compare(texts("refusal"), [])
         look("team")
         type("search", "10.5 20.5") // far from the town
@@ -250,6 +302,7 @@ TestCase {
         click("leaveForGood")
         compare(texts("address"), [service.url()])
         verify(!Velmora.fileInfo(app.userFolder.filePath("team.geodatabase")).exists)
-        compare(log.warnings.filter(text => !text.includes("XCB error")), []) // there is no window manager
+        const expected = /XCB error|^The service failed|shows no labels/ // there is no window manager
+        compare(Array.from(log.warnings).filter(text => !expected.test(text)), [])
     }
 }

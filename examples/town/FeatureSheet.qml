@@ -12,7 +12,6 @@ Sheet {
     property var rows: []
     // Whether it may be changed and deleted.
     property bool isObservation: false
-    property bool isDeleting: false
 
     signal changeRequested(GeodatabaseFeatureTable table, string id)
     signal deleted()
@@ -21,7 +20,7 @@ Sheet {
     function show(layer, id) {
         const table = layer.featureTable
         unselect()
-        isDeleting = false
+        remover.isAsking = false
         featureLayer = layer
         featureLayer.selectFeature(id)
         attachments.model = null
@@ -64,11 +63,7 @@ Sheet {
             featureLayer.clearSelection()
     }
 
-    onVisibleChanged: {
-        isDeleting = false
-        if (!visible)
-            unselect()
-    }
+    onVisibleChanged: if (!visible) unselect()
 
     Repeater {
         model: sheet.rows
@@ -84,15 +79,16 @@ Sheet {
 
         TextButton {
             objectName: "change"
-            visible: !sheet.isDeleting
+            visible: !remover.isAsking
             text: qsTr("Change")
             onClicked: sheet.changeRequested(sheet.featureLayer.featureTable, sheet.feature.uniqueId)
         }
-        TextButton { objectName: "deleteForGood"; visible: sheet.isDeleting; text: qsTr("Delete for good"); onClicked: sheet.remove() }
-        TextButton {
-            objectName: "delete"
-            text: sheet.isDeleting ? qsTr("Keep") : qsTr("Delete")
-            onClicked: sheet.isDeleting = !sheet.isDeleting
+        SureButton {
+            id: remover
+            name: "delete"
+            text: qsTr("Delete")
+            sureText: qsTr("Delete for good")
+            onConfirmed: sheet.remove()
         }
     }
 

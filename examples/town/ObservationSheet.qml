@@ -5,8 +5,8 @@ import Kartix.Velmora 1.0
 import Kartix.Velmora.Dialogs 1.0
 import Kartix.Velmora.Runtime 1.0
 
-// The form for an observation. What has been begun stays until it is saved or discarded, whatever one
-// looks at meanwhile. A new one goes into one's own table or into the team's.
+// The form for an observation, which goes into one's own table or into the team's. What was begun stays
+// until it is saved or discarded, whatever one looks at meanwhile, and also when the app ends.
 Sheet {
     id: sheet
 
@@ -21,35 +21,67 @@ Sheet {
     // By its name, since each table may have types of its own.
     property string typeName
     readonly property int typeIndex: Math.max(0, types.findIndex(type => type.name === typeName))
-    readonly property bool isBegun: featureId !== "" || note.text !== "" || String(photo) !== ""
     property bool takesPhotos: false
     property Point place
-    property url photo
+    property alias photo: preview.source
     property GeodatabaseFeatureTable photoTable // which is taking one
     property string problem
+
+    // What the form shows, what of that it began with, and where the settings keep it meanwhile.
+    readonly property var draft: ({
+        note: note.text, photo: String(photo), type: typeName, place: placeText, isForTheTeam: forTheTeam.checked
+    })
+    property string placeText
+    property var original: ({})
+    property string draftKey
+    readonly property bool isBegun: Object.keys(original).some(name => draft[name] !== original[name])
 
     signal saved(string id, string message)
 
     function begin(point) {
+        edit(null, "", { note: "", photo: "" })
         if (!isBegun)
             place = point
     }
 
     function change(table, id) {
-        if (featureTable === table && featureId === id)
-            return
         const feature = table.feature(id)
         const type = table.featureType(feature.attributeValue(table.typeIdField))
-        clear()
-        featureTable = table
-        featureId = id
-        place = feature.geometry
-        typeName = type ? type.name : ""
-        note.text = feature.attributeValue("Note") || ""
+        edit(table, id, { note: feature.attributeValue("Note") || "", photo: "", type: type ? type.name : "",
+                          place: JSON.stringify(feature.geometry.json) })
     }
 
-    function clear() {
-        featureId = note.text = problem = photo = ""
+    function edit(table, id, values) {
+        featureTable = table
+        featureId = id
+        original = values
+        draftKey = "drafts/" + (id ? table.feature(id).attributeValue(table.globalIdField) : "new")
+        fill(JSON.parse(app.settings.value(draftKey, "null")) || values)
+    }
+
+    function fill(values) {
+        problem = ""
+        note.text = values.note
+        photo = values.photo
+        if ("place" in values) {
+            typeName = values.type
+            place = points.createObject(null, { json: JSON.parse(values.place) })
+        }
+        if ("isForTheTeam" in values)
+            forTheTeam.checked = values.isForTheTeam
+    }
+
+    function keep() {
+        app.settings.setValue(draftKey, isBegun ? JSON.stringify(draft) : "")
+    }
+
+    // A picture that cannot be shown does not replace the one before.
+    function takePhoto(url) {
+        const previous = photo
+        photo = url
+        problem = preview.status === Image.Error ? qsTr("The photo cannot be read.") : ""
+        if (problem)
+            photo = previous
     }
 
     // What the table has taken is on the disk when each call returns.
@@ -85,13 +117,15 @@ Sheet {
             table.addAttachment(id, attachment)
         }
         const isNew = !featureId
-        clear()
+        fill(original)
         app.sheet = null
         saved(isNew ? "" : id, qsTr("Saved"))
     }
 
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
 
+    onPlaceChanged: placeText = place ? JSON.stringify(place.json) : ""
+    onDraftChanged: Qt.callLater(keep)
     onTableChanged: takesPhotos = !!table && table.hasAttachments
 
     Note { text: qsTr("Tap the map to move the pin."); opacity: 0.6 }
@@ -132,9 +166,9 @@ Sheet {
         TextButton { text: qsTr("Camera"); icon.source: "icons/camera.svg"; onClicked: pick(cameras) }
         TextButton { objectName: "choose"; text: qsTr("Photos"); icon.source: "icons/picture.svg"; onClicked: pick(choosers) }
         Image {
+            id: preview
             Layout.preferredWidth: 56
             Layout.preferredHeight: 40
-            source: sheet.photo
             sourceSize.width: 112
             fillMode: Image.PreserveAspectCrop
             autoTransform: true
@@ -153,17 +187,25 @@ Sheet {
     Note { text: sheet.problem; color: "#c5221f" }
 
     RowLayout {
-        TextButton {
-            objectName: "discard"
+        SureButton {
+            id: discarder
+            name: "discard"
             visible: sheet.isBegun
             text: qsTr("Discard")
-            onClicked: {
-                sheet.clear()
+            sureText: qsTr("Discard for good")
+            onConfirmed: {
+                sheet.fill(sheet.original)
                 sheet.app.sheet = null
             }
         }
         Item { Layout.fillWidth: true }
-        TextButton { objectName: "save"; highlighted: true; text: qsTr("Save"); onClicked: sheet.save() }
+        TextButton {
+            objectName: "save"
+            visible: !discarder.isAsking
+            highlighted: true
+            text: qsTr("Save")
+            onClicked: sheet.save()
+        }
     }
 
     // A dialog is made when it is first needed, so that the camera stays off until then.
@@ -178,7 +220,7 @@ Sheet {
         ImageCaptureDialog {
             width: Math.min(640, sheet.app.width * 0.95)
             height: Math.min(480, sheet.app.height * 0.9)
-            onAccepted: sheet.photo = imageUrl
+            onAccepted: sheet.takePhoto(imageUrl)
         }
     }
     Component {
@@ -186,10 +228,11 @@ Sheet {
         ImageChooserDialog {
             width: Math.min(640, sheet.app.width * 0.95)
             height: Math.min(480, sheet.app.height * 0.9)
-            onAccepted: sheet.photo = imageUrl
+            onAccepted: sheet.takePhoto(imageUrl)
         }
     }
 
+    Component { id: points; Point {} }
     GeodatabaseAttachment { id: attachment }
 
     Connections {

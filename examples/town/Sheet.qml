@@ -40,7 +40,14 @@ Card {
         id: header
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 8; leftMargin: 16 }
 
-        Note { text: sheet.title; topPadding: 6; bottomPadding: 8; font { pixelSize: 18; weight: Font.DemiBold } }
+        Note {
+            text: sheet.title
+            maximumLineCount: 2
+            elide: Text.ElideRight
+            topPadding: 6
+            bottomPadding: 8
+            font { pixelSize: 18; weight: Font.DemiBold }
+        }
         IconButton {
             objectName: "close"
             Layout.alignment: Qt.AlignTop

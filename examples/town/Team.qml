@@ -17,7 +17,7 @@ Item {
     property string outcome
     // Whether the service wants to know who asks. The account is forgotten when the app ends.
     property bool wantsSignIn: false
-    // What the service has refused: { text, table, error }.
+    // What the service has refused: { text, table, error }. Without a table, the feature is not here.
     property var refusals: []
 
     function reopen() {
@@ -33,6 +33,7 @@ Item {
         hasEdits = geodatabase.hasLocalEdits
         if (hasEdits)
             outcome = ""
+        refusals = refusals.filter(({ table, error }) => !table || table.checkFeatureExists(error.objectId))
     }
 
     function signIn(name, password) {
@@ -55,16 +56,23 @@ Item {
             outcome = qsTr("%1 cannot be deleted.").arg(path)
     }
 
+    // Says what has happened and what to do. The error's own texts are for developers.
     function fail(error) {
+        console.warn("The service failed:", error.code, error.message, error.details)
+        const server = Velmora.urlInfo(task.url).host
         // Of a server that is out of order, the code is Qt's, which may equal one for signing in.
         const isOutOfOrder = /^Error transferring/.test(error.details)
         // Without a valid account there is no token. 200 stands for a login that the server itself wants.
         wantsSignIn = !isOutOfOrder && ([200, 401, 498, 499].includes(error.code) ||
                                         error.code === 400 && /token/i.test(error.message))
         outcome = isOutOfOrder ? qsTr("The service is out of order, or not at this address.")
-                : !wantsSignIn ? error.message
-                : account.userName === "" ? qsTr("The service wants to know who you are.")
-                : qsTr("The service does not accept this user and password.")
+                : wantsSignIn && account.userName === "" ? qsTr("The service wants to know who you are.")
+                : wantsSignIn ? qsTr("The service does not accept this user and password.")
+                : error.code >= 400 ? qsTr("The service has refused this: %1").arg(error.message)
+                : [2, 205].includes(error.code) ? qsTr("The connection broke off. Please try again.")
+                : error.code === 6 ? qsTr("There is no secure connection to %1.").arg(server)
+                : error.code > 0 && error.code < 200 ? qsTr("%1 cannot be reached. Check the connection and the address.").arg(server)
+                : qsTr("The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.")
     }
 
     // Copies what the service has within the envelope, in the envelope's spatial reference.
@@ -88,18 +96,19 @@ Item {
         const table = geodatabase.geodatabaseFeatureTableByLayerId(error.layerId)
         const feature = table ? table.feature(error.objectId) : null
         const name = feature ? feature.attributeValue(table.displayField) : null
-        const subject = (error.isAttachment ? qsTr("A photo of %1") : "%1").arg(name || "#" + error.objectId)
-        return { table, error, text: subject + ": " + error.error.description }
+        const subject = String(name || "#" + error.objectId).replace(/^([^]{40})[^]+/, "$1…")
+        const reason = error.error.code === -1 ? qsTr("It could not be sent. Change it again, then sync.") : error.error.description
+        return { table: feature ? table : null, error,
+                 text: (error.isAttachment ? qsTr("A photo of %1") : "%1").arg(subject) + ": " + reason }
     }
 
     // Gives up what was added. It exists only here.
-    function discard(refusal) {
-        const error = refusal.error
+    function discard({ table, error }) {
         if (error.isAttachment)
-            refusal.table.deleteAttachment(error.objectId, error.attachmentObjectId)
+            table.deleteAttachment(error.objectId, error.attachmentObjectId)
         else
-            refusal.table.deleteFeature(error.objectId)
-        refusals = refusals.filter(other => other !== refusal)
+            table.deleteFeature(error.objectId)
+        refusals = refusals.filter(other => other.error !== error)
         countEdits()
     }
 
@@ -142,11 +151,13 @@ Item {
             team.countEdits()
             if (syncStatus === Enums.SyncStatusCompleted) {
                 team.wantsSignIn = false
-                const errors = syncErrors ? Array.from(syncErrors.featureEditErrors)
-                                                 .concat(Array.from(syncErrors.attachmentEditErrors)) : []
-                team.refusals = errors.map(team.describe)
-                team.outcome = errors.length === 0 ? qsTr("Synced.")
-                             : qsTr("Synced, but the service has refused some edits.")
+                const features = Array.from(syncErrors ? syncErrors.featureEditErrors : [])
+                // A photo goes with its observation, which may have been refused itself.
+                const photos = Array.from(syncErrors ? syncErrors.attachmentEditErrors : [])
+                    .filter(photo => !features.some(other => other.layerId === photo.layerId && other.objectId === photo.objectId))
+                team.refusals = features.concat(photos).map(team.describe)
+                team.outcome = team.refusals.length > 0 ? qsTr("Synced, but the service has refused some edits.")
+                             : team.hasEdits ? "" : qsTr("Synced.")
             } else if (syncStatus === Enums.SyncStatusErrored)
                 team.fail(syncGeodatabaseError)
         }

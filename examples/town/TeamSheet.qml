@@ -11,8 +11,6 @@ Sheet {
     property Team team
     readonly property bool hasCopy: team.serviceUrl !== ""
 
-    property bool isLeaving: false
-
     signal chosen(string featureId)
 
     function transfer() {
@@ -26,12 +24,11 @@ Sheet {
     }
 
     title: qsTr("Team")
-    onVisibleChanged: isLeaving = false
 
     Note {
         text: !sheet.hasCopy ? qsTr("Take the town's part of a feature service with you. Your own observations stay on this device.")
             : sheet.team.hasEdits ? qsTr("Some of your edits have not been sent yet.")
-            : qsTr("All your edits have been sent.")
+            : qsTr("There is nothing to send.")
     }
     Note { text: sheet.team.serviceUrl; opacity: 0.6 }
 
@@ -82,45 +79,42 @@ Sheet {
                     text: qsTr("Show")
                     onClicked: sheet.chosen(modelData.error.objectId)
                 }
-                TextButton {
-                    objectName: "discard"
+                SureButton {
+                    name: "discard"
                     visible: modelData.error.editOperation === Enums.EditOperationAdd
                     text: qsTr("Discard")
-                    onClicked: sheet.team.discard(modelData)
+                    sureText: qsTr("Discard for good")
+                    onConfirmed: sheet.team.discard(modelData)
                 }
             }
         }
     }
 
     Note {
-        visible: sheet.isLeaving
+        visible: leaver.isAsking
         text: sheet.team.hasEdits ? qsTr("Leave the team? The edits that have not been sent will be lost.")
                                   : qsTr("Leave the team? Its observations will go from this device.")
     }
 
     RowLayout {
-        TextButton {
-            objectName: "leaveForGood"
-            visible: sheet.isLeaving
+        SureButton {
+            id: leaver
+            name: "leave"
+            visible: sheet.hasCopy
             enabled: !sheet.team.isBusy
-            text: qsTr("Leave")
-            onClicked: {
+            text: qsTr("Leave …")
+            sureText: qsTr("Leave")
+            keepText: qsTr("Stay")
+            onConfirmed: {
                 address.text = sheet.team.serviceUrl
-                sheet.isLeaving = false
                 sheet.team.leave()
             }
-        }
-        TextButton {
-            objectName: "leave"
-            visible: sheet.hasCopy
-            text: sheet.isLeaving ? qsTr("Stay") : qsTr("Leave …")
-            onClicked: sheet.isLeaving = !sheet.isLeaving
         }
         Item { Layout.fillWidth: true }
         TextButton {
             id: transferButton
             objectName: "transfer"
-            visible: !sheet.isLeaving
+            visible: !leaver.isAsking
             enabled: !sheet.team.isBusy && (sheet.hasCopy || address.text !== "") && (!sheet.team.wantsSignIn || user.text !== "")
             highlighted: true
             text: sheet.team.wantsSignIn ? qsTr("Sign in") : sheet.hasCopy ? qsTr("Sync") : qsTr("Download")

@@ -18,10 +18,14 @@ App {
         Velmora.standardPaths.writableLocation(StandardPaths.AppDataLocation) + "/Town")
     // The sheet that is open, if any.
     property Sheet sheet: null
-    readonly property bool isObserving: sheet === observationSheet || sheet === changeSheet
+    readonly property bool isObserving: sheet === observationSheet
 
-    // The keyboard's focus goes along.
-    onSheetChanged: (sheet || map).forceActiveFocus()
+    // The keyboard's focus goes along, and the search makes room.
+    onSheetChanged: {
+        search.dismiss()
+        const focused = sheet || map
+        focused.forceActiveFocus()
+    }
 
     // The app's own folder may be read-only, so the observations go into a copy of the town.
     function ownCopyOf(name) {
@@ -179,8 +183,8 @@ App {
         id: featureSheet
         app: app
         onChangeRequested: {
-            changeSheet.change(table, id)
-            app.sheet = changeSheet
+            observationSheet.change(table, id)
+            app.sheet = observationSheet
         }
         onFailed: notice.show(message)
         onDeleted: {
@@ -204,17 +208,15 @@ App {
         app: app
         ownTable: map.observations
         teamTable: team.table
-        onSaved: app.finish(message)
-        onVisibleChanged: if (!visible && isBegun) notice.show(qsTr("Your observation is kept. To go on with it, tap “+”."))
-    }
-    ObservationSheet {
-        id: changeSheet
-        objectName: "changeSheet"
-        app: app
         onSaved: {
             app.finish(message)
             if (id)
                 app.showFeature(map.layerOf(featureTable), id)
+        }
+        onVisibleChanged: {
+            if (!visible && isBegun)
+                notice.show(featureId ? qsTr("Your change is kept. To go on with it, tap “Change” there.")
+                                      : qsTr("Your observation is kept. To go on with it, tap “+”."))
         }
     }
 

@@ -6,7 +6,6 @@
     <message><source>Change</source><translation>تعديل</translation></message>
     <message><source>Delete</source><translation>حذف</translation></message>
     <message><source>Delete for good</source><translation>حذف نهائي</translation></message>
-    <message><source>Keep</source><translation>إبقاء</translation></message>
     <message><source>The observation cannot be deleted.</source><translation>تعذّر حذف الملاحظة.</translation></message>
 </context>
 <context>
@@ -25,6 +24,7 @@
     <message><source>Change the observation</source><translation>تعديل الملاحظة</translation></message>
     <message><source>This observation has been deleted.</source><translation>حُذفت هذه الملاحظة.</translation></message>
     <message><source>Discard</source><translation>تجاهل</translation></message>
+    <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -48,6 +48,10 @@
     <message><source>Close</source><translation>إغلاق</translation></message>
 </context>
 <context>
+    <name>SureButton</name>
+    <message><source>Keep</source><translation>إبقاء</translation></message>
+</context>
+<context>
     <name>Team</name>
     <message><source>A photo of %1</source><translation>صورة لـ %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>تمت المزامنة، لكن الخدمة رفضت بعض التعديلات.</translation></message>
@@ -56,6 +60,12 @@
     <message><source>The service does not accept this user and password.</source><translation>لا تقبل الخدمة اسم المستخدم أو كلمة المرور.</translation></message>
     <message><source>The service is out of order, or not at this address.</source><translation>الخدمة معطّلة أو ليست على هذا العنوان.</translation></message>
     <message><source>The service wants to know who you are.</source><translation>تطلب الخدمة تسجيل الدخول.</translation></message>
+    <message><source>The service has refused this: %1</source><translation>رفضت الخدمة ذلك: %1</translation></message>
+    <message><source>The connection broke off. Please try again.</source><translation>انقطع الاتصال. حاول مرة أخرى.</translation></message>
+    <message><source>There is no secure connection to %1.</source><translation>لا يوجد اتصال آمن بـ %1.</translation></message>
+    <message><source>%1 cannot be reached. Check the connection and the address.</source><translation>يتعذّر الوصول إلى %1. تحقّق من الاتصال والعنوان.</translation></message>
+    <message><source>The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.</source><translation>لا يمكن استخدام الرد. تحقّق من العنوان، ومما إذا كانت الشبكة تطلب تسجيل دخول خاصًا بها، ومما إذا كان هذا الجهاز ممتلئًا.</translation></message>
+    <message><source>It could not be sent. Change it again, then sync.</source><translation>تعذّر إرسالها. عدّلها مرة أخرى ثم زامن.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -64,7 +74,6 @@
     <message><source>Team</source><translation>الفريق</translation></message>
     <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>خذ معك جزء المدينة من خدمة معالم. تبقى ملاحظاتك الخاصة على هذا الجهاز.</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>لم تُرسَل بعض تعديلاتك بعد.</translation></message>
-    <message><source>All your edits have been sent.</source><translation>أُرسلت جميع تعديلاتك.</translation></message>
     <message><source>Sync</source><translation>مزامنة</translation></message>
     <message><source>Download</source><translation>تنزيل</translation></message>
     <message><source>User</source><translation>المستخدم</translation></message>
@@ -75,6 +84,8 @@
     <message><source>Leave</source><translation>مغادرة</translation></message>
     <message><source>Leave …</source><translation>مغادرة…</translation></message>
     <message><source>Stay</source><translation>البقاء</translation></message>
+    <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
+    <message><source>There is nothing to send.</source><translation>لا يوجد ما يُرسل.</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -87,6 +98,7 @@
     <message><source>%1 is not on this map</source><translation>%1 ليس على هذه الخريطة</translation></message>
     <message><source>Deleted</source><translation>حُذفت</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «+».</translation></message>
+    <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>تم الاحتفاظ بتعديلك. للمتابعة، انقر على «تعديل» هناك.</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -6,7 +6,6 @@
     <message><source>Change</source><translation>Ändern</translation></message>
     <message><source>Delete</source><translation>Löschen</translation></message>
     <message><source>Delete for good</source><translation>Endgültig löschen</translation></message>
-    <message><source>Keep</source><translation>Behalten</translation></message>
     <message><source>The observation cannot be deleted.</source><translation>Die Beobachtung kann nicht gelöscht werden.</translation></message>
 </context>
 <context>
@@ -25,6 +24,7 @@
     <message><source>Change the observation</source><translation>Beobachtung ändern</translation></message>
     <message><source>This observation has been deleted.</source><translation>Diese Beobachtung wurde gelöscht.</translation></message>
     <message><source>Discard</source><translation>Verwerfen</translation></message>
+    <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -48,6 +48,10 @@
     <message><source>Close</source><translation>Schließen</translation></message>
 </context>
 <context>
+    <name>SureButton</name>
+    <message><source>Keep</source><translation>Behalten</translation></message>
+</context>
+<context>
     <name>Team</name>
     <message><source>A photo of %1</source><translation>Ein Foto von %1</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>Abgeglichen, aber der Dienst hat einige Änderungen abgelehnt.</translation></message>
@@ -56,6 +60,12 @@
     <message><source>The service does not accept this user and password.</source><translation>Der Dienst akzeptiert diesen Benutzer oder dieses Passwort nicht.</translation></message>
     <message><source>The service is out of order, or not at this address.</source><translation>Der Dienst ist gestört oder nicht unter dieser Adresse.</translation></message>
     <message><source>The service wants to know who you are.</source><translation>Der Dienst möchte wissen, wer Sie sind.</translation></message>
+    <message><source>The service has refused this: %1</source><translation>Der Dienst hat das abgelehnt: %1</translation></message>
+    <message><source>The connection broke off. Please try again.</source><translation>Die Verbindung ist abgebrochen. Bitte versuchen Sie es noch einmal.</translation></message>
+    <message><source>There is no secure connection to %1.</source><translation>Zu %1 gibt es keine sichere Verbindung.</translation></message>
+    <message><source>%1 cannot be reached. Check the connection and the address.</source><translation>%1 ist nicht zu erreichen. Prüfen Sie die Verbindung und die Adresse.</translation></message>
+    <message><source>The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.</source><translation>Die Antwort ist unbrauchbar. Prüfen Sie, ob die Adresse stimmt, ob das Netz eine eigene Anmeldung verlangt und ob dieses Gerät voll ist.</translation></message>
+    <message><source>It could not be sent. Change it again, then sync.</source><translation>Sie konnte nicht gesendet werden. Ändern Sie sie noch einmal und gleichen Sie dann ab.</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -64,7 +74,6 @@
     <message><source>Team</source><translation>Team</translation></message>
     <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>Nehmen Sie den Teil eines Feature-Dienstes mit, der in der Stadt liegt. Ihre eigenen Beobachtungen bleiben auf diesem Gerät.</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>Einige Ihrer Änderungen wurden noch nicht gesendet.</translation></message>
-    <message><source>All your edits have been sent.</source><translation>Alle Ihre Änderungen wurden gesendet.</translation></message>
     <message><source>Sync</source><translation>Abgleichen</translation></message>
     <message><source>Download</source><translation>Herunterladen</translation></message>
     <message><source>User</source><translation>Benutzer</translation></message>
@@ -75,6 +84,8 @@
     <message><source>Leave</source><translation>Verlassen</translation></message>
     <message><source>Leave …</source><translation>Verlassen …</translation></message>
     <message><source>Stay</source><translation>Bleiben</translation></message>
+    <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
+    <message><source>There is nothing to send.</source><translation>Es gibt nichts zu senden.</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -87,6 +98,7 @@
     <message><source>%1 is not on this map</source><translation>%1 liegt nicht auf dieser Karte</translation></message>
     <message><source>Deleted</source><translation>Gelöscht</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „+“, um sie fortzusetzen.</translation></message>
+    <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>Ihre Änderung bleibt erhalten. Tippen Sie dort auf „Ändern“, um sie fortzusetzen.</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -6,7 +6,6 @@
     <message><source>Change</source><translation>変更</translation></message>
     <message><source>Delete</source><translation>削除</translation></message>
     <message><source>Delete for good</source><translation>完全に削除</translation></message>
-    <message><source>Keep</source><translation>残す</translation></message>
     <message><source>The observation cannot be deleted.</source><translation>観察記録を削除できません。</translation></message>
 </context>
 <context>
@@ -25,6 +24,7 @@
     <message><source>Change the observation</source><translation>観察記録の変更</translation></message>
     <message><source>This observation has been deleted.</source><translation>この観察記録は削除されています。</translation></message>
     <message><source>Discard</source><translation>破棄</translation></message>
+    <message><source>Discard for good</source><translation>完全に破棄</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -48,6 +48,10 @@
     <message><source>Close</source><translation>閉じる</translation></message>
 </context>
 <context>
+    <name>SureButton</name>
+    <message><source>Keep</source><translation>残す</translation></message>
+</context>
+<context>
     <name>Team</name>
     <message><source>A photo of %1</source><translation>%1 の写真</translation></message>
     <message><source>Synced, but the service has refused some edits.</source><translation>同期しましたが、一部の編集がサービスに拒否されました。</translation></message>
@@ -56,6 +60,12 @@
     <message><source>The service does not accept this user and password.</source><translation>このユーザー名とパスワードはサービスに受け付けられませんでした。</translation></message>
     <message><source>The service is out of order, or not at this address.</source><translation>サービスに障害があるか、このアドレスにはありません。</translation></message>
     <message><source>The service wants to know who you are.</source><translation>このサービスにはサインインが必要です。</translation></message>
+    <message><source>The service has refused this: %1</source><translation>サービスに拒否されました: %1</translation></message>
+    <message><source>The connection broke off. Please try again.</source><translation>接続が切れました。もう一度お試しください。</translation></message>
+    <message><source>There is no secure connection to %1.</source><translation>%1 に安全に接続できません。</translation></message>
+    <message><source>%1 cannot be reached. Check the connection and the address.</source><translation>%1 に接続できません。接続とアドレスを確認してください。</translation></message>
+    <message><source>The answer is of no use. Check the address, whether the network wants a sign-in of its own, and whether this device is full.</source><translation>応答を利用できません。アドレス、ネットワーク独自のサインイン、この端末の空き容量を確認してください。</translation></message>
+    <message><source>It could not be sent. Change it again, then sync.</source><translation>送信できませんでした。もう一度変更してから同期してください。</translation></message>
 </context>
 <context>
     <name>TeamSheet</name>
@@ -64,7 +74,6 @@
     <message><source>Team</source><translation>チーム</translation></message>
     <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>フィーチャ サービスのうち、この町の部分を持ち出せます。自分の観察記録はこの端末に残ります。</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>まだ送信されていない編集があります。</translation></message>
-    <message><source>All your edits have been sent.</source><translation>すべての編集を送信しました。</translation></message>
     <message><source>Sync</source><translation>同期</translation></message>
     <message><source>Download</source><translation>ダウンロード</translation></message>
     <message><source>User</source><translation>ユーザー</translation></message>
@@ -75,6 +84,8 @@
     <message><source>Leave</source><translation>離れる</translation></message>
     <message><source>Leave …</source><translation>離れる…</translation></message>
     <message><source>Stay</source><translation>とどまる</translation></message>
+    <message><source>Discard for good</source><translation>完全に破棄</translation></message>
+    <message><source>There is nothing to send.</source><translation>送信するものはありません。</translation></message>
 </context>
 <context>
     <name>main</name>
@@ -87,6 +98,7 @@
     <message><source>%1 is not on this map</source><translation>%1 はこの地図の範囲外です</translation></message>
     <message><source>Deleted</source><translation>削除しました</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>観察記録は保持されています。続けるには「+」をタップしてください。</translation></message>
+    <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>変更は残っています。続けるには、その観察記録で「変更」をタップしてください。</translation></message>
 </context>
 <context>
     <name>data</name>
