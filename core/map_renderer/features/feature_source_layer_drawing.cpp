@@ -11,6 +11,31 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+// The areas of the world where rows can stand, and their copies beyond its edges for a table that
+// reaches out there, as with longitudes up to 360.
+std::vector<Geometry::Envelope_2D>
+with_copies_beyond_edges(std::vector<Geometry::Envelope_2D> areas,
+                         const Feature_cache::Feature_source& source) {
+    const auto reference = source.get_spatial_reference();
+    if (!reference || !reference->is_pannable())
+        return areas;
+    const Geometry::Envelope_2D table = source.get_extent().get_envelope_2D();
+    const Geometry::Envelope_2D world = reference->get_pannable_extent();
+    const double rounding = 1e-9 * world.get_width();
+    if (table.is_empty() ||
+        (table.xmin >= world.xmin - rounding && table.xmax <= world.xmax + rounding))
+        return areas;
+    for (std::size_t i = 0, count = areas.size(); i < count; ++i) {
+        for (const double turn : {-world.get_width(), world.get_width()}) {
+            Geometry::Envelope_2D copy = areas[i];
+            copy.move(turn, 0);
+            if (copy.is_intersecting(table))
+                areas.push_back(copy);
+        }
+    }
+    return areas;
+}
+
 void search_rows_within(Geodatabase::Query_filter& filter,
                         const std::vector<Geometry::Envelope_2D>& boxes) {
     std::vector<Geometry::Envelope> envelopes;
@@ -28,15 +53,16 @@ bool turns_with_map(const Renderer* renderer) {
 
 bool Feature_source_layer::Content::narrow_to(
     Geodatabase::Query_filter& filter, const std::vector<Geometry::Envelope_2D>& areas) const {
+    const auto searched = with_copies_beyond_edges(areas, *source);
     const Geometry::Envelope_2D table_extent = source->get_extent().get_envelope_2D();
     std::vector<Geometry::Envelope_2D> places;
-    for (Geometry::Envelope_2D box : areas) {
+    for (Geometry::Envelope_2D box : searched) {
         if (box.intersect(table_extent))
             places.push_back(box);
     }
     // The areas are not clipped for the index, as it may round its boxes.
     if (total_area(places) <= total_area({&table_extent, 1}) / 2)
-        search_rows_within(filter, areas);
+        search_rows_within(filter, searched);
     return !places.empty();
 }
 
@@ -112,7 +138,9 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
                                      display_where_of_(content, display->time_extent()),
                                      content.drawing_order() + " DESC");
     search_rows_within(
-        filter, normalize_envelope(places_reaching(pick.pick_envelope(), reach), world_width));
+        filter, with_copies_beyond_edges(
+                    normalize_envelope(places_reaching(pick.pick_envelope(), reach), world_width),
+                    *content.source));
 
     const Renderer* const renderer = content.renderer.get();
     std::vector<std::int64_t> hits;
@@ -197,7 +225,8 @@ void Feature_source_layer::request_rows_(const Geometry::Envelope_2D& extent, do
 
     Geodatabase::Query_filter filter(Feature_cache::quote_identifier(source->get_oid_field_name()),
                                      "");
-    search_rows_within(filter, normalize_envelope(extent, world_width));
+    search_rows_within(
+        filter, with_copies_beyond_edges(normalize_envelope(extent, world_width), *source));
     std::deque<std::int64_t> present;
     for (Source_cursor rows = source->query(filter); rows.next();)
         present.push_back(rows.get_id());

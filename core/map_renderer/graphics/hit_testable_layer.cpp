@@ -40,20 +40,30 @@ std::vector<std::int64_t> Hit_testable_layer::hit_test(const Pick_geometry& shap
     const Layer_2D::Map_binding_locker binding(shared_layer_());
     check_can_hit_test(binding, shape);
     const Display_properties_ptr display = binding.map()->copy_display_properties();
-    if (!display)
+    if (!display || !is_shown_(*display))
         return {};
     return hit_test_(Hit_test_request_details(shape, nullptr, maximum_results), display);
 }
 
+// Coordinates in another spatial reference than the map's would meet taps at places far away.
+bool Hit_testable_layer::is_shown_(const Display_properties& display) {
+    if (!effective_visible() || !is_in_scale_range(display.scale()))
+        return false;
+    const Layer_2D::Map_binding_locker binding(shared_layer_());
+    if (binding.locked())
+        verify_spatial_reference(binding.map()->spatial_reference());
+    return spatial_reference_status() != Spatial_reference_status::unsupported;
+}
+
 void Hit_testable_layer::prepare_hit_tests(const Display_properties_ptr& display) {
-    if (!is_in_scale_range(display->scale()))
+    if (!is_shown_(*display))
         return abandon_hit_tests_();
     if (hit_test_requests_.is_empty())
         return;
     const std::weak_ptr<Layer_2D> weak_layer = shared_layer_();
     Common::run_in_background("Hit_testable_layer::prepare_hit_tests", [this, weak_layer, display] {
         const auto test = [&](Hit_test_requests::Request& request) {
-            if (is_in_scale_range(display->scale()))
+            if (is_shown_(*display))
                 request->results = hit_test_(*request, display);
         };
         if (const auto layer = weak_layer.lock())

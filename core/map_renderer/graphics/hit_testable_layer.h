@@ -9,6 +9,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // a test is made in. A Layer_2D that derives from it supplies the test itself, and calls
 // `abandon_hit_tests_` when it leaves its map.
 //
+// What the view does not show is not hit: nothing of a layer that is hidden, out of its scale range,
+// or in a spatial reference that the map cannot draw.
+//
 // Both forms of `hit_test` throw Internal_error_exception while the layer is on no map. A queued
 // test that fails is completed without results, and the failure goes to standard error.
 class Hit_testable_layer : public Hit_testable, public virtual Layer {
@@ -19,7 +22,6 @@ public:
     std::vector<std::int64_t> hit_test(const Pick_geometry& shape,
                                        std::size_t maximum_results) override;
 
-    // Outside the layer's scale range, nothing is hit.
     void prepare_hit_tests(const Display_properties_ptr& display) override;
 
 protected:
@@ -40,6 +42,9 @@ protected:
     static void abandon_(Hit_test_requests& requests);
 
     std::shared_ptr<Layer_2D> shared_layer_();
+
+private:
+    bool is_shown_(const Display_properties& display);
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

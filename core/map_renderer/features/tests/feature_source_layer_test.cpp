@@ -278,6 +278,24 @@ TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_re
     expect_no_stale_pixels();
 }
 
+TEST_F(Feature_source_layer_test, hits_nothing_of_what_is_not_drawn) {
+    const auto post = add_post(100, "red");
+    layer->set_visible(false);
+    EXPECT_THAT(hits_at(100), IsEmpty());
+    layer->set_visible(true);
+    layer->set_minimum_scale(1); // the map shows far more than that
+    EXPECT_THAT(hits_at(100), IsEmpty());
+    layer->set_minimum_scale(0);
+    EXPECT_THAT(hits_at(100), ElementsAre(post));
+
+    Testing::Offscreen_map grid{200, 100};
+    grid.show(32632, {100, 0}, 1); // the post's very numbers, elsewhere on earth
+    const auto foreign = Feature_source_layer::create(nullptr);
+    foreign->initialize(source);
+    grid->add_layer(foreign);
+    EXPECT_THAT(foreign->hit_test(Hit_testable::construct_circle(100, 50, 2), 0), IsEmpty());
+}
+
 TEST_F(Feature_source_layer_test, finds_a_row_once_across_the_antimeridian) {
     const double edge = 6378137 * std::numbers::pi;
     const auto post = add_post(-edge + 4, "red");
@@ -287,6 +305,14 @@ TEST_F(Feature_source_layer_test, finds_a_row_once_across_the_antimeridian) {
     EXPECT_EQ(color_at(97), red_post);
     EXPECT_THAT(hits_at(97), ElementsAre(post));
     EXPECT_THAT(hits_at(100), ElementsAre(post));
+
+    // The other writers of a file may continue their coordinates beyond the edge.
+    const auto beyond = add_post(edge + 50, "green");
+    for (const double center : {edge, -edge}) {
+        map->set_map_anchor(center, 0);
+        EXPECT_EQ(color_at(150), green_post) << center;
+        EXPECT_THAT(hits_at(150), ElementsAre(beyond)) << center;
+    }
 }
 
 TEST_F(Feature_source_layer_test, keeps_up_with_another_thread_that_edits) {
