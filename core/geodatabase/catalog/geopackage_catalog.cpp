@@ -47,7 +47,7 @@ std::shared_ptr<Geometry::Spatial_reference> unknown_reference() {
 std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::Connection& sql,
                                                                     std::int64_t srs_id) {
     using Geometry::Spatial_reference;
-    auto row = sql.query("select organization, organization_coordsys_id, definition "
+    auto row = sql.query("select organization, organization_coordsys_id, definition, * "
                          "from gpkg_spatial_ref_sys where srs_id = ?",
                          srs_id);
     if (!row.step())
@@ -58,19 +58,24 @@ std::shared_ptr<Geometry::Spatial_reference> read_package_reference(Sqlite_rs::C
         code <= INT32_MAX && Spatial_reference::is_valid_horizontal_wkid(int(code)))
         return Spatial_reference::create(int(code));
 
-    const std::string_view text = row[2].text();
-    if (Spatial_reference::is_local_text(text))
-        return unknown_reference();
-    try {
-        return Spatial_reference::create(text);
-    } catch (const Common::Exception&) {
-        if (const std::size_t quote = text.find('"'); quote != text.npos) { // not "undefined"
-            const std::string name(text.substr(quote + 1, text.find('"', quote + 1) - quote - 1));
-            Common::report("The coordinate system \"%s\" cannot be used: its data have no place.",
-                           name.c_str());
+    // Systems with heights, which the older form cannot write, have their text in another column.
+    const std::optional<int> newer = row.find_column("definition_12_063");
+    for (const int column : {2, newer.value_or(2)}) {
+        const std::string_view text = row[column].text();
+        if (Spatial_reference::is_local_text(text))
+            return unknown_reference();
+        try {
+            return Spatial_reference::create(text);
+        } catch (const Common::Exception&) { // perhaps "undefined"
+            continue;
         }
-        return unknown_reference();
     }
+    if (srs_id > 0) { // the others stand for no system
+        const int name = row.find_column("srs_name").value_or(0);
+        Common::report("The coordinate system \"%s\" cannot be used: its data have no place.",
+                       std::string(row[name].text()).c_str());
+    }
+    return unknown_reference();
 }
 
 // Makes the table's geometry column, if it has one, a shape field.

@@ -366,6 +366,41 @@ TEST(Geopackage_catalog, reports_edits_that_a_trigger_drops) {
     EXPECT_EQ(rows_of(*database, "select id, note from notes"), "1|kept;2|c");
 }
 
+// As other programs write WGS 84 with ellipsoidal heights, and with those above a geoid.
+TEST(Geopackage_catalog, reads_references_with_heights_from_their_newer_text) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"sql(
+        alter table gpkg_spatial_ref_sys add column definition_12_063 text;
+        insert into gpkg_spatial_ref_sys values
+            (4979, 'EPSG', 4979, 'undefined', 'GEODCRS["WGS 84",DATUM["World Geodetic System 1984",
+                ELLIPSOID["WGS 84",6378137,298.257223563,LENGTHUNIT["metre",1]]],
+                PRIMEM["Greenwich",0,ANGLEUNIT["degree",0.0174532925199433]],CS[ellipsoidal,3],
+                AXIS["geodetic latitude (Lat)",north,ORDER[1],ANGLEUNIT["degree",0.0174532925199433]],
+                AXIS["geodetic longitude (Lon)",east,ORDER[2],ANGLEUNIT["degree",0.0174532925199433]],
+                AXIS["ellipsoidal height (h)",up,ORDER[3],LENGTHUNIT["metre",1]],ID["EPSG",4979]]'),
+            (9707, 'EPSG', 9707, 'undefined', 'COMPOUNDCRS["WGS 84 + EGM96 height",GEODCRS["WGS 84",
+                DATUM["World Geodetic System 1984",
+                ELLIPSOID["WGS 84",6378137,298.257223563,LENGTHUNIT["metre",1]]],
+                PRIMEM["Greenwich",0,ANGLEUNIT["degree",0.0174532925199433]],CS[ellipsoidal,2],
+                AXIS["geodetic latitude (Lat)",north,ORDER[1],ANGLEUNIT["degree",0.0174532925199433]],
+                AXIS["geodetic longitude (Lon)",east,ORDER[2],ANGLEUNIT["degree",0.0174532925199433]]],
+                VERTCRS["EGM96 height",VDATUM["EGM96 geoid"],CS[vertical,1],
+                AXIS["gravity-related height (H)",up,LENGTHUNIT["metre",1]]],ID["EPSG",9707]]');
+        insert into gpkg_contents (table_name, data_type) values ('a', 'features'), ('b', 'features');
+        insert into gpkg_geometry_columns values ('a', 'geom', 'POINT', 4979, 1, 0),
+            ('b', 'geom', 'POINT', 9707, 1, 0);
+        create table a (fid integer primary key, geom POINT);
+        create table b (fid integer primary key, geom POINT))sql");
+    const auto database = Database::open_database(path);
+    for (const char* table : {"a", "b"}) {
+        const Table_definition found = database->describe<Table>(table);
+        const auto reference = found.get_field("geom").get_spatial_reference();
+        EXPECT_TRUE(reference->equal_horizontal(*Geometry::Spatial_reference::create(4326)))
+            << table;
+    }
+}
+
 TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
     const Testing::Temporary_folder folder;
     const std::string path = folder.file("a.gpkg");
