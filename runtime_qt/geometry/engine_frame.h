@@ -38,7 +38,8 @@ inline Core_geometry::Point_2D xy_of(const Point& point) {
 }
 
 // A map that wraps around gives places beyond the edges of its projected world. This folds them
-// back into it, for the way to the globe would cut them off. An envelope stays as it is.
+// back into it, for the way to the globe would cut them off. An envelope stays as it is. Lines and
+// areas in any system take the short way across 180°.
 Geometry within_world(const Geometry& geometry);
 
 // A result in the spatial reference of `input`.

@@ -95,7 +95,8 @@ Geometry Engine_frame::within_world(const Geometry& geometry) {
     const bool stays =
         geometry.type() == GeometryType::Envelope ||
         geometry.spatialReference().coordinateSystemType() != SpatialReferenceType::Projected;
-    return stays ? geometry : Wrap_around_util::within_world(geometry);
+    return stays ? Wrap_around_util::by_short_way(geometry)
+                 : Wrap_around_util::within_world(geometry);
 }
 
 QString GeometryEngine::error(bool clear) {
@@ -188,9 +189,10 @@ Geometry GeometryEngine::normalizeCentralMeridianOfGeometry(const Geometry& geom
     if (!geometry.spatialReference().isPannable())
         return geometry;
     try {
-        return Engine_frame::wrap(Core_geometry::Operator_project::local()->fold_into_360_range(
-                                      core_of(geometry), reference_of(geometry)),
-                                  geometry);
+        return Engine_frame::wrap(
+            Core_geometry::Operator_project::local()->fold_into_360_range(
+                core_of(Wrap_around_util::by_short_way(geometry)), reference_of(geometry)),
+            geometry);
     } catch (const std::exception& exception) {
         return fail<Geometry>(Engine_frame::describe(exception));
     }

@@ -2,6 +2,7 @@
 
 #include "core/geometry/model/multi_path.h"
 #include "core/geometry/model/multi_point.h"
+#include "core/geometry/projecting/operator_project.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 #include <cmath>
@@ -29,6 +30,40 @@ std::vector<Range> ranges_of_parts(const Core_geometry::Geometry& geometry) {
     return ranges;
 }
 
+// How many edges go eastward round more than half of a world of that width, less those that go
+// westward. Those that span all of it are meant so.
+struct Long_edges {
+    int count = 0;
+    int balance = 0;
+};
+
+Long_edges long_edges_of(std::span<const Core_geometry::Point_2D> points, bool is_ring,
+                         double width) {
+    Long_edges edges;
+    for (std::size_t i = is_ring ? 0 : 1; i < points.size(); ++i) {
+        const double step = points[i].x - points[i > 0 ? i - 1 : points.size() - 1].x;
+        if (std::abs(step) > width / 2 && std::abs(step) < width * (1 - 1e-9)) {
+            ++edges.count;
+            edges.balance += step > 0 ? 1 : -1;
+        }
+    }
+    return edges;
+}
+
+bool goes_the_long_way(const Core_geometry::Multi_path& paths, double width) {
+    const bool is_polygon = paths.get_geometry_type() == Core_geometry::Geometry::GEOMETRY_POLYGON;
+    if (is_polygon && paths.get_envelope_2D().get_height() >= width / 8)
+        return false;
+    bool any = false;
+    for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
+        const Long_edges edges = long_edges_of(paths.get_path_points(path), is_polygon, width);
+        if (is_polygon && edges.balance != 0) // around a pole
+            return false;
+        any |= edges.count > 0;
+    }
+    return any;
+}
+
 } // namespace
 
 double Wrap_around_util::wrap_around_bounds(const SpatialReference& reference) {
@@ -46,9 +81,23 @@ bool Wrap_around_util::is_crosses_date_line(double xmin, double xmax,
     return !world.isEmpty() && (xmin < world.xMin() || xmax > world.xMax());
 }
 
-Geometry Wrap_around_util::within_world(const Geometry& geometry) {
-    if (!geometry.isValid())
+Geometry Wrap_around_util::by_short_way(const Geometry& geometry) {
+    const SpatialReference& reference = geometry.spatialReference();
+    const auto paths =
+        std::dynamic_pointer_cast<Core_geometry::Multi_path>(geometry.getImpl()->core());
+    if (!paths || !reference.isPannable() ||
+        !goes_the_long_way(*paths, reference.pannableExtent().width()))
         return geometry;
+    return Geometry_impl::create(
+        Core_geometry::Operator_project::local()->normalize_geometry(
+            paths, reference.core(), std::numeric_limits<double>::quiet_NaN()),
+        reference);
+}
+
+Geometry Wrap_around_util::within_world(const Geometry& given) {
+    if (!given.isValid())
+        return given;
+    const Geometry geometry = by_short_way(given);
     const SpatialReference& reference = geometry.spatialReference();
     const Envelope::Box box = geometry.queryEnvelope().box();
     if (!is_crosses_date_line(box.xmin, box.xmax, reference))

@@ -16,9 +16,16 @@ public:
     // Whether the range reaches beyond the pannable extent.
     static bool is_crosses_date_line(double xmin, double xmax, const SpatialReference& reference);
 
-    // The geometry as tables and services have it: what lies beyond an edge of the world is brought
-    // back into it, and lines and areas are cut there. An envelope stays one if the edge does not
-    // cross it, and becomes a polygon otherwise. What has no place there at all stays as it is.
+    // Takes lines and areas across the edge of the world whose coordinates go round it instead, as
+    // positions on both sides of 180° do when they are joined: their x then reaches beyond the
+    // edge. Geodesic measures take that way too. Edges from one end of the world to the other stay,
+    // and so do areas as high as an eighth of its width, which are the frames of maps.
+    static Geometry by_short_way(const Geometry& geometry);
+
+    // The geometry as tables and services have it: by the short way, what lies beyond an edge of
+    // the world is brought back into it, and lines and areas are cut there. An envelope stays one
+    // if the edge does not cross it, and becomes a polygon otherwise. What has no place there at
+    // all stays as it is.
     static Geometry within_world(const Geometry& geometry);
 
     // The narrowest extent on such a map that shows all parts of the geometry. It reaches beyond

@@ -10,6 +10,7 @@
 #include "core/geometry/model/multi_vertex_geometry.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/projecting/operator_project.h"
+#include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/projection_transformation.h"
 #include "core/geometry/topology/operator_simplify.h"
 
@@ -89,10 +90,12 @@ std::shared_ptr<Byte_buffer> Geometry_codec::encode(const Geometry_ptr& geometry
     case Geometry_storage::geopackage: {
         // The standard's rules for lines would cut a track wherever it crosses itself, and drop
         // what it runs along twice.
-        const Geometry_ptr simple =
+        Geometry_ptr simple =
             geometry->get_dimension() == 1
                 ? simplified_by(as_feature)
                 : simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
+        if (single_part_)
+            simple = Geometry::Projection_utils::rejoin_at_edge(simple, reference_);
         simple->query_envelope(envelope);
         return encode_geopackage_(*without_gaps_(simple));
     }

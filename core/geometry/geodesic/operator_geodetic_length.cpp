@@ -149,10 +149,14 @@ double Operator_geodetic_length_local::execute(const Geometry& geometry,
     if (geometry.is_empty() || geometry.get_dimension() == 0)
         return 0;
 
-    // As lines, or clipping would add the edges of the world to an outline.
-    const std::shared_ptr<Geometry> lines = geometry.get_dimension() == 2 && context.is_projected()
-                                                ? geometry.get_boundary()
-                                                : borrow_geometry(geometry);
+    // An outline has no edges where the edge of the world has cut its area. As lines, or clipping
+    // would add such edges.
+    std::shared_ptr<Geometry> lines = borrow_geometry(geometry);
+    if (geometry.get_dimension() == 2) {
+        lines = Projection_utils::rejoin_at_edge(lines, reference);
+        if (context.is_projected())
+            lines = lines->get_boundary();
+    }
     Kahan_summator length;
     for_each_edge(
         *vertices_to_gcs(context, context.straight_paths(*lines), tracker),

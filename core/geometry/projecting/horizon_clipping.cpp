@@ -15,13 +15,22 @@ namespace {
 // How far the engine's horizons stay away from singularities, in degrees.
 constexpr double horizon_gap = PE::PeDefs::PE_HORIZON_DELTA * PE::PeDefs::PE_180PI;
 
+// At the seam opposite a map's central meridian nothing is singular. Paths stay away from it by so
+// many degrees, a hundredth of a millimetre, only to tell which of its sides they are on.
+constexpr double seam_gap = 1e-10;
+
 // Cuts to the geographic horizon of a projected system, which repeats with every turn of longitude.
 class GCS_horizon_clipper {
 public:
     GCS_horizon_clipper(const Horizon& horizon, const Spatial_reference_impl& projected)
         : horizon_(horizon), box_(horizon.get_box()), projected_(projected),
           degree_(projected.get_value().get_one_degree_GCS_unit()), turn_(360 * degree_),
-          is_band_(horizon.is_box() && box_.get_width() > (720 - horizon_gap) * degree_) {}
+          is_band_(horizon.is_box() && box_.get_width() > (720 - horizon_gap) * degree_),
+          has_seam_(horizon.is_inclusive() && horizon.is_box() && !is_band_ &&
+                    box_.get_width() > (360 - 3 * horizon_gap) * degree_) {
+        if (has_seam_)
+            box_.inflate(turn_ / 2 - seam_gap * degree_ - box_.get_width() / 2, 0);
+    }
 
     // May move the point by whole turns.
     bool shows(Point_2D& point) const {
@@ -34,7 +43,7 @@ public:
         }
         fold_geometry(&point, 1, box_.get_center().x - turn_ / 2, turn_, true);
         // Paths need the gap at a map's seam to be cut there; a point within it would be lost.
-        if (has_seam_())
+        if (has_seam_)
             return point.y >= box_.ymin && point.y <= box_.ymax;
         return covers_(point);
     }
@@ -53,7 +62,7 @@ public:
         }
 
         const auto geographic = projected_.get_GCS();
-        if (has_seam_() && !Geometry::is_area(paths->get_geometry_type()))
+        if (has_seam_ && !Geometry::is_area(paths->get_geometry_type()))
             return clip_lines_at_seam_(paths, geographic);
         paths = fold_geometry(paths, -turn_ / 2, turn_, geographic, true, 0, true);
         if (paths->is_empty())
@@ -63,12 +72,6 @@ public:
     }
 
 private:
-    // Whether the horizon goes around the globe but for the gap opposite its central meridian.
-    bool has_seam_() const {
-        return horizon_.is_inclusive() && horizon_.is_box() &&
-               box_.get_width() > (360 - 3 * horizon_gap) * degree_;
-    }
-
     // What lies in the gap moves to its side, for a line along the seam would be lost there.
     std::shared_ptr<Geometry>
     clip_lines_at_seam_(std::shared_ptr<Geometry> lines,
@@ -91,7 +94,11 @@ private:
 
     Horizon::Location locate_(Envelope_2D extent, double shift) const {
         extent.move(shift, 0);
-        return horizon_.locate(extent);
+        if (!has_seam_)
+            return horizon_.locate(extent);
+        return box_.contains(extent)          ? Horizon::Location::inside
+               : box_.is_intersecting(extent) ? Horizon::Location::on_outline
+                                              : Horizon::Location::outside;
     }
 
     // The whole turns that bring all of `extent` into view, where no cut is needed for that.
@@ -165,11 +172,12 @@ private:
     }
 
     const Horizon& horizon_;
-    const Envelope_2D& box_;
+    Envelope_2D box_;
     const Spatial_reference_impl& projected_;
     double degree_;
     double turn_;
-    bool is_band_; // between two parallels, all around the globe
+    bool is_band_;  // between two parallels, all around the globe
+    bool has_seam_; // it goes around the globe once, from the seam to the seam
 };
 
 } // namespace

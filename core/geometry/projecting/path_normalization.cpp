@@ -7,6 +7,7 @@
 #include "core/geometry/projecting/vertex_editing.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/geometry/relations/point_in_polygon_helper.h"
+#include "core/geometry/topology/operator_simplify.h"
 
 namespace Vorl_runtimecore::Geometry {
 namespace {
@@ -114,7 +115,56 @@ void join_up_vertices(Multi_vertex_geometry& geometry, double center, double wid
     });
 }
 
+// Appends each path to the one that ends where it begins.
+void connect_paths(Polyline& lines, double tolerance) {
+    for (std::int64_t path = 1; path < lines.get_path_count();) {
+        const std::span<const Point_2D> points = lines.get_path_points(path);
+        std::int64_t before = 0;
+        while (
+            before < lines.get_path_count() &&
+            (before == path || points.empty() ||
+             Point_2D::distance(lines.get_path_points(before).back(), points.front()) > tolerance))
+            ++before;
+        if (before == lines.get_path_count()) {
+            ++path;
+            continue;
+        }
+        const std::int64_t end = lines.get_path_size(before);
+        const Polyline rest(lines);
+        lines.insert_points(before, end, rest, path, 1, rest.get_path_size(path) - 1, true);
+        lines.remove_path(path);
+    }
+}
+
 } // namespace
+
+std::shared_ptr<Geometry>
+Projection_utils::rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
+                                 const std::shared_ptr<Spatial_reference>& reference) {
+    if (!reference || !reference->is_pannable() ||
+        !Geometry::is_multi_path(geometry->get_geometry_type()) ||
+        static_cast<const Multi_path&>(*geometry).get_path_count() < 2)
+        return geometry;
+    const Envelope_2D world = reference->get_pannable_extent();
+    const Envelope_2D extent = geometry->get_envelope_2D();
+    const double tolerance =
+        std::max(reference->get_tolerance(Semantics::POSITION), 1e-10 * world.get_width());
+    if (std::abs(extent.xmin - world.xmin) > tolerance ||
+        std::abs(extent.xmax - world.xmax) > tolerance)
+        return geometry;
+    std::shared_ptr<Geometry> whole =
+        Operator_project::local()->normalize_geometry(geometry, reference, quiet_nan);
+    if (whole == geometry)
+        return geometry;
+    if (whole->get_geometry_type() == Geometry::GEOMETRY_POLYLINE)
+        connect_paths(static_cast<Polyline&>(*whole), 2 * tolerance);
+    else
+        whole = Operator_simplify::local()->execute(whole, reference, true, nullptr);
+    return static_cast<const Multi_path&>(*whole).get_path_count() <
+                   static_cast<const Multi_path&>(*geometry).get_path_count()
+               ? whole
+               : geometry;
+}
 
 std::shared_ptr<Multi_path>
 Projection_utils::geo_normalize_pannable(const std::shared_ptr<Multi_path>& geometry,

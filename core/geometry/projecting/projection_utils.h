@@ -123,6 +123,11 @@ std::shared_ptr<Multi_path> geo_normalize(const std::shared_ptr<Multi_path>& geo
                                           const std::shared_ptr<Spatial_reference>& geographic,
                                           double center, double densify_distance, int pole_bits);
 
+// Paths that the edge of their world has cut in parts, as one shape that reaches out beyond it. The
+// input itself if it holds nothing of that kind.
+std::shared_ptr<Geometry> rejoin_at_edge(const std::shared_ptr<Geometry>& geometry,
+                                         const std::shared_ptr<Spatial_reference>& reference);
+
 // Horizons.
 
 enum Pole_bits : int { north_pole_bit = 1, south_pole_bit = 2 };

@@ -225,8 +225,8 @@ void Feature_source_layer::request_rows_(const Geometry::Envelope_2D& extent, do
 
     Geodatabase::Query_filter filter(Feature_cache::quote_identifier(source->get_oid_field_name()),
                                      "");
-    search_rows_within(
-        filter, with_copies_beyond_edges(normalize_envelope(extent, world_width), *source));
+    search_rows_within(filter,
+                       with_copies_beyond_edges(normalize_envelope(extent, world_width), *source));
     std::deque<std::int64_t> present;
     for (Source_cursor rows = source->query(filter); rows.next();)
         present.push_back(rows.get_id());

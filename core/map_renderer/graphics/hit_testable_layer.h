@@ -9,8 +9,8 @@ namespace Vorl_runtimecore::Map_renderer {
 // a test is made in. A Layer_2D that derives from it supplies the test itself, and calls
 // `abandon_hit_tests_` when it leaves its map.
 //
-// What the view does not show is not hit: nothing of a layer that is hidden, out of its scale range,
-// or in a spatial reference that the map cannot draw.
+// What the view does not show is not hit: nothing of a layer that is hidden, out of its scale
+// range, or in a spatial reference that the map cannot draw.
 //
 // Both forms of `hit_test` throw Internal_error_exception while the layer is on no map. A queued
 // test that fails is completed without results, and the failure goes to standard error.

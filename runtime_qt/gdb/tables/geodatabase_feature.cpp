@@ -64,7 +64,7 @@ Geometry in_spatial_reference(const Geometry& geometry, const SpatialReference& 
     if (!geometry.isValid() || reference.isEmpty())
         return geometry;
     if (own == reference)
-        return Wrap_around_util::within_world(geometry);
+        return geometry == stored ? geometry : Wrap_around_util::within_world(geometry);
     const bool is_local = own.coordinateSystemType() == SpatialReferenceType::Local;
     if (reference.coordinateSystemType() == SpatialReferenceType::Local) {
         if (is_local)

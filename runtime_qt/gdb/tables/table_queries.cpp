@@ -1,6 +1,9 @@
 // How a Query is put to a table of a geodatabase.
 
 #include "core/geodatabase/sql/clause_rewriter.h"
+#include "core/geometry/model/internal_utils.h"
+#include "core/geometry/model/transformation_2d.h"
+#include "core/geometry/overlay/operator_union.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/graphics/time_info.h"
 #include "runtime_qt/core/exception.h"
@@ -105,10 +108,39 @@ private:
         return filter;
     }
 
-    // In two parts where it crosses the edge of the table's world.
     Geometry area_() const {
-        const Geometry& given = query_.geometry();
         const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(&source_);
+        const Geometry area = area_within_world_(shapes);
+        return shapes && !area.isEmpty() ? with_copies_beyond_edges_(area, *shapes) : area;
+    }
+
+    // Some tables reach out beyond the edges of their world, as with longitudes up to 360.
+    static Geometry with_copies_beyond_edges_(const Geometry& area,
+                                              const Core_cache::Feature_source& shapes) {
+        const SpatialReference own(shapes.get_spatial_reference());
+        const Envelope::Box table = shapes.get_extent().get_envelope_2D();
+        if (!Wrap_around_util::is_crosses_date_line(table.xmin, table.xmax, own))
+            return area;
+        const Geometry placed =
+            area.spatialReference().isEmpty() ? area : GeometryEngine::project(area, own);
+        if (placed.isEmpty())
+            return area;
+        const auto middle =
+            Core_geometry::Internal_utils::convert_geometry(placed.getImpl()->core());
+        auto all = middle;
+        for (const double turn : {-own.pannableExtent().width(), own.pannableExtent().width()}) {
+            const std::shared_ptr<Core_geometry::Geometry> copy = middle->clone();
+            copy->apply_transformation(Core_geometry::Transformation_2D{.xd = turn});
+            if (copy->get_envelope_2D().is_intersecting(table))
+                all =
+                    Core_geometry::Operator_union::local()->execute(all, copy, own.core(), nullptr);
+        }
+        return all == middle ? area : Geometry_impl::create(all, own);
+    }
+
+    // In two parts where it crosses the edge of the table's world.
+    Geometry area_within_world_(const Core_cache::Feature_source* shapes) const {
+        const Geometry& given = query_.geometry();
         if (shapes && given.type() == GeometryType::Envelope && !given.isEmpty() &&
             !given.spatialReference().isEmpty()) {
             const SpatialReference own(shapes->get_spatial_reference());

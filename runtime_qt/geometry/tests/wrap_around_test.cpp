@@ -88,6 +88,48 @@ TEST(Wrap_around, geometries_on_both_sides_of_the_edge_are_neighbours) {
     }
 }
 
+// As positions on a walk across 180° are, in degrees or on the map.
+TEST(Wrap_around, places_joined_from_both_sides_take_the_short_way) {
+    const SpatialReference fiji(3460);
+    const auto shape = [](const char* member, std::initializer_list<std::pair<double, double>> at,
+                          int wkid) {
+        QStringList places;
+        for (const auto& [longitude, latitude] : at) {
+            const Point place =
+                GeometryEngine::project(longitude, latitude, SpatialReference(wkid));
+            places += QStringLiteral("[%1,%2]").arg(place.x(), 0, 'f', 9).arg(place.y(), 0, 'f', 9);
+        }
+        return GeometryEngine::fromJsonToGeometry(
+            QStringLiteral(R"({"%1":[[%2]],"spatialReference":{"wkid":%3}})")
+                .arg(member, places.join(','))
+                .arg(wkid));
+    };
+    for (const int wkid : {4326, 3857, 3395}) {
+        SCOPED_TRACE(wkid);
+        const Geometry walk = shape("paths", {{179.9999, -16.79}, {-179.9999, -16.79}}, wkid);
+        const Geometry plot = shape("rings",
+                                    {{179.999, -16.8},
+                                     {-179.999, -16.8},
+                                     {-179.999, -16.79},
+                                     {179.999, -16.79},
+                                     {179.999, -16.8}},
+                                    wkid);
+        EXPECT_NEAR(GeometryEngine::project(walk, fiji).queryEnvelope().width(), 21.3, 0.1);
+        EXPECT_NEAR(GeometryEngine::project(plot, fiji).queryEnvelope().width(), 213.2, 10);
+        EXPECT_NEAR(GeometryEngine::projectedEnvelope(walk, SpatialReference(3857)).width(), 22.26,
+                    0.01);
+        const Geometry stored = Wrap_around_util::within_world(walk);
+        EXPECT_NEAR(Wrap_around_util::narrowest_extent(stored).width(), wkid == 4326 ? 2e-4 : 22.26,
+                    0.01);
+        EXPECT_EQ(GeometryEngine::normalizeCentralMeridianOfGeometry(walk), stored);
+    }
+    for (const Geometry& meant :
+         {shape("paths", {{-180, 40}, {180, 40}}, 4326),
+          shape("rings", {{-170, -60}, {-170, 60}, {170, 60}, {170, -60}, {-170, -60}}, 4326),
+          shape("rings", {{-170, -70}, {0, -60}, {170, -70}, {-170, -70}}, 4326)})
+        EXPECT_EQ(Wrap_around_util::within_world(meant), meant);
+}
+
 TEST(Wrap_around, areas_and_places_are_brought_into_the_world) {
     const SpatialReference wgs84(4326);
     const auto placed = [&](double from, double to) {

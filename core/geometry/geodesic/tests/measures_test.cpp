@@ -73,6 +73,12 @@ TEST(Geodetic_measures, boxes_keep_their_area_wherever_they_lie) {
                                        {{-179, 54}, {-178, 54}, {-178, 55}, {-179, 55}}});
     EXPECT_NEAR(area_of(*across), along_geodesics - area_of(box(0, 54, 1, 55)), 10);
 
+    // An area that was cut at the antimeridian is not fenced there.
+    const auto cut = make<Polygon>({{{175, 50}, {175, 60}, {180, 60}, {180, 50}},
+                                    {{-180, 50}, {-180, 60}, {-175, 60}, {-175, 50}}});
+    const Points whole{{-5, 50}, {-5, 60}, {0, 60}, {5, 60}, {5, 50}, {0, 50}};
+    EXPECT_NEAR(length_of(*cut), length_of(*make<Polygon>({whole})), 1e-3);
+
     // World data often has both names of the place where a ring crosses the antimeridian.
     const Points island{{179, 0}, {179, 1}, {180, 1}, {-180, 1}, {-179, 1}, {-179, 0}, {-180, 0}};
     EXPECT_NEAR(area_of(*make<Polygon>({island})), 2 * area_of(box(0, 0, 1, 1)), 10);

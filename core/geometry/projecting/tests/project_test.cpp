@@ -171,6 +171,28 @@ TEST(Projecting, a_line_along_the_seam_of_a_map_is_kept) {
         EXPECT_GT(project(line({{x, 0}, {x, 1e6}}), 3857, 4326)->calculate_length_2D(), 8.9) << x;
 }
 
+// The half widths are those of Web Mercator and of the global EASE-Grid 2.0.
+TEST(Projecting, a_cut_at_the_edge_of_a_map_leaves_no_gap_and_can_be_undone) {
+    const Pointer shapes[] = {boxes({{179.999, -16.79, 180.001, -16.789}}, {}, 1),
+                              line({{179.999, -16.79}, {180.001, -16.789}})};
+    for (const auto& [map, half] : {std::pair{3857, 20037508.3428},
+                                    {3395, 20037508.3428},
+                                    {4087, 20037508.3428},
+                                    {6933, 17367530.4452}}) {
+        for (const Pointer& shape : shapes) {
+            const Pointer cut = project(shape, 4326, map);
+            EXPECT_EQ(paths_of(cut).get_path_count(), 2) << map;
+            EXPECT_NEAR(cut->get_envelope_2D().xmin, -half, 1e-3) << map;
+            EXPECT_NEAR(cut->get_envelope_2D().xmax, half, 1e-3) << map;
+            const Pointer whole = Projection_utils::rejoin_at_edge(cut, sr(map));
+            EXPECT_EQ(paths_of(whole).get_path_count(), 1) << map;
+            EXPECT_NEAR(whole->get_envelope_2D().get_width(), half * 0.002 / 180, 1e-3) << map;
+        }
+    }
+    const Pointer apart = boxes({{-180, 0, -179, 1}, {179, 2, 180, 3}}, {}, 1);
+    EXPECT_EQ(Projection_utils::rejoin_at_edge(apart, sr(4326)), apart);
+}
+
 TEST(Projecting, a_box_around_the_globe_keeps_its_area_where_parallels_bend) {
     for (const int wkid : {3413, 5070}) {
         for (const Envelope_2D box : {Envelope_2D{-180, 60, 180, 90}, {-180, 20, 180, 60}}) {

@@ -254,6 +254,14 @@ private slots:
         Query query = where("\"group\" = 9");
         query.setGeometry(Envelope(edge - 25, 0, edge + 25, 10, mercator));
         QCOMPARE(m_trees->queryIdsAndWait(query), added);
+
+        // This column holds shapes of one part only, so one across the edge reaches out beyond it.
+        const int across = add(edge);
+        QCOMPARE(qRound(m_trees->feature(across)->geometry().queryEnvelope().width()), 10);
+        for (const double x : {edge - 4, edge + 4, 4 - edge}) {
+            query.setGeometry(Envelope(x - 0.5, 1, x + 0.5, 2, mercator));
+            QCOMPARE(m_trees->queryIdsAndWait(query), Ids{across});
+        }
     }
 
     void areasStayNarrowAcrossTheAntimeridian() {
