@@ -351,6 +351,7 @@ Bound_row_value Sqlite_command::operator[](std::string_view name) {
 
 std::vector<Field_definition> Sqlite_command::describe() {
     std::vector<Field_definition> fields;
+    fields.reserve(std::size_t(columns_().size()));
     for (int column = 0; column < columns_().size(); ++column)
         fields.emplace_back(columns_().name(column), get_column_type(column));
     return fields;
