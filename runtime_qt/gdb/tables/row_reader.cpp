@@ -79,10 +79,10 @@ Read_rows Row_reader::scan(std::span<const std::int64_t> ids) const {
     }
     if (const std::string& shape = source_->get_geometry_field_name(); !shape.empty())
         list += ',' + Core_cache::quote_identifier(shape);
-    return scan(Core_gdb::Query_filter(list, where_clause_for(*source_, ids)));
+    return scan(Core_gdb::Query_filter(list, where_clause_for(*source_, ids)), ids.size());
 }
 
-Read_rows Row_reader::scan(const Core_gdb::Query_filter& filter) const {
+Read_rows Row_reader::scan(const Core_gdb::Query_filter& filter, std::size_t expected_rows) const {
     Core_renderer::Source_cursor cursor = source_->query(filter);
     const std::vector<Core_gdb::Field_definition> selected = cursor->describe();
     const auto find = [&](const std::string& name) -> std::optional<Core_gdb::Bound_row_value> {
@@ -101,6 +101,7 @@ Read_rows Row_reader::scan(const Core_gdb::Query_filter& filter) const {
             rows.names_.push_back(column.name);
         }
     }
+    rows.values_.reserve(expected_rows * values.size());
     while (cursor.next()) {
         for (const auto& [type, value] : values)
             rows.values_.push_back(Geodatabase_table_util::row_value_to_attribute(type, value));

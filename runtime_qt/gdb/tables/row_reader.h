@@ -57,7 +57,7 @@ public:
     std::vector<Table_row> read(const Core_gdb::Query_filter& filter) const;
 
 private:
-    Read_rows scan(const Core_gdb::Query_filter& filter) const;
+    Read_rows scan(const Core_gdb::Query_filter& filter, std::size_t expected_rows = 0) const;
 
     struct Column {
         std::string name;
