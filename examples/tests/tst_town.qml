@@ -203,6 +203,11 @@ TestCase {
         tryVerify(() => pixelsOf("#1a73e8") > 50, patience)
         look("route")
         click("close")
+        verify(pixelsOf("#1a73e8") > 50)
+        click("directions")
+        compare(shown("direction").length > 3, true)
+        click("endRoute")
+        click("close")
 
         tap(1476143, 7086457)
         tryVerify(() => app.sheet && app.sheet.title.includes("Marienkirche"), patience)
@@ -228,7 +233,7 @@ TestCase {
         compare(map.observations.numberOfFeatures, String(known + 1))
 
         click("grid")
-        compare(map.grid.gridType, Enums.GridTypeMgrs)
+        compare(map.grid.gridType, Enums.GridTypeLatLon)
         look("grid")
 
         service.requireLogin("ann", "secret")

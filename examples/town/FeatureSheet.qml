@@ -100,11 +100,11 @@ Sheet {
 
             objectName: "photo"
             Layout.fillWidth: true
-            Layout.preferredHeight: 180
+            Layout.preferredHeight: Math.min(320, width * implicitHeight / Math.max(1, implicitWidth))
             visible: isPicture
             source: isPicture && model.isDataLocal ? model.attachmentUrl : ""
             sourceSize.width: 720
-            fillMode: Image.PreserveAspectCrop
+            fillMode: Image.PreserveAspectFit
             autoTransform: true
             asynchronous: true
 

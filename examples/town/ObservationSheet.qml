@@ -170,7 +170,7 @@ Sheet {
             Layout.preferredWidth: 56
             Layout.preferredHeight: 40
             sourceSize.width: 112
-            fillMode: Image.PreserveAspectCrop
+            fillMode: Image.PreserveAspectFit
             autoTransform: true
         }
     }

@@ -40,6 +40,12 @@ Sheet {
 
     Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
 
+    Note {
+        visible: !sheet.router.route && !sheet.map.hasPosition
+        text: sheet.map.positionDisplay.positionSource.active
+            ? qsTr("Directions begin at your position, which is not known yet.")
+            : qsTr("Directions begin at your position, which is switched off. Tap the circle on the map.")
+    }
     TextButton {
         objectName: "route"
         visible: !sheet.router.route
@@ -49,12 +55,17 @@ Sheet {
         onClicked: sheet.router.find(sheet.map.positionDisplay.mapPoint, sheet.place, sheet.shortName())
     }
 
-    Note {
+    RowLayout {
         readonly property Route route: sheet.router.route
-        text: route ? qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(route.totalMinutes), 0))
-                                                .arg(sheet.lengthText(route.totalKilometers * 1000)) : ""
-        color: "#1a73e8"
-        font { pixelSize: 16; weight: Font.DemiBold }
+        visible: !!route
+
+        Note {
+            text: parent.route ? qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(parent.route.totalMinutes), 0))
+                                                           .arg(sheet.lengthText(parent.route.totalKilometers * 1000)) : ""
+            color: "#1a73e8"
+            font { pixelSize: 16; weight: Font.DemiBold }
+        }
+        TextButton { objectName: "endRoute"; text: qsTr("End"); onClicked: sheet.router.route = null }
     }
 
     Repeater {

@@ -13,6 +13,8 @@ Card {
     property real room: 600
     property var candidates: []
     property bool hasFoundNothing: false
+    // This mark keeps the numbers of a coordinate in their order where one writes from right to left.
+    readonly property string leftToRight: "\u200e"
 
     signal chosen(string name, Point place)
     signal left()
@@ -31,7 +33,7 @@ Card {
 
     function show(results, isAnswer) {
         // The locator finds whole words. Until the next one is whole, what was found may still fit.
-        const typed = field.text.trim().toLowerCase()
+        const typed = field.text.replace(leftToRight, "").trim().toLowerCase()
         const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed)) : []
         const found = results.length > 0 ? results : rest
         // An address may be known as a house, and as a place along its street.
@@ -93,6 +95,7 @@ Card {
             rightPadding: 46
             placeholderText: qsTr("Address, place or coordinates")
             selectByMouse: true
+            horizontalAlignment: Text.AlignLeft // which is the right in Arabic, also for numbers
             background: null
             onActiveFocusChanged: {
                 if (!activeFocus || text === "")
@@ -100,7 +103,13 @@ Card {
                 Qt.callLater(selectAll) // as the click itself deselects
                 bar.search()
             }
-            onTextEdited: bar.search()
+            onTextEdited: {
+                if (/^[-+\d]/.test(text))
+                    insert(0, bar.leftToRight)
+                else if (text === bar.leftToRight)
+                    clear()
+                bar.search()
+            }
             onAccepted: if (bar.candidates.length > 0) bar.choose(bar.candidates[Math.max(0, list.currentIndex)])
             Keys.onDownPressed: list.incrementCurrentIndex()
             Keys.onUpPressed: list.decrementCurrentIndex()

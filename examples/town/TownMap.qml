@@ -12,8 +12,12 @@ Map {
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
     // How much of its left side a sheet covers.
     property real coveredWidth: 0
+    // What the sheet, the search bar and the buttons leave free.
+    readonly property rect free: Qt.rect(coveredWidth + 24, 72, width - coveredWidth - 96, height - 112)
     property Point pin
     property alias isRouteShown: routeLayer.visible
+    // Whether the view keeps to the route when the map's height changes.
+    property bool fitsRoute: false
     property GeodatabaseFeatureTable observations
     readonly property Envelope home: Envelope {
         xMin: 1475200; yMin: 7085700; xMax: 1477200; yMax: 7087700
@@ -58,9 +62,13 @@ Map {
         fit(routeBox)
     }
 
-    // Shows the envelope in the part of the map that the search bar and the buttons leave free.
+    function fitRoute() {
+        if (fitsRoute && routeBox)
+            fit(routeBox)
+    }
+
+    // Shows the envelope in the free part.
     function fit(envelope) {
-        const free = Qt.rect(coveredWidth + 24, 72, width - coveredWidth - 96, height - 112)
         const unitsPerPixel = Math.max(0.5, envelope.width / free.width, envelope.height / free.height)
         const centre = envelope.center
         centre.x += (width / 2 - free.x - free.width / 2) * unitsPerPixel
@@ -70,7 +78,8 @@ Map {
     }
 
     function reveal(place) {
-        if (!extent.isIntersecting(place.queryEnvelope()))
+        const { x, y } = toScreenPoint(place)
+        if (x < free.left || x > free.right || y < free.top || y > free.bottom)
             panTo(place)
     }
 
@@ -124,7 +133,7 @@ Map {
     }
 
     // On a phone the directions take half of the room.
-    onHeightChanged: if (isRouteShown && routeBox) Qt.callLater(fit, routeBox)
+    onHeightChanged: Qt.callLater(fitRoute)
     onPinChanged: {
         pinLayer.removeAllGraphics()
         if (pin)

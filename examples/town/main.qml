@@ -91,6 +91,14 @@ App {
         onTableChanged: map.showTeam(table)
     }
 
+    Connections {
+        target: map.positionDisplay
+        function onModeChanged() {
+            if (target.mode !== Enums.AutoPanModeOff && !map.hasPosition && map.restingMode < 0)
+                notice.show(qsTr("Your position is not known yet. The map goes there once it is."))
+        }
+    }
+
     Router {
         id: router
         database: app.folder.filePath("data/town_network.geodatabase")
@@ -108,8 +116,9 @@ App {
         }
         coveredWidth: app.isNarrow || app.isLow ? 0 : search.x + search.width
         walk: app.folder.fileUrl("walk.nmea")
-        pin: app.isObserving ? app.sheet.place : app.sheet === placeSheet ? placeSheet.place : null
-        isRouteShown: app.sheet === placeSheet && !!router.route
+        pin: app.isObserving ? app.sheet.place : app.sheet === placeSheet || router.route ? placeSheet.place : null
+        isRouteShown: !!router.route
+        fitsRoute: isRouteShown && app.sheet === placeSheet
 
         onMouseClicked: {
             search.dismiss()
@@ -140,13 +149,24 @@ App {
                 symbol: "grid"
                 hint: qsTr("Grid")
                 checkable: true
-                onToggled: map.grid.gridType = checked ? Enums.GridTypeMgrs : Enums.GridTypeNoType
+                onToggled: {
+                    map.grid.gridType = checked ? Enums.GridTypeLatLon : Enums.GridTypeNoType
+                    for (let level = 0; level < map.grid.levelCount; ++level)
+                        map.grid.setLabelColor(level, "white")
+                }
             }
             IconButton {
                 objectName: "team"
                 symbol: "sync"
                 hint: qsTr("Team")
                 onClicked: app.sheet = teamSheet
+            }
+            IconButton {
+                objectName: "directions"
+                visible: !!router.route && app.sheet !== placeSheet
+                symbol: "right"
+                hint: qsTr("Directions")
+                onClicked: app.sheet = placeSheet
             }
             NorthArrow { map: map; width: 40; visible: map.mapRotation !== 0 }
         }
@@ -231,7 +251,7 @@ App {
         spatialReference: map.spatialReference
         onChosen: {
             if (!map.isNear(place)) {
-                notice.show(qsTr("%1 is not on this map").arg(name))
+                notice.show(qsTr("%1 is not on this map").arg(`\u2068${name}\u2069`)) // or Arabic would swap coordinates
                 return
             }
             placeSheet.show(name, place)

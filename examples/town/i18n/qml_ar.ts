@@ -32,6 +32,9 @@
     <message><source>%1 km</source><translation>%1 كم</translation></message>
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 دقيقة بالسيارة · %2</translation></message>
+    <message><source>Directions begin at your position, which is not known yet.</source><translation>تبدأ الاتجاهات من موقعك، وهو غير معروف بعد.</translation></message>
+    <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>تبدأ الاتجاهات من موقعك، وهو متوقف. انقر على الدائرة على الخريطة.</translation></message>
+    <message><source>End</source><translation>إنهاء</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -99,6 +102,8 @@
     <message><source>Deleted</source><translation>حُذفت</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>تم الاحتفاظ بملاحظتك. للمتابعة انقر على «+».</translation></message>
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>تم الاحتفاظ بتعديلك. للمتابعة، انقر على «تعديل» هناك.</translation></message>
+    <message><source>Directions</source><translation>الاتجاهات</translation></message>
+    <message><source>Your position is not known yet. The map goes there once it is.</source><translation>موقعك غير معروف بعد. ستنتقل الخريطة إليه حالما يُعرف.</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -32,6 +32,9 @@
     <message><source>%1 km</source><translation>%1 km</translation></message>
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 min mit dem Auto · %2</translation></message>
+    <message><source>Directions begin at your position, which is not known yet.</source><translation>Die Route beginnt an Ihrer Position, und die ist noch nicht bekannt.</translation></message>
+    <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>Die Route beginnt an Ihrer Position, und die ist ausgeschaltet. Tippen Sie auf den Kreis auf der Karte.</translation></message>
+    <message><source>End</source><translation>Beenden</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -99,6 +102,8 @@
     <message><source>Deleted</source><translation>Gelöscht</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>Ihre Beobachtung bleibt erhalten. Tippen Sie auf „+“, um sie fortzusetzen.</translation></message>
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>Ihre Änderung bleibt erhalten. Tippen Sie dort auf „Ändern“, um sie fortzusetzen.</translation></message>
+    <message><source>Directions</source><translation>Route</translation></message>
+    <message><source>Your position is not known yet. The map goes there once it is.</source><translation>Ihre Position ist noch nicht bekannt. Die Karte zeigt sie, sobald sie es ist.</translation></message>
 </context>
 <context>
     <name>data</name>

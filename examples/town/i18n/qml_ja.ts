@@ -32,6 +32,9 @@
     <message><source>%1 km</source><translation>%1 km</translation></message>
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>%1 min by car · %2</source><translation>車で %1 分 · %2</translation></message>
+    <message><source>Directions begin at your position, which is not known yet.</source><translation>ルートは現在地から始まりますが、現在地はまだ不明です。</translation></message>
+    <message><source>Directions begin at your position, which is switched off. Tap the circle on the map.</source><translation>ルートは現在地から始まりますが、現在地はオフです。地図上の丸いボタンをタップしてください。</translation></message>
+    <message><source>End</source><translation>終了</translation></message>
 </context>
 <context>
     <name>Router</name>
@@ -99,6 +102,8 @@
     <message><source>Deleted</source><translation>削除しました</translation></message>
     <message><source>Your observation is kept. To go on with it, tap “+”.</source><translation>観察記録は保持されています。続けるには「+」をタップしてください。</translation></message>
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>変更は残っています。続けるには、その観察記録で「変更」をタップしてください。</translation></message>
+    <message><source>Directions</source><translation>ルート</translation></message>
+    <message><source>Your position is not known yet. The map goes there once it is.</source><translation>現在地はまだ不明です。わかり次第、地図が移動します。</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -47,6 +47,10 @@ Item {
             return way ? way.distance : NaN
         }
 
+        function wholeNumber(value) {
+            return Math.round(value).toLocaleString(Qt.locale(), "f", 0)
+        }
+
         function label(share) {
             const value = Number((share * meters / (inKilometers ? 1000 : 1)).toPrecision(3))
             const decimals = (String(value).split(".")[1] || "").length
@@ -84,7 +88,7 @@ Item {
 
         Caption {
             objectName: "ratio"
-            text: ground.isKnown ? "1:" + Math.round(bar.map.mapScale).toLocaleString(Qt.locale(), "f", 0) : ""
+            text: ground.isKnown ? [1, bar.map.mapScale].map(ground.wholeNumber).join(":") : ""
             horizontalAlignment: Text.AlignHCenter
             elide: Text.ElideRight
         }
