@@ -85,12 +85,12 @@ Sent_rows sent_rows(Database& database, Table& table) {
 }
 
 // Notes what has become of a row that the delta lists. Returns whether it can only be the upload's.
-bool note_arrival(Sent_row& row, const Cursor& listed, DataChangesDelta_type type) {
-    const bool is_deleted = type == DataChangesDelta_type::deletes;
+bool note_arrival(Sent_row& row, const Cursor& listed, bool is_deleted) {
     if (row.change != Difference_type::updated) {
-        row.is_missing = row.change == Difference_type::deleted && !is_deleted;
-        // One that is new there, and deleted here, was added with the upload and deleted since.
-        return row.change == Difference_type::inserted || type == DataChangesDelta_type::inserts;
+        // A new row that is to be deleted may have been refused, as for want of what it belongs to.
+        const bool is_new = row.change == Difference_type::inserted;
+        row.is_missing = is_new == is_deleted;
+        return is_new && !is_deleted;
     }
     if (is_deleted)
         return false; // by somebody who may not have seen the edit
@@ -127,7 +127,8 @@ Upload_trace trace_upload(const std::shared_ptr<Database>& database,
                 break;
             for (Cursor listed = delta->open<Table>(name)->query(); listed.next();) {
                 if (const auto row = rows.find(listed.get_global_id()); row != rows.end())
-                    trace.has_arrived |= note_arrival(row->second, listed, type);
+                    trace.has_arrived |=
+                        note_arrival(row->second, listed, type == DataChangesDelta_type::deletes);
             }
         }
     }

@@ -174,6 +174,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     const bool isOldJob =
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
     Exchanged_edits exchanged;
+    int foundUploads = 0;
     for (bool isDone = false; !isDone;) {
         const int refusals = record.refusals();
         std::exception_ptr failure;
@@ -188,10 +189,13 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         if (record.refusals() == refusals)
             std::rethrow_exception(failure);
         const Upload_trace trace = co_await traceUpload_(run, service, replica, record);
-        if (trace != Upload_trace::found && (trace == Upload_trace::unknown || refusals == 0))
-            std::rethrow_exception(failure);
         if (trace == Upload_trace::found)
             record.set_acknowledged_upload();
+        const bool isOver = trace == Upload_trace::found
+                                ? ++foundUploads == mostJobsOfSync
+                                : trace == Upload_trace::unknown || refusals == 0;
+        if (isOver)
+            std::rethrow_exception(failure);
         if (trace == Upload_trace::found || record.refusals() >= mostRefusalsOfUpload)
             record.begin(replica.with_present_generations(parameters), replica.upload_generation());
     }

@@ -1,6 +1,7 @@
 // Two apps and the service edit at random, and sync over a bad network while the apps are killed.
 // The service refuses what the apps do to rows whose value ends in "x", until somebody corrects
-// them. KARTIX_TEST_ENDURANCE adds seeds, and `tst_convergence allEndWithTheSameRows:17` runs one.
+// them. In every third trial it forgets an upload as soon as that was named. KARTIX_TEST_ENDURANCE
+// adds seeds, and `tst_convergence allEndWithTheSameRows:17` runs one.
 // QT_LOGGING_RULES=trial.debug=true also tells the stories of those that pass.
 
 #include "testing/endurance.h"
@@ -190,7 +191,10 @@ private:
 
 class Trial {
 public:
-    explicit Trial(int seed) : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2} {}
+    explicit Trial(int seed)
+        : m_random(seed), m_isPerLayer{seed % 2 == 0, seed % 4 < 2}, m_isForgetful(seed % 3 == 0) {
+        chooseTroubles({});
+    }
 
     void run() {
         for (const int table : {Observations, Trails}) {
@@ -224,6 +228,20 @@ public:
 
 private:
     int below(int limit) { return int(m_random() % unsigned(limit)); }
+
+    void chooseTroubles(FeatureService::TroubleChooser chooser) {
+        if (!m_isForgetful)
+            return m_service.chooseTroubles(std::move(chooser));
+        m_service.chooseTroubles([chooser = std::move(chooser), named = m_namedUploads](
+                                     Request arrived, const HttpRequest& request) {
+            const QString upload = request.parameter("editsUploadId");
+            if (arrived == Request::Synchronize && named->contains(upload))
+                return Trouble{Trouble::Refuse, Trouble::Before};
+            if (arrived == Request::Synchronize && !upload.isEmpty())
+                named->insert(upload);
+            return chooser ? chooser(arrived, request) : Trouble();
+        });
+    }
 
     static bool succeeded(const QVariantMap& end) {
         return !end.contains("error") && !end.contains("killed");
@@ -445,7 +463,8 @@ private:
             const bool isRefused = row->value.endsWith(refusedEnd) ||
                                    (!row->parent.isEmpty() && !truth.contains(row->parent)) ||
                                    (!truth.contains(row.key()) && // stays for what belongs to it
-                                    m_ledger.isDeleted(row.key(), truth));
+                                    m_ledger.isDeleted(row.key(), truth)) ||
+                                   isDisputed(row.key(), *row, truth);
             require(isRefused || truth.value(row.key()) == *row,
                     QString("%1 has not sent %2:%3").arg(app).arg(row.key(), row->value));
         }
@@ -459,6 +478,12 @@ private:
                     QString("%1 has not got %2").arg(app).arg(key));
     }
 
+    // The service may have had the app's value before the one that it has.
+    bool isDisputed(const QString& key, const Row& row, const Rows& truth) const {
+        return m_isForgetful && truth.contains(key) && truth[key].value != row.value &&
+               (row.parent.isEmpty() || truth.contains(row.parent));
+    }
+
     QVariantMap ended(int app, const QVariantMap& command, const QString& circumstances) {
         const QVariantMap end = m_apps[app].end();
         m_story.append(
@@ -467,8 +492,13 @@ private:
     }
 
     void quiet(int app, const QVariantMap& command) {
-        m_apps[app].send(command);
-        require(succeeded(ended(app, command, "quietly")), "it fails though nothing troubles it");
+        // An upload that is forgotten is given up at the third refusal.
+        for (int attempts = m_isForgetful ? 2 : 0;; --attempts) {
+            m_apps[app].send(command);
+            if (succeeded(ended(app, command, "quietly")))
+                return;
+            require(attempts > 0, "it fails though nothing troubles it");
+        }
     }
 
     QVariantMap whileEditing(int app, const QVariantMap& command) {
@@ -481,7 +511,7 @@ private:
         }
         m_isSyncing = false;
         const QVariantMap end = ended(app, command, "undisturbed");
-        require(succeeded(end), "it fails though nothing troubles it");
+        require(succeeded(end) || m_isForgetful, "it fails though nothing troubles it");
         return end;
     }
 
@@ -507,7 +537,7 @@ private:
                                 .arg(trouble.kind)
                                 .arg(trouble.moment == Trouble::After ? "after" : "before",
                                      QVariant::fromValue(request).toString());
-            m_service.chooseTroubles([=, left = 3](Request arrived, const HttpRequest&) mutable {
+            chooseTroubles([=, left = 3](Request arrived, const HttpRequest&) mutable {
                 if (arrived != request || left-- <= 0)
                     return Trouble();
                 if (trouble.kind == Trouble::Stall)
@@ -517,7 +547,7 @@ private:
         }
         m_apps[app].send(command);
         const QVariantMap end = ended(app, command, circumstances);
-        m_service.chooseTroubles({});
+        chooseTroubles({});
         return end;
     }
 
@@ -526,7 +556,8 @@ private:
         const Rows rows = m_apps[app].rows(), truth = serviceRows();
         bool any = false;
         for (auto row = rows.begin(); row != rows.end(); ++row) {
-            if (row->value.endsWith(refusedEnd) && truth.value(row.key()).value != row->value) {
+            if ((row->value.endsWith(refusedEnd) && truth.value(row.key()).value != row->value) ||
+                isDisputed(row.key(), *row, truth)) {
                 write(app, rows, {row->table, {}, {}}, row.key(), true, false);
                 any = true;
             }
@@ -575,6 +606,8 @@ private:
 
     std::mt19937 m_random;
     const bool m_isPerLayer[2];
+    const bool m_isForgetful;
+    const std::shared_ptr<QSet<QString>> m_namedUploads = std::make_shared<QSet<QString>>();
     FeatureService m_service;
     App m_apps[2]{App(m_service.url()), App(m_service.url())};
     Ledger m_ledger;

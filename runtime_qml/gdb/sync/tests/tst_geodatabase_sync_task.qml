@@ -240,9 +240,9 @@ SyncTestCase {
         const lost = ["Synchronize", "Cut", "After"], refusal = ["Synchronize", "Refuse", "Before"]
         return [
             { tag: "lost", troubles: [lost] },
-            { tag: "lost, then refused", troubles: [lost], later: [refusal] },
-            { tag: "carried out, but refused", troubles: [["Synchronize", "Refuse", "After"]], end: completed },
-            { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]], end: completed },
+            { tag: "lost, then refused", troubles: [lost, refusal], isFound: true },
+            { tag: "carried out, but refused", troubles: [["Synchronize", "Refuse", "After"]], isFound: true },
+            { tag: "job refused", troubles: [["JobStatus", "Refuse", "Before"]], isFound: true },
             { tag: "result refused", troubles: [["Download", "Refuse", "Before"], ["Download", "Refuse", "Before"]] },
             { tag: "never carried out", troubles: [["Synchronize", "Cut", "Before"], refusal], isForgotten: true }
         ]
@@ -255,7 +255,7 @@ SyncTestCase {
         service.edit(0, { Note: "theirs" })
         for (const trouble of row.troubles) {
             service.troubleNext(...trouble, 1)
-            sync(geodatabase, row.end || errored)
+            sync(geodatabase, row.isFound && trouble[1] === "Refuse" ? completed : errored)
         }
         table.deleteFeature(mistake)
         if (row.isForgotten) { // the service takes all other requests
@@ -264,8 +264,6 @@ SyncTestCase {
         } else {
             service.edit(0, { GlobalID: service.rows(0, "OBJECTID = 1")[0].GlobalID, Note: "corrected" })
         }
-        for (const trouble of row.later || [])
-            service.troubleNext(...trouble, 1)
         sync(geodatabase, completed)
         verify(!geodatabase.hasLocalEdits)
         compare(serviceNotes(), [row.isForgotten ? "typo" : "corrected", "observation 2", "observation 3", "theirs"].sort())
