@@ -99,6 +99,18 @@ public:
             apply_updates_(rows);
     }
 
+    // Somebody has made these parts of other rows before their owners were deleted here.
+    void restore_moved_parts() {
+        if (changed_deletions_.empty())
+            return;
+        const Table_definition& table = table_->describe();
+        const double moment = time_.to_julian_date();
+        for (const std::int64_t row : changed_deletions_) {
+            if (deleted_with_owners_->contains(row) && has_owner_at(*local_, table, row, moment))
+                revert_versions(*local_, table, moment, row);
+        }
+    }
+
     void report_replaced_edits() const { replaced_.report(); }
 
 private:
@@ -215,11 +227,15 @@ private:
             // It is not sent again, so from now on its deletion must count as an edit. And whoever
             // undoes the edits is to get what the service has.
             const double moment = time_.to_julian_date();
+            if (!local_row && !deleted_with_owners_) // to be asked by the former values
+                deleted_with_owners_ = held_edits_.rows_deleted_with_owners(table_->describe());
             backdate_insert(*local_, table_->describe(), pending->second, moment);
             if (const auto version =
                     find_version(*local_, table_->describe(), pending->second, moment)) {
                 remember_former_values(*local_, table_->describe(), *version);
                 copiers.of_versions->copy_row(*version);
+                if (!local_row)
+                    changed_deletions_.insert(pending->second);
             }
             report(Feature_has_pending_edits_exception("", this_library),
                    std::string(" ") + pending_edits_text);
@@ -356,6 +372,8 @@ private:
     Ids_by_guid pending_;
     Held_edits held_edits_{*local_};
     std::set<std::int64_t> held_;
+    std::set<std::int64_t> changed_deletions_; // here, of what the service has changed
+    std::optional<std::set<std::int64_t>> deleted_with_owners_;
     Replaced_edits replaced_{*table_};
     Common::Date_time time_;
     std::int64_t next_id_ = 0;
@@ -377,6 +395,7 @@ void apply_dataset(const std::shared_ptr<Database>& local, const Sync_replica_de
             if (type >= DataChangesDelta_type::inserts && type <= DataChangesDelta_type::data)
                 download.apply(*delta.open<Table>(name), type);
         }
+        download.restore_moved_parts();
         transaction->commit();
         download.report_replaced_edits();
     };

@@ -130,6 +130,23 @@ std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& data
     return parts;
 }
 
+bool has_owner_at(Database& database, const Table_definition& table, std::int64_t row,
+                  double moment) {
+    return std::ranges::any_of(
+        owning_classes_of(database, table.get_name()),
+        [&](const Relationship_class_definition& relationship) {
+            return sql_of(database)
+                .query(
+                    "select 1 from " + quote_name(table.get_name()) + " p join " +
+                        database.open<Table>(relationship.get_origin_table())->get_source_name_() +
+                        " o on " + qualify("o", relationship.get_origin_primary_key()) + " = " +
+                        qualify("p", relationship.get_origin_foreign_key()) + " where p." +
+                        oid_column(table) + " = ? and p.gdb_from_date <= ?2 and p.gdb_to_date > ?2",
+                    row, moment)
+                .step();
+        });
+}
+
 std::int64_t requeue_moment(const Sync_state& state, std::int64_t generation) {
     return std::max({generation, state.client_upload_gen, state.client_acknowledge_upload_gen}) +
            requeue_delay;
@@ -348,6 +365,15 @@ std::set<std::int64_t> Held_edits::rows_to_leave_out(const Table_definition& tab
     return rows;
 }
 
+std::set<std::int64_t> Held_edits::rows_deleted_with_owners(const Table_definition& table) {
+    std::set<std::int64_t> rows = rows_awaiting_deletions(database_, table);
+    if (is_stored_)
+        rows.merge(ids_in(sql_of(database_).query(
+            "select ObjectId from GDB_HeldEdits where TableName = ? and Version = 0",
+            table.get_name())));
+    return rows;
+}
+
 void Held_edits::note_upload(const std::vector<std::string>& tables, std::int64_t generation) {
     Sqlite_rs::Connection& sql = sql_of(database_);
     for (const std::string& name : tables) {
@@ -465,9 +491,9 @@ bool Held_edits::drop_deleted_rows() {
     bool any = false;
     for (const std::string& name : tables) {
         const std::shared_ptr<Table> table = database_.open<Table>(name);
+        forget_discarded_rows_(table->describe());
         if (table->describe().is_attachment_table_())
             continue;
-        forget_discarded_rows_(table->describe());
         const std::set<std::int64_t> parts = parts_of(table->describe()); // go with their owners
         for (const std::int64_t row : rows_of(table->describe())) {
             if (parts.contains(row))

@@ -51,6 +51,10 @@ public:
     // deletions that the service has yet to accept.
     std::set<std::int64_t> rows_to_leave_out(const Table_definition& table);
 
+    // Those that were deleted because what they are parts of was, whether or not the service has
+    // accepted that by now. There may be others that are not deleted.
+    std::set<std::int64_t> rows_deleted_with_owners(const Table_definition& table);
+
     // An upload has left out those rows of these tables. What is free goes with it.
     void note_upload(const std::vector<std::string>& tables, std::int64_t generation);
     std::set<std::int64_t> left_out_of(std::int64_t generation, const std::string& table);
@@ -93,6 +97,10 @@ void explain_dependents(Database& database, std::vector<Sync_error>& records);
 // with the present version of its owner.
 std::map<Guid, std::int64_t> parts_of_rows(const std::shared_ptr<Database>& database,
                                            const std::string& table, const std::set<Guid>& owners);
+
+// Whether the version that a row had at the moment is a part of a row that exists now.
+bool has_owner_at(Database& database, const Table_definition& table, std::int64_t row,
+                  double moment);
 
 // The rows that others with pending edits are parts of, directly or not.
 Rows_by_table rows_with_pending_dependents(Database& database);

@@ -370,7 +370,8 @@ TEST_P(Refusals, to_answer_for_an_upload_leave_pending_what_the_service_lacks) {
     const auto trace = [&](const Delta& delta) { return trace_upload(database, delta.database); };
 
     EXPECT_FALSE(trace(Delta().add(wells, updates, {row(3, 33)})).has_arrived); // may be by chance
-    EXPECT_TRUE(trace(Delta().add(notes, deletes, {row(9, 0)})).has_arrived);
+    EXPECT_FALSE(trace(Delta().add(notes, deletes, {row(9, 0)})).has_arrived);  // or refused
+    EXPECT_TRUE(trace(Delta().add(notes, inserts, {row(9, 0)})).has_arrived);
     Upload_trace found = trace(Delta().add(wells, updates, {row(1, 12), row(4, 40)}));
     EXPECT_FALSE(found.has_arrived);
     EXPECT_EQ(found.disputed, (Rows_by_table{{wells, {1}}}));
@@ -399,6 +400,34 @@ TEST_P(Refusals, to_answer_for_an_upload_leave_disputed_rows_to_people) {
     end_undone_edits(*database);
     EXPECT_EQ(upload({}), (Rows{{1, 13}, {3, 103}}));
     EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+TEST_P(Refusals, spare_what_somebody_has_moved_away_from_a_deleted_feature) {
+    const auto related = database->open<Table>(notes);
+    related->insert(row(8, 1), true);
+    related->insert(row(9, 3), true);
+    upload({});
+    table->delete_rows({1, 3});
+    EXPECT_EQ(rows_of(*database, notes).size(), 1u);
+    apply(Delta().add(notes, updates, {row(8, 2)}));
+    upload({});
+    apply(Delta().add(notes, updates, {row(9, 2)}));
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {8, 2}, {9, 2}}));
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
+// Its parts may come again with it, from somebody who has kept them.
+TEST_P(Refusals, end_with_all_parts_when_a_kept_feature_is_deleted) {
+    const Row_values photo{{"GlobalID", refusal_of_photo(add_photo(1)).global_id}};
+    const auto all = database->create_snapshot_database(true);
+    upload({});
+    database->open<Table>(notes)->insert(row(8, 1), true);
+    apply(Delta().add(wells, deletes, {row(1, 0)}).add(photos, deletes, {photo}));
+    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 1);
+    table->delete_rows({1});
+    database->sync_replica_database(all);
+    EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 1);
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
