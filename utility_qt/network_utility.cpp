@@ -65,6 +65,31 @@ bool isCutShort(const QNetworkReply& reply) {
                reply.rawHeader("Content-Length").toLongLong();
 }
 
+std::chrono::milliseconds longestLull() {
+    const std::chrono::milliseconds ofTest(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
+    return ofTest.count() > 0 ? ofTest / 4 : std::chrono::seconds(30);
+}
+
+bool sendsParts(const QNetworkReply& reply) {
+    return reply.rawHeader("Accept-Ranges") == "bytes" || filePartIn(reply);
+}
+
+// A weak tag may not be used for ranges.
+QByteArray versionOfFile(const QNetworkReply& reply) {
+    const QByteArray tag = reply.rawHeader("ETag");
+    return tag.isEmpty() || tag.startsWith("W/") ? reply.rawHeader("Last-Modified") : tag;
+}
+
+std::optional<FilePart> filePartIn(const QNetworkReply& reply) {
+    static const QRegularExpression form(R"(^bytes (\d+)-\d+/(\d+|\*)$)");
+    const auto range = form.match(QString::fromLatin1(reply.rawHeader("Content-Range")));
+    if (reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() != 206 ||
+        !range.hasMatch())
+        return std::nullopt;
+    return FilePart{range.captured(1).toLongLong(),
+                    range.captured(2) == "*" ? -1 : range.captured(2).toLongLong()};
+}
+
 bool isUnaskedWebPage(const QNetworkReply& reply, const QUrl& asked, const QString& target,
                       const QByteArray& start) {
     const QString disposition = QString::fromUtf8(reply.rawHeader("Content-Disposition")).trimmed();

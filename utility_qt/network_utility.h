@@ -1,8 +1,10 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QByteArray>
 
-class QByteArray;
+#include <chrono>
+#include <optional>
+
 class QNetworkReply;
 class QString;
 class QUrl;
@@ -23,6 +25,21 @@ inline constexpr char cutShortText[] = "The connection was closed before the rep
 // Call this on a new reply, and ask once it has finished.
 void watchLength(QNetworkReply* reply);
 bool isCutShort(const QNetworkReply& reply);
+
+// A download whose server falls silent in the middle goes on with a new request for the rest, where
+// the server sends parts of its files and says which version of the file they belong to.
+bool sendsParts(const QNetworkReply& reply);
+// How long the silence lasts before that: 30 seconds. Tests of a plugin make it a quarter of the
+// KARTIX_TEST_TIMEOUT_MS in the environment.
+std::chrono::milliseconds longestLull();
+// That version, to be named as "If-Range"; empty without one.
+QByteArray versionOfFile(const QNetworkReply& reply);
+struct FilePart {
+    qint64 start;
+    qint64 fileSize; // -1 if the server doesn't say it
+};
+// Nothing unless the reply brings a part of a file.
+std::optional<FilePart> filePartIn(const QNetworkReply& reply);
 
 // Whether the body that starts so is a web page, though something else was asked for: mostly the
 // page to sign in to a public network, which comes with a status that says success.

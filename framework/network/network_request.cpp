@@ -38,7 +38,10 @@ QByteArray onOneLine(const QString& text) {
 } // namespace
 
 NetworkRequest::NetworkRequest(QObject* parent)
-    : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {}
+    : QObject(parent), m_headers(new NetworkRequestHeaders(this)) {
+    m_lull.setSingleShot(true);
+    m_lull.callOnTimeout(this, &NetworkRequest::askForRest);
+}
 
 NetworkRequest::~NetworkRequest() {
     releaseReply();
@@ -217,6 +220,7 @@ bool NetworkRequest::beginTransfer() {
     m_statusText.clear();
     m_responseData.clear();
     m_response.clear();
+    m_isResponseText = false;
     m_progress = 0;
     emit responseHeadersChanged();
     emit progressChanged();
@@ -246,4 +250,15 @@ QNetworkRequest NetworkRequest::newRequest(const QUrl& url) const {
                                                           ? onOneLine(header->toString()).append("")
                                                           : QByteArray());
     return withDefaults(request);
+}
+
+void NetworkRequest::askForRest() {
+    QNetworkRequest request = m_reply->request();
+    request.setRawHeader("Range", "bytes=" + QByteArray::number(m_transfer.bytesReceived) + '-');
+    request.setRawHeader("If-Range", m_transfer.version);
+    request.setRawHeader("Accept-Encoding", "identity");
+    releaseReply();
+    dropDeadConnections(manager());
+    m_transfer.awaitsRest = true;
+    watch(manager().get(request));
 }

@@ -3,10 +3,12 @@
 #include "framework/network/network_request_headers.h"
 #include "utility_qt/gzip_reader.h"
 
+#include <QElapsedTimer>
 #include <QNetworkReply>
 #include <QPointer>
 #include <QQmlParserStatus>
 #include <QSaveFile>
+#include <QTimer>
 
 #include <optional>
 
@@ -15,9 +17,13 @@ class NetworkFormData;
 // One HTTP request at a time, in the manner of a browser's XMLHttpRequest.
 //
 // Every transfer ends in state DONE, a failed one after `error`; so does one whose server is silent
-// for two minutes. With `responsePath`, the body of a successful reply goes to that file, which
-// appears only when whole; any other stays in memory, where one of more than 128 MB is a failure.
-// So is a web page that nobody asked for, such as the sign-in page of a public network.
+// for two minutes. A server that falls silent in the middle of a file is asked for the rest after
+// 30 seconds, if it can send that.
+//
+// With `responsePath`, the body of a successful reply goes to that file, which appears only when
+// whole; any other stays in memory, where one of more than 128 MB is a failure. So is a web page
+// that nobody asked for, such as the sign-in page of a public network, and a redirect in place of a
+// file.
 //
 // - `async`: changes nothing, since no request ever blocks.
 // - `followRedirects`: at first true. It follows those of status 301 to 303, by GET and without the
@@ -166,7 +172,7 @@ public:
     void setResponsePath(const QString& path);
     QByteArray responseData() const { return m_responseData; }
     QString responseText() const { return QString::fromUtf8(m_responseData); }
-    QVariant response() const { return m_response; }
+    QVariant response() const { return m_isResponseText ? responseText() : m_response; }
     double progress() const { return m_progress; }
 
     // Sets `method` and `url`. `send` starts the transfer.
@@ -226,6 +232,7 @@ private:
     bool beginTransfer();
     QNetworkRequest newRequest(const QUrl& url) const;
     QNetworkRequest withDefaults(QNetworkRequest request) const;
+    void askForRest();
 
     // From then on: network_request_reply.cpp.
     void watch(QNetworkReply* reply);
@@ -235,6 +242,7 @@ private:
     void onSslErrors(const QList<QSslError>& errors);
     void onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator);
     bool isRedirect() const;
+    bool isRedirectLeftAlone() const;
     void followRedirect(const QUrl& target);
     void takeHeaders();
     void appendResponse(const QByteArray& bytes);
@@ -244,6 +252,8 @@ private:
     qint64 largestResponse() const;
     void openResponseFile();
     void stop(int code, const QString& text);
+    bool canAskForRest() const;
+    void acceptRest();
     void finish(int code, const QString& text);
     QVariant decodedResponse() const;
     void setErrorText(const QString& text);
@@ -263,6 +273,10 @@ private:
         qint64 bytesReceived = 0;
         std::unique_ptr<QSaveFile> file;
         std::unique_ptr<GzipReader> gzip;
+        QByteArray version;      // of the file, if the server can be asked for the rest of it
+        bool awaitsRest = false; // nothing of the reply at hand has been looked at
+        qint64 wholeSize = -1;   // as the replies with the rest name it
+        QElapsedTimer sinceBytes;
     };
 
     QPointer<QNetworkAccessManager> m_manager;
@@ -273,6 +287,7 @@ private:
     QPointer<QNetworkReply> m_reply;
     Transfer m_transfer;
     int m_silenceLimit = 120'000;
+    QTimer m_lull; // in the middle of a body whose rest can be asked for
 
     QUrl m_url;
     QString m_method = "GET";
@@ -297,5 +312,6 @@ private:
     QVariantMap m_responseHeaders;
     QByteArray m_responseData;
     QVariant m_response;
+    bool m_isResponseText = false; // made when asked for, as it takes twice as much as the data
     double m_progress = 0;
 };

@@ -40,6 +40,7 @@ void NetworkRequest::watch(QNetworkReply* reply) {
 }
 
 void NetworkRequest::releaseReply() {
+    m_lull.stop();
     if (!m_reply)
         return;
     m_reply->disconnect(this);
@@ -65,8 +66,38 @@ void NetworkRequest::discard() {
 void NetworkRequest::stop(int code, const QString& text) {
     m_transfer.stopping = true;
     m_transfer.failure = {code, text};
+    const auto end = [this, reply = m_reply.data()] {
+        if (reply == m_reply && reply->isFinished()) // a pause before the rest is asked for again
+            onFinished();
+        else
+            reply->abort();
+    };
     if (m_reply)
-        QMetaObject::invokeMethod(m_reply, &QNetworkReply::abort, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(m_reply, end, Qt::QueuedConnection);
+}
+
+// Not of a body that is packed: the rest may come unpacked.
+bool NetworkRequest::canAskForRest() const {
+    return m_reply->operation() == QNetworkAccessManager::GetOperation &&
+           httpStatusOf(*m_reply) == StatusCodeOK && !m_reply->hasRawHeader("Content-Encoding") &&
+           NetworkUtility::sendsParts(*m_reply);
+}
+
+// Instead of the rest, a server sends the whole of a file that has changed.
+void NetworkRequest::acceptRest() {
+    m_transfer.awaitsRest = false;
+    const auto part = NetworkUtility::filePartIn(*m_reply);
+    if (part && part->start == m_transfer.bytesReceived &&
+        !m_reply->hasRawHeader("Content-Encoding")) {
+        m_transfer.wholeSize = part->fileSize;
+    } else if (httpStatusOf(*m_reply) == StatusCodeOK) {
+        m_transfer.file.reset();
+        m_transfer.bytesReceived = 0;
+        m_transfer.wholeSize = -1;
+        m_responseData.clear();
+    } else {
+        stop(QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText);
+    }
 }
 
 bool NetworkRequest::isRedirect() const {
@@ -76,6 +107,13 @@ bool NetworkRequest::isRedirect() const {
            !m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isEmpty();
 }
 
+// An app that follows redirects itself expects them.
+bool NetworkRequest::isRedirectLeftAlone() const {
+    const int status = httpStatusOf(*m_reply);
+    return m_followRedirects && m_transfer.verb != "HEAD" && status >= StatusCodeMultipleChoices &&
+           status < StatusCodeBadRequest && status != StatusCodeNotModified;
+}
+
 void NetworkRequest::onReadyRead() {
     if (m_transfer.stopping)
         return;
@@ -83,6 +121,8 @@ void NetworkRequest::onReadyRead() {
         m_reply->readAll(); // a full buffer would hold up the rest
         return;
     }
+    if (m_transfer.awaitsRest)
+        acceptRest();
     const QPointer reply = m_reply;
     if (m_readyState != LOADING) {
         takeHeaders();
@@ -106,7 +146,11 @@ void NetworkRequest::takeHeaders() {
 void NetworkRequest::appendResponse(const QByteArray& bytes) {
     if (bytes.isEmpty() || m_transfer.stopping)
         return;
-    const qint64 total = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    const qint64 total = m_transfer.wholeSize >= 0
+                             ? m_transfer.wholeSize
+                             : m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    if (m_transfer.bytesReceived == 0)
+        m_transfer.version = canAskForRest() ? NetworkUtility::versionOfFile(*m_reply) : "";
     if (m_transfer.bytesReceived == 0 && !m_responsePath.isEmpty() &&
         m_status < StatusCodeMultipleChoices)
         openResponseFile();
@@ -119,6 +163,9 @@ void NetworkRequest::appendResponse(const QByteArray& bytes) {
     else
         keepResponse(bytes);
     m_transfer.bytesReceived += bytes.size();
+    m_transfer.sinceBytes.start();
+    if (!m_transfer.version.isEmpty() && !m_transfer.stopping)
+        m_lull.start(NetworkUtility::longestLull());
     emit responseTextChanged();
     if (total > 0)
         setProgress(std::min(0.5 + 0.5 * m_transfer.bytesReceived / total, 1.0));
@@ -169,6 +216,15 @@ void NetworkRequest::onFinished() {
             return followRedirect(target);
     }
 
+    m_lull.stop();
+    if (m_transfer.awaitsRest && !m_transfer.stopping) {
+        const bool isLost =
+            m_reply->error() != QNetworkReply::NoError && httpStatusOf(*m_reply) == 0;
+        if (isLost && (m_silenceLimit == 0 || !m_transfer.sinceBytes.hasExpired(m_silenceLimit)))
+            return m_lull.start();
+        if (m_reply->error() == QNetworkReply::NoError)
+            acceptRest();
+    }
     const QPointer reply = m_reply;
     if (m_readyState != LOADING)
         takeHeaders();
@@ -185,12 +241,17 @@ void NetworkRequest::onFinished() {
     if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(*reply))
         outcome = {};
     if (outcome.code == 0 &&
-        (NetworkUtility::isCutShort(*reply) || (m_transfer.gzip && !m_transfer.gzip->isComplete())))
+        (NetworkUtility::isCutShort(*reply) ||
+         (m_transfer.gzip && !m_transfer.gzip->isComplete()) ||
+         (m_transfer.wholeSize >= 0 && m_transfer.wholeSize != m_transfer.bytesReceived)))
         outcome = {QNetworkReply::RemoteHostClosedError, NetworkUtility::cutShortText};
     if (outcome.code == 0 && !m_responsePath.isEmpty() && m_transfer.bytesReceived == 0 &&
         m_transfer.verb != "HEAD" &&
         NetworkUtility::isUnaskedWebPage(*reply, m_url, m_responsePath, {}))
         outcome = {QNetworkReply::UnknownContentError, NetworkUtility::webPageText};
+    if (outcome.code == 0 && !m_responsePath.isEmpty() && isRedirectLeftAlone())
+        outcome = {QNetworkReply::UnknownContentError,
+                   "The server sent a redirect that is not followed: " + m_statusText};
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
         outcome.text = m_transfer.file ? NetworkUtility::cutShortText // a download
                                        : NetworkUtility::outcomeUnknownText;
@@ -200,11 +261,12 @@ void NetworkRequest::onFinished() {
         if (outcome.code == 0 && !(file->flush() && file->commit()))
             outcome = {-1, "Cannot write " + file->fileName()};
     } else {
-        if (!m_transfer.stopping && m_responseType.toLower() == "json" &&
-            JsonUtility::isTooLarge(m_responseData)) {
+        const QString type = m_responseType.toLower();
+        if (!m_transfer.stopping && type == "json" && JsonUtility::isTooLarge(m_responseData)) {
             m_responseData.clear();
             outcome = {-1, "The response is too large"};
         }
+        m_isResponseText = !m_transfer.stopping && (type.isEmpty() || type == "text");
         m_response = m_transfer.stopping ? QVariant() : decodedResponse();
         emit responseChanged();
     }
@@ -232,7 +294,7 @@ QVariant NetworkRequest::decodedResponse() const {
         return JsonUtility::toVariant(m_responseData, m_responseData.contains("null"));
     if (type == "base64")
         return QString::fromLatin1(m_responseData.toBase64());
-    return type.isEmpty() || type == "text" ? responseText() : QVariant();
+    return {};
 }
 
 void NetworkRequest::onSslErrors(const QList<QSslError>& errors) {

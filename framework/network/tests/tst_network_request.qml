@@ -123,6 +123,44 @@ TestCase {
         compare([request.status, request.errorCode, request.errorText, request.responseText], [307, 0, "", "moved"])
     }
 
+    function test_aRedirectIsNoFile_data() {
+        return [{ tag: "300" }, { tag: "307" }, { tag: "308" }]
+    }
+
+    function test_aRedirectIsNoFile(row) {
+        server.answer("*", { status: +row.tag, headers: { Location: "/elsewhere" }, body: "moved" })
+        request.responsePath = folder + "/file"
+        fetch("GET", server.url("/"))
+        compare([request.status, request.errorCode !== 0, errors.count], [+row.tag, true, 1])
+        verify(request.errorText.includes(row.tag), request.errorText)
+        request.followRedirects = false // the app does it itself
+        fetch("GET", server.url("/"))
+        compare(request.errorCode, 0)
+    }
+
+    function test_aDownloadThatFallsSilentGoesOn_data() {
+        const rest = { status: 206, headers: { "Content-Range": "bytes 4-9/10" }, body: "456789" }
+        return [{ tag: "rest", replies: [rest], text: "0123456789" },
+                { tag: "lost, then the rest", replies: [{ hangUp: true }, { hangUp: true }, { hangUp: true },
+                                                        { hangUp: true }, rest], text: "0123456789" },
+                { tag: "newer file", replies: [{ body: "abc" }], text: "abc" },
+                { tag: "another part", replies: [Object.assign({}, rest, { headers: { "Content-Range": "bytes 5-9/10" } })] },
+                { tag: "gone", replies: [{ status: 404, body: "gone" }] }]
+    }
+
+    function test_aDownloadThatFallsSilentGoesOn(row) {
+        const begun = { headers: { ETag: '"v1"', "Accept-Ranges": "bytes" }, body: "0123456789", stallAfter: 4 }
+        server.answer("*", [begun].concat(row.replies))
+        server.setClientTimeout(400)
+        request.responsePath = folder + "/file"
+        fetch("GET", server.url("/"))
+        server.setClientTimeout(0)
+        const asked = server.requests()[1].headers
+        compare([asked.range, asked["if-range"]], ["bytes=4-", '"v1"'])
+        compare(request.errorCode === 0, row.text !== undefined, request.errorText)
+        compare(TestFiles.exists(request.responsePath) ? TestFiles.readText(request.responsePath) : undefined, row.text)
+    }
+
     function test_onlyItsOwnHostGetsThePassword() {
         const challenge = { status: 401, headers: { "WWW-Authenticate": 'Basic realm="r"' } }
         stranger.answer("*", challenge)

@@ -233,6 +233,27 @@ TestCase {
         verify(TestFiles.readText(path) === data)
     }
 
+    function test_aFileWhoseServerFallsSilentGoesOn_data() {
+        const part = (range, body) => ({ status: 206, headers: { "Content-Range": range }, body })
+        return [{ tag: "rest", reply: part("bytes 100000-100002/100003", "end"), end: "end" },
+                { tag: "another part", reply: part("bytes 100001-100002/100003", "nd") },
+                { tag: "newer file", reply: { body: "new" }, whole: "new" }]
+    }
+    function test_aFileWhoseServerFallsSilentGoesOn(row) {
+        const path = TestFiles.temporaryFolder() + "/data"
+        const start = "{".repeat(100000)
+        server.answer("*/items/i/data", [{ headers: { ETag: '"v1"', "Accept-Ranges": "bytes" }, body: start + "end",
+                                           stallAfter: start.length }, row.reply])
+        server.setClientTimeout(2000)
+        const download = run("PortalDownloadItemData", task => task.downloadItemData(make("PortalItemInfo", { itemId: "i" })),
+                             { responseFilename: "file://" + path })
+        server.setClientTimeout(0)
+        compare(server.requests().pop().headers["if-range"], '"v1"')
+        const whole = row.whole || (row.end && start + row.end)
+        compare(download.requestStatus, whole ? Enums.PortalRequestStatusCompleted : Enums.PortalRequestStatusErrored)
+        verify(TestFiles.exists(path) ? TestFiles.readText(path) === whole : !whole)
+    }
+
     function test_progressStartsAnewWithEachRequest() {
         server.answer("*/items/i/data", [{ body: "x" }, { body: "y", heldUntil: "seen" }])
         const item = make("PortalItemInfo", { itemId: "i" })

@@ -3,8 +3,6 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/network_utility.h"
 
-#include <QRegularExpression>
-
 #include <cerrno>
 
 namespace VorlRuntimeQt {
@@ -15,12 +13,6 @@ constexpr int silences_of_lost_body = 3; // a server may need its time in the mi
 
 ServiceError download_error(const QString& details) {
     return {-1, "Download failed", details};
-}
-
-// A weak tag may not be used for ranges.
-QByteArray validator_of(const QNetworkReply& reply) {
-    const QByteArray tag = reply.rawHeader("ETag");
-    return tag.isEmpty() || tag.startsWith("W/") ? reply.rawHeader("Last-Modified") : tag;
 }
 
 } // namespace
@@ -87,26 +79,21 @@ void Network_reply::on_ready_read_(QNetworkReply& reply) {
     if (held_.isEmpty())
         return;
     body_ = Body::file;
-    const bool takes_ranges = reply.rawHeader("Accept-Ranges") == "bytes" || total_size_ >= 0;
-    if (write_(std::exchange(held_, {})) && takes_ranges && !request_.if_range.isEmpty())
+    const bool sends_parts = NetworkUtility::sendsParts(reply);
+    if (write_(std::exchange(held_, {})) && sends_parts && !request_.if_range.isEmpty())
         silence_.start(silences_of_lost_body * Http_client::silence_of_dead());
 }
 
 void Network_reply::examine_headers_(QNetworkReply& reply) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     body_ = status == 200 || status == 0 ? Body::maybe_error : Body::unwanted;
-    validator_ = validator_of(reply);
-    if (status != 206)
-        return;
-    static const QRegularExpression form(R"(^bytes (\d+)-\d+/(\d+|\*)$)");
-    const auto range = form.match(QString::fromLatin1(reply.rawHeader("Content-Range")));
-    if (!range.hasMatch() ||
-        range.captured(1).toLongLong() != qMax<qint64>(request_.range_start, 0))
+    validator_ = NetworkUtility::versionOfFile(reply);
+    const auto part = NetworkUtility::filePartIn(reply);
+    if (!part || part->start != qMax<qint64>(request_.range_start, 0))
         return;
     replaces_file_ = request_.range_start <= 0;
     body_ = replaces_file_ ? Body::maybe_error : Body::file;
-    if (range.captured(2) != "*")
-        total_size_ = range.captured(2).toLongLong();
+    total_size_ = part->fileSize;
 }
 
 // The old bytes go before the new validator comes, so that the two never meet.

@@ -10,6 +10,7 @@
 #include "runtime_qt/portal/values/rest_paths.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/multipart_body.h"
+#include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/single_send.h"
 
@@ -95,6 +96,15 @@ ServiceError PortalTask::serviceError() const {
     ServiceError error;
     error.fromVariantMap(values_.toVariantMap());
     return error;
+}
+
+void PortalTask::dropSurplus(const QString& key) {
+    constexpr int most = 10'000;
+    const QVariantList records = response(key).toVariant().toList();
+    if (records.size() <= most)
+        return;
+    qWarning("The portal sent %d records, of which %d are kept.", records.size(), most);
+    values_[key].fromVariant(records.mid(0, most));
 }
 
 bool PortalTask::succeeded() const {
@@ -218,7 +228,7 @@ Job<> PortalTask::exchange_once_(QString token) {
     Http_result result = co_await transfer_(request, body);
 
     // A portal that only speaks http may still be asked for what needs no secret.
-    if (result.status == 0 && !result.outcome_unknown) {
+    if (result.status == 0 && !result.outcome_unknown && body.size() == 0) {
         const Http_request plain = request_for_(token, false);
         if (plain.url != request.url)
             result = co_await transfer_(plain, body);
@@ -280,26 +290,47 @@ Http_request PortalTask::request_for_(const QString& token, bool tries_https) {
 Job<Http_result> PortalTask::transfer_(Http_request request, Reply_body& body) {
     Job_run& run = co_await Job_detail::This_run();
     const std::shared_ptr<Http_client> client = livePortal().client();
-    Http_result outcome;
-    const Http_transfer transfer(
-        *client, request,
-        [&](const Http_result& result) {
-            outcome = result;
-            run.wake();
-        },
-        [&](QNetworkReply& reply) {
-            if (!body.take(reply))
-                return run.wake();
-            const qint64 total = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
-            progress_.setBytesReceived(body.size());
-            progress_.setTotalBytesToReceive(total);
-            const qint64 share =
-                total > 0 ? (100 - upload_share_) * std::min(body.size(), total) / total : 0;
-            report_progress_(upload_share_ + static_cast<int>(share));
-        });
-    co_await Job_detail::Sleep(run, true);
-    body.take_rest(outcome);
-    co_return outcome;
+    std::optional<Http_result> outcome;
+    const std::chrono::milliseconds longest_lull = NetworkUtility::longestLull();
+    QElapsedTimer since_bytes;
+    QTimer lull; // in the middle of a body whose rest can be asked for
+    lull.setSingleShot(true);
+    lull.callOnTimeout([&run] { run.wake(); });
+    const Http_transfer::On_finished on_finished = [&](const Http_result& result) {
+        outcome = result;
+        run.wake();
+    };
+    const Http_transfer::On_bytes on_bytes = [&](QNetworkReply& reply) {
+        if (!body.take(reply))
+            return run.wake();
+        since_bytes.start();
+        if (body.can_ask_for_rest())
+            lull.start(longest_lull);
+        const qint64 length = reply.header(QNetworkRequest::ContentLengthHeader).toLongLong();
+        const qint64 total = length > 0 ? length + std::max<qint64>(request.range_start, 0) : 0;
+        progress_.setBytesReceived(body.size());
+        progress_.setTotalBytesToReceive(total);
+        const qint64 share =
+            total > 0 ? (100 - upload_share_) * std::min(body.size(), total) / total : 0;
+        report_progress_(upload_share_ + static_cast<int>(share));
+    };
+    for (;;) {
+        auto transfer = std::make_unique<Http_transfer>(*client, request, on_finished, on_bytes);
+        co_await Job_detail::Sleep(run, true);
+        transfer.reset();
+        lull.stop();
+        const bool is_rest_lost = outcome && outcome->status == 0 && body.can_ask_for_rest() &&
+                                  !since_bytes.hasExpired(4 * longest_lull.count());
+        if ((outcome && !is_rest_lost) || !body.can_ask_for_rest())
+            break;
+        if (is_rest_lost)
+            co_await pause_for(longest_lull);
+        outcome.reset();
+        body.ask_for_rest(request);
+    }
+    const Http_result result = outcome.value_or(Http_result());
+    body.take_rest(result);
+    co_return result;
 }
 
 void PortalTask::take_answer_(const Http_result& result) {

@@ -157,6 +157,9 @@ protected:
     PortalRestValue response(const QString& key) const { return values_.item(key); }
     bool succeeded() const;
 
+    // Portals send a hundred records at once. Any number of them would fill the memory.
+    void dropSurplus(const QString& key);
+
     template <class Record>
     void attachPortal(PortalRestValue& value) {
         Record record = value.to<Record>();
@@ -165,6 +168,7 @@ protected:
     }
     template <class Record>
     void attachPortalToEach(const QString& key) {
+        dropSurplus(key);
         QList<Record> records = response(key).toList<Record>();
         for (Record& record : records)
             record.setPortal(portal());

@@ -25,10 +25,36 @@ Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool is_json
     target_ = file_.get();
 }
 
+void Reply_body::ask_for_rest(Http_request& request) {
+    request.range_start = size_;
+    request.if_range = version_;
+    awaits_rest_ = true;
+}
+
+// Instead of the rest, a server sends the whole of a file that has changed.
+void Reply_body::accept_rest_(const QNetworkReply& reply) {
+    awaits_rest_ = false;
+    const auto part = NetworkUtility::filePartIn(reply);
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    if (part && part->start == size_) {
+        whole_size_ = part->fileSize;
+    } else if (status == 200 && (file_ ? file_->resize(0) && file_->seek(0) : !has_target_)) {
+        whole_size_ = -1;
+        size_ = 0;
+        held_.clear();
+    } else {
+        failure_ = NetworkUtility::cutShortText;
+    }
+}
+
 bool Reply_body::take(QNetworkReply& reply) {
+    if (awaits_rest_)
+        accept_rest_(reply);
     content_type_ = reply.header(QNetworkRequest::ContentTypeHeader).toString();
     holds_all_ |= reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() >= 300;
     const bool is_first = size_ == 0;
+    if (is_first)
+        version_ = NetworkUtility::sendsParts(reply) ? NetworkUtility::versionOfFile(reply) : "";
     append_(reply.readAll());
     if (is_first && file_)
         is_web_page_ = NetworkUtility::isUnaskedWebPage(reply, reply.request().url(),
@@ -40,6 +66,9 @@ void Reply_body::take_rest(const Http_result& result) {
     if (size_ == 0 && file_)
         is_web_page_ = result.is_web_page;
     append_(result.body);
+    const bool is_cut = awaits_rest_ || (whole_size_ >= 0 && size_ != whole_size_);
+    if (is_cut && result.error == QNetworkReply::NoError && failure_.isEmpty())
+        failure_ = NetworkUtility::cutShortText;
     if (!failure_.isEmpty())
         throw Job_failure(failure_);
 }

@@ -9,6 +9,7 @@ class QNetworkReply;
 
 namespace VorlRuntimeQt {
 
+struct Http_request;
 struct Http_result;
 
 // A Reply_body takes a portal's answer as it arrives, for a file, a device or memory. It holds back
@@ -23,6 +24,10 @@ public:
 
     // Returns false once the transfer should be given up.
     bool take(QNetworkReply& reply);
+    // Whether a server that has fallen silent in the middle can be asked for the rest. The next
+    // reply is then taken as the answer to `request`.
+    bool can_ask_for_rest() const { return failure_.isEmpty() && size_ > 0 && !version_.isEmpty(); }
+    void ask_for_rest(Http_request& request);
     // Throws Job_failure if anything could not be kept.
     void take_rest(const Http_result& result);
     // Passes on what was held back, and puts the file in place.
@@ -34,6 +39,7 @@ public:
     const QString& content_type() const { return content_type_; }
 
 private:
+    void accept_rest_(const QNetworkReply& reply);
     void append_(const QByteArray& bytes);
     void write_held_();
 
@@ -44,6 +50,9 @@ private:
     qint64 most_; // to hold
     QByteArray held_;
     qint64 size_ = 0;
+    QByteArray version_;       // of the file, if its server sends parts
+    bool awaits_rest_ = false; // nothing of it has come
+    qint64 whole_size_ = -1;   // as a reply with the rest names it
     QString content_type_;
     bool is_web_page_ = false; // in the place of the file
     QString failure_;
