@@ -75,6 +75,17 @@ QJsonDocument documentOf(const QVariantMap& map) {
     return QJsonDocument::fromVariant(JsonUtility::withUtcDates(map));
 }
 
+// Null for what is no JSON, and for what would fill the memory.
+QJsonDocument parsed(const QByteArray& json, const char* function) {
+    if (JsonUtility::isTooLarge(json))
+        return {};
+    QJsonParseError error{};
+    QJsonDocument document = QJsonDocument::fromJson(json, &error);
+    if (error.error != QJsonParseError::NoError)
+        logParseError(function, error);
+    return document;
+}
+
 bool mayHoldNull(const QString& json) {
     return json.contains(QLatin1String("null"));
 }
@@ -107,7 +118,7 @@ QVariantMap JsonUtility::readFile(const QString& path) {
 
 bool JsonUtility::isTooLarge(const QByteArray& json) {
     constexpr int alwaysHarmless = 4 << 20;
-    constexpr qint64 most = 512 << 20;
+    constexpr qint64 most = 400 << 20;
     if (json.size() <= alwaysHarmless)
         return false;
     // What a value, a text, a member, an object and an array take, by the characters that they
@@ -130,12 +141,7 @@ bool JsonUtility::isTooLarge(const QByteArray& json) {
 QVariantMap JsonUtility::toVariantMap(const QByteArray& json, bool convertNulls) {
     if (json.isEmpty())
         return {};
-    QJsonParseError error{};
-    const QJsonDocument document = QJsonDocument::fromJson(json, &error);
-    if (!document.isObject()) {
-        logParseError(Q_FUNC_INFO, error);
-        return {};
-    }
+    const QJsonDocument document = parsed(json, Q_FUNC_INFO);
     const QVariantMap map = plainVariant(document.object()).toMap();
     return convertNulls ? withNulls(map) : map;
 }
@@ -147,14 +153,11 @@ QVariantMap JsonUtility::toVariantMap(const QString& json) {
 QVariant JsonUtility::toVariant(const QByteArray& json, bool convertNulls) {
     if (json.isEmpty())
         return QVariantMap();
-    QJsonParseError error{};
-    const QJsonDocument document = QJsonDocument::fromJson(json, &error);
+    const QJsonDocument document = parsed(json, Q_FUNC_INFO);
     if (document.isArray()) {
         const QVariantList list = plainVariant(document.array()).toList();
         return convertNulls ? withNulls(list) : list;
     }
-    if (!document.isObject())
-        logParseError(Q_FUNC_INFO, error);
     const QVariantMap map = plainVariant(document.object()).toMap();
     return convertNulls ? withNulls(map) : map;
 }

@@ -9,6 +9,7 @@ namespace {
 constexpr int deepestNesting = 512;
 constexpr qint64 mostExpandedCharacters = 1 << 24;
 constexpr int longestReference = 16;
+constexpr qint64 mostValues = 1'500'000; // elements and attributes; each takes some 300 bytes
 
 // Returns the position behind the next `end`, or the end of the text.
 int behind(const QString& xml, int from, QLatin1String end) {
@@ -88,6 +89,7 @@ QString withWideCharacters(const QString& xml) {
 
 QString dangerIn(const QString& xml) {
     int depth = 0;
+    qint64 values = 0;
     qint64 longestEntity = 0;
     for (int at = xml.indexOf(u'<'); at >= 0; at = xml.indexOf(u'<', at)) {
         if (const int next = behindLiteral(xml, at); next > at) {
@@ -104,8 +106,12 @@ QString dangerIn(const QString& xml) {
                     return "A declaration is nested too deeply";
             } else if (markup.startsWith(u"</")) {
                 depth = std::max(depth - 1, 0);
-            } else if (!markup.endsWith(u'/') && ++depth > deepestNesting) {
-                return "Elements are nested too deeply";
+            } else {
+                values += 1 + std::ranges::count(markup, u'=');
+                if (values > mostValues)
+                    return "It has more elements than the memory should hold";
+                if (!markup.endsWith(u'/') && ++depth > deepestNesting)
+                    return "Elements are nested too deeply";
             }
         }
     }

@@ -68,6 +68,10 @@ using JSON_parser_expecting_end_of_comment_exception =
 using JSON_parser_unexpected_end_of_data_exception =
     Coded_exception<JSON_exception, 6019, R"("reached end of data")">;
 
+// Of readers that keep what they read; see JSON_iterator::count_kept.
+using JSON_too_large_exception =
+    Coded_exception<JSON_exception, 6039, R"("the values would fill the memory")">;
+
 // Of the value tree, arrays and scalars included.
 using JSON_object_expecting_start_object_exception =
     Coded_exception<JSON_exception, 6020,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -62,10 +63,24 @@ public:
 
     virtual bool current_bool_value() const = 0;
 
+    // A few bytes on the way can be any number of values here. So a reader that keeps what it makes
+    // of them counts how many bytes that takes. More than `most_kept` for one text throws a
+    // JSON_too_large_exception.
+    void count_kept(std::size_t bytes) {
+        kept_ += bytes;
+        if (kept_ > most_kept) [[unlikely]]
+            refuse_size();
+    }
+    static constexpr std::size_t most_kept = std::size_t{512} << 20;
+    [[noreturn]] static void refuse_size();
+
 protected:
     JSON_iterator() = default;
     JSON_iterator(const JSON_iterator&) = default;
     JSON_iterator& operator=(const JSON_iterator&) = default;
+
+private:
+    std::size_t kept_ = 0;
 };
 
 using JSON_token = JSON_iterator::JSON_token;

@@ -88,8 +88,12 @@ JSON_value* read_child_node(JSON_parser& parser, JSON_array& array) {
     return child;
 }
 
-// Fills the container `root`, on whose opening bracket the parser stands.
+// Fills the container `root`, on whose opening bracket the parser stands. A node takes about a
+// hundred bytes, however short its text. A stream of features makes many trees, each of which may
+// go before the next one comes, so this counts for each tree.
 void read_tree(JSON_parser& parser, JSON_value& root) {
+    constexpr std::size_t most_nodes = JSON_iterator::most_kept / 100;
+    std::size_t nodes = 0;
     std::vector<JSON_value*> open;
     open.reserve(20);
     open.push_back(&root);
@@ -102,6 +106,8 @@ void read_tree(JSON_parser& parser, JSON_value& root) {
             open.pop_back();
         else if (is_container_node(*child))
             open.push_back(child);
+        if (++nodes > most_nodes) [[unlikely]]
+            JSON_iterator::refuse_size();
     }
 }
 

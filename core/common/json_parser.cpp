@@ -133,6 +133,11 @@ bool seek_json_stream(std::istream& stream, std::size_t position) {
 
 } // namespace
 
+void JSON_iterator::refuse_size() {
+    throw JSON_too_large_exception("The text has more values than the memory should hold.",
+                                   Library::common);
+}
+
 JSON_parser::JSON_parser(std::string text)
     : JSON_parser(std::make_shared<const std::string>(std::move(text))) {}
 

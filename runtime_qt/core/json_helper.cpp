@@ -1,6 +1,7 @@
 #include "runtime_qt/core/json_helper.h"
 
 #include "core/common/exception.h"
+#include "core/common/json_exception.h"
 #include "core/common/json_parser.h"
 #include "runtime_qt/core/exception.h"
 #include "utility_qt/json_utility.h"
@@ -20,11 +21,6 @@ using Vorl_runtimecore::Common::JSON_iterator;
 using Vorl_runtimecore::Common::JSON_parser;
 using Vorl_runtimecore::Common::JSON_token;
 
-QString text_of_token(std::string_view text) {
-    return text.empty() ? QStringLiteral("")
-                        : QString::fromUtf8(text.data(), static_cast<int>(text.size()));
-}
-
 class Tree_reader {
 public:
     explicit Tree_reader(JSON_iterator& json) : json_(json) {}
@@ -32,6 +28,7 @@ public:
     // From an object's start token to its end token.
     void read_members(QVariantMap& map, int depth) {
         while (json_.next_token() == JSON_token::field_name) {
+            json_.count_kept(member_bytes);
             const QString key = key_(json_.current_string_view());
             const QVariant value = read_value(json_.next_token(), depth);
             static_cast<QMultiMap<QString, QVariant>&>(map).insert(key, value);
@@ -41,13 +38,16 @@ public:
     QVariant read_value(JSON_token token, int depth) {
         if (depth > max_depth)
             throw Exception(QStringLiteral("The JSON text is nested too deeply."));
+        json_.count_kept(value_bytes);
         switch (token) {
         case JSON_token::start_object: {
+            json_.count_kept(container_bytes);
             QVariantMap map;
             read_members(map, depth + 1);
             return map;
         }
         case JSON_token::start_array: {
+            json_.count_kept(container_bytes);
             QVariantList list;
             while ((token = json_.next_token()) != JSON_token::end_array) {
                 if (list.isEmpty())
@@ -57,7 +57,7 @@ public:
             return list;
         }
         case JSON_token::value_string:
-            return text_of_token(json_.current_string_view());
+            return text_(json_.current_string_view());
         case JSON_token::value_double:
             return json_.current_double_value();
         case JSON_token::value_int32:
@@ -78,13 +78,25 @@ public:
 private:
     static constexpr int max_depth = 500;
 
+    // What each takes on a 64-bit machine, with the allocator's share.
+    static constexpr std::size_t value_bytes = 40;
+    static constexpr std::size_t member_bytes = 40;
+    static constexpr std::size_t container_bytes = 80;
+    static constexpr std::size_t text_bytes = 32;
+
+    QString text_(std::string_view text) {
+        json_.count_kept(text_bytes + text.size() * sizeof(QChar));
+        return text.empty() ? QStringLiteral("")
+                            : QString::fromUtf8(text.data(), static_cast<int>(text.size()));
+    }
+
     // The records of a reply repeat their keys: those share one string.
     QString key_(std::string_view name) {
         QString& known = keys_[std::hash<std::string_view>{}(name) % keys_.size()];
         const QLatin1String latin(name.data(), static_cast<int>(name.size()));
         const bool is_ascii = std::ranges::all_of(name, [](char c) { return (c & 0x80) == 0; });
         if (known.isNull() || known != latin || !is_ascii)
-            known = text_of_token(name);
+            known = text_(name);
         return known;
     }
 
@@ -101,6 +113,9 @@ bool read_root_object(const QByteArray& text, Read read) {
             return false;
         read(json);
         return json.current_token() == JSON_token::end_object;
+    } catch (const Vorl_runtimecore::Common::JSON_too_large_exception&) {
+        qWarning("A JSON text of %d bytes is not read: it would fill the memory.", text.size());
+        return false;
     } catch (const Vorl_runtimecore::Common::Exception&) {
         return false;
     } catch (const Exception&) {
@@ -223,11 +238,11 @@ Reply_code code_of_details(const QVariantList& details) {
 } // namespace
 
 bool JSON_helper::load_JSON(QVariantMap& map, const QString& text) {
-    return read_root_object(text.toUtf8(),
-                            [&](JSON_iterator& json) { Tree_reader(json).read_members(map, 1); });
+    return load_JSON_utf8(map, text.toUtf8());
 }
 
 bool JSON_helper::load_JSON_utf8(QVariantMap& map, const QByteArray& text) {
+    // Tree_reader notices it too, but only after a second or two.
     return !JsonUtility::isTooLarge(text) && read_root_object(text, [&](JSON_iterator& json) {
         Tree_reader(json).read_members(map, 1);
     });

@@ -31,10 +31,11 @@ public:
     JSON_helper() = delete;
 
     // Adds the members of the text's root object to `map`. A key that occurs twice is held twice,
-    // and a lookup finds the later value. False for malformed text, another root or absurd nesting;
-    // the members before the fault stay in the map. Nothing behind the root is looked at.
+    // and a lookup finds the later value. False for malformed text, another root, absurd nesting
+    // and what would fill the memory; the members before the fault stay. Nothing behind the root
+    // counts.
     static bool load_JSON(QVariantMap& map, const QString& text);
-    // The same for bytes from a server or a file; false also for what would fill the memory.
+    // The same for bytes from a server or a file.
     static bool load_JSON_utf8(QVariantMap& map, const QByteArray& text);
 
     // Makes a server's JSON fit for all readers here, which would refuse the whole text for a byte

@@ -23,6 +23,7 @@ private slots:
               typed("<!ENTITY e '&#060;a>'>", "&e;"), typed("<!ENTITY e '&#65596;a>'>", "&e;"),
               typed("<!ENTITY e '&#xA003C;a>'>", "&e;"),
               typed("<!ELEMENT a " + QString(600, '(') + ">", ""),
+              "<a>" + QString("<b c='' d=''/>").repeated(500'001) + "</a>",
               typed("<!ENTITY e '" + QString(5000, 'x') + "'>", QString("&e;").repeated(5000))})
             QVERIFY2(!XmlGuard::dangerIn(hostile).isEmpty(), qPrintable(hostile.left(80)));
     }

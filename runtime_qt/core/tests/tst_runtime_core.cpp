@@ -1,3 +1,5 @@
+#include "core/common/json_exception.h"
+#include "core/common/json_object.h"
 #include "core/common/report.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
@@ -12,6 +14,7 @@
 #include <QTest>
 
 #include <sys/file.h>
+#include <sys/resource.h>
 
 #include <cmath>
 
@@ -45,6 +48,24 @@ private slots:
         QVariantMap map;
         QTEST(JSON_helper::load_JSON(map, text), "read");
         QTEST(JSON_helper::variant_map_to_JSON(map), "written");
+    }
+
+    // Packed, these 36 MB are 36 KB. As values they would take 1.4 GB.
+    void textsThatWouldFillTheMemoryAreRefused() {
+        const QByteArray many = "{\"a\":[0" + QByteArray(",{}").repeated(12'000'000) + "]}";
+        const auto peak_megabytes = [] {
+            rusage usage;
+            ::getrusage(RUSAGE_SELF, &usage);
+            return usage.ru_maxrss / 1024;
+        };
+        const auto before = peak_megabytes();
+        QVariantMap map;
+        QVERIFY(!JSON_helper::load_JSON(map, QString::fromLatin1(many)));
+        QVERIFY(map.isEmpty());
+        const std::string_view text(many.constData(), std::size_t(many.size()));
+        QVERIFY_EXCEPTION_THROWN(Vorl_runtimecore::Common::JSON_object{text},
+                                 Vorl_runtimecore::Common::JSON_too_large_exception);
+        QVERIFY(peak_megabytes() - before < 700);
     }
 
     void anyTextSurvivesAsKeyAndValue() {

@@ -1,5 +1,6 @@
 #include "runtime_qt/dk/model/dk_result.h"
 
+#include "core/common/json_exception.h"
 #include "core/common/json_parser.h"
 #include "runtime_qt/services/base/service_json.h"
 
@@ -79,6 +80,8 @@ bool DKResult::stream_reply_(const QByteArray& text) {
             else if (auto set = std::make_unique<FeatureSet>(); set->read(json))
                 sets[key] = std::move(set);
         }
+    } catch (const JSON_too_large_exception&) {
+        throw;
     } catch (const std::exception&) {
         return false;
     }

@@ -63,8 +63,10 @@ std::unique_ptr<FeatureResult> read_service_result(Data_source_ptr cache, QByteA
     if (cache)
         logging_failure("Exception importing features",
                         [&] { import_service_rows({}, cache, reply, false); });
-    return std::unique_ptr<FeatureResult>(
-        FeatureResult::create(QString::fromUtf8(reply), max_features));
+    QVariantMap members;
+    if (!JSON_helper::load_JSON_utf8(members, reply))
+        throw Job_failure("The service's reply is too large.");
+    return std::unique_ptr<FeatureResult>(FeatureResult::create(members, max_features));
 }
 
 // Any other rows would take the place of whole ones in the cache.

@@ -166,6 +166,11 @@ Envelope project_geographic_box(Envelope box, const SpatialReference& target) {
 } // namespace
 
 Wms_capabilities Wms_capabilities::parse_xml(const QByteArray& xml) {
+    if (constexpr int largest = 1 << 25;
+        xml.size() > largest) { // as text it takes several times as much
+        qWarning("The WMS capabilities are refused: they have %d bytes", xml.size());
+        return {};
+    }
     const QString text = XmlGuard::decoded(xml).trimmed();
     if (const QString danger = XmlGuard::dangerIn(text); !danger.isEmpty()) {
         qWarning("The WMS capabilities are refused: %s", qUtf8Printable(danger));

@@ -1,5 +1,6 @@
 #include "runtime_qt/tasks/query/feature_set.h"
 
+#include "core/common/json_exception.h"
 #include "core/common/json_parser.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -10,6 +11,8 @@ namespace {
 
 using Vorl_runtimecore::Common::JSON_parser;
 using Vorl_runtimecore::Common::JSON_token;
+
+constexpr std::size_t graphic_bytes = 800; // with a point, and without attributes
 
 QString current_member_name(const JSON_parser& json) {
     const std::string_view name = json.current_string_view();
@@ -29,6 +32,7 @@ std::unique_ptr<Graphic> stream_graphic(JSON_parser& json) {
     }
     if (members.isEmpty() && !geometry)
         return nullptr;
+    json.count_kept(graphic_bytes);
     auto graphic = std::make_unique<Graphic>();
     graphic->fromVariantMap(members);
     graphic->setGeometry(geometry.value_or(Geometry()));
@@ -91,6 +95,8 @@ void FeatureSet::fromJsonUtf8(const QByteArray& json, int maxFeatures) {
             read(parser, maxFeatures);
             return;
         }
+    } catch (const Vorl_runtimecore::Common::JSON_too_large_exception&) {
+        throw;
     } catch (const std::exception&) { // the parser cannot go on behind a fault
     }
     // The way through a tree is slower, but there one bad geometry costs no other feature.

@@ -141,6 +141,18 @@ private slots:
         QVERIFY(set.graphics().isEmpty());
     }
 
+    void hundredsOfThousandsOfFeaturesFitButNotAnyNumber() {
+        const auto reply = [](int count, const QByteArray& feature) {
+            return R"({"features": [)" + (feature + ',').repeated(count) + feature + "]}";
+        };
+        FeatureSet set;
+        set.fromJsonUtf8(reply(300'000, R"({"attributes": {"id": 1, "name": "Oak", "age": 70,
+            "height": 12.5}, "geometry": {"x": 13.2573123, "y": 53.5514876}})"));
+        QCOMPARE(set.graphics().size(), 300'001);
+        const QByteArray many = reply(2'000'000, R"({"a":0})");
+        QVERIFY_EXCEPTION_THROWN(FeatureSet().fromJsonUtf8(many), std::exception);
+    }
+
     void aBadGeometryCostsNoOtherFeature() {
         FeatureSet set;
         set.fromJson(R"({"features": [{"geometry": {"rings": "none"}, "attributes": {"a": 1}},
