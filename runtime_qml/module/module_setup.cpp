@@ -10,6 +10,7 @@
 #include "runtime_qml/layers/layer_types.h"
 #include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
+#include "runtime_qml/module/qml_network_retry.h"
 #include "runtime_qml/portal/portal_types.h"
 #include "runtime_qml/position/position_types.h"
 #include "runtime_qml/services/service_types.h"
@@ -56,6 +57,12 @@ void QmlUtils::registerTypes(const char* uri) {
     registerPortalTypes(uri);
     registerRoutingTypes(uri);
     QmlEnums::registerMetaTypes();
+}
+
+// A plugin may not register them earlier, as they are in a module of their own.
+void QmlUtils::registerInternalTypes() {
+    [[maybe_unused]] static const int once =
+        qmlRegisterType<QmlNetworkRetry>(QmlNetworkRetry::module, 1, 0, "NetworkRetry");
 }
 
 void QmlUtils::initializeRuntimeLogging() {

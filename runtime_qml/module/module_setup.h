@@ -10,6 +10,7 @@ public:
 
     // Once an engine.
     static void initializeRuntimeLogging();
+    static void registerInternalTypes();
     static void initializeImageProvider(QQmlEngine* engine);
 
     // The one KartixRuntime that all engines share; it belongs to the application.

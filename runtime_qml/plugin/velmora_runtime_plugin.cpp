@@ -21,6 +21,7 @@ void VelmoraRuntimePlugin::initializeEngine(QQmlEngine* engine, const char* uri)
                             << engine->importPathList();
     }
     PluginUtility::installTranslator(engine, "VelmoraRuntimePlugin", QML_PLUGIN());
+    QmlUtils::registerInternalTypes();
     QmlUtils::initializeImageProvider(engine);
     QQmlExtensionPlugin::initializeEngine(engine, uri);
 }

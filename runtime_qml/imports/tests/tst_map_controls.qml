@@ -219,6 +219,13 @@ MapTestCase {
         tryCompare(view.gridView, "count", 2)
         compare([findChild(view, "failure").text, view.waitingForNetwork], ["", false])
 
+        view.searchPageSize = 1
+        view.refresh()
+        tryCompare(view.gridView, "count", 1)
+        view.searchPageSize = 2
+        view.refresh()
+        tryCompare(view.gridView, "count", 2)
+
         const clicks = spyOn(view, "clicked")
         mouseClick(view, 300, 60)
         compare([view.currentItem.title, clicks.signalArguments[0][0].itemId], ["Elms", "b"])

@@ -3,6 +3,7 @@ import QtQuick.Controls 2.15
 import QtGraphicalEffects 1.0
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime.Internal 1.0
 import "controls.js" as Controls
 
 // A grid of the items that a query finds on a portal. It searches when it has a new query or
@@ -128,7 +129,8 @@ Item {
             } else if (requestStatus === Enums.PortalRequestStatusCompleted) {
                 retry.settle()
                 failure.text = ""
-                items = isUnwanted ? [] : Array.from(results)
+                const length = isUnwanted ? 0 : Math.min(results.length, Math.max(0, root.searchPageSize))
+                items = Array.from({ length }, (_, i) => results[i]) // a portal may send more than it was asked for
             } else if (requestStatus === Enums.PortalRequestStatusErrored) {
                 items = []
                 failure.text = requestError.details || requestError.message
@@ -141,7 +143,7 @@ Item {
     NetworkRetry {
         id: retry
         objectName: "retry"
-        onDue: root.refresh()
+        onDue: if (search.requestStatus !== Enums.PortalRequestStatusInProgress) root.refresh()
     }
 
     GridView {

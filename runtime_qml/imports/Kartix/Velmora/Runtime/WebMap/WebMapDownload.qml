@@ -1,6 +1,6 @@
 import QtQml 2.15
 import Kartix.Velmora.Runtime 1.0
-import "../Controls" as Controls
+import Kartix.Velmora.Runtime.Internal 1.0
 
 // One download of a web map: its item's description, then its JSON. While the network fails it tries
 // again by itself, and reports that once. Destroying it gives it up.
@@ -25,6 +25,10 @@ QtObject {
     readonly property QtObject attempt: QtObject {
         property string itemId
 
+        function isUnderWay() {
+            return [description, content].some(task => task.requestStatus === Enums.PortalRequestStatusInProgress)
+        }
+
         function hasCompleted(task) {
             if (task.requestStatus === Enums.PortalRequestStatusErrored)
                 fail(task.requestError.message || "There was an error!", isOfNetwork(task.requestError))
@@ -45,7 +49,9 @@ QtObject {
         }
     }
 
-    readonly property QtObject retry: Controls.NetworkRetry { onDue: download.start(attempt.itemId) }
+    readonly property QtObject retry: NetworkRetry {
+        onDue: if (!attempt.isUnderWay()) download.start(attempt.itemId)
+    }
 
     readonly property PortalDownloadItemInfo description: PortalDownloadItemInfo {
         portal: download.portal
