@@ -13,7 +13,7 @@ QByteArray Utility::readFile(const QString& path, int size) {
     QFile file(path);
     if (!file.exists())
         return {};
-    if (!file.open(QIODevice::ReadOnly)) {
+    if (!FileUtility::openToRead(file)) {
         qCritical() << Q_FUNC_INFO << "Error opening:" << path;
         return {};
     }

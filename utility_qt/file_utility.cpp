@@ -209,9 +209,13 @@ void FileUtility::dirEntryList(const QDir& folder, const QString& prefix, QStrin
     listFiles(folder, prefix, {}, list);
 }
 
+bool FileUtility::openToRead(QFile& file) {
+    return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
+}
+
 QByteArray FileUtility::readFile(const QString& path) {
     QFile file(path);
-    return file.exists() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    return openToRead(file) ? file.readAll() : QByteArray();
 }
 
 bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {

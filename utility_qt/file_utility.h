@@ -63,6 +63,8 @@ public:
     static QStringList dirEntryList(const QDir& folder);
     static void dirEntryList(const QDir& folder, const QString& prefix, QStringList& list);
 
+    // Not for a device or a pipe: to be read to its end, which may never come.
+    static bool openToRead(QFile& file);
     // Null when the file cannot be opened.
     static QByteArray readFile(const QString& path);
     // Leaves the old content or the new, whatever happens; true when the new is on the disk. Only a

@@ -1,5 +1,7 @@
 #include "utility_qt/picture_utility.h"
 
+#include "utility_qt/file_utility.h"
+
 #include <QBuffer>
 #include <QImageReader>
 
@@ -32,6 +34,11 @@ QImage PictureUtility::read(const QByteArray& bytes, const QByteArray& format) {
     QBuffer device;
     device.setData(bytes);
     return device.open(QIODevice::ReadOnly) ? read(device, format) : QImage();
+}
+
+QImage PictureUtility::readFile(const QString& path, const QByteArray& format) {
+    QFile file(path);
+    return FileUtility::openToRead(file) ? read(file, format) : QImage();
 }
 
 qint64 PictureUtility::claimedPixels(const QByteArray& bytes) {

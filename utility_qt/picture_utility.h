@@ -11,6 +11,8 @@ namespace PictureUtility {
 // format stands for what the bytes look like.
 QImage read(QIODevice& device, const QByteArray& format = {});
 QImage read(const QByteArray& bytes, const QByteArray& format = {});
+// Null also for a device and a pipe, whose end may never come.
+QImage readFile(const QString& path, const QByteArray& format = {});
 
 // Whether `read` would refuse it for its size.
 bool isTooLarge(const QByteArray& bytes);

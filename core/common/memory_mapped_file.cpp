@@ -49,7 +49,8 @@ const std::uint8_t* Memory_mapped_file::open(const std::string& path, std::uint6
         throw Exists_exception("Memory_mapped_file::open(): is already mapped to another file",
                                Library::common);
 
-    const Mapping_descriptor file{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+    // Without O_NONBLOCK, opening a named pipe would wait for its writer.
+    const Mapping_descriptor file{::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)};
     if (file.number < 0)
         throw_mapping_failure("cannot open file");
     struct stat status;

@@ -69,18 +69,17 @@ bool read_bit_groups(Stream& stream, std::uint8_t byte, unsigned shift, std::uin
     return true;
 }
 
-// Null on failure, and for a folder, which fopen would open for reading.
+// Null on failure. Nothing but a file is read: fopen would open a folder too, and wait for the
+// writer of a named pipe.
 std::FILE* open_stream_file(const std::string& path, File_stream::Mode mode) {
     static constexpr const char* mode_texts[] = {"rbe", "r+be", "w+be"}; // e: close on exec
     if (mode < File_stream::mode_read || mode > File_stream::mode_create)
         return nullptr;
-    std::FILE* file = std::fopen(path.c_str(), mode_texts[mode]);
     struct stat status;
-    if (file && (::fstat(::fileno(file), &status) != 0 || S_ISDIR(status.st_mode))) {
-        std::fclose(file);
+    if (mode == File_stream::mode_read && ::stat(path.c_str(), &status) == 0 &&
+        !S_ISREG(status.st_mode))
         return nullptr;
-    }
-    return file;
+    return std::fopen(path.c_str(), mode_texts[mode]);
 }
 
 bool is_path_separator(char c) {

@@ -4,6 +4,7 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QFileInfo>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QSaveFile>
@@ -79,7 +80,8 @@ Decoded_image decode_image(std::span<const std::uint8_t> bytes) {
 
 Decoded_image decode_image_file(const std::filesystem::path& path) {
     QFile input(QString::fromStdString(path.string()));
-    return decode_from(input);
+    // The end of a device or a pipe may never come.
+    return QFileInfo(input).isFile() ? decode_from(input) : Decoded_image();
 }
 
 std::vector<std::uint8_t> encode_image(const Bitmap& bitmap, Encoder_type type, int jpeg_quality) {

@@ -1,4 +1,5 @@
 #include "framework/exif/exif_image_header.h"
+#include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
 
 #include <QDebug>
@@ -57,7 +58,7 @@ void QExifImageHeader::clear() {
 bool QExifImageHeader::loadFromJpeg(const QString& fileName) {
     clear();
     QFile file(fileName);
-    return file.open(QIODevice::ReadOnly) && loadFromJpeg(&file);
+    return FileUtility::openToRead(file) && loadFromJpeg(&file);
 }
 
 bool QExifImageHeader::loadFromJpeg(QIODevice* device) {

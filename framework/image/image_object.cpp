@@ -141,9 +141,8 @@ ImageObject* ImageObject::create(int width, int height, ImageFormat format) cons
 }
 
 bool ImageObject::load(const QString& path, const QString& format) {
-    QFile file(FileUtility::resolvedPath(path));
     const QImage image =
-        file.open(QIODevice::ReadOnly) ? PictureUtility::read(file, format.toLatin1()) : QImage();
+        PictureUtility::readFile(FileUtility::resolvedPath(path), format.toLatin1());
     replaceImage(image);
     return !image.isNull();
 }

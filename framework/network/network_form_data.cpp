@@ -1,6 +1,7 @@
 #include "framework/network/network_form_data.h"
 
 #include "framework/base/debug.h"
+#include "utility_qt/file_utility.h"
 
 #include <QFileInfo>
 
@@ -45,7 +46,7 @@ bool NetworkFormData::appendFile(const QString& key, const QString& reference) {
     }
 
     auto file = std::make_unique<QFile>(path);
-    if (!file->open(ReadOnly)) {
+    if (!FileUtility::openToRead(*file)) {
         qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "Cannot open: " << path;
         m_unreadablePath = path;
         return false;

@@ -4,6 +4,7 @@
 #include "framework/zip/archive_input.h"
 #include "framework/zip/large_entry.h"
 #include "framework/zip/replacement_file.h"
+#include "utility_qt/file_utility.h"
 
 #include <QTextCodec>
 
@@ -16,7 +17,7 @@ constexpr quint64 most32 = 0xFFFFFFFF;
 
 bool isArchiveWithoutEntries(const QString& path) {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.read(20) == "PK\5\6" + QByteArray(16, '\0');
+    return FileUtility::openToRead(file) && file.read(20) == "PK\5\6" + QByteArray(16, '\0');
 }
 
 // Names without a mark are mostly UTF-8, too. The others come from old or simple programs, which
@@ -56,7 +57,7 @@ bool UnZipFile::open(const QString& path) {
     close();
     m_isEmpty = isArchiveWithoutEntries(path);
     zlib_filefunc64_def input = archiveInputFunctions();
-    if (!m_isEmpty)
+    if (!m_isEmpty && QFileInfo(path).isFile())
         m_handle = unzOpen2_64(QFile::encodeName(path).constData(), &input);
     m_file.setFileName(path);
     m_isLarge = quint64(m_file.size()) >= most32;

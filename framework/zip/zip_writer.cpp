@@ -102,7 +102,7 @@ bool ZipWriter::addFile(const QString& filePath, const QString& archivedFilePath
     }
     const QFileInfo archive(m_path);
     if (sourceInfo.canonicalFilePath() == archive.canonicalFilePath() ||
-        !source.open(QIODevice::ReadOnly)) {
+        !FileUtility::openToRead(source)) {
         qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error opening:" << filePath;
         return false;
     }

@@ -5,7 +5,6 @@
 
 #include <QDebug>
 #include <QDir>
-#include <QImageReader>
 
 namespace GeoServices {
 
@@ -46,9 +45,7 @@ MapSourceEntry MapSourceEntry::fromMap(const QVariantMap& entry) {
 
 QImage MapSource::copyrightImage() {
     if (m_copyrightImage.isNull() && !m_entry.copyrightImageUrl.isEmpty()) {
-        QImageReader reader(toLocalFile(QUrl(m_entry.copyrightImageUrl)));
-        reader.setDecideFormatFromContent(true);
-        m_copyrightImage = reader.read();
+        m_copyrightImage = PictureUtility::readFile(toLocalFile(QUrl(m_entry.copyrightImageUrl)));
     }
     return m_copyrightImage;
 }

@@ -6,6 +6,7 @@
 #include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
 
 using VorlRuntimeQt::Layer;
@@ -240,7 +241,7 @@ QUrl QmlLayer::thumbnail() {
 
 void QmlLayer::setThumbnail(const QUrl& url) {
     const QString path = FileUtility::resolvedPath(url, true);
-    const QImage image(path);
+    const QImage image = PictureUtility::readFile(path);
     if (image.isNull()) {
         qCWarning(QML_LAYER) << Q_FUNC_INFO << "Failed to load image" << SecretUtility::masked(url)
                              << path;

@@ -1,6 +1,7 @@
 #include "utility_qt/debug_utility.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/picture_utility.h"
 #include "utility_qt/secret_utility.h"
 #include "utility_qt/string_utility.h"
 
@@ -9,6 +10,7 @@
 
 #include <csignal>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 class UtilitiesTest : public QObject {
     Q_OBJECT
@@ -73,6 +75,14 @@ private slots:
         QCOMPARE(FileUtility::dirEntryList(QDir(folder.path())), QStringList({"a/b/deep", "top"}));
     }
 
+    void readsNoNamedPipe() {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("pipe");
+        QCOMPARE(::mkfifo(QFile::encodeName(path), 0600), 0);
+        QVERIFY(FileUtility::readFile(path).isNull()); // would wait for ever
+        QVERIFY(PictureUtility::readFile(path).isNull());
+    }
+
     void readsJsonAsScriptsExpectIt() {
         const QString json = R"({"a":null,"b":[null,{"c":null}],"n":7})";
         const QVariantMap plain = JsonUtility::toVariantMap(json.toUtf8(), false);
@@ -89,7 +99,9 @@ private slots:
     }
 
     void tellsWhatJsonWouldFillTheMemory() {
-        QVERIFY(JsonUtility::isTooLarge(QByteArray("[0],").repeated(4000000)));
+        const QByteArray large = '[' + QByteArray("[0],").repeated(4000000) + "0]";
+        QVERIFY(JsonUtility::isTooLarge(large));
+        QVERIFY(JsonUtility::toVariant(large, false).toList().isEmpty());
         QVERIFY(!JsonUtility::isTooLarge(QByteArray("[13.2573123,53.5514876],").repeated(300000)));
     }
 

@@ -8,6 +8,8 @@
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace Vorl_runtimecore::Raster {
 namespace {
@@ -25,6 +27,13 @@ TEST(Bitmap, copies_only_the_overlap) {
     target->copy_from(*source, 1, 1);
     target->copy_from(*source, INT_MAX, INT_MIN);
     EXPECT_TRUE(std::ranges::equal(target->pixels(), std::vector<Pixel>{3, 0, 6, 1}));
+}
+
+TEST(Codecs, read_no_named_pipe) {
+    const std::string path = ::testing::TempDir() + "pipe_" + std::to_string(::getpid());
+    ASSERT_EQ(::mkfifo(path.c_str(), 0600), 0);
+    EXPECT_FALSE(decode_image_file(path).bitmap); // would wait for ever
+    std::remove(path.c_str());
 }
 
 // One pass of a filter, by its definition.

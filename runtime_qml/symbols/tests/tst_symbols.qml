@@ -133,6 +133,8 @@ TestCase {
         const path = TestFiles.temporaryFolder() + "/white.png"
         grabImage(test).save(path)
         picture.source = ""
+        make("PictureMarkerSymbol").image = "file:///dev/ptmx" // has no end, and says nothing
+
         const fromFile = make("PictureMarkerSymbol")
         watch(fromFile, "widthChanged")
         fromFile.image = TestFiles.url(path)

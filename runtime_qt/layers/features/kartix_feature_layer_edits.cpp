@@ -4,6 +4,7 @@
 #include "runtime_qt/gdb/tables/edit_rules.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature.h"
 #include "runtime_qt/layers/features/kartix_feature_layer_impl.h"
+#include "utility_qt/file_utility.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -208,7 +209,7 @@ void KartixFeatureLayer::addAttachment(int objectId, QFile& file, const QString&
         return;
     QFile source(file.fileName());
     Attachment_file upload{{}, QFileInfo(file).fileName(), contentType};
-    if (source.open(QIODevice::ReadOnly))
+    if (FileUtility::openToRead(source))
         upload.data = source.readAll();
     if (!source.isOpen() || source.error() != QFile::NoError)
         return fail({-1, "Could not open file.", {}}, failed);

@@ -3,6 +3,7 @@
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "runtime_qt/portal/requests/portal_task.h"
+#include "utility_qt/file_utility.h"
 #include "utility_qt/multipart_body.h"
 
 #include <QFile>
@@ -48,7 +49,7 @@ std::shared_ptr<QIODevice> open_content(const PortalRestValue& member) {
     if (member.contentPath().isNull())
         return MultipartBody::deviceOf(member.contentBytes());
     const auto file = std::make_shared<QFile>(member.contentPath());
-    if (!file->open(QIODevice::ReadOnly))
+    if (!FileUtility::openToRead(*file))
         throw Job_failure("Unable to open file: " + file->fileName());
     return file;
 }

@@ -4,6 +4,7 @@
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/picture_utility.h"
 
 namespace VorlRuntimeQt {
 
@@ -188,7 +189,7 @@ void PictureMarkerSymbol::setUrl(const QUrl& url) {
     } else {
         marker->set_url({});
         localUrl_ = url;
-        const QImage image(FileUtility::resolvedPath(url, true));
+        const QImage image = PictureUtility::readFile(FileUtility::resolvedPath(url, true));
         if (image.isNull() && !url.isEmpty())
             qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url.toString()));
         setImage(image);

@@ -35,7 +35,7 @@ bool holds_cache(const Server_folder& folder) {
 // A tile package is a ZIP archive.
 bool starts_like_tile_package(const QString& path) {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.read(2) == "PK";
+    return FileUtility::openToRead(file) && file.read(2) == "PK";
 }
 
 // Keeps a second export of the same job to the same place from writing into the first one's files.
