@@ -225,7 +225,8 @@ void Grid_renderer::cylindrical_to_geographic_(Envelope_2D extent,
     const Envelope_2D world = cache_->spatial_reference()->get_pannable_extent();
     const double units_per_degree = world.get_width() / 360;
     const double rim = (180 - Grid_util::c_max_lon_degrees) * units_per_degree;
-    if (!extent.intersect(world.get_inflated(-rim, -rim)))
+    const Envelope_2D inside = world.get_inflated(-rim, -rim);
+    if (!extent.intersect(inside))
         return;
     Point_2D corners[] = {{extent.xmin, extent.ymin}, {extent.xmax, extent.ymax}};
     cache_->project_from(geographic_reference_, corners);
@@ -236,6 +237,9 @@ void Grid_renderer::cylindrical_to_geographic_(Envelope_2D extent,
     Envelope_2D box;
     box.set_coords(corners[0].x, corners[0].y, corners[0].x + extent.get_width() / units_per_degree,
                    corners[1].y);
+    constexpr double datum_shift = 1e-2; // degrees; it may take the rim across the antimeridian
+    if (extent.xmin == inside.xmin && box.xmin > 180 - datum_shift)
+        box.move(-360, 0);
     append_geographic_extent(box, out);
     box.move(-360, 0);
     append_geographic_extent(box, out);

@@ -16,8 +16,9 @@ using Geometry::Point_2D;
 
 inline constexpr int c_wgs84_wkid = 4326;
 
-// Longitudes are kept off the antimeridian, which could come out on either edge of a map.
-inline constexpr double c_max_lon_degrees = 179.9999;
+// Longitudes are kept a centimetre off the antimeridian, which could come out on either edge of a
+// map.
+inline constexpr double c_max_lon_degrees = 179.9999999;
 inline constexpr double c_min_lon_degrees = -c_max_lon_degrees;
 
 inline constexpr Point_2D missing_point{Geometry::quiet_nan, Geometry::quiet_nan};

@@ -33,6 +33,20 @@ TEST(Graticules, each_line_in_view_has_one_label) {
         EXPECT_EQ(Grid_scene::texts_of(Grid_scene(type, view).build(1)), texts);
 }
 
+TEST(Graticules, the_antimeridian_has_its_line_where_it_is) {
+    for (const auto type : {lat_lon, mgrs, utm})
+        for (const int wkid : {3857, 4326, 3460}) {
+            Grid_scene scene(type, {wkid, {180, -16.79}, 1000});
+            double pixels = Geometry::positive_infinity; // from the line, on either edge of the map
+            for (int level = 0; level < std::ssize(scene.layer->renderers()); ++level)
+                for (const double longitude : {-179.99999999, 179.99999999})
+                    pixels =
+                        std::min(pixels, scene.pixels_to_line(scene.build(level),
+                                                              scene.to_map({longitude, -16.79})));
+            EXPECT_LT(pixels, 1) << int(type) << " on " << wkid;
+        }
+}
+
 TEST(Graticules, curves_pass_through_the_intersections) {
     for (const Grid_view& view : {Grid_view{3413, {0, 90}, 2e7}, {32633, {15, 60}, 2e7}}) {
         Grid_scene scene(lat_lon, view);
