@@ -456,7 +456,6 @@ private:
     std::atomic<bool> busy_ = false;
     std::atomic<bool> drawing_ = false;
     std::atomic<Wrap_around_state> wrap_around_ = Wrap_around_state::off;
-    std::ptrdiff_t failed_layer_count_ = 0; // when wrap-around was last settled
     std::atomic<double> world_width_ = -1;
     std::once_flag location_display_made_;
     bool drawing_tracked_ = false; // the pulse's

@@ -223,23 +223,25 @@ void Map::adopt_view_of_(const Layer& layer) {
 }
 
 void Map::settle_wrap_around_() {
-    // A layer that has failed draws nothing, and may yet load.
+    // A layer that shows nothing has no say. One that has failed may yet load.
+    const auto shows = [](const Layer_ptr& layer) {
+        return !layer->has_failed() && layer->effective_visible();
+    };
+    const auto is_flat = [&](const Layer_ptr& layer) {
+        return shows(layer) && layer->is_initialized() &&
+               !dynamic_cast<const Layer_2D&>(*layer).supports_wrap_around();
+    };
+    const auto is_awaited = [&](const Layer_ptr& layer) {
+        return shows(layer) && !layer->is_initialized();
+    };
     const auto& all = layer_manager_->layers();
-    const auto failed_count = std::ranges::count_if(all, &Layer::has_failed);
-    if (std::exchange(failed_layer_count_, failed_count) != failed_count)
-        recheck_wrap_around_();
-    const auto is_ready = [](const Layer_ptr& layer) {
-        return layer->has_failed() || layer->is_initialized();
-    };
-    const auto can_wrap = [](const Layer_ptr& layer) {
-        return layer->has_failed() || dynamic_cast<const Layer_2D&>(*layer).supports_wrap_around();
-    };
-    if (wrap_around_ == Wrap_around_state::requested) {
-        if (!(world_width_ > 0))
+    if (wrap_around_ != Wrap_around_state::off) {
+        if (!(world_width_ > 0) || std::ranges::any_of(all, is_flat))
             wrap_around_ = Wrap_around_state::unavailable;
-        else if (std::ranges::all_of(all, is_ready))
-            wrap_around_ = std::ranges::all_of(all, can_wrap) ? Wrap_around_state::active
-                                                              : Wrap_around_state::unavailable;
+        else if (std::ranges::none_of(all, is_awaited))
+            wrap_around_ = Wrap_around_state::active;
+        else if (wrap_around_ == Wrap_around_state::unavailable)
+            wrap_around_ = Wrap_around_state::requested;
     }
 
     Display_properties& display = *display_();

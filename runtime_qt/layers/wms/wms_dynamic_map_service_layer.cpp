@@ -1,11 +1,39 @@
 #include "runtime_qt/layers/wms/wms_dynamic_map_service_layer.h"
 
+#include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/layers/dynamic/dynamic_layer_impl.h"
 #include "runtime_qt/layers/wms/wms_capabilities.h"
+#include "runtime_qt/map/map.h"
 #include "runtime_qt/network/transport/urls.h"
 
+#include <QBuffer>
+#include <QPainter>
+#include <QtConcurrentRun>
+
 namespace VorlRuntimeQt {
+
+namespace {
+
+// As a PNG; empty if either is no picture.
+QByteArray side_by_side(const QByteArray& west, const QByteArray& east) {
+    const QImage left = decoded_picture(west), right = decoded_picture(east);
+    if (left.isNull() || right.isNull())
+        return {};
+    QImage whole(left.width() + right.width(), std::max(left.height(), right.height()),
+                 QImage::Format_ARGB32_Premultiplied);
+    whole.fill(Qt::transparent);
+    QPainter painter(&whole);
+    painter.drawImage(0, 0, left);
+    painter.drawImage(left.width(), 0, right);
+    painter.end();
+    QBuffer bytes;
+    constexpr int uncompressed = 100;
+    whole.save(&bytes, "PNG", uncompressed);
+    return bytes.data();
+}
+
+} // namespace
 
 class Wms_dynamic_map_service_layer_impl final : public Dynamic_layer_impl {
 public:
@@ -72,7 +100,7 @@ public:
 
     void initialize_native_layer() override {
         initialize_min_max_scales(NAN, NAN);
-        initialize_core_layer(false);
+        initialize_core_layer(default_spatial_reference().isPannable());
     }
 
 private:
@@ -190,19 +218,61 @@ private:
         return Wms_extent::best_SR_name(shown, {});
     }
 
+    // Servers draw one world, and take no projection of our making. So a view across its edge is
+    // asked for in two parts, the eastern one once the other has come.
     void on_request_image(Tile_request_message& request, QSize size,
                           const Envelope& view) override {
+        rest_.reset();
+        const Envelope world = view.spatialReference().pannableExtent();
+        if (!map() || !map()->isWrapAroundEnabled() || world.isEmpty() || size.isEmpty())
+            return ask_for_(request, size, view);
+
+        const double pixel = view.width() / size.width();
         Envelope box = view;
-        if (wraps_around()) { // by whole worlds only: a server takes no projection of our making
-            const double half_world =
-                Wrap_around_util::wrap_around_bounds(view.spatialReference()) / 2;
-            Wrap_around_util::normalize(box, -half_world, half_world, view.spatialReference());
+        box.offset(-std::floor((box.xMin() + pixel / 2 - world.xMin()) / world.width()) *
+                       world.width(),
+                   0);
+        const int west = qRound((world.xMax() - box.xMin()) / pixel);
+        if (west >= size.width())
+            return ask_for_(request, size, box);
+
+        const double edge = box.xMin() + west * pixel;
+        rest_.emplace().request = request;
+        ask_for_(rest_->request, {size.width() - west, size.height()},
+                 Envelope(edge - world.width(), box.yMin(), box.xMax() - world.width(), box.yMax(),
+                          box.spatialReference()));
+        ask_for_(request, {west, size.height()},
+                 Envelope(box.xMin(), box.yMin(), edge, box.yMax(), box.spatialReference()));
+    }
+
+    void on_receive_tile_response(const Tile_request_message& message) override {
+        const bool is_part = rest_ && message.draw_extent == rest_->request.draw_extent &&
+                             message.status == Message_status::completed && !message.lost &&
+                             !message.data.isEmpty();
+        if (!is_part)
+            return Dynamic_layer_impl::on_receive_tile_response(message);
+        if (rest_->west.isEmpty()) {
+            rest_->west = message.data;
+            emit signal_tile_request(rest_->request);
+            return;
         }
+        futures().addFuture(
+            QtConcurrent::run([this, west = rest_->west, whole = message]() mutable {
+                if (const QByteArray both = side_by_side(west, whole.data); !both.isEmpty())
+                    whole.data = both;
+                QMetaObject::invokeMethod(
+                    this, [this, whole] { Dynamic_layer_impl::on_receive_tile_response(whole); },
+                    Qt::QueuedConnection);
+            }));
+        rest_.reset();
+    }
+
+    void ask_for_(Tile_request_message& request, QSize size, const Envelope& box) const {
         request.layer_kind = Tiled_layer_type::Wms_image;
-        request.request_extent = request.draw_extent = to_image_extent(box);
+        request.request_extent = to_image_extent(box);
 
         const QString& version = capabilities_.version;
-        const QString code = request_SR_name_(view.spatialReference());
+        const QString code = request_SR_name_(box.spatialReference());
         const QStringList layers = names_to_ask_for_();
         auto& query = request.parameters = {
             {"SERVICE", "WMS"},
@@ -223,7 +293,14 @@ private:
         add_dpi(query);
     }
 
+    // What is still to be asked for of a view in two parts, and the picture that has come.
+    struct Rest {
+        Tile_request_message request;
+        QByteArray west;
+    };
+
     Settings settings_;
+    std::optional<Rest> rest_;
     Wms_capabilities capabilities_;
     QString own_SR_name_;
     QString described_url_;

@@ -222,6 +222,16 @@ TEST(Map, wraps_around_once_all_layers_can) {
     map->pulse();
     EXPECT_EQ(map->wrap_around_state(), unavailable);
     EXPECT_EQ(map->map_anchor().x, 10);
+
+    flat->set_visible(false);
+    map->pulse();
+    EXPECT_EQ(map->wrap_around_state(), active);
+    flat->set_visible(true);
+    map->pulse();
+    EXPECT_EQ(map->wrap_around_state(), unavailable);
+    map->remove_layer(1);
+    map->pulse();
+    EXPECT_EQ(map->wrap_around_state(), active);
 }
 
 TEST(Map, does_not_keep_a_snapshot_of_a_layer_that_left_during_the_pulse) {

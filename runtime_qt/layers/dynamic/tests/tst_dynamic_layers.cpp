@@ -22,7 +22,8 @@ using namespace VorlRuntimeQt;
 
 namespace {
 
-// A white world with a magenta field between x 10 and 30, y 40 and 50.
+// A white world with magenta fields between x 10 and 30, and from its western edge to -170, both
+// between y 40 and 50.
 HttpReply picture(const QString& box, bool northingFirst, int width, int height) {
     const QStringList bounds = box.split(',');
     const auto bound = [&](int i) { return bounds.value(northingFirst ? i ^ 1 : i).toDouble(); };
@@ -32,6 +33,7 @@ HttpReply picture(const QString& box, bool northingFirst, int width, int height)
     painter.scale(width / (bound(2) - bound(0)), height / (bound(1) - bound(3)));
     painter.translate(-bound(0), -bound(3));
     painter.fillRect(QRectF(10, 40, 20, 10), Qt::magenta);
+    painter.fillRect(QRectF(-180, 40, 10, 10), Qt::magenta);
     painter.end();
     QBuffer png;
     image.save(&png, "PNG");
@@ -176,6 +178,25 @@ private slots:
         const QSignalSpy progress(&layer, &Layer::layerProgress);
         layer.refresh();
         QTRY_VERIFY(progress.contains(QVariantList{100}));
+    }
+
+    void wmsShowsBothSidesOfTheAntimeridian() {
+        ScriptedServer server;
+        server.answer("/?REQUEST=GetCapabilities",
+                      {.body = capabilities("1.3.0", "<CRS>CRS:84</CRS>" + wholeWorld)});
+        server.answerWith("/?REQUEST=GetMap", getMap);
+        WmsDynamicMapServiceLayer layer(server.url("/").toString());
+        MapWindow window;
+        window.map->setWrapAroundEnabled(true);
+        QVERIFY(window.open(&layer));
+        for (const double center : {180, -180, 179}) {
+            const int edge = 200 + int(180 - std::abs(center)) * 10;
+            window.map->setExtent(
+                Envelope(center - 20, 25, center + 20, 55, SpatialReference(4326)));
+            QTRY_COMPARE(window.colorAt(edge + 5, 145), QColor(Qt::magenta));
+            QTRY_COMPARE(window.colorAt(edge - 5, 145), QColor(Qt::white));
+            QTRY_COMPARE(window.colorAt(edge + 105, 145), QColor(Qt::white));
+        }
     }
 
     void wmsAsksForLayersInTheOrderOfTheMap() {
