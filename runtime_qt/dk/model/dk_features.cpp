@@ -2,9 +2,19 @@
 
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/base/service_json.h"
 
 namespace VorlRuntimeQt {
+
+namespace {
+
+QVariant json_within_world(const Geometry& geometry) {
+    return Service_json::parse(
+        GeometryEngine::geometryToJson(Wrap_around_util::within_world(geometry)));
+}
+
+} // namespace
 
 QString DKFeatures::toJson() const {
     const QVariant value = request_value();
@@ -18,7 +28,7 @@ QString DKFeaturesAsFeature::coordinates_text_() const {
     for (const Graphic* const graphic : features_) {
         if (!graphic)
             continue;
-        const Point point = graphic->geometry();
+        const Point point = Wrap_around_util::within_world(graphic->geometry());
         points.append(text(point.x()) + ',' + text(point.y()) +
                       (hasZ_ ? ',' + text(point.z()) : QString()));
     }
@@ -35,8 +45,12 @@ QVariant DKFeaturesAsFeature::request_value() const {
     if (!features_.isEmpty()) {
         QVariantList written;
         for (const Graphic* const graphic : features_) {
-            if (graphic)
-                written.append(graphic->toVariantMap());
+            if (!graphic)
+                continue;
+            QVariantMap feature = graphic->toVariantMap();
+            if (const auto shape = feature.find("geometry"); shape != feature.end())
+                *shape = json_within_world(graphic->geometry());
+            written.append(feature);
         }
         json["features"] = written;
     }
@@ -52,7 +66,7 @@ QVariant DKFeaturesAsLayer::request_value() const {
     if (!where_.isEmpty())
         json["where"] = where_;
     if (!filter_.isEmpty()) {
-        json["geometry"] = Service_json::parse(GeometryEngine::geometryToJson(filter_.geometry()));
+        json["geometry"] = json_within_world(filter_.geometry());
         json["spatialRel"] = Query::fromSpatialRelationshipType(filter_.spatialRelationship());
     }
     if (avoidsRestricted_)

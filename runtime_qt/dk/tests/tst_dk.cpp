@@ -4,6 +4,7 @@
 #include "runtime_qt/dk/online/online_route_task.h"
 #include "runtime_qt/dk/online/service_area_task.h"
 #include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/geoprocessing/gp_record_sets.h"
 #include "testing/qt/scripted_server.h"
 
 #include <QtTest>
@@ -116,6 +117,17 @@ private slots:
             QVERIFY(std::abs(kilometers(degrees, worlds * 360) - expected) < 0.01);
             QVERIFY(std::abs(kilometers(mercator, worlds * 40075016.685578) - expected) < 0.01);
         }
+    }
+
+    void servicesGetTheirPlacesWithinTheWorld() {
+        const Point beyond(180.25, -17, SpatialReference(4326));
+        DKFeaturesAsFeature stops;
+        stops.addFeature(new StopGraphic(beyond, &stops));
+        QVERIFY2(stops.toJson().contains("-179.75"), qPrintable(stops.toJson()));
+        GPFeatureRecordSetLayer rows;
+        rows.addGraphic(new Graphic(beyond, Symbol(), &rows));
+        const QByteArray sent = QJsonDocument::fromVariant(rows.generateValueParams()).toJson();
+        QVERIFY2(sent.contains("-179.75"), sent);
     }
 
     // The town's clocks are two hours ahead of UTC then.
