@@ -47,7 +47,7 @@ public:
         distance_ = 0;
         if (count == 1 && path.size() > 1) {
             tile_length_ = period_ * resolution_;
-            add_segment_(points_[0], points_[0], {1, 0}, {.is_cap = true}, {.is_cap = true});
+            add_segment_(points_[0], points_[0], {1, 0}, cap_(), cap_());
         }
         if (count < 2)
             return;
@@ -59,13 +59,17 @@ public:
             return Leg{way.get_unit_vector(), way.length() / resolution_};
         };
         Leg current = leg(0);
-        Ending start = closed ? turn_between_(leg(count - 1), current) : Ending{.is_cap = true};
+        Ending start = closed ? turn_between_(leg(count - 1), current, 0) : end_of_path_(0);
+        start.reach = -start.reach;
         for (std::size_t i = 0; i < segment_count; ++i) {
             const bool is_last = !closed && i + 1 == segment_count;
             const Leg next = is_last ? current : leg(i + 1);
-            const Ending end = is_last ? Ending{.is_cap = true} : turn_between_(current, next);
+            const double distance = distance_ + current.pixels * resolution_;
+            const Ending end =
+                is_last ? end_of_path_(distance) : turn_between_(current, next, distance);
             add_segment_(points_[i], points_[(i + 1) % count], current.direction, start, end);
             start = end;
+            start.reach = -end.reach;
             current = next;
         }
     }
@@ -90,23 +94,62 @@ private:
 
     // What lies at one end of a segment: a cap, a turn, or nothing where it merely goes on.
     struct Ending {
+        double reach = 0; // pixels by which the band goes on, straight, beyond the path's point
         bool is_cap = false;
         Point_2D before{}; // the direction into a turn, (0, 0) without one
         bool turns_left = false;
         double pull = 0; // pixels by which the inner side stops short
 
         // Whether the band ends at the path's point, and only its inner side stops short. Otherwise
-        // it ends in a straight line from its inner to its outer corner.
+        // it ends in a straight line from its inner to its outer corner, which takes less triangles
+        // but is less exact, above all at another scale.
         bool is_bent = false;
 
         bool is_turn() const { return before != Point_2D{}; }
     };
 
-    Ending turn_between_(const Leg& in, const Leg& out) const {
+    Ending cap_() const { return {.is_cap = true}; }
+
+    // In a gap between dashes there is no cap or join. But the cap of the dash before may reach
+    // beyond that place on the path, by this many pixels, or that of the next one begin before it,
+    // which is negative. Nothing within a dash.
+    std::optional<double> reach_into_gap_(double distance) const {
+        if (shape_.dashes.empty() || shape_.has_glow)
+            return std::nullopt;
+        const double cap = shape_.cap == Cim_rasterizer::Cap_type::round ||
+                                   shape_.cap == Cim_rasterizer::Cap_type::square
+                               ? radius_
+                               : 0.5;
+        constexpr double tolerance = 1e-3;
+        double behind = 0;
+        double ahead = 0;
+        for (const auto& [from, to] : shape_.dashes) {
+            const double place = distance / tile_length_ * period_ - from + tolerance;
+            const double since_start = place - std::floor(place / period_) * period_ - tolerance;
+            const double since_end = since_start - (to - from);
+            if (since_start > tolerance && since_end < -tolerance)
+                return std::nullopt;
+            if (since_end >= -tolerance)
+                behind = std::max(behind, cap - since_end);
+            ahead = std::max(ahead, cap - (since_start > tolerance ? period_ - since_start : 0));
+        }
+        // A dot in the very place counts as both.
+        const bool shows_next = ahead > behind + (distance > 0 ? tolerance : -tolerance);
+        return (shows_next ? -ahead : behind) * tile_length_ / (period_ * resolution_);
+    }
+
+    Ending end_of_path_(double distance) const {
+        const auto reach = reach_into_gap_(distance);
+        return reach ? Ending{.reach = *reach} : cap_();
+    }
+
+    Ending turn_between_(const Leg& in, const Leg& out, double distance) const {
         const double cross = in.direction.cross_product(out.direction);
         const double dot = in.direction.dot_product(out.direction);
         if (std::abs(cross) < 1e-9 && dot > 0)
             return {};
+        if (const auto reach = reach_into_gap_(distance))
+            return {.reach = *reach};
         const bool turns_left = cross >= 0;
         const double inner = std::abs((turns_left ? left_ : right_).extent);
         const double tangent = std::abs(cross) / std::max(dot + 1, 1e-3); // of half the turn
@@ -114,8 +157,10 @@ private:
         // A longer one would stick out as soon as the map is a little smaller.
         const double pull = tangent * inner;
         const double most = std::min({in.pixels, out.pixels, 3 * inner});
-        const bool needs_centre = shape_.has_glow || shape_.is_dashed || shape_.width == 0;
-        return {false, in.direction, turns_left, std::min(pull, most), needs_centre || pull > most};
+        const bool needs_centre =
+            shape_.has_glow || !shape_.dashes.empty() || shape_.width == 0 || color_.alpha < 255;
+        return {
+            0, false, in.direction, turns_left, std::min(pull, most), needs_centre || pull > most};
     }
 
     void stretch_tiles_(std::size_t segment_count, bool to_fit) {
@@ -216,8 +261,8 @@ private:
                 return Corner{point, normal * side.extent + along * (inwards * pull),
                               stroker.u_at_(inwards * pull), side.v};
             };
-            const double outer = ending.is_cap ? -stroker.flat_cap_start_() : 0;
-            const double inner = ending.is_cap ? outer : ending.pull;
+            const double outer = ending.is_cap ? -stroker.flat_cap_start_() : -ending.reach;
+            const double inner = ending.is_turn() ? ending.pull : outer;
             left = corner(stroker.left_, ending.turns_left ? inner : outer);
             centre = corner({0, stroker.centre_v_}, outer);
             right = corner(stroker.right_, ending.turns_left ? outer : inner);

@@ -2,7 +2,7 @@
 
 #include "core/cim_rasterizer/model/types.h"
 #include "core/map_renderer/sequences/sequence.h"
-#include "core/map_renderer/text/texture_mosaic.h"
+#include "core/map_renderer/text/pattern_tiles.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -13,9 +13,9 @@ struct Line_shape {
 
     Cim_rasterizer::Cap_type cap = Cim_rasterizer::Cap_type::round;
     Cim_rasterizer::Join_type join = Cim_rasterizer::Join_type::round;
-    bool has_glow = false; // needs room for the glow of selection
-    bool is_dashed = false;
-    bool fits_whole_tiles = false; // the tile stretches, so that a path ends where a tile does
+    bool has_glow = false;           // needs room for the glow of selection
+    std::vector<Line_dash> dashes{}; // of its tile; none for a solid line
+    bool fits_whole_tiles = false;   // the tile stretches, so that a path ends where a tile does
 };
 
 // A line sequence holds a band along each segment of some paths, over which a line's tile repeats,

@@ -2,6 +2,7 @@
 
 #include "core/cim_rasterizer/drawing/scoped.h"
 #include "core/cim_rasterizer/drawing/symbol_draw_helper.h"
+#include "core/cim_rasterizer/effects/geometry_walker.h"
 #include "core/cim_rasterizer/model/content_key.h"
 #include "core/cim_rasterizer/model/marker.h"
 #include "core/cim_rasterizer/model/property_indexes.h"
@@ -49,11 +50,25 @@ Line_shape shape_of_tile(const Cim_rasterizer::Marker& marker) {
     if (!layer || !layer->stroke_ || layer->get_effect_count() != 1 ||
         layer->get_effect(0)->type_ != Cim::Property_set_type::dashes)
         return {};
-    const auto ending = layer->get_effect(0)->get_as_enum<Dashes::Ending>(Dashes::ending);
+    const Cim::Geometric_effect& effect = *layer->get_effect(0);
+    const auto ending = effect.get_as_enum<Dashes::Ending>(Dashes::ending);
+    Cim::Dash_pattern pattern;
+    if (!pattern.init(effect.get_as_double_array(Dashes::dash_template), true, true))
+        return {};
+    double place = ending == Dashes::Ending::half_pattern ? -pattern.first_value() / 2
+                   : ending == Dashes::Ending::half_gap
+                       ? pattern.last_value() / 2
+                       : effect.get_as_double(Dashes::offset_along_line);
+    std::vector<Line_dash> dashes;
+    for (std::size_t i = 0; i < pattern.size(); i += 2) {
+        const double end = place + pattern.next_value();
+        dashes.push_back({place * pixels_per_point(), end * pixels_per_point()});
+        place = end + pattern.next_value();
+    }
     return {.width = std::max(layer->stroke_->width_ * pixels_per_point(), 1.0),
             .cap = layer->stroke_->cap_,
             .join = layer->stroke_->join_,
-            .is_dashed = true,
+            .dashes = std::move(dashes),
             .fits_whole_tiles =
                 ending == Dashes::Ending::half_pattern || ending == Dashes::Ending::half_gap};
 }

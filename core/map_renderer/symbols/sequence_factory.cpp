@@ -283,7 +283,7 @@ Sequence_factory::create_line_sequence_(const Stroke& stroke, const Request& req
         *glyph, geometry, stroke.color, resolution_,
         {.width = stroke.width(),
          .has_glow = request.connectors == Line_connector_mode::connectors_always,
-         .is_dashed = has_gaps,
+         .dashes = dashes_of_line(stroke.width(), stroke.style),
          .fits_whole_tiles = has_gaps});
     return line;
 }

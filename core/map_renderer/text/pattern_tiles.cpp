@@ -8,27 +8,31 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
-// In units of the line's width, without its round ends. A line starts in the middle of a piece.
+// In units of the line's width, from the middle of one dash to that of the next.
 struct Line_pattern {
     double period;
-    double half_dash; // about 0
-    std::vector<double> dots;
+    std::vector<Line_dash> dashes;
 };
 
 Line_pattern pattern_of(Simple_line_symbol_style style) {
     using enum Simple_line_symbol_style;
     switch (style) {
     case dash:
-        return {4, 1, {}};
+        return {4, {{-1, 1}}};
     case dash_dot:
-        return {6, 1, {3}};
+        return {6, {{-1, 1}, {3, 3}}};
     case dash_dot_dot:
-        return {8, 1, {3, 5}};
+        return {8, {{-1, 1}, {3, 3}, {5, 5}}};
     case dot:
-        return {2, 0, {}};
+        return {2, {{0, 0}}};
     default:
-        return {0, 0, {}};
+        return {0, {}};
     }
+}
+
+// The dashes of the thinnest lines would run together.
+double pattern_unit(double width) {
+    return width > 1 ? width : 2;
 }
 
 // Of a tile that is 10 times `ratio` pixels wide. The lines are a point wide, as on a canvas.
@@ -73,9 +77,8 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
     if (!(width > 0))
         style = Simple_line_symbol_style::null;
     const double drawn_width = std::max(double(width), 1.0);
-    const Line_pattern pattern = pattern_of(style);
-    const double unit = drawn_width > 1 ? drawn_width : 2; // or the dashes would run together
-    const double period = pattern.period * unit;
+    const double period = pattern_of(style).period * pattern_unit(width);
+    const std::vector<Line_dash> dashes = dashes_of_line(width, style);
 
     // Thin lines need more texels than pixels, or they would blur.
     const int density = std::clamp(int(32 / drawn_width), 1, 4);
@@ -87,15 +90,11 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
     const Raster::Point middle{0, bitmap->height() * 0.5};
 
     const auto alpha_at = [&](double x, double y) {
-        double distance = y;
-        if (period > 0) {
-            const auto distance_to = [&](double piece, double half_length) {
-                const double along = std::abs(std::remainder(x - piece * unit, period));
-                return std::hypot(std::max(along - half_length * unit, 0.0), y);
-            };
-            distance = distance_to(0, pattern.half_dash);
-            for (const double dot : pattern.dots)
-                distance = std::min(distance, distance_to(dot, 0));
+        double distance = dashes.empty() ? y : INFINITY;
+        for (const auto& [from, to] : dashes) {
+            const double from_middle = std::abs(std::remainder(x - (from + to) / 2, period));
+            distance =
+                std::min(distance, std::hypot(std::max(from_middle - (to - from) / 2, 0.0), y));
         }
         const double covered = style == Simple_line_symbol_style::null
                                    ? 0
@@ -108,6 +107,13 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
                                                 std::abs(row + 0.5 - middle.y) / density) *
                                        0x01010101;
     return {bitmap, middle, Geometry::Point_2D{period > 0 ? period : 2, drawn_width}, density};
+}
+
+std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style style) {
+    std::vector<Line_dash> dashes = pattern_of(style).dashes;
+    for (Line_dash& dash : dashes)
+        dash = {dash.from * pattern_unit(width), dash.to * pattern_unit(width)};
+    return dashes;
 }
 
 Glyph_image create_fill_image(Simple_fill_symbol_style style, int ratio) {

@@ -6,11 +6,20 @@
 // The tiles that the GPU repeats for the simple styles. They are white: vertices give the colour.
 namespace Vorl_runtimecore::Map_renderer {
 
+// Where a dash begins and ends in a line's tile, without its caps, in pixels; maybe below 0.
+struct Line_dash {
+    double from;
+    double to;
+};
+
 // One period of a line `width` pixels wide, but at least 1, from the middle of a dash to that of
 // the next, with room for a glow of `halo_size` pixels on both sides. Its gaps, and all of the null
 // style, have an alpha of 1, so that they can be picked. Without a bitmap for a width of more than
 // 1024.
 Glyph_image create_line_image(float width, Simple_line_symbol_style style, int halo_size);
+
+// Its dashes; none for a line without gaps.
+std::vector<Line_dash> dashes_of_line(float width, Simple_line_symbol_style style);
 
 // Hatching repeats after 10 times `ratio` pixels. Without a bitmap for an unknown style.
 Glyph_image create_fill_image(Simple_fill_symbol_style style, int ratio);

@@ -147,22 +147,39 @@ TEST(Sequence_drawing, lines_look_as_on_a_canvas_at_once_at_any_scale) {
                         << " pixels, at " << resolution;
                 }
             }
+}
 
-    // Dashes are as long as two widths, and a line begins and ends within one.
-    Vector_scene scene(120, 120);
-    scene.show({0, 0}, 1);
-    Sequence_maker{scene.buffer}.line({{-48, 10}, {-48, -38}, {0, -38}}, 4, 1,
-                                      Simple_line_symbol_style::dash, 1,
-                                      {.is_dashed = true, .fits_whole_tiles = true});
-    const std::vector<std::vector<Point_2D>> dashes{
-        {{-48, 10}, {-48, 6}},    {{-48, -2}, {-48, -10}},
-        {{-48, -18}, {-48, -26}}, {{-48, -34}, {-48, -38}, {-44, -38}},
-        {{-36, -38}, {-28, -38}}, {{-20, -38}, {-12, -38}},
-        {{-4, -38}, {0, -38}}};
-    EXPECT_LT(difference_from_canvas(
-                  *scene.draw(), dashes,
-                  {.stroke_width = 4, .cap = Paint::Cap::round, .join = Paint::Join::round}),
-              25);
+// A dash is as long as two widths, and a line begins and ends in the middle of one.
+TEST(Sequence_drawing, dashes_have_round_ends_and_bend_with_the_line) {
+    using enum Simple_line_symbol_style;
+    std::vector<std::vector<Point_2D>> dots;
+    for (int i = 0; i <= 6; ++i) {
+        dots.push_back({{-48, 10.0 - 8 * i}, {-48, 10.0 - 8 * i}});
+        dots.push_back({{-48.0 + 8 * i, -38}, {-48.0 + 8 * i, -38}});
+    }
+    const std::pair<Simple_line_symbol_style, std::vector<std::vector<Point_2D>>> cases[] = {
+        {dash,
+         {{{-48, 10}, {-48, 6}},
+          {{-48, -2}, {-48, -10}},
+          {{-48, -18}, {-48, -26}},
+          {{-48, -34}, {-48, -38}, {-44, -38}},
+          {{-36, -38}, {-28, -38}},
+          {{-20, -38}, {-12, -38}},
+          {{-4, -38}, {0, -38}}}},
+        {dot, dots}};
+    for (const auto& [style, pieces] : cases) {
+        Vector_scene scene(120, 120);
+        scene.show({0, 0}, 1);
+        Sequence_maker{scene.buffer}.line(
+            {{-48, 10}, {-48, -38}, {0, -38}}, 4, 1, style, 1,
+            {.dashes = dashes_of_line(4, style), .fits_whole_tiles = true});
+        EXPECT_LT(difference_from_canvas(*scene.draw(), pieces,
+                                         {.stroke_width = 4,
+                                          .cap = Raster::Paint::Cap::round,
+                                          .join = Raster::Paint::Join::round}),
+                  20)
+            << int(style);
+    }
 }
 
 TEST(Sequence_drawing, dashes_and_hatches_keep_their_size_at_any_scale) {
