@@ -103,7 +103,8 @@ TestCase {
 
     function cleanup() {
         const folder = app.userFolder.path
-        app.settings.remove("drafts")
+        for (const key of ["drafts", "forTheTeam"])
+            app.settings.remove(key)
         app.destroy()
         app = null
         wait(0)

@@ -18,9 +18,9 @@ Sheet {
     readonly property GeodatabaseFeatureTable table:
         featureId ? featureTable : teamTable && forTheTeam.checked ? teamTable : ownTable
     readonly property var types: table ? Array.from(table.featureTypes) : []
-    // By its name, since each table may have types of its own.
+    // By its name, since each table may have types of its own. A new observation begins with the first.
     property string typeName
-    readonly property int typeIndex: Math.max(0, types.findIndex(type => type.name === typeName))
+    readonly property int typeIndex: Math.max(featureId ? -1 : 0, types.findIndex(type => type.name === typeName))
     property bool takesPhotos: false
     property Point place
     property alias photo: preview.source
@@ -40,8 +40,10 @@ Sheet {
 
     function begin(point) {
         edit(null, "", { note: "", photo: "" })
-        if (!isBegun)
-            place = point
+        if (isBegun)
+            return
+        place = point
+        forTheTeam.checked = app.settings.boolValue("forTheTeam")
     }
 
     function change(table, id) {
@@ -119,7 +121,8 @@ Sheet {
         const isNew = !featureId
         fill(original)
         app.sheet = null
-        saved(isNew ? "" : id, qsTr("Saved"))
+        saved(isNew ? "" : id, !teamTable ? qsTr("Saved") : table === teamTable ? qsTr("Saved for the team")
+                                                          : qsTr("Saved on this device only"))
     }
 
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
@@ -182,6 +185,7 @@ Sheet {
         padding: 0
         implicitHeight: 40
         text: qsTr("For the team")
+        onToggled: sheet.app.settings.setValue("forTheTeam", checked)
     }
 
     Note { text: sheet.problem; color: "#c5221f" }

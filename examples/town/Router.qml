@@ -18,7 +18,7 @@ LocalRouteTask {
     }
 
     signal found()
-    signal failed(string message)
+    signal failed()
 
     // The directions' texts, each with the stretch that it is about. What one passes on such a stretch,
     // such as a roundabout on the same street, has a text of its own.
@@ -46,7 +46,8 @@ LocalRouteTask {
             route = result.routes[0]
             found()
         } else if (solveStatus === Enums.SolveStatusErrored) {
-            failed(solveError.details || solveError.message)
+            console.warn("The search for a way failed:", solveError.message, solveError.details)
+            failed()
         }
     }
 }

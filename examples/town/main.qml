@@ -103,7 +103,7 @@ App {
         id: router
         database: app.folder.filePath("data/town_network.geodatabase")
         onFound: map.showRoute(route)
-        onFailed: notice.show(message)
+        onFailed: notice.show(qsTr("No way there was found"))
     }
 
     TownMap {

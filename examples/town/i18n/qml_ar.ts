@@ -25,6 +25,8 @@
     <message><source>This observation has been deleted.</source><translation>حُذفت هذه الملاحظة.</translation></message>
     <message><source>Discard</source><translation>تجاهل</translation></message>
     <message><source>Discard for good</source><translation>تجاهل نهائي</translation></message>
+    <message><source>Saved for the team</source><translation>تم الحفظ للفريق</translation></message>
+    <message><source>Saved on this device only</source><translation>تم الحفظ على هذا الجهاز فقط</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -104,6 +106,7 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>تم الاحتفاظ بتعديلك. للمتابعة، انقر على «تعديل» هناك.</translation></message>
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>موقعك غير معروف بعد. ستنتقل الخريطة إليه حالما يُعرف.</translation></message>
+    <message><source>No way there was found</source><translation>لم يُعثر على طريق إلى هناك</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -25,6 +25,8 @@
     <message><source>This observation has been deleted.</source><translation>Diese Beobachtung wurde gelöscht.</translation></message>
     <message><source>Discard</source><translation>Verwerfen</translation></message>
     <message><source>Discard for good</source><translation>Endgültig verwerfen</translation></message>
+    <message><source>Saved for the team</source><translation>Für das Team gespeichert</translation></message>
+    <message><source>Saved on this device only</source><translation>Nur auf diesem Gerät gespeichert</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -104,6 +106,7 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>Ihre Änderung bleibt erhalten. Tippen Sie dort auf „Ändern“, um sie fortzusetzen.</translation></message>
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>Ihre Position ist noch nicht bekannt. Die Karte zeigt sie, sobald sie es ist.</translation></message>
+    <message><source>No way there was found</source><translation>Es wurde kein Weg dorthin gefunden</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -25,6 +25,8 @@
     <message><source>This observation has been deleted.</source><translation>この観察記録は削除されています。</translation></message>
     <message><source>Discard</source><translation>破棄</translation></message>
     <message><source>Discard for good</source><translation>完全に破棄</translation></message>
+    <message><source>Saved for the team</source><translation>チーム用に保存しました</translation></message>
+    <message><source>Saved on this device only</source><translation>この端末にのみ保存しました</translation></message>
 </context>
 <context>
     <name>PlaceSheet</name>
@@ -104,6 +106,7 @@
     <message><source>Your change is kept. To go on with it, tap “Change” there.</source><translation>変更は残っています。続けるには、その観察記録で「変更」をタップしてください。</translation></message>
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>現在地はまだ不明です。わかり次第、地図が移動します。</translation></message>
+    <message><source>No way there was found</source><translation>そこへの道は見つかりませんでした</translation></message>
 </context>
 <context>
     <name>data</name>
