@@ -159,7 +159,10 @@ App {
                 objectName: "team"
                 symbol: "sync"
                 hint: qsTr("Team")
-                onClicked: app.sheet = teamSheet
+                onClicked: {
+                    search.dismiss() // also if the sheet is open already
+                    app.sheet = teamSheet
+                }
             }
             IconButton {
                 objectName: "directions"
