@@ -1,6 +1,9 @@
 #include "runtime_qml/base/qml_operation.h"
 
 #include "runtime_qt/core/job_run.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
+
+using VorlRuntimeQt::Identity_manager_impl;
 
 bool QmlOperationBase::start(const std::function<void()>& begin) {
     if (isInProgress() && m_rules.refusal) {
@@ -11,7 +14,11 @@ bool QmlOperationBase::start(const std::function<void()>& begin) {
             qWarning() << name << m_rules.refusal;
         return false;
     }
-    m_runs = m_rules.replaces ? 1 : m_runs + 1;
+    if (m_rules.replaces)
+        m_runs = m_runsOfFormerUser = 0;
+    ++m_runs;
+    if (m_asker)
+        noteAsker(m_asker());
     if (m_rules.announcesStart) {
         const QPointer<QObject> alive(m_owner);
         const int abandonments = m_abandonments;
@@ -31,8 +38,42 @@ bool QmlOperationBase::start(const std::function<void()>& begin) {
 void QmlOperationBase::fail(const VorlRuntimeQt::ServiceError& error) {
     if (!isInProgress())
         return;
-    m_error = error;
+    if (!isOfFormerUser())
+        m_error = error;
     end(Status::Errored);
+}
+
+void QmlOperationBase::endWithSignIn(const Asker& asker, const std::function<void()>& leave) {
+    if (m_rules.outlastsSignIn)
+        return;
+    m_asker = asker;
+    QObject::connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended,
+                     m_receiver.get(),
+                     [this, leave](const VorlRuntimeQt::Shared_credentials& credentials) {
+                         if (std::erase(m_askedWith, credentials) > 0)
+                             leave();
+                     });
+}
+
+void QmlOperationBase::noteAsker(const VorlRuntimeQt::Shared_credentials& credentials) {
+    if (std::ranges::find(m_askedWith, credentials) == m_askedWith.end())
+        m_askedWith.push_back(credentials);
+}
+
+void QmlOperationBase::leave() {
+    m_error = {};
+    m_runsOfFormerUser = m_runs;
+    if (!isInProgress())
+        m_status = Status::Ready;
+    m_notify();
+}
+
+bool QmlOperationBase::isOfFormerUser() {
+    if (m_runsOfFormerUser == 0)
+        return false;
+    --m_runsOfFormerUser;
+    m_error = Identity_manager_impl::signed_out_error();
+    return true;
 }
 
 void QmlOperationBase::end(Status status) {
@@ -42,7 +83,7 @@ void QmlOperationBase::end(Status status) {
 }
 
 void QmlOperationBase::abandon() {
-    m_runs = 0;
+    m_runs = m_runsOfFormerUser = 0;
     ++m_abandonments;
     if (m_status != Status::InProgress)
         return;

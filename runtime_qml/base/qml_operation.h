@@ -2,6 +2,7 @@
 
 #include "runtime_qml/base/qml_service_error.h"
 #include "runtime_qml/base/script_references.h"
+#include "runtime_qt/network/credentials/user_credentials_impl.h"
 
 #include <QLoggingCategory>
 
@@ -29,11 +30,19 @@ struct OperationRules {
     // The same, and the status stays at the last outcome meanwhile.
     static OperationRules silent() { return {nullptr, nullptr, false}; }
 
+    // It works on a file, which stays when the user signs out.
+    OperationRules outlastingSignIn() const {
+        OperationRules rules = *this;
+        rules.outlastsSignIn = true;
+        return rules;
+    }
+
     const QLoggingCategory& (*category)();
     const char* refusal;
     bool announcesStart;
     bool refusalLoses = false;
     bool replaces = false;
+    bool outlastsSignIn = false;
 };
 
 // The part of QmlOperation that does not depend on the result.
@@ -78,18 +87,31 @@ protected:
 
     void end(Status status);
 
+    using Asker = std::function<VorlRuntimeQt::Shared_credentials()>;
+    // Calls `leave` when the user signs out with whose rights the runtime's task was asked.
+    void endWithSignIn(const Asker& asker, const std::function<void()>& leave);
+    // Forgets the last outcome. Those of the runs in progress, when they come, are errors.
+    void leave();
+    // Whether an outcome is that of such a run.
+    bool isOfFormerUser();
+
     QObject* owner() const { return m_owner; }
 
     std::unique_ptr<QObject> m_receiver; // of the runtime's signals
 
 private:
+    void noteAsker(const VorlRuntimeQt::Shared_credentials& credentials);
+
     QObject* const m_owner;
     const std::function<void()> m_notify;
     const OperationRules m_rules;
     Status m_status = Status::Ready;
     VorlRuntimeQt::ServiceError m_error;
     int m_runs = 0;
+    int m_runsOfFormerUser = 0;
     int m_abandonments = 0;
+    Asker m_asker; // tells with which credentials a run is about to ask
+    std::vector<VorlRuntimeQt::Shared_credentials> m_askedWith;
 };
 
 template <class Object>
@@ -102,6 +124,9 @@ public:
 
 // An operation is what a wrapper keeps for one kind of asynchronous call: its status, its last
 // result and its last error, with one signal for all three.
+//
+// When the user signs out with whose rights it was asked for, the result goes. Work on files is
+// `outlastingSignIn`.
 //
 // A `Result` that is a std::shared_ptr takes over the object that the runtime's signal carries, and
 // one that is OwnedObjects those of the list there.
@@ -124,6 +149,12 @@ public:
         });
         QObject::connect(task, failed, m_receiver.get(),
                          [this](const VorlRuntimeQt::ServiceError& error) { fail(error); });
+        if constexpr (requires { task->credentials(); }) {
+            const auto asker = [task = QPointer<Task>(task)] {
+                return VorlRuntimeQt::Shared_credentials(task ? task->credentials() : nullptr);
+            };
+            endWithSignIn(asker, [this] { forgetUser(); });
+        }
         abandon();
     }
 
@@ -131,16 +162,9 @@ public:
     void complete(Result result = {}, KeptArray array = {}) {
         if (!isInProgress())
             return;
-        m_result = std::move(result);
-        m_array = std::move(array);
-        // Views go on using the former wrappers until they have heard of the new result.
-        auto former = std::exchange(m_kept, {});
-        // One over an array may never hear of it, if an app keeps its list when nothing was found,
-        // and would crash. So the elements stay until the app has read others.
-        if constexpr (requires { m_result.begin(); }) {
-            if (!former.isEmpty())
-                former.swap(m_formerElements);
-        }
+        if (isOfFormerUser())
+            return end(Status::Errored);
+        const Wrappers former = replaceResult(std::move(result), std::move(array));
         end(Status::Completed);
     }
 
@@ -184,6 +208,28 @@ public:
     }
 
 private:
+    using Wrappers = QHash<int, KeptWrapper>;
+
+    // Views go on using the former wrappers, which this returns, until they have heard of the new
+    // result.
+    Wrappers replaceResult(Result result = {}, KeptArray array = {}) {
+        m_result = std::move(result);
+        m_array = std::move(array);
+        Wrappers former = std::exchange(m_kept, {});
+        // One over an array may never hear of it, if an app keeps its list when nothing was found,
+        // and would crash. So the elements stay until the app has read others.
+        if constexpr (requires { m_result.begin(); }) {
+            if (!former.isEmpty())
+                former.swap(m_formerElements);
+        }
+        return former;
+    }
+
+    void forgetUser() {
+        const Wrappers former = replaceResult();
+        leave();
+    }
+
     bool hasResult() const {
         if constexpr (requires { m_result.use_count(); })
             return m_result != nullptr;
@@ -193,6 +239,6 @@ private:
 
     Result m_result{};
     mutable KeptArray m_array;
-    mutable QHash<int, KeptWrapper> m_kept;
-    QHash<int, KeptWrapper> m_formerElements;
+    mutable Wrappers m_kept;
+    Wrappers m_formerElements;
 };

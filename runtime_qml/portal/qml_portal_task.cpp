@@ -16,6 +16,12 @@ QmlPortalTask::QmlPortalTask(std::unique_ptr<Task> task, QObject* parent)
                 setStatus(QmlEnums::PortalRequestStatusErrored, error);
                 emitAllChanged();
             });
+    connect(m_task.get(), &Task::readyStateChanged, this, [this] {
+        if (m_task->readyState() != VorlRuntimeQt::PortalReadyStateUninitialized)
+            return;
+        setStatus(QmlEnums::PortalRequestStatusReady, {}); // the user has signed out
+        emitAllChanged();
+    });
     connect(m_task.get(), &Task::requestProgress, this,
             [this](const VorlRuntimeQt::PortalProgressInfo& progress) {
                 m_progress = progress;

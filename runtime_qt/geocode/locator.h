@@ -6,6 +6,8 @@
 
 namespace VorlRuntimeQt {
 
+class UserCredentials;
+
 // This interface makes the jobs of one kind of locator. They take what they need along.
 class Locator_impl {
 public:
@@ -47,6 +49,8 @@ public:
     explicit Locator(QObject* parent = nullptr) : Object(parent) {}
 
     virtual LocatorServiceInfo locatorServiceInfo() const;
+    // With which it asks a service. Null for one that asks none.
+    virtual UserCredentials* credentials() const { return nullptr; }
 
     // No `outFields` stand for all.
     void geocode(const Text_map& addressFields, const QStringList& outFields,

@@ -4,8 +4,6 @@
 
 namespace VorlRuntimeQt {
 
-class UserCredentials;
-
 // This locator asks a geocode service.
 class ServiceLocator : public Locator {
     Q_OBJECT
@@ -18,7 +16,7 @@ public:
 
     QString url() const;
     // Never null. Those that were given stay the caller's, who may delete them.
-    UserCredentials* credentials() const;
+    UserCredentials* credentials() const override;
 
     // Fetches the description, once for each user, and waits ten seconds at most. After a failure,
     // of which only the `geocodeError` with a message tells, it is empty.

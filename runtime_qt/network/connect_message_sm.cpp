@@ -6,7 +6,9 @@
 namespace VorlRuntimeQt {
 namespace {
 
-Job<Http_result> result_of(Http_client& client, Http_request request) {
+// Gives nothing if `sign_in`, which may be null, ends meanwhile.
+Job<std::optional<Http_result>> result_of(Http_client& client, Http_request request,
+                                          Identity_manager_impl::Origin sign_in) {
     Job_run& run = co_await Job_detail::This_run();
     run.throw_if_cancelled();
     std::optional<Http_result> result;
@@ -15,8 +17,18 @@ Job<Http_result> result_of(Http_client& client, Http_request request) {
         run.wake();
     };
     const Http_transfer transfer(client, std::move(request), on_finished);
+    const QObject receiver;
+    if (sign_in) {
+        QObject::connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::signed_out,
+                         &receiver, [&] {
+                             if (*sign_in)
+                                 run.wake();
+                         });
+    }
     co_await Job_detail::Sleep(run, true);
-    co_return std::move(*result);
+    if (sign_in && *sign_in)
+        result.reset();
+    co_return result;
 }
 
 } // namespace
@@ -59,29 +71,39 @@ Job<> Connect_message_sm::run() {
 
 // Sends a request until the service has taken it. `token_` is then what it went with.
 Job<> Connect_message_sm::check_for_authentication(Http_request request) {
-    for (;;) {
-        begin_attempt_();
-        if (check_for_cached_credential_()) {
-            const Reply_code code = co_await send_(with_token_(request));
-            if (code == Reply_code::ok)
-                co_return secured_service();
-            if (code != Reply_code::invalid_token)
-                fail_();
-            invalid_cached_token();
-            continue;
+    for (bool is_taken = false; !is_taken;) {
+        try {
+            is_taken = co_await attempt_(request);
+        } catch (const Begin_anew&) { // at once
         }
-        const Reply_code code = co_await send_(with_token_(request));
-        if (code == Reply_code::ok)
-            co_return;
-        if (!message_.may_sign_in)
-            fail_();
-        if (code == Reply_code::credentials_rejected)
-            co_await invalid_credentials();
-        else if (code != Reply_code::authentication_required)
-            fail_();
-        else if (co_await authentication_required(request))
-            co_return secured_service();
     }
+}
+
+Job<bool> Connect_message_sm::attempt_(Http_request request) {
+    begin_attempt_();
+    const bool has_token = check_for_cached_credential_();
+    const Reply_code code = co_await send_(with_token_(request));
+    if (has_token && code == Reply_code::invalid_token) {
+        invalid_cached_token();
+        co_return false;
+    }
+    if (code == Reply_code::ok) {
+        if (has_token)
+            secured_service();
+        co_return true;
+    }
+    if (has_token || !message_.may_sign_in)
+        fail_();
+    if (code == Reply_code::credentials_rejected) {
+        co_await invalid_credentials();
+        co_return false;
+    }
+    if (code != Reply_code::authentication_required)
+        fail_();
+    const bool is_taken = co_await authentication_required(request);
+    if (is_taken)
+        secured_service();
+    co_return is_taken;
 }
 
 // The same for a request that follows another, whose token it goes with first. What came with an
@@ -98,7 +120,13 @@ Job<> Connect_message_sm::send_next_(Http_request request) {
 
 Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     const bool was_plain = !is_https(request.url);
-    Http_result result = co_await result_of(client_, std::move(request));
+    const bool is_personal =
+        message_.ends_with_sign_in && !request.token.isEmpty() && !request.is_changing();
+    const Identity_manager_impl::Origin sign_in = is_personal ? token_.origin : nullptr;
+    std::optional<Http_result> outcome = co_await result_of(client_, std::move(request), sign_in);
+    if (!outcome)
+        fail_(Identity_manager_impl::signed_out_error());
+    Http_result& result = *outcome;
     if (was_plain && is_https(result.url) &&
         SecretUtility::mayReceiveSecretOf(result.url, with_https(message_.url)))
         moved_to_https_ = true;

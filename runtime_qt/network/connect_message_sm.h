@@ -52,6 +52,8 @@ signals:
 private:
     // Thrown to end the request with what `reply_bytes_` holds.
     struct Failed {};
+    // Thrown to send it anew, with a sign-in that has turned up elsewhere.
+    struct Begin_anew {};
 
     // A wait for something outside of the request, and the receiver of the signals that may end it.
     struct Wait : QTimer {
@@ -68,10 +70,12 @@ private:
         QString referer;
         QDateTime expiry;
         bool https_only = false;
+        Identity_manager_impl::Origin origin = nullptr; // for one that is not known to end
     };
 
     // The request itself: connect_message_sm.cpp.
     Job<> check_for_authentication(Http_request request);
+    Job<bool> attempt_(Http_request request);
     Job<> send_next_(Http_request request);
     Job<Reply_code> send_(Http_request request);
     Http_request request_to_(const QUrl& url) const;
@@ -104,10 +108,15 @@ private:
     Job<> invalid_credentials();
     QString server_() const;
     Job<bool> begin_sign_in_();
+    bool has_account_of_(const Identity_manager_impl::Sign_in& other) const;
     void learn_from_others_();
+    bool begin_question_();
+    Job<> join_question_();
     void note_http_account_();
     void end_sign_in_();
     Job<> wait_for_application_(Wait& wait);
+    Job<> wait_for_sign_in_(Wait& wait);
+    bool may_borrow_sign_in_() const;
 
     // OAuth: oauth_authorization.cpp.
     Job<QUrl> sign_in_with_oauth_();
@@ -139,10 +148,13 @@ private:
     QStringList refused_tokens_;
     Credential_values tried_; // the credentials as this attempt found them, or as last asked about
     bool is_signing_in_ = false;
+    bool is_asking_ = false;                 // the application
     Identity_manager_impl::Sign_in sign_in_; // what it has come to so far
+    QByteArray refusal_;                     // the service's, when it wanted a token
     // Over when another request's sign-in at this server has ended since the attempt began.
     std::unique_ptr<Wait> others_;
     Identity_manager_impl::Sign_in others_sign_in_;
+    bool is_credential_cached_ = false; // since the attempt began
     QUrl token_service_;
     QString owning_system_;
     bool probe_with_https_ = false;
@@ -151,6 +163,7 @@ private:
     std::optional<Token> portal_token_; // to exchange for a token of the server
     // Whose sign-in that token comes from, unless this request has got it by itself.
     Identity_manager_impl::Origin portal_sign_in_;
+    Identity_manager_impl::Origin own_sign_in_; // of the message's credentials, as it began
     bool ignore_cached_portal_ = false;
     QString oauth_code_;
     bool refresh_token_dropped_ = false;

@@ -83,6 +83,11 @@ Job<> Connect_message_sm::check_oauth_code() {
             if (!IdentityManager::isOAuthCodeRequiredConnected())
                 fail_({401, "You are not authorized to access this information",
                        "Invalid credentials"});
+            sign_in_ = {refusal_, now.username, now.password};
+            if (!begin_question_()) {
+                co_await join_question_();
+                throw Begin_anew();
+            }
             Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
             connect(identities, &Identity_manager_impl::oauth_code_complete, &wait,
                     on_auth_code_complete, Qt::QueuedConnection);
@@ -91,6 +96,8 @@ Job<> Connect_message_sm::check_oauth_code() {
         co_await wait_for_application_(wait);
         if (is_invalid)
             fail_({-1, "Invalid OAuth code", "An invalid OAuth authorization code was supplied."});
+        if (may_borrow_sign_in_())
+            throw Begin_anew();
     }
 }
 

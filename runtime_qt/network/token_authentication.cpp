@@ -34,6 +34,11 @@ bool is_same_site(const QUrl& a, const QUrl& b) {
                Identity_manager_impl::cache_key_for_server_context(b.host());
 }
 
+int challenge_milliseconds() {
+    const qint64 milliseconds = identities().challenge_timeout_seconds() * qint64{1000};
+    return static_cast<int>(qMin<qint64>(milliseconds, std::numeric_limits<int>::max()));
+}
+
 QUrl on_server_of(const QUrl& url, const QString& encoded_path) {
     QUrl result = url.adjusted(QUrl::RemoveQuery | QUrl::RemoveFragment);
     result.setPath(encoded_path, QUrl::TolerantMode);
@@ -99,6 +104,7 @@ void Connect_message_sm::begin_attempt_() {
     token_ = {};
     portal_token_.reset();
     portal_sign_in_.reset();
+    is_credential_cached_ = false;
     others_ = std::make_unique<Wait>();
     const auto on_over = [this, own = server_()](const QString& server,
                                                  const Identity_manager_impl::Sign_in& outcome) {
@@ -108,6 +114,8 @@ void Connect_message_sm::begin_attempt_() {
         others_->end();
     };
     connect(&identities(), &Identity_manager_impl::sign_in_over, others_.get(), on_over);
+    connect(&identities(), &Identity_manager_impl::credential_cached, others_.get(),
+            [this] { is_credential_cached_ = true; });
 }
 
 bool Connect_message_sm::check_for_cached_credential_() {
@@ -117,8 +125,7 @@ bool Connect_message_sm::check_for_cached_credential_() {
     if (!entry.credentials || refused_tokens_.size() >= max_refused_tokens)
         return false;
     const bool borrows = message_.credentials && message_.credentials != entry.credentials;
-    const Identity_manager_impl::Origin origin =
-        borrows ? identities().origin_of(entry.credentials) : nullptr;
+    const Identity_manager_impl::Origin origin = identities().origin_of(entry.credentials);
     Credential_values cached = entry.credentials->values();
     if (!cached.has_valid_token()) {
         entry.credentials->discard_token(cached.token);
@@ -138,7 +145,7 @@ bool Connect_message_sm::check_for_cached_credential_() {
     } else if (message_.credentials && cached.ssl_required) {
         message_.credentials->set_ssl_required(true); // their tiles follow suit
     }
-    token_ = {cached.token, cached.referer, cached.token_expiry, cached.ssl_required};
+    token_ = {cached.token, cached.referer, cached.token_expiry, cached.ssl_required, origin};
     return true;
 }
 
@@ -164,8 +171,8 @@ bool Connect_message_sm::take_given_token_() {
     if (given.has_account() || given.is_oauth() || !given.has_valid_token() ||
         refused_tokens_.contains(given.token))
         return false;
-    token_ = {given.token, given.referer, given.token_expiry,
-              given.ssl_required || moved_to_https_};
+    token_ = {given.token, given.referer, given.token_expiry, given.ssl_required || moved_to_https_,
+              identities().origin_of(message_.credentials)};
     return true;
 }
 
@@ -183,6 +190,8 @@ Job<bool> Connect_message_sm::authentication_required(Http_request request) {
             fail_();
         refused_tokens_.append(token_.value);
     }
+    refusal_ = reply_bytes_;
+    own_sign_in_ = message_.credentials ? identities().origin_of(message_.credentials) : nullptr;
     if (!co_await begin_sign_in_())
         co_return false;
     co_await info_page();
@@ -298,7 +307,12 @@ Job<bool> Connect_message_sm::get_token_() {
         if (!portal_token_ && message_.credentials.values().is_oauth()) {
             issuer = co_await sign_in_with_oauth_();
         } else {
-            const Reply_code code = co_await send_(token_request_());
+            const Http_request request = token_request_();
+            Reply_code code = Reply_code::authentication_required;
+            if (portal_token_ || message_.credentials.values().has_account())
+                code = co_await send_(request);
+            else // there is nothing to sign in with
+                reply_bytes_ = refusal_;
             if (code == Reply_code::authentication_required ||
                 code == Reply_code::credentials_rejected) {
                 co_await invalid_credentials();
@@ -345,9 +359,6 @@ Http_request Connect_message_sm::token_request_() {
     if (shows_account && values.has_account()) {
         AddUrlQueryItem(url, "username", values.username);
         AddUrlQueryItem(url, "password", values.password);
-    } else if (owning_system_.isEmpty()) {
-        AddUrlQueryItem(url, "username", "null");
-        AddUrlQueryItem(url, "password", "null");
     }
     AddUrlQueryItem(url, "clientid", "ref." + referer);
     AddUrlQueryItem(url, "_servicesUrl", "1");
@@ -415,9 +426,8 @@ Job<bool> Connect_message_sm::is_token_of_user_() {
 
 // Keeps the token in the credentials, unless the user it is for has signed out meanwhile.
 void Connect_message_sm::store_token_() {
-    const ServiceError signed_out(499, "Token required", "The user has signed out meanwhile.");
-    if (portal_sign_in_ && *portal_sign_in_)
-        fail_(signed_out);
+    if ((portal_sign_in_ && *portal_sign_in_) || (own_sign_in_ && *own_sign_in_))
+        fail_(Identity_manager_impl::signed_out_error());
     token_.https_only |= moved_to_https_;
     if (!message_.credentials)
         return;
@@ -432,7 +442,8 @@ void Connect_message_sm::store_token_() {
         values.portal_token_expiry = portal_token_ ? portal_token_->expiry : QDateTime();
     });
     if (portal_sign_in_ && !identities().note_origin(message_.credentials, portal_sign_in_))
-        fail_(signed_out);
+        fail_(Identity_manager_impl::signed_out_error());
+    token_.origin = identities().origin_of(message_.credentials);
 }
 
 void Connect_message_sm::secured_service() {
@@ -477,6 +488,10 @@ Job<> Connect_message_sm::invalid_credentials() {
     const Credential_values now = message_.credentials->values();
     if (now.has_account() && (now.username != tried_.username || now.password != tried_.password))
         co_return;
+    if (!begin_question_()) {
+        co_await join_question_();
+        co_return;
+    }
     // Credentials take no account while they hold a token.
     if (now.has_account() || !now.has_valid_token() || refused_tokens_.contains(now.token))
         message_.credentials->discard_token(now.token);
@@ -485,6 +500,8 @@ Job<> Connect_message_sm::invalid_credentials() {
     tried_.password = now.password;
     identities().ask_for_credentials(resource_(), message_.credentials);
     co_await wait_for_application_(wait);
+    if (message_.credentials.values().has_account())
+        identities().note_answer(message_.credentials);
 }
 
 QString Connect_message_sm::server_() const {
@@ -502,43 +519,88 @@ Job<bool> Connect_message_sm::begin_sign_in_() {
         co_return true;
     if (!others_->is_over)
         co_await signal_of(others_.get(), &QTimer::timeout);
-    learn_from_others_();
+    if (is_asking_)
+        co_return false; // with what the application has answered
+    if (others_sign_in_.is_being_asked && has_account_of_(others_sign_in_))
+        co_await join_question_();
+    else
+        learn_from_others_();
     co_return false;
 }
 
+bool Connect_message_sm::has_account_of_(const Identity_manager_impl::Sign_in& other) const {
+    const Credential_values own = message_.credentials.values();
+    return own.username == other.username && own.password == other.password;
+}
+
+// Fails with what has refused the same account.
 void Connect_message_sm::learn_from_others_() {
     const Identity_manager_impl::Sign_in& outcome = others_sign_in_;
-    const Credential_values own = message_.credentials.values();
-    const bool is_same_account =
-        own.username == outcome.username && own.password == outcome.password;
-    if (!outcome.refusal.isEmpty() &&
-        (is_same_account || (outcome.is_unanswered && !own.has_account()))) {
+    if (outcome.is_unanswered)
+        return; // nobody has been asked for this request yet
+    if (!outcome.refusal.isEmpty() && has_account_of_(outcome)) {
         reply_bytes_ = outcome.refusal;
         fail_();
     }
     const bool is_answered = outcome.refusal.isEmpty() && !outcome.username.isEmpty();
-    if (is_answered && message_.credentials && !own.has_account() &&
-        (!outcome.is_secure || is_https(message_.url)))
+    if (is_answered && message_.credentials && !message_.credentials.values().has_account() &&
+        (!outcome.is_secure || is_https(message_.url))) {
         message_.credentials->set_user_account(outcome.username, outcome.password);
+        identities().note_answer(message_.credentials);
+    }
+}
+
+// From here on others may sign in at the server. Returns whether this request is the one to ask.
+bool Connect_message_sm::begin_question_() {
+    is_signing_in_ = false;
+    is_asking_ = identities().begin_question(server_(), *this, std::exchange(sign_in_, {}));
+    return is_asking_;
+}
+
+// Another request is asking for the account that this one lacks too.
+Job<> Connect_message_sm::join_question_() {
+    Wait wait;
+    others_sign_in_ = {};
+    const auto on_over = [&](const QString& server, const Identity_manager_impl::Sign_in& outcome) {
+        const bool goes_on = outcome.is_being_asked ||
+                             (!outcome.refusal.isEmpty() && identities().is_being_asked(server));
+        if (server != server_() || goes_on)
+            return;
+        others_sign_in_ = outcome;
+        wait.end();
+    };
+    connect(&identities(), &Identity_manager_impl::sign_in_over, &wait, on_over);
+    if (!identities().is_being_asked(server_()))
+        co_return;
+    QElapsedTimer waited;
+    waited.start();
+    co_await wait_for_sign_in_(wait);
+    // Whoever has come late to a question that nobody answers has a right to one of his own.
+    if (others_sign_in_.is_unanswered && waited.elapsed() >= challenge_milliseconds() / 2) {
+        reply_bytes_ = others_sign_in_.refusal;
+        fail_();
+    }
+    learn_from_others_();
 }
 
 // The cache holds tokens only.
 void Connect_message_sm::note_http_account_() {
     const Credential_values own = message_.credentials.values();
-    if (is_signing_in_ && own.authentication_type == AuthenticationType::HTTP &&
+    if ((is_signing_in_ || is_asking_) && own.authentication_type == AuthenticationType::HTTP &&
         identities().auto_cache_credentials())
-        sign_in_ = {{}, own.username, own.password, false, is_https(message_.url)};
+        sign_in_ = {{}, own.username, own.password, false, false, is_https(message_.url)};
 }
 
 void Connect_message_sm::end_sign_in_() {
-    if (std::exchange(is_signing_in_, false))
+    if (is_signing_in_ || is_asking_)
         identities().end_sign_in(server_(), *this, std::exchange(sign_in_, {}));
+    is_signing_in_ = is_asking_ = false;
 }
 
+// Returns when the application has answered, or when there is reason to begin anew without that.
 Job<> Connect_message_sm::wait_for_application_(Wait& wait) {
-    const qint64 milliseconds = identities().challenge_timeout_seconds() * qint64{1000};
-    wait.start(static_cast<int>(qMin<qint64>(milliseconds, std::numeric_limits<int>::max())));
-    co_await signal_of(&wait, &QTimer::timeout);
+    wait.start(challenge_milliseconds());
+    co_await wait_for_sign_in_(wait);
     if (wait.is_over)
         co_return;
     const ServiceError error(-1, "Timeout occured",
@@ -546,6 +608,38 @@ Job<> Connect_message_sm::wait_for_application_(Wait& wait) {
     sign_in_.refusal = error.toJson().toUtf8();
     sign_in_.is_unanswered = true;
     fail_(error);
+}
+
+// Also ends when somebody signs in elsewhere, if that serves this request, and fails when the user
+// leaves: the next one is neither to wait for what this one was asked, nor to answer it.
+Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
+    bool has_left = false;
+    const auto on_cached = [&] {
+        if (may_borrow_sign_in_())
+            wait.end();
+    };
+    connect(&identities(), &Identity_manager_impl::credential_cached, &wait, on_cached);
+    // Later, for another thread's signal may be on its way to this attempt.
+    const auto look_back = [this, on_cached] {
+        if (is_credential_cached_)
+            on_cached();
+    };
+    QMetaObject::invokeMethod(&wait, look_back, Qt::QueuedConnection);
+    connect(&identities(), &Identity_manager_impl::signed_out, &wait, [&] {
+        has_left = true;
+        wait.end();
+    });
+    co_await signal_of(&wait, &QTimer::timeout);
+    if (has_left)
+        fail_(Identity_manager_impl::signed_out_error());
+}
+
+bool Connect_message_sm::may_borrow_sign_in_() const {
+    const Credential_values cached = identities().entry(resource_()).credentials.values();
+    const bool is_usable = cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
+                           refused_tokens_.size() < max_refused_tokens &&
+                           !names_another_user(message_.credentials.values(), cached);
+    return is_usable || !portal_credential_().credentials.values().valid_portal_token().isEmpty();
 }
 
 } // namespace VorlRuntimeQt

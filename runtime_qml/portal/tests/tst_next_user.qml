@@ -103,6 +103,36 @@ TestCase {
         compare([portal.greeting, portal.credentials.password], ["Hello ", ""])
     }
 
+    function test_whatOneUserHasFoundIsNotForTheNext() {
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        const results = read(model.url(0) + "/query?f=json&where=1%3D1&outFields=*")
+        server.answer("*/query?token=ann-here", [{ json: results }, { stall: true }])
+        town.answer("*/search?token=ann", [{ json: { total: 1, start: 1, num: 10, nextStart: -1, results: [{ id: "plan", title: "Ann's plan" }] } }, { stall: true }])
+        const queries = [], searches = []
+        for (const status of [2, 1]) { // one has ended, the next is under way
+            queries.push(createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; QueryTask {}", test))
+            searches.push(createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; PortalSearchItems { property var parameters: PortalSearchParameters { query: 'plan' } }", test))
+            const query = queries[queries.length - 1], search = searches[searches.length - 1]
+            query.url = service
+            query.execute({ where: "1=1" })
+            search.portal = portal
+            search.searchItems(search.parameters)
+            tryVerify(() => server.requestCount("*/query?token=ann-here") === queries.length)
+            tryVerify(() => town.requestCount("*/search?token=ann") === searches.length)
+            tryCompare(query, "queryTaskStatus", status)
+            tryCompare(search, "requestStatus", status)
+        }
+        verify(queries[0].queryResult.graphics.length > 0)
+        compare(searches[0].results[0].title, "Ann's plan")
+
+        portal.signOut()
+        compare([queries[0].queryResult, queries[0].queryTaskStatus], [null, Enums.QueryTaskStatusReady])
+        compare([searches[0].results.length, searches[0].responseText, searches[0].requestStatus], [0, "", Enums.PortalRequestStatusReady])
+        tryVerify(() => queries[1].queryError.details === "The user has signed out meanwhile.")
+        compare(searches[1].requestError.details, "The user has signed out meanwhile.")
+    }
+
     function test_nothingGoesOutWithTheTokenOfWhoeverHasLeft_data() {
         const another = portal => createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; UserCredentials {}", portal)
         return [{ tag: "signs out", leave: portal => portal.signOut() },

@@ -76,10 +76,12 @@ void Identity_manager_impl::set_challenge_timeout_seconds(int seconds) {
 bool Identity_manager_impl::set_credential(const Shared_credentials& credentials,
                                            const QString& url) {
     const QString key = key_(url);
-    const std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
     if (url.isEmpty() || !credentials.owner())
         return false;
     cache_[key] = {credentials, url.startsWith("https:", Qt::CaseInsensitive)};
+    lock.unlock();
+    emit credential_cached();
     return true;
 }
 
@@ -155,7 +157,8 @@ bool Identity_manager_impl::note_origin(const Shared_credentials& holder, const 
 }
 
 void Identity_manager_impl::end_origin(const Shared_credentials& credentials) {
-    const std::lock_guard lock(mutex_);
+    std::vector<Shared_credentials> holders;
+    std::unique_lock lock(mutex_);
     const Origin origin = tie_(credentials).origin;
     *origin = true;
     ++ended_origin_count_;
@@ -167,22 +170,85 @@ void Identity_manager_impl::end_origin(const Shared_credentials& credentials) {
             cache_, [&](const auto& entry) { return entry.second.credentials == tie.credentials; });
         if (!tie.is_source)
             forget_foreign_token(*tie.credentials.get(), tie.token);
+        holders.push_back(tie.credentials);
         return true;
     });
+    lock.unlock();
+    for (const Shared_credentials& holder : holders)
+        emit sign_in_ended(holder);
+}
+
+void Identity_manager_impl::note_answer(const Shared_credentials& credentials) {
+    const std::lock_guard lock(mutex_);
+    std::erase_if(answered_, [&](const Shared_credentials& each) {
+        return each == credentials || !each.owner();
+    });
+    answered_.push_back(credentials);
+}
+
+void Identity_manager_impl::end_session() {
+    std::unique_lock lock(mutex_);
+    const std::vector<Shared_credentials> answered = std::exchange(answered_, {});
+    lock.unlock();
+    const auto forget = [](Credential_values& values) {
+        values.username = values.password = values.token = values.portal_token = QString();
+    };
+    for (const Shared_credentials& credentials : answered) {
+        credentials->update(forget);
+        end_origin(credentials);
+        credentials->update(forget); // a request may have stored a token until then
+    }
+    emit signed_out();
+}
+
+ServiceError Identity_manager_impl::signed_out_error() {
+    return {499, "Token required", "The user has signed out meanwhile."};
 }
 
 bool Identity_manager_impl::begin_sign_in(const QString& server, const QObject& request) {
     const std::lock_guard lock(mutex_);
-    return sign_ins_.try_emplace(server, &request).first->second == &request;
+    const QObject*& holder = sign_ins_[server].signing_in;
+    if (!holder)
+        holder = &request;
+    return holder == &request;
+}
+
+bool Identity_manager_impl::begin_question(const QString& server, const QObject& request,
+                                           Sign_in refused) {
+    std::unique_lock lock(mutex_);
+    Requests& own = sign_ins_[server];
+    if (own.signing_in == &request)
+        own.signing_in = nullptr;
+    if (!own.asking)
+        own.asking = &request;
+    const bool asks = own.asking == &request;
+    lock.unlock();
+    refused.is_being_asked = true;
+    emit sign_in_over(server, refused);
+    return asks;
+}
+
+bool Identity_manager_impl::is_being_asked(const QString& server) const {
+    const std::lock_guard lock(mutex_);
+    const auto found = sign_ins_.find(server);
+    return found != sign_ins_.end() && found->second.asking;
 }
 
 void Identity_manager_impl::end_sign_in(const QString& server, const QObject& request,
                                         const Sign_in& outcome) {
     std::unique_lock lock(mutex_);
-    const auto own = sign_ins_.find(server);
-    if (own == sign_ins_.end() || own->second != &request)
+    const auto found = sign_ins_.find(server);
+    if (found == sign_ins_.end())
         return;
-    sign_ins_.erase(own);
+    Requests& own = found->second;
+    if (own.signing_in != &request && own.asking != &request)
+        return;
+    for (const QObject** holder : {&own.signing_in, &own.asking}) {
+        if (*holder == &request)
+            *holder = nullptr;
+    }
+    if (!own.signing_in && !own.asking)
+        sign_ins_.erase(found);
     lock.unlock();
     emit sign_in_over(server, outcome);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/service_error.h"
 #include "runtime_qt/network/credentials/identity_manager.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
@@ -56,22 +57,33 @@ public:
     // Ends the sign-in that these credentials belong to. Whoever has a token from it loses that,
     // and all leave the cache. The credentials that have signed in by themselves keep their token.
     void end_origin(const Shared_credentials& credentials);
+    // These hold an account that somebody has typed in answer to a question.
+    void note_answer(const Shared_credentials& credentials);
+    // Somebody has left. Forgets such accounts, and emits `signed_out`.
+    void end_session();
+    // What fails that was under way for somebody who has left.
+    static ServiceError signed_out_error();
     // How many have ended so far. Cookies from before the last of them are another person's.
     unsigned ended_origin_count() const { return ended_origin_count_; }
 
-    // One request at a time signs in at a server, and asks for an account if it has to. Returns
-    // whether that is `request`. The others wait for `sign_in_over`, and then try what it has
-    // cached.
+    // One request at a time signs in at a server. Returns whether that is `request`. The others
+    // wait for `sign_in_over`, and then try what it has cached.
     bool begin_sign_in(const QString& server, const QObject& request);
     // What it came to, for the others.
     struct Sign_in {
         QByteArray refusal; // empty for none
         QString username;   // that was refused, or that goes with each request
         QString password;
-        bool is_unanswered = false; // the application was asked in vain
-        bool is_secure = false;     // the account may only go by https
+        bool is_being_asked = false; // the application, for another account
+        bool is_unanswered = false;  // it was asked in vain
+        bool is_secure = false;      // the account may only go by https
     };
-    // Does nothing for a request that has not begun.
+    // The request has been refused, and can only ask the application. Others may sign in meanwhile,
+    // since an answer may take long or never come. One request at a time asks; returns whether that
+    // is `request`, which goes on doing so until `end_sign_in`.
+    bool begin_question(const QString& server, const QObject& request, Sign_in refused);
+    bool is_being_asked(const QString& server) const;
+    // Does nothing for a request that has begun neither.
     void end_sign_in(const QString& server, const QObject& request, const Sign_in& outcome);
 
     void set_oauth_code_for_url(const QString& authorization_url, const QString& code);
@@ -90,6 +102,13 @@ signals:
     // `server` is a cache key.
     void sign_in_over(const QString& server,
                       const VorlRuntimeQt::Identity_manager_impl::Sign_in& outcome);
+    // Whoever waits for an account may find a sign-in there.
+    void credential_cached();
+    // The sign-in of these credentials, or the one that they have borrowed, is over. Whatever was
+    // got with them is not for the next user.
+    void sign_in_ended(const VorlRuntimeQt::Shared_credentials& credentials);
+    // A user has left, after all that.
+    void signed_out();
     void oauth_code_complete(const QString& authorization_url, const QString& authorization_code);
 
 private:
@@ -109,7 +128,12 @@ private:
     mutable std::mutex mutex_;
     std::map<QString, Entry> cache_;
     std::map<const User_credentials_impl*, Tie> ties_;
-    std::map<QString, const QObject*> sign_ins_; // by server
+    struct Requests {
+        const QObject* signing_in = nullptr;
+        const QObject* asking = nullptr;
+    };
+    std::map<QString, Requests> sign_ins_; // by server
+    std::vector<Shared_credentials> answered_;
     std::atomic<unsigned> ended_origin_count_ = 0;
     std::atomic<bool> auto_cache_ = true;
     std::atomic<int> challenge_timeout_seconds_ = 60;

@@ -195,12 +195,16 @@ Service_request::Service_request(const QString& url, const Shared_credentials& c
     : message_(0, QUrl(url), credentials) {}
 
 Service_request Service_request::below(const QString& path) const {
-    return Service_request({0, with_path_appended(message_.url, path), message_.credentials});
+    Service_request result({0, with_path_appended(message_.url, path), message_.credentials});
+    result.message_.ends_with_sign_in = message_.ends_with_sign_in;
+    return result;
 }
 
 Service_request Service_request::at(const QString& url) const {
     const bool at_home = SecretUtility::mayReceiveSecretOf(QUrl(url), message_.url);
-    return {url, at_home ? message_.credentials : Shared_credentials()};
+    Service_request result(url, at_home ? message_.credentials : Shared_credentials());
+    result.message_.ends_with_sign_in = message_.ends_with_sign_in;
+    return result;
 }
 
 Service_request& Service_request::add(const QString& key, const QVariant& value) {
@@ -228,6 +232,11 @@ Service_request& Service_request::post_with_query() {
     message_.request_type = Connect_message::Request_type::post;
     message_.content_type = "application/x-www-form-urlencoded";
     posts_items_ = is_too_long_for_get(message_.url);
+    return *this;
+}
+
+Service_request& Service_request::ends_with_sign_in() {
+    message_.ends_with_sign_in = true;
     return *this;
 }
 

@@ -41,6 +41,9 @@ public:
     Service_request& post_with_query();
     // It changes something, and so is sent at most once; see Job_failure::Cause::outcome_unknown.
     Service_request& changes();
+    // It asks for a result that only the user is to see. When he signs out, it fails at once. What
+    // is made from it does the same.
+    Service_request& ends_with_sign_in();
     // While no answer comes, it is tried again so often, after a pause. Never one that changes.
     Service_request& retries(int count, std::chrono::milliseconds pause);
     // It means no work for the server, whose silence is then given up sooner.

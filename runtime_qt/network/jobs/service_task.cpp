@@ -22,7 +22,8 @@ void Service_task::setCredentials(UserCredentials* credentials) {
 }
 
 Service_request Service_task::request(const QString& path) const {
-    const Service_request service(url_, credentials());
+    Service_request service(url_, credentials());
+    service.ends_with_sign_in();
     return path.isEmpty() ? service : service.below(path);
 }
 

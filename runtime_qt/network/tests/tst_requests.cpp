@@ -6,6 +6,8 @@
 #include "runtime_qt/network/transport/proxy_setup.h"
 #include "runtime_qt/network/transport/urls.h"
 
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTest>
 
 using namespace VorlRuntimeQt;
@@ -183,6 +185,10 @@ private slots:
         IdentityManager::setChallengeTimeoutSeconds(20);
         answers = true;
         QVERIFY(isRoads(ask(server.service(), ann.get())));
+        // Whoever has typed it takes it along.
+        Identity_manager_impl::instance_impl()->end_session();
+        QCOMPARE(ann->userName() + ann->password() + ann->token(), "");
+        QVERIFY(!IdentityManager::credential(server.service().toString()));
     }
 
     // As when a map opens with five layers of one server.
@@ -230,6 +236,84 @@ private slots:
         QCOMPARE(server.http.requestCount("*?password=x"), usesHttpAccounts ? 0 : 1);
     }
 
+    // As when the application asks nobody about servers that it doesn't know.
+    void anUnansweredQuestionHoldsUpNobodyElse() {
+        const auto giveAccount = [](UserCredentials& next) {
+            next.setUserAccount("ann", rightPassword);
+        };
+        UserCredentials portalUser;
+        struct Case {
+            std::function<void(SecuredServer&, UserCredentials&)> event;
+            QString ofWhoAsked, ofTheNext;
+        };
+        const Case cases[] = {
+            {[&](auto&, UserCredentials& next) { giveAccount(next); }, "Roads", "Roads"},
+            {[&](SecuredServer& server, auto&) { // somebody signs in at the portal
+                 const QString portal = server.http.url().toString();
+                 portalUser.setUserToken("hush-portal", "app");
+                 portalUser.getImpl()->set_owning_system_URL(portal);
+                 IdentityManager::setCredential(&portalUser, portal);
+             },
+             "Roads", "Roads"},
+            {[&](auto&, UserCredentials& next) {
+                 Identity_manager_impl::instance_impl()->end_session();
+                 giveAccount(next);
+             },
+             "The user has signed out meanwhile.", "Roads"},
+        };
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&] { ++questions; });
+        for (const Case& each : cases) {
+            SecuredServer server;
+            const bool hasPortal = &each == &cases[1];
+            server.announce(server.http.url("/site/tokens/generateToken"),
+                            hasPortal ? server.http.url() : QUrl());
+            server.http.answer("POST /site/tokens/generateToken?token=hush-portal",
+                               jsonReply("{\"token\":\"" + server.token().toUtf8() + "\"}"));
+            Network_manager manager;
+            QMap<int, QString> outcomes;
+            connect(&manager, &Network_manager::signal_connect_response,
+                    [&](const Connect_message& answer) {
+                        outcomes[answer.id] = isRoads(answer) ? "Roads" : errorOf(answer).details();
+                    });
+            UserCredentials first, next;
+            questions = 0;
+            manager.add_connect_request({0, server.service(), &first});
+            QTRY_COMPARE(questions, 1);
+            each.event(server, next);
+            manager.add_connect_request({1, server.service(), &next});
+            QTRY_COMPARE(outcomes.size(), 2);
+            QCOMPARE(outcomes.values(), QStringList({each.ofWhoAsked, each.ofTheNext}));
+            QCOMPARE(questions, 1);
+            QCOMPARE(server.signIns(), 1); // and no login without an account
+        }
+    }
+
+    void whoeverComesLateToAQuestionGetsOneOfHisOwn() {
+        SecuredServer server;
+        IdentityManager::setChallengeTimeoutSeconds(1);
+        int questions = 0;
+        connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
+                [&](const QString&, UserCredentials* asked) {
+                    if (++questions == 2)
+                        asked->setUserAccount("ann", rightPassword);
+                });
+        Network_manager manager;
+        QMap<int, bool> outcomes;
+        connect(&manager, &Network_manager::signal_connect_response,
+                [&](const Connect_message& answer) { outcomes[answer.id] = isRoads(answer); });
+        std::array<UserCredentials, 3> layers;
+        for (const int id : {0, 1})
+            manager.add_connect_request({id, server.service(), &layers[id]});
+        QTRY_COMPARE(questions, 1);
+        QTest::qWait(700);
+        manager.add_connect_request({2, server.service(), &layers[2]});
+        QTRY_COMPARE(outcomes, (QMap<int, bool>{{0, false}, {1, false}, {2, true}}));
+        QCOMPARE(questions, 2);
+        QCOMPARE(server.signIns(), 1);
+    }
+
     void aWrongAccountIsTriedOnce() {
         SecuredServer server;
         Network_manager manager;
@@ -267,7 +351,7 @@ private slots:
         trap.setHost("localhost");
         impostor.announce(trap, portal.http.url());
         QVERIFY(!isRoads(ask(impostor.service())));
-        QCOMPARE(impostor.signIns(), 1);
+        QCOMPARE(impostor.signIns(), 0);
         QVERIFY(!sawSecret(impostor.http));
     }
 
@@ -395,6 +479,27 @@ private slots:
         QCOMPARE(fetch(client, request).error_text, "The reply is too large.");
     }
 
+    void aByteNowAndThenIsNoAnswer() {
+        QTcpServer server;
+        QVERIFY(server.listen(QHostAddress::LocalHost));
+        connect(&server, &QTcpServer::newConnection, [&] {
+            QTcpSocket* const socket = server.nextPendingConnection();
+            socket->write("HTTP/1.1 200 OK\r\nContent-Length: 100000\r\n\r\n");
+            auto* const clock = new QTimer(socket);
+            connect(clock, &QTimer::timeout, socket, [=] { socket->write("x"); });
+            clock->start(50ms);
+        });
+        Network_manager::set_request_timeout(300ms);
+        Http_client client;
+        Http_request request(QString("http://127.0.0.1:%1/").arg(server.serverPort()), nullptr);
+        request.is_light = true;
+        std::optional<Http_result> outcome;
+        const Http_transfer transfer(client, request,
+                                     [&](const auto& result) { outcome = result; });
+        QTRY_VERIFY(outcome);
+        QCOMPARE(outcome->error, QNetworkReply::TimeoutError);
+    }
+
     void cookiesEndWithTheSignIn() {
         ScriptedServer server;
         server.answer("*", {200, {{"Set-Cookie", "session=ann"}}, "x"});
@@ -421,7 +526,9 @@ private slots:
         Http_client client;
         QVERIFY(fetch(client, {server.url("/a"), ann.get()}).body.startsWith("ann:"));
         QCOMPARE(fetch(client, {server.url("/a"), &bob}).body, "bob:pw");
-        QCOMPARE(fetch(client, {server.url("/a"), nullptr}).status, 401);
+        UserCredentials nobody;
+        for (const UserCredentials* const without : {&nobody, (UserCredentials*)nullptr})
+            QCOMPARE(fetch(client, {server.url("/a"), without}).status, 401);
     }
 
     void anIgnoredCertificateErrorIsForgotten() {

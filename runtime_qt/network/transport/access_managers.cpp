@@ -54,7 +54,7 @@ Access_managers::Entry& Access_managers::add_(const Account& account) {
         constexpr char answered[] = "challengeAnswered";
         const auto credentials =
             reply->request().attribute(credentials_attribute).value<Shared_credentials>();
-        if (!credentials || reply->property(answered).toBool())
+        if (!credentials || account.username.isEmpty() || reply->property(answered).toBool())
             return;
         reply->setProperty(answered, true);
         credentials->update([](Credential_values& values) {

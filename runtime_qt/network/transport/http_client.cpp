@@ -83,14 +83,18 @@ QString Http_client::user_agent() {
     return QStringLiteral("Kartix.Runtime.Qt.") + runtime_version;
 }
 
+std::chrono::milliseconds Http_client::timeout_of_(const Http_request& request) {
+    const std::chrono::milliseconds of_test(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
+    const auto usual = of_test.count() > 0 ? of_test : timeout_.load();
+    return std::max(request.is_light ? std::min(usual, timeout_of_light_request) : usual,
+                    request.timeout);
+}
+
 QNetworkReply* Http_client::send(const Http_request& request) {
     static const QByteArray agent = user_agent().toUtf8();
     QNetworkRequest sent(request.url);
-    const std::chrono::milliseconds of_test(qEnvironmentVariableIntValue("KARTIX_TEST_TIMEOUT_MS"));
-    const auto usual = of_test.count() > 0 ? of_test : timeout_.load();
-    const auto timeout = std::max(
-        request.is_light ? std::min(usual, timeout_of_light_request) : usual, request.timeout);
-    sent.setTransferTimeout(static_cast<int>(std::min<qint64>(timeout.count(), INT_MAX)));
+    sent.setTransferTimeout(
+        static_cast<int>(std::min<qint64>(timeout_of_(request).count(), INT_MAX)));
     sent.setRawHeader("User-Agent", agent);
     if (!request.referer.isEmpty())
         sent.setRawHeader("Referer", request.referer.simplified().toUtf8());
@@ -201,7 +205,7 @@ void Http_transfer::send_() {
     };
     listen(&QNetworkReply::finished, [this] { finished_(); });
     listen(&QNetworkReply::metaDataChanged, [this] { on_sign_of_life_(); });
-    listen(&QNetworkReply::downloadProgress, [this] { on_sign_of_life_(); });
+    listen(&QNetworkReply::downloadProgress, [this](qint64 received) { on_progress_(received); });
     // Whoever decides on a certificate may take his time.
     listen(&QNetworkReply::sslErrors, [this] {
         if (silence_.isActive())
@@ -236,12 +240,26 @@ void Http_transfer::on_ready_read_() {
 void Http_transfer::on_sign_of_life_() {
     const std::chrono::milliseconds dead = Http_client::silence_of_dead_;
     const bool is_on_new_connection = is_repeated_ || beside_ || attempt_ != Attempt::first;
+    if (!has_begun_)
+        since_begun_.start();
     if (!std::exchange(has_begun_, true) && is_on_new_connection &&
         since_sent_.hasExpired(dead.count()))
         client_.slow_servers_[server_of(request_.url)] = QDeadlineTimer(time_of_slow_server);
     beside_.reset();
     if (silence_.isActive())
         silence_.start();
+}
+
+// A server that sends a byte now and then is never silent. What is soon said may take as long as a
+// poor line needs for it, and no longer.
+void Http_transfer::on_progress_(qint64 received) {
+    on_sign_of_life_();
+    constexpr std::chrono::milliseconds time_of_byte(10);
+    const std::chrono::milliseconds silence = Http_client::timeout_of_(request_);
+    const auto allowed =
+        std::min<std::chrono::milliseconds>(silence + received * time_of_byte, 10 * silence);
+    if (request_.is_light && since_begun_.hasExpired(allowed.count()))
+        QMetaObject::invokeMethod(reply_, &QNetworkReply::abort, Qt::QueuedConnection);
 }
 
 void Http_transfer::on_silence_() {

@@ -60,6 +60,7 @@ private:
         std::deque<Http_transfer*> waiting;
     };
 
+    static std::chrono::milliseconds timeout_of_(const Http_request& request);
     void admit_(Http_transfer& transfer);
     void dismiss_(Http_transfer& transfer, bool was_running);
     bool is_slow_(const QUrl& url) const;
@@ -123,6 +124,7 @@ private:
     void send_beside_();
     void on_ready_read_();
     void on_sign_of_life_();
+    void on_progress_(qint64 received);
     void on_silence_();
     void finished_();
     void ignore_reply_();
@@ -146,6 +148,7 @@ private:
     int beside_count_ = 0;
     QTimer silence_; // for a request that may be sent once more
     QElapsedTimer since_sent_;
+    QElapsedTimer since_begun_;       // to be answered
     unsigned network_generation_ = 0; // when it was sent
     bool has_begun_ = false;          // the reply
     bool is_repeated_ = false;

@@ -27,14 +27,6 @@ bool may_stand_for(const Credential_values& cached, const Credential_values& own
     return cached.username == own.username && cached.password == own.password;
 }
 
-// Layers of the next user must not go on with tokens of the one before.
-void end_origins(std::initializer_list<Shared_credentials> sign_ins) {
-    for (const Shared_credentials& credentials : sign_ins) {
-        if (credentials)
-            Identity_manager_impl::instance_impl()->end_origin(credentials);
-    }
-}
-
 } // namespace
 
 struct Portal::Steps {
@@ -95,9 +87,13 @@ void Portal::setCredentials(UserCredentials* credentials) {
         return;
     const bool was_signing_in = is_signing_in_;
     const bool was_signed_in = signedIn();
-    end_origins({credentials_ ? sharedCredentials() : Shared_credentials(), lender_});
+    const std::vector<Shared_credentials> former{sharedCredentials(), lender_};
     forget_sign_in_();
     credentials_ = credentials ? credentials->getImpl() : nullptr;
+    const QPointer<Portal> alive(this);
+    tell_of_leaving_(former, was_signed_in);
+    if (!alive)
+        return;
     if (was_signing_in)
         signIn();
     if (was_signed_in != signedIn())
@@ -241,6 +237,22 @@ void Portal::forget_sign_in_() {
         step->clear();
 }
 
+// Layers of the next user must not go on with tokens of the one before, nor anything show what that
+// one has seen. A receiver may delete the portal.
+void Portal::tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool was_signed_in) {
+    const QPointer<Portal> alive(this);
+    Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
+    for (const Shared_credentials& credentials : sign_ins) {
+        if (credentials)
+            identities->end_origin(credentials);
+    }
+    if (!was_signed_in)
+        return;
+    identities->end_session();
+    if (alive)
+        emit userLeft();
+}
+
 void Portal::signOut() {
     // What an application has made is its own to keep or to change.
     if (credentials_ && credentials()->parent() == this)
@@ -250,6 +262,7 @@ void Portal::signOut() {
 
 void Portal::end_sign_in_() {
     const Shared_credentials lender = lender_;
+    const bool was_signed_in = signedIn();
     forget_sign_in_();
     if (credentials_) {
         credentials_->update([](Credential_values& values) {
@@ -259,9 +272,10 @@ void Portal::end_sign_in_() {
         });
         Identity_manager_impl::instance_impl()->remove_credential(
             credentials_->owning_system_URL());
-        end_origins({sharedCredentials(), lender});
         const QPointer<Portal> alive(this);
-        emit Sign_outs::instance().signed_out(sharedCredentials());
+        const Shared_credentials own = sharedCredentials();
+        tell_of_leaving_({own, lender}, was_signed_in);
+        emit Sign_outs::instance().signed_out(own);
         if (!alive)
             return;
     }

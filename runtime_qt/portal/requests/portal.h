@@ -80,6 +80,8 @@ signals:
     void signInComplete();
     void signInError(const VorlRuntimeQt::ServiceError& error);
     void signedInChanged();
+    // Somebody who was signed in is so no more.
+    void userLeft();
 
 private:
     struct Steps;
@@ -90,6 +92,7 @@ private:
     void update_credentials_();
     void forget_sign_in_();
     void end_sign_in_();
+    void tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool was_signed_in);
 
     QUrl url_;
     std::shared_ptr<User_credentials_impl> credentials_;

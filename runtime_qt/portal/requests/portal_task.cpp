@@ -2,6 +2,7 @@
 
 #include "runtime_qt/core/decoded_picture.h"
 #include "runtime_qt/core/json_helper.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/transport/http_client.h"
 #include "runtime_qt/network/transport/urls.h"
 #include "runtime_qt/portal/requests/portal.h"
@@ -163,8 +164,23 @@ void PortalTask::dropRequest() {
     is_running_ = false;
 }
 
+void PortalTask::forget_user_() {
+    const bool was_running = is_running_;
+    if (was_running && requestMethod() == PortalRequestMethodPost && !is_harmless_)
+        return; // or its outcome would be unknown
+    dropRequest();
+    clear();
+    if (was_running)
+        raiseError(Identity_manager_impl::signed_out_error());
+    else
+        setReadyState(PortalReadyStateUninitialized);
+}
+
 void PortalTask::run(Job<> work) {
     is_running_ = true;
+    disconnect(user_left_);
+    if (portal() && portal()->signedIn())
+        user_left_ = connect(portal(), &Portal::userLeft, this, &PortalTask::forget_user_);
     jobs_.start(
         std::move(work),
         [this] {

@@ -96,7 +96,8 @@ public:
     QVariant toVariant() const { return values_.toVariant(); }
     virtual bool isEmpty() const { return values_.isEmpty(); }
 
-    // Forgets the request and the answer, but not the portal, the state or where answers go.
+    // Forgets the request and the answer, but not the portal, the state or where answers go. So
+    // does a sign-out. It also ends a request under way, unless that changes something.
     virtual void clear();
     // It is called after every JSON answer without an error.
     virtual void updateResponseValues() {}
@@ -183,9 +184,11 @@ private:
     Job<Http_result> transfer_(Http_request request, Reply_body& body);
     void take_answer_(const Http_result& result);
     void store_error_(const ServiceError& error);
+    void forget_user_();
     void report_progress_(int percentage);
 
     QPointer<QObject> portal_;
+    QMetaObject::Connection user_left_;
     PortalReadyState ready_state_ = PortalReadyStateUninitialized;
     PortalRequestMethod method_ = PortalRequestMethodGet;
     bool is_harmless_ = false;
