@@ -5,10 +5,12 @@
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
 #include <QLoggingCategory>
+#include <QPointer>
 
 #include <functional>
 #include <memory>
 #include <variant>
+#include <vector>
 
 // What a start does while the operation is in progress, and whether QML is told of starts.
 struct OperationRules {

@@ -53,7 +53,8 @@ signals:
     // are tried as soon as both are there. A server asks once for all that wait for it. They go to
     // the server of `url`, which a map made by others may have named: look at its host, and that it
     // is https, first. A question that is left unanswered ends after `challengeTimeoutSeconds`, or
-    // when somebody signs in whose rights serve as well. It fails when the user signs out.
+    // when somebody signs in whose rights serve as well. When the user signs out, tasks fail, and
+    // layers ask again.
     void userCredentialsRequired(const QUrl& url, QmlUserCredentials* credentials);
     // Show the web page at `authorizationUrl`, where the user signs in and gets a code, and answer
     // with `setOAuthCodeForUrl`. Without a handler the request fails at once.

@@ -88,6 +88,7 @@ void take_over_sign_in(Credential_values& values, const Credential_values& cache
     if (values.is_oauth() != cached.is_oauth())
         return; // the two kinds of token service do not understand each other's requests
     values.token_service_url = cached.token_service_url;
+    values.owning_system_URL = cached.owning_system_URL; // or they would find no portal's sign-in
     if (values.is_oauth()) {
         values.username = cached.username;
         values.refresh_token = cached.refresh_token;
@@ -610,8 +611,9 @@ Job<> Connect_message_sm::wait_for_application_(Wait& wait) {
     fail_(error);
 }
 
-// Also ends when somebody signs in elsewhere, if that serves this request, and fails when the user
-// leaves: the next one is neither to wait for what this one was asked, nor to answer it.
+// Also ends when somebody signs in elsewhere, if that serves this request, and when the user
+// leaves: the next one is neither to wait for what this one was asked, nor to be asked for him. But
+// a layer stays for the next one, and so begins anew.
 Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
     bool has_left = false;
     const auto on_cached = [&] {
@@ -630,8 +632,11 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
         wait.end();
     });
     co_await signal_of(&wait, &QTimer::timeout);
-    if (has_left)
+    if (!has_left)
+        co_return;
+    if (message_.ends_with_sign_in || message_.is_changing())
         fail_(Identity_manager_impl::signed_out_error());
+    throw Begin_anew();
 }
 
 bool Connect_message_sm::may_borrow_sign_in_() const {

@@ -155,8 +155,7 @@ TestCase {
 
         row.leave(portal)
         signIn(portal, "bob")
-        openTable()
-        for (const table of [borrowing, exchanging]) {
+        for (const table of [borrowing, exchanging]) { // the first has to exchange the token itself
             table.applyFeatureEdits()
             tryCompare(table, "applyFeatureEditsStatus", Enums.ApplyEditsStatusCompleted)
         }

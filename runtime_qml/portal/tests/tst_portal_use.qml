@@ -11,6 +11,7 @@ TestCase {
 
     property Portal portal
     property int questions
+    property bool userIsAway
     property LogSpy log
 
     ScriptedPortal { id: town; secure: true }
@@ -30,7 +31,8 @@ TestCase {
         target: KartixRuntime.identityManager
         function onOAuthCodeRequired(url) {
             ++questions
-            KartixRuntime.identityManager.setOAuthCodeForUrl(url, town.issueCode("ann"))
+            if (!userIsAway)
+                KartixRuntime.identityManager.setOAuthCodeForUrl(url, town.issueCode("ann"))
         }
     }
 
@@ -99,6 +101,8 @@ TestCase {
 
     function init() {
         questions = 0
+        userIsAway = false
+        KartixRuntime.identityManager.challengeTimeoutSeconds = 60
         log = createTemporaryObject(logs, test)
         town.open()
         stranger.reset()
@@ -153,6 +157,16 @@ TestCase {
         const tasks = [1, 2, 3].map(() => start("downloadUserInfo"))
         compare(tasks.map(task => ended(task).userInfo.username), ["ann", "ann", "ann"])
         compare([questions, town.requestCount(row.renewal) - before], [row.questions, 1])
+    }
+
+    function test_aRenewalThatNobodyAuthorisesEnds() {
+        signIn(portal, oauthUser())
+        town.answer("*?grant_type=refresh_token", { json: { error: { code: 498, message: "refresh_token expired" } } })
+        town.expireTokens()
+        userIsAway = true
+        KartixRuntime.identityManager.challengeTimeoutSeconds = 1
+        refused("downloadUserInfo")
+        compare(questions, 2)
     }
 
     function test_aRefusedRequestIsNotRepeatedForTheNextUser() {

@@ -245,6 +245,11 @@ private slots:
         struct Case {
             std::function<void(SecuredServer&, UserCredentials&)> event;
             QString ofWhoAsked, ofTheNext;
+            bool isForUserAlone = false;
+        };
+        const auto leave = [&](auto&, UserCredentials& next) {
+            Identity_manager_impl::instance_impl()->end_session();
+            giveAccount(next);
         };
         const Case cases[] = {
             {[&](auto&, UserCredentials& next) { giveAccount(next); }, "Roads", "Roads"},
@@ -255,11 +260,8 @@ private slots:
                  IdentityManager::setCredential(&portalUser, portal);
              },
              "Roads", "Roads"},
-            {[&](auto&, UserCredentials& next) {
-                 Identity_manager_impl::instance_impl()->end_session();
-                 giveAccount(next);
-             },
-             "The user has signed out meanwhile.", "Roads"},
+            {leave, "The user has signed out meanwhile.", "Roads", true},
+            {leave, "Roads", "Roads"}, // as for a layer, which stays
         };
         int questions = 0;
         connect(IdentityManager::instance(), &IdentityManager::userCredentialsRequired,
@@ -279,13 +281,14 @@ private slots:
                     });
             UserCredentials first, next;
             questions = 0;
-            manager.add_connect_request({0, server.service(), &first});
+            Connect_message asking(0, server.service(), &first);
+            asking.ends_with_sign_in = each.isForUserAlone;
+            manager.add_connect_request(asking);
             QTRY_COMPARE(questions, 1);
             each.event(server, next);
             manager.add_connect_request({1, server.service(), &next});
             QTRY_COMPARE(outcomes.size(), 2);
             QCOMPARE(outcomes.values(), QStringList({each.ofWhoAsked, each.ofTheNext}));
-            QCOMPARE(questions, 1);
             QCOMPARE(server.signIns(), 1); // and no login without an account
         }
     }

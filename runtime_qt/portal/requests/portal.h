@@ -4,6 +4,8 @@
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 #include "runtime_qt/portal/values/portal_info.h"
 
+#include <vector>
+
 namespace VorlRuntimeQt {
 
 class Http_client;

@@ -90,21 +90,30 @@ Job<> Portal_check_oauth_code::check_oauth_code(Shared_credentials credentials) 
 
     Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
     const QString asked = authorization_url(credentials->oauth_client_info());
-    std::optional<QString> answer;
-    QObject receiver;
-    livePortal().question() = &receiver;
-    connect(identities, &Identity_manager_impl::oauth_code_complete, &receiver,
+    QString answer;
+    QTimer wait;
+    wait.setSingleShot(true);
+    livePortal().question() = &wait;
+    connect(identities, &Identity_manager_impl::oauth_code_complete, &wait,
             [&](const QString& url, const QString& code) {
-                if (!answer && url.compare(asked, Qt::CaseInsensitive) == 0)
+                if (url.compare(asked, Qt::CaseInsensitive) != 0)
+                    return;
+                if (answer.isEmpty())
                     answer = code;
+                wait.start(0);
             });
+    // Only a sign-in waits for as long as the user likes. All requests wait for the renewal of a
+    // token, also the next user's.
+    if (!livePortal().isSigningIn()) {
+        wait.start(std::chrono::seconds(identities->challenge_timeout_seconds()));
+        connect(portal(), &Portal::userLeft, &wait, [&] { wait.start(0); });
+    }
     identities->ask_for_oauth_code(asked);
-    while (!answer)
-        co_await signal_of(identities, &Identity_manager_impl::oauth_code_complete);
+    co_await signal_of(&wait, &QTimer::timeout);
     // A code is good for one exchange, so it goes to the latest to have asked.
-    if (answer->isEmpty() || livePortal().question() != &receiver)
+    if (answer.isEmpty() || livePortal().question() != &wait)
         throw Job_failure(Portal_error::invalid_oauth_code());
-    credentials->set_oauth_code(*answer);
+    credentials->set_oauth_code(answer);
 }
 
 Job<> Portal_generate_oauth_token::generate_oauth_token(Shared_credentials credentials) {
