@@ -67,7 +67,7 @@ void Portal::setUrl(const QUrl& url) {
     if (!leaves || (!was_signing_in && info_.isEmpty()))
         return;
     const QPointer<Portal> alive(this);
-    end_sign_in_();
+    end_sign_in_(signedIn());
     if (alive && was_signing_in)
         emit signInError(error_ = ServiceError(-1, "The portal was changed", {}));
 }
@@ -239,14 +239,14 @@ void Portal::forget_sign_in_() {
 
 // Layers of the next user must not go on with tokens of the one before, nor anything show what that
 // one has seen. A receiver may delete the portal.
-void Portal::tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool was_signed_in) {
+void Portal::tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left) {
     const QPointer<Portal> alive(this);
     Identity_manager_impl* const identities = Identity_manager_impl::instance_impl();
     for (const Shared_credentials& credentials : sign_ins) {
         if (credentials)
             identities->end_origin(credentials);
     }
-    if (!was_signed_in)
+    if (!has_user_left)
         return;
     identities->end_session();
     if (alive)
@@ -257,12 +257,11 @@ void Portal::signOut() {
     // What an application has made is its own to keep or to change.
     if (credentials_ && credentials()->parent() == this)
         credentials_->update([](Credential_values& values) { values.password.clear(); });
-    end_sign_in_();
+    end_sign_in_(true); // also for who has only answered a question
 }
 
-void Portal::end_sign_in_() {
+void Portal::end_sign_in_(bool has_user_left) {
     const Shared_credentials lender = lender_;
-    const bool was_signed_in = signedIn();
     forget_sign_in_();
     if (credentials_) {
         credentials_->update([](Credential_values& values) {
@@ -274,7 +273,7 @@ void Portal::end_sign_in_() {
             credentials_->owning_system_URL());
         const QPointer<Portal> alive(this);
         const Shared_credentials own = sharedCredentials();
-        tell_of_leaving_({own, lender}, was_signed_in);
+        tell_of_leaving_({own, lender}, has_user_left);
         emit Sign_outs::instance().signed_out(own);
         if (!alive)
             return;

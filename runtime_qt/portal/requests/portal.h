@@ -93,8 +93,8 @@ private:
     bool take_cached_credential_(const QString& owning_system);
     void update_credentials_();
     void forget_sign_in_();
-    void end_sign_in_();
-    void tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool was_signed_in);
+    void end_sign_in_(bool has_user_left);
+    void tell_of_leaving_(const std::vector<Shared_credentials>& sign_ins, bool has_user_left);
 
     QUrl url_;
     std::shared_ptr<User_credentials_impl> credentials_;
