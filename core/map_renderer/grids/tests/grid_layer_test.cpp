@@ -77,6 +77,16 @@ TEST_F(Grid_drawing, crossing_lines_are_no_more_opaque_than_the_layer) {
     EXPECT_EQ(brightness_at(20, 20), 0);
 }
 
+TEST_F(Grid_drawing, translucent_letters_are_not_darkened_by_their_halo) {
+    layer->set_style(0, {.text_color = {255, 0, 0, 128}, .lines_visible = false});
+    scene.show(3857, {333'958, 445'640}, 10'000); // the middle of a zone
+    scene.settle();
+    unsigned reddest = 0;
+    for (int i = 0; i < 100 * 100; ++i)
+        reddest = std::max(reddest, unsigned(scene.pixel(i % 100, i / 100) >> 16 & 255));
+    EXPECT_GT(reddest, 240u);
+}
+
 TEST_F(Grid_drawing, survives_skipped_frames_a_lost_context_and_a_move_to_another_map) {
     scene->pulse();
     scene->pan(10, 0);
