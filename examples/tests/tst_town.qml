@@ -236,6 +236,7 @@ TestCase {
         click("grid")
         compare(map.grid.gridType, Enums.GridTypeLatLon)
         look("grid")
+        click("grid") // which has a line right here
 
         service.requireLogin("ann", "secret")
         click("team")
@@ -251,13 +252,19 @@ TestCase {
         tryVerify(() => texts("transfer")[0] === "Sync", patience)
         look("signed-in")
         click("close")
+        tap(1475400, 7085900, "#1f6fd0")
+        tryVerify(() => shown("photo").length === 1, patience)
+        click("give")
+        tryVerify(() => app.sheet.featureLayer === map.teamLayer, patience)
+        compare(map.observations.numberOfFeatures, String(known))
+        click("close")
         observe(1475600, 7086000, "Coot")
         click("forTheTeam")
         verify(shown("Bird")[0].checked)
         click("save")
 
         start(row.size)
-        tap(1475400, 7085900, "#1f6fd0")
+        tap(1475400, 7085900, "#ff0000")
         tryVerify(() => texts("value").includes("Heron") && texts("value").includes("Bird"), patience)
         tryVerify(() => shown("photo").some(photo => photo.status === Image.Ready), patience)
         look("photo")

@@ -12,9 +12,11 @@ Sheet {
     property var rows: []
     // Whether it may be changed and deleted.
     property bool isObservation: false
+    property GeodatabaseFeatureTable teamTable
 
     signal changeRequested(GeodatabaseFeatureTable table, string id)
     signal deleted()
+    signal given(string id)
     signal failed(string message)
 
     function show(layer, id) {
@@ -65,6 +67,13 @@ Sheet {
 
     onVisibleChanged: if (!visible) unselect()
 
+    Handover {
+        id: handover
+        target: sheet.teamTable
+        onDone: sheet.given(id)
+        onFailed: sheet.failed(qsTr("The team cannot take this observation."))
+    }
+
     Repeater {
         model: sheet.rows
 
@@ -74,14 +83,24 @@ Sheet {
         }
     }
 
-    RowLayout {
+    Flow {
+        Layout.fillWidth: true
         visible: sheet.isObservation
+        spacing: 8
 
         TextButton {
             objectName: "change"
             visible: !remover.isAsking
             text: qsTr("Change")
             onClicked: sheet.changeRequested(sheet.featureLayer.featureTable, sheet.feature.uniqueId)
+        }
+        TextButton {
+            objectName: "give"
+            visible: !remover.isAsking && !!sheet.teamTable && !!sheet.featureLayer &&
+                     sheet.featureLayer.featureTable !== sheet.teamTable
+            enabled: !handover.isBusy
+            text: qsTr("Give to the team")
+            onClicked: handover.give(sheet.featureLayer.featureTable, sheet.feature, attachments.model)
         }
         SureButton {
             id: remover

@@ -205,11 +205,16 @@ App {
     FeatureSheet {
         id: featureSheet
         app: app
+        teamTable: team.table
         onChangeRequested: {
             observationSheet.change(table, id)
             app.sheet = observationSheet
         }
         onFailed: notice.show(message)
+        onGiven: {
+            app.finish(qsTr("The team has it now"))
+            app.showFeature(map.teamLayer, id)
+        }
         onDeleted: {
             app.sheet = null
             team.countEdits()

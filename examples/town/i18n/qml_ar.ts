@@ -7,6 +7,8 @@
     <message><source>Delete</source><translation>حذف</translation></message>
     <message><source>Delete for good</source><translation>حذف نهائي</translation></message>
     <message><source>The observation cannot be deleted.</source><translation>تعذّر حذف الملاحظة.</translation></message>
+    <message><source>Give to the team</source><translation>تسليم للفريق</translation></message>
+    <message><source>The team cannot take this observation.</source><translation>لا يستطيع الفريق استلام هذه الملاحظة.</translation></message>
 </context>
 <context>
     <name>ObservationSheet</name>
@@ -107,6 +109,7 @@
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>موقعك غير معروف بعد. ستنتقل الخريطة إليه حالما يُعرف.</translation></message>
     <message><source>No way there was found</source><translation>لم يُعثر على طريق إلى هناك</translation></message>
+    <message><source>The team has it now</source><translation>أصبحت لدى الفريق</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -7,6 +7,8 @@
     <message><source>Delete</source><translation>Löschen</translation></message>
     <message><source>Delete for good</source><translation>Endgültig löschen</translation></message>
     <message><source>The observation cannot be deleted.</source><translation>Die Beobachtung kann nicht gelöscht werden.</translation></message>
+    <message><source>Give to the team</source><translation>Dem Team geben</translation></message>
+    <message><source>The team cannot take this observation.</source><translation>Das Team kann diese Beobachtung nicht übernehmen.</translation></message>
 </context>
 <context>
     <name>ObservationSheet</name>
@@ -107,6 +109,7 @@
     <message><source>Directions</source><translation>Route</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>Ihre Position ist noch nicht bekannt. Die Karte zeigt sie, sobald sie es ist.</translation></message>
     <message><source>No way there was found</source><translation>Es wurde kein Weg dorthin gefunden</translation></message>
+    <message><source>The team has it now</source><translation>Das Team hat sie jetzt</translation></message>
 </context>
 <context>
     <name>data</name>

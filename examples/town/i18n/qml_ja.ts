@@ -7,6 +7,8 @@
     <message><source>Delete</source><translation>削除</translation></message>
     <message><source>Delete for good</source><translation>完全に削除</translation></message>
     <message><source>The observation cannot be deleted.</source><translation>観察記録を削除できません。</translation></message>
+    <message><source>Give to the team</source><translation>チームに渡す</translation></message>
+    <message><source>The team cannot take this observation.</source><translation>チームはこの観察記録を受け取れません。</translation></message>
 </context>
 <context>
     <name>ObservationSheet</name>
@@ -107,6 +109,7 @@
     <message><source>Directions</source><translation>ルート</translation></message>
     <message><source>Your position is not known yet. The map goes there once it is.</source><translation>現在地はまだ不明です。わかり次第、地図が移動します。</translation></message>
     <message><source>No way there was found</source><translation>そこへの道は見つかりませんでした</translation></message>
+    <message><source>The team has it now</source><translation>チームに渡しました</translation></message>
 </context>
 <context>
     <name>data</name>

@@ -1,0 +1,69 @@
+import QtQuick 2.15
+import Kartix.Velmora.Runtime 1.0
+
+// Gives observations to another table. A copy gets what both tables have, then the photos, and only
+// then replaces the original.
+Item {
+    id: handover
+
+    property GeodatabaseFeatureTable target
+    property bool isBusy: false
+    // The original, its copy's id, and the photos that the copy still lacks.
+    property GeodatabaseFeatureTable source
+    property string originalId
+    property string copyId
+    property var photos: []
+
+    signal done(string id)
+    signal failed()
+
+    function give(table, feature, attachments) {
+        const kind = table.featureType(feature.attributeValue(table.typeIdField))
+        const type = Array.from(target.featureTypes).find(type => kind && type.name === kind.name)
+        const copy = type ? target.createFeatureWithType(type, feature.geometry)
+                          : target.createNewFeature({}, feature.geometry)
+        const own = [table.objectIdField, table.globalIdField, table.typeIdField]
+        for (const name of Array.from(table.fields, field => field.name).filter(name => !own.includes(name)))
+            if (target.field(name) && feature.attributeValue(name) !== null)
+                copy.setAttributeValue(name, feature.attributeValue(name))
+
+        source = table
+        originalId = feature.uniqueId
+        photos = Array.from({ length: attachments ? attachments.count : 0 }, (_, index) => attachments.get(index))
+        const canTakeAll = photos.length === 0 || target.hasAttachments && photos.every(photo => !!photo)
+        copyId = canTakeAll ? target.addFeature(copy) : "-1"
+        isBusy = copyId !== "-1"
+        if (isBusy)
+            goOn()
+        else
+            failed()
+    }
+
+    function goOn() {
+        if (photos.length > 0) {
+            target.addAttachment(copyId, photos.shift())
+            return
+        }
+        isBusy = false
+        if (source.deleteFeature(originalId))
+            done(copyId)
+        else
+            giveUp()
+    }
+
+    function giveUp() {
+        isBusy = false
+        target.deleteFeature(copyId)
+        failed()
+    }
+
+    Connections {
+        target: handover.isBusy ? handover.target : null
+        function onAddAttachmentStatusChanged() {
+            if (target.addAttachmentStatus === Enums.AttachmentEditStatusCompleted)
+                Qt.callLater(handover.goOn)
+            else if (target.addAttachmentStatus === Enums.AttachmentEditStatusErrored)
+                handover.giveUp()
+        }
+    }
+}
