@@ -127,7 +127,7 @@ Sheet {
             autoTransform: true
             asynchronous: true
 
-            Component.onCompleted: if (isPicture && !model.isDataLocal) attachments.model.fetchData(index)
+            Component.onCompleted: if (!model.isDataLocal) attachments.model.fetchData(index)
         }
     }
 }
