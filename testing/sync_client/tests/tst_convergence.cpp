@@ -90,9 +90,11 @@ public:
         if (value.isEmpty()) {
             for (const QString& gone : withDescendants(key)) {
                 noteDeletion(writer, m_edits[gone]);
-                // Whoever brings it back may not have seen what others had made of it.
-                for (Edit& edit : m_edits[gone])
-                    edit.isOverwritten = false;
+                // What belongs to the row may come back with it, as somebody else still has it.
+                for (Edit& edit : m_edits[gone]) {
+                    edit.isOverwritten &= gone == key;
+                    edit.isTakenBack &= gone == key;
+                }
             }
         }
     }

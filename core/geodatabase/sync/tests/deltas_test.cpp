@@ -419,15 +419,20 @@ TEST_P(Refusals, spare_what_somebody_has_moved_away_from_a_deleted_feature) {
 
 // Its parts may come again with it, from somebody who has kept them.
 TEST_P(Refusals, end_with_all_parts_when_a_kept_feature_is_deleted) {
-    const Row_values photo{{"GlobalID", refusal_of_photo(add_photo(1)).global_id}};
+    const std::int64_t id = add_photo(1);
+    const Row_values photo{{"GlobalID", refusal_of_photo(id).global_id}};
     const auto all = database->create_snapshot_database(true);
     upload({});
-    database->open<Table>(notes)->insert(row(8, 1), true);
+    database->open<Table>(photos)->update(id, {{"DATA", Blob{1}}}); // keeps well 1
     apply(Delta().add(wells, deletes, {row(1, 0)}).add(photos, deletes, {photo}));
+    upload({refusal_of_photo(id)});
     EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 1);
+    database->open<Table>(notes)->update(1, {{"Depth", 11}});
+    database->create_delta_database(true, false); // and nobody knows whether it arrives
     table->delete_rows({1});
     database->sync_replica_database(all);
     EXPECT_EQ(database->open<Table>(photos)->get_row_count(), 1);
+    upload({});
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
