@@ -6,6 +6,8 @@
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/symbols/qml_renderer_factory.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "runtime_qt/geometry/geometry_engine.h"
+#include "runtime_qt/map/map.h"
 #include "utility_qt/json_utility.h"
 
 using VorlRuntimeQt::Graphic;
@@ -171,7 +173,31 @@ qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {
         raiseError(QmlEnums::CategoryParameter, "Failed to add graphic " + graphic->toJsonString());
     else
         adoptIfHeld(graphic, id);
+    checkPlace(id);
     return id;
+}
+
+// Whoever gives degrees to a map in metres sees nothing, and does so from the first graphic on.
+void QmlGraphicsLayer::checkPlace(qint64 id) {
+    const Graphic* const graphic = m_firstReference ? nullptr : rtGraphicsLayer()->graphic(id);
+    if (!graphic)
+        return;
+    m_firstReference = graphic->geometry().spatialReference();
+    const VorlRuntimeQt::Map* const map = rtGraphicsLayer()->map();
+    if (map && map->isReady())
+        onMapReady();
+}
+
+void QmlGraphicsLayer::onMapReady() {
+    const VorlRuntimeQt::Map* const map = rtGraphicsLayer()->map();
+    if (!m_firstReference || m_firstReference->isEmpty() || !map ||
+        VorlRuntimeQt::GeometryEngine::isSameSystem(*m_firstReference, map->spatialReference()))
+        return;
+    raiseError(QmlEnums::CategoryParameter,
+               QString("A graphic is in the spatial reference %1, and its map in %2. Project its "
+                       "geometry, or it is drawn elsewhere.")
+                   .arg(m_firstReference->wkid())
+                   .arg(map->spatialReference().wkid()));
 }
 
 // The layer may have taken a copy.
@@ -182,9 +208,12 @@ void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
 
 QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
     QmlGraphic* const wrapper = graphicWrapperIn(graphic);
-    const qint64 id = wrapper
-                          ? addGraphic(wrapper)
-                          : rtGraphicsLayer()->addGraphic(QmlGraphic::rtGraphic(graphic, nullptr));
+    const qint64 id = wrapper ? addGraphic(wrapper) : guarded(qint64(-1), [&] {
+        const qint64 added =
+            rtGraphicsLayer()->addGraphic(QmlGraphic::readGraphic(graphic, nullptr));
+        checkPlace(added);
+        return added;
+    });
     if (id > 0)
         emit graphicsChanged();
     return QString::number(id);
@@ -192,10 +221,14 @@ QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
 
 bool QmlGraphicsLayer::updateGraphic(const QString& id, const QVariant& graphic) {
     const QPointer<QmlGraphic> wrapper = graphicWrapperIn(graphic);
-    Graphic* const replacement = QmlGraphic::rtGraphic(graphic, nullptr);
+    Graphic* const replacement =
+        guarded<Graphic*>(nullptr, [&] { return QmlGraphic::readGraphic(graphic, nullptr); });
+    if (!replacement)
+        return false;
     if (!rtGraphicsLayer()->updateGraphic(Utility::fromQString(id), replacement)) {
         if (!wrapper)
             delete replacement;
+        raiseError(QmlEnums::CategoryParameter, "Cannot update the graphic " + id);
         return false;
     }
     if (wrapper)

@@ -43,6 +43,7 @@ public:
     }
 
     void componentComplete() override;
+    void onMapReady() override;
 
     // Can be changed until the layer is initialized, which drops its graphics and keeps the
     // settings. Dynamic graphics, as at first, follow every move of the map at once. Static ones
@@ -152,12 +153,14 @@ protected:
     void disconnectSignals() override;
 
 private:
+    void checkPlace(qint64 id);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
     QmlGraphic* graphicAt(int index);
     void graphicAppend(QmlGraphic* graphic);
     void graphicsClear();
 
+    std::optional<VorlRuntimeQt::SpatialReference> m_firstReference; // of the first graphic
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete
     KeptWrappers<QmlGraphic> m_graphics;
     mutable IdTexts m_graphicIds;

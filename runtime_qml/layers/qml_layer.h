@@ -29,7 +29,7 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     Q_PROPERTY(QString error READ errorText NOTIFY statusChanged)
     Q_PROPERTY(int layerId READ layerId NOTIFY layerIdChanged)
     Q_PROPERTY(QmlEnums::LayerStatus status READ status NOTIFY statusChanged)
-    Q_PROPERTY(QString statusString READ statusString)
+    Q_PROPERTY(QString statusString READ statusString NOTIFY statusChanged)
     // By this name the map finds the layer. A service's layer may bring its own.
     QML_PROPERTY(QString, name, setName, *m_layer)
     // What the layer shows, in words. A service's layer brings its own.
@@ -50,14 +50,15 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     // Whether something that the map would show is missing, because no answer came. The layer asks
     // again by itself, also for its description after it has failed.
     Q_PROPERTY(bool waitingForNetwork READ isWaitingForNetwork NOTIFY waitingForNetworkChanged)
-    Q_PROPERTY(QList<double> resolutionList READ resolutionList)
+    Q_PROPERTY(QList<double> resolutionList READ resolutionList NOTIFY statusChanged)
     // What the whole service offers, in words.
     QML_PROPERTY(QString, serviceDescription, setServiceDescription, *m_layer)
     Q_PROPERTY(QString url READ url NOTIFY urlChanged)
     Q_PROPERTY(QmlEnvelope* extent READ extent)
-    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY statusChanged)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference)
-    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference)
+    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference NOTIFY
+                   statusChanged)
     Q_PROPERTY(QmlMap* map READ map CONSTANT)
     Q_PROPERTY(QUrl thumbnail READ thumbnail WRITE setThumbnail NOTIFY thumbnailUrlChanged)
     Q_PROPERTY(QmlUserCredentials* credentials READ credentials WRITE setCredentials NOTIFY
@@ -130,6 +131,9 @@ public:
     // The symbols of the layer with their labels, in one entry for each sub-layer. Until there are
     // entries, a read may wait for the service, while the application goes on.
     QQmlListProperty<QmlLayerLegendInfo> legend();
+
+    // The map has a spatial reference now.
+    virtual void onMapReady() {}
 
     // The item that shows the layer, or null.
     QmlMap* map() const;

@@ -9,11 +9,12 @@
 class QmlOpenStreetMapLayer : public QmlTiledMapServiceLayer {
     Q_OBJECT
     // The levels that follow from the zoom range.
-    Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo)
+    Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo NOTIFY tileInfoChanged)
     // The whole world, as far as its tiles go.
-    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY fullExtentChanged)
     // Always Web Mercator.
-    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference)
+    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference NOTIFY
+                   defaultSpatialReferenceChanged)
     Q_PROPERTY(QStringList tileServerUrls READ tileServerUrls WRITE setTileServerUrls NOTIFY
                    tileServerUrlsChanged)
     Q_PROPERTY(QString attributionText READ attributionText WRITE setAttributionText NOTIFY

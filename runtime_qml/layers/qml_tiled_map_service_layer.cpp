@@ -18,8 +18,11 @@ QmlTiledMapServiceLayer::QmlTiledMapServiceLayer(TiledMapServiceLayer* layer, QO
 
 void QmlTiledMapServiceLayer::connectSignals() {
     QmlLayer::connectSignals();
-    connect(this, &QmlLayer::statusChanged, this, &QmlTiledMapServiceLayer::initialExtentChanged,
-            Qt::UniqueConnection);
+    for (const auto signal :
+         {&QmlTiledMapServiceLayer::initialExtentChanged,
+          &QmlTiledMapServiceLayer::fullExtentChanged, &QmlTiledMapServiceLayer::tileInfoChanged,
+          &QmlTiledMapServiceLayer::defaultSpatialReferenceChanged})
+        connect(this, &QmlLayer::statusChanged, this, signal, Qt::UniqueConnection);
     connect(rtTiledMapServiceLayer(), &TiledMapServiceLayer::requestTile, this,
             &QmlTiledMapServiceLayer::requestTile, Qt::UniqueConnection);
     connect(rtTiledMapServiceLayer(), &TiledMapServiceLayer::cancelTile, this,

@@ -76,9 +76,10 @@ protected:
 // layer is initialized.
 class QmlKartixTiledMapServiceLayer : public QmlTiledMapServiceLayer {
     Q_OBJECT
-    Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo)
-    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent)
-    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference)
+    Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo NOTIFY tileInfoChanged)
+    Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY fullExtentChanged)
+    Q_PROPERTY(QmlSpatialReference* defaultSpatialReference READ defaultSpatialReference NOTIFY
+                   defaultSpatialReferenceChanged)
 
 public:
     explicit QmlKartixTiledMapServiceLayer(QObject* parent = nullptr);

@@ -5,6 +5,8 @@
 #include "runtime_qt/map/view/map_quick_item.h"
 #include "utility_qt/list_owner.h"
 
+#include <QTimer>
+
 namespace {
 
 // A side that no screen has, such as a division by zero gives, shows nothing: its pixels could not
@@ -40,6 +42,10 @@ void QmlMap::create() {
     connect(m_map, &Map::mapReady, this, &QmlMap::onMapReady);
     connect(m_map, &Map::extentChanged, this, &QmlMap::onExtentChanged);
     connect(m_map, &Map::progressChanged, this, &QmlMap::progressChanged);
+    connect(m_map, &Map::layerAddError, this,
+            [](const VorlRuntimeQt::Layer* layer, const QString& error) {
+                qWarning().noquote() << "Map:" << layer->name() + ':' << error;
+            });
     connectInput();
     if (m_view) {
         if (QQuickItem* bottom = childItems().constFirst(); bottom != m_view)
@@ -102,6 +108,18 @@ void QmlMap::componentComplete() {
     qCDebug(QML_MAP) << Q_FUNC_INFO << "Adding" << m_declaredLayers.size() << "declared layer(s)";
     for (const QPointer<QmlLayer>& layer : std::exchange(m_declaredLayers, {}))
         addLayer(layer);
+    QTimer::singleShot(0, this, &QmlMap::warnOfGraphicsAlone);
+}
+
+// A map without a spatial reference stays empty, and has no error to tell.
+void QmlMap::warnOfGraphicsAlone() const {
+    bool isAlone = layerCount() > 0;
+    for (int i = 0; i < layerCount(); ++i)
+        isAlone &= m_map->layer(i)->layerType() == VorlRuntimeQt::LayerType::Graphics;
+    if (isAlone && m_status != QmlEnums::MapStatusReady)
+        qWarning(
+            "Map: a GraphicsLayer gives the map no spatial reference, so it shows nothing until "
+            "another layer does.");
 }
 
 void QmlMap::geometryChanged(const QRectF& geometry, const QRectF& oldGeometry) {
@@ -123,6 +141,10 @@ void QmlMap::setStatus(QmlEnums::MapStatus status) {
 void QmlMap::onMapReady() {
     delete m_spatialReference;
     applyPendingExtents();
+    for (int i = 0; i < layerCount(); ++i) {
+        if (QmlLayer* const layer = layerByIndex(i))
+            layer->onMapReady();
+    }
     setStatus(QmlEnums::MapStatusReady);
     emit spatialReferenceChanged();
     emit extentChanged();

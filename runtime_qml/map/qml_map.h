@@ -38,7 +38,7 @@ class QmlMap : public QQuickItem {
 
     Q_PROPERTY(QQmlListProperty<QmlLayer> layers READ layers NOTIFY layersChanged)
     Q_PROPERTY(int layerCount READ layerCount NOTIFY layerCountChanged)
-    Q_PROPERTY(QStringList layerNames READ layerNames)
+    Q_PROPERTY(QStringList layerNames READ layerNames NOTIFY layersChanged)
 
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
@@ -343,12 +343,14 @@ private:
     void tearDown();
     void setStatus(QmlEnums::MapStatus status);
     void onMapReady();
+    void warnOfGraphicsAlone() const;
     void onExtentChanged();
 
     void appendObject(QObject* object);
     QmlLayer* layerAt(int index);
     void appendLayer(QmlLayer* layer);
     void followLayer(QmlLayer* layer);
+    static void warnOfRefusal(const QmlLayer& layer, bool wasInMap);
     void emitLayersChanged();
 
     void applyPendingExtents();

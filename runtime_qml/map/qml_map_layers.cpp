@@ -35,11 +35,18 @@ void QmlMap::followLayer(QmlLayer* layer) {
     layer->setParent(this);
     connect(layer, &QObject::destroyed, this, &QmlMap::emitLayersChanged,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    if (m_status == QmlEnums::MapStatusReady)
+        layer->onMapReady();
 }
 
 void QmlMap::emitLayersChanged() {
     emit layersChanged();
     emit layerCountChanged();
+}
+
+void QmlMap::warnOfRefusal(const QmlLayer& layer, bool wasInMap) {
+    qWarning().noquote() << "Map: the layer" << layer.name() << "is not added"
+                         << (wasInMap ? "because it is in a map already" : "");
 }
 
 bool QmlMap::addLayer(QmlLayer* layer) {
@@ -48,9 +55,12 @@ bool QmlMap::addLayer(QmlLayer* layer) {
                    << "Null layer";
         return false;
     }
+    const bool wasInMap = QmlLayer::isInMapOrGroup(*layer);
     const bool added = m_map->addLayer(layer->rtLayer());
     if (added)
         followLayer(layer);
+    else
+        warnOfRefusal(*layer, wasInMap);
     emit layer->statusChanged();
     if (m_status == QmlEnums::MapStatusUninitialized)
         setStatus(QmlEnums::MapStatusInitializing);
@@ -67,8 +77,11 @@ bool QmlMap::insertLayer(QmlLayer* layer, int index) {
     }
     qCDebug(QML_MAP) << Q_FUNC_INFO << "index=" << index << layer
                      << SecretUtility::masked(layer->property("url").toString());
-    if (!m_map->insertLayer(layer->rtLayer(), index))
+    const bool wasInMap = QmlLayer::isInMapOrGroup(*layer);
+    if (!m_map->insertLayer(layer->rtLayer(), index)) {
+        warnOfRefusal(*layer, wasInMap);
         return false;
+    }
     followLayer(layer);
     emitLayersChanged();
     return true;

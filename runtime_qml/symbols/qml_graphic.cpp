@@ -4,6 +4,7 @@
 #include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
+#include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/job_run.h"
 #include "runtime_qt/symbols/graphics/graphic_holder.h"
 #include "utility_qt/json_utility.h"
@@ -42,21 +43,23 @@ void QmlGraphic::adoptRtGraphic() {
 }
 
 Graphic* QmlGraphic::rtGraphic(const QVariant& value, QObject* parent) {
+    try {
+        return readGraphic(value, parent);
+    } catch (const std::exception&) {
+        qWarning().noquote() << error_of_current_exception().message();
+        return nullptr;
+    }
+}
+
+Graphic* QmlGraphic::readGraphic(const QVariant& value, QObject* parent) {
     const QVariant plain = JsonUtility::unwrapped(value);
     if (const auto* wrapper = qobject_cast<QmlGraphic*>(plain.value<QObject*>()))
         return wrapper->rtGraphic();
-    if (plain.userType() != QMetaType::QVariantMap) {
-        qWarning() << "Neither a Graphic nor its JSON:" << plain;
-        return nullptr;
-    }
-    try {
-        auto graphic = std::make_unique<Graphic>(parent);
-        graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainGeometry(plain.toMap())));
-        return graphic.release();
-    } catch (const std::exception&) {
-        qCCritical(QML_FEATURE) << Q_FUNC_INFO << error_of_current_exception().message();
-        return nullptr;
-    }
+    if (plain.userType() != QMetaType::QVariantMap)
+        throw Exception("Neither a Graphic nor its JSON: " + plain.toString().left(80));
+    auto graphic = std::make_unique<Graphic>(parent);
+    graphic->fromVariantMap(QmlSymbol::jsonSymbolHelper(withPlainGeometry(plain.toMap())));
+    return graphic.release();
 }
 
 QList<Graphic*> QmlGraphic::rtGraphics(const QVariant& value, QObject* parent) {

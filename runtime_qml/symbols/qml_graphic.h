@@ -37,8 +37,10 @@ public:
     // A new wrapper that owns the graphic, and is the script's; null for null.
     static QmlGraphic* owning(VorlRuntimeQt::Graphic* graphic);
 
-    // That of a wrapper, or a new child of `parent` for a JSON object. Null, with the reason
-    // logged, for anything else and for a symbol that the core refuses.
+    // That of a wrapper, or a new child of `parent` for a JSON object. Throws for anything else,
+    // and for a symbol that the core refuses.
+    static VorlRuntimeQt::Graphic* readGraphic(const QVariant& value, QObject* parent);
+    // The same, but null, with the reason logged.
     static VorlRuntimeQt::Graphic* rtGraphic(const QVariant& value, QObject* parent);
 
     // The same for each element of an array, or of a list property of graphics.

@@ -1,6 +1,7 @@
 #include "core/common/exception.h"
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/job_run.h"
+#include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/map/layers/group_layer.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map_impl.h"
@@ -166,8 +167,11 @@ void Map_impl::on_layer_initialize_complete(Layer* layer) {
     resolution_list_.addFromLayer(layer);
 
     const SpatialReference own = spatial_reference();
-    if (layer->layerType() == LayerType::KartixTiledMapService && !own.isEmpty() &&
-        layer->getImpl()->default_spatial_reference() != own)
+    const bool is_tiled = layer->layerType() == LayerType::KartixTiledMapService ||
+                          layer->layerType() == LayerType::KartixLocalTiled ||
+                          layer->layerType() == LayerType::OpenStreetMap;
+    if (is_tiled && !own.isEmpty() &&
+        !GeometryEngine::isSameSystem(layer->getImpl()->default_spatial_reference(), own))
         emit layer_add_error(
             layer, QStringLiteral("Tiled layer has different spatial reference from the map."));
     on_spatial_reference_initialized();

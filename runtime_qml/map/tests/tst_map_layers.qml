@@ -132,6 +132,30 @@ MapTestCase {
         wait(1500)
     }
 
+    Component {
+        id: graphicsAlone
+        Map { GraphicsLayer { Graphic { geometry: Point { x: 13; y: 52 } } } }
+    }
+    Component {
+        id: degrees
+        GraphicsLayer {
+            Graphic { geometry: Point { x: 13; y: 52; spatialReference: SpatialReference { wkid: 4326 } } }
+        }
+    }
+
+    // A map has no error for what it does not show.
+    function test_whatWouldStayUnseenIsTold() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        const told = () => log.warnings.slice(-1).join()
+        createTemporaryObject(graphicsAlone, this)
+        tryVerify(() => /no spatial reference/.test(told()), 5000, told())
+        const map = readyMap(twoLayers)
+        map.addLayer(degrees.createObject(map))
+        verify(/spatial reference 4326, and its map in 102100/.test(told()), told())
+        map.addLayer(map.layers[0])
+        verify(/Red .*in a map already/.test(told()), told())
+    }
+
     function test_refusedLayerStaysWithItsMap() {
         const owner = readyMap(twoLayers)
         const other = twoLayers.createObject(owner.parent)
