@@ -36,6 +36,26 @@ QmlObject::~QmlObject() {
     releaseTag();
 }
 
+void QmlObject::componentComplete() {
+    m_declared.complete();
+    if (m_readers)
+        emit m_readers->valueChanged();
+}
+
+bool QmlObject::areComplete(std::initializer_list<const QmlObject*> values) {
+    bool complete = true;
+    for (const QmlObject* const value : values) {
+        // What a script has made, it follows by the property from which it got it.
+        if (!value || !qmlContext(value) || !qjsEngine(value))
+            continue;
+        if (!value->m_readers)
+            value->m_readers = std::make_unique<ValueReaders>();
+        if (value->m_readers->add(*value, value->anyChangeSignal()) && value->isInitializing())
+            complete = false;
+    }
+    return complete;
+}
+
 QString QmlObject::objectType(const QObject* object) {
     if (!object)
         return {};

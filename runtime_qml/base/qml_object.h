@@ -4,6 +4,7 @@
 #include "runtime_qml/base/enum_cast.h"
 #include "runtime_qml/base/qml_error.h"
 #include "runtime_qml/base/qml_property.h"
+#include "runtime_qml/base/value_readers.h"
 
 #include <QMetaProperty>
 #include <QPointer>
@@ -51,7 +52,7 @@ public:
     Q_INVOKABLE QVariantMap toJSON() const;
 
     void classBegin() override { m_declared.begin(); }
-    void componentComplete() override { m_declared.complete(); }
+    void componentComplete() override;
     // Whether QML is still assigning the declared properties.
     bool isInitializing() const { return m_declared.isDeclaring(); }
 
@@ -161,7 +162,15 @@ public:
 
     // Emits `error`, and logs a warning: one that is always shown if nobody listens to that. A
     // script may keep the error; C++ only until it returns to the event loop.
-    void raiseError(QmlEnums::Category category, const QString& description);
+    virtual void raiseError(QmlEnums::Category category, const QString& description);
+
+    // For the beginning of a method that only tells something about its object: a binding that
+    // calls it is evaluated again when the object changes.
+    void noteReader() const { areComplete({this}); }
+    // The same for all values that a method needs. QML evaluates bindings before all values have
+    // been declared. So this may be false, and then the method gives nothing, and no error: the
+    // binding calls it again when the values are complete.
+    static bool areComplete(std::initializer_list<const QmlObject*> values);
 
 signals:
     // Some types send it after any change, such as geometries, renderers and graphics.
@@ -195,6 +204,9 @@ protected:
         emit(static_cast<Owner*>(this)->*changed)();
         emitDerivedChanged();
     }
+
+    // The index of the signal that the type sends after each change, if it has one.
+    virtual int anyChangeSignal() const { return -1; }
 
     // Emits the signals of the properties that follow from others, after `change`.
     virtual void emitDerivedChanged() {}
@@ -262,6 +274,12 @@ protected:
             category);
     }
 
+    // `guarded` for a method that only tells something about the object.
+    template <class Result, class Work>
+    Result told(Result failed, Work work) {
+        return areComplete({this}) ? guarded(failed, work) : failed;
+    }
+
     DeclaredValues m_declared;
 
 private:
@@ -269,6 +287,7 @@ private:
     void followRuntimeObject(QObject* rtObject);
     void releaseTag();
 
+    mutable std::unique_ptr<ValueReaders> m_readers;
     QPointer<QObject> m_tagged;
     const WrapperCaching m_caching;
 };

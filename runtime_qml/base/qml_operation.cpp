@@ -7,11 +7,10 @@ using VorlRuntimeQt::Identity_manager_impl;
 
 bool QmlOperationBase::start(const std::function<void()>& begin) {
     if (isInProgress() && m_rules.refusal) {
-        const char* const name = m_owner->metaObject()->className();
-        if (m_rules.refusalLoses)
-            qCCritical(m_rules.category) << name << m_rules.refusal;
+        if (auto* const owner = qobject_cast<QmlObject*>(m_owner))
+            owner->raiseError(QmlEnums::CategoryParameter, m_rules.refusal);
         else
-            qWarning() << name << m_rules.refusal;
+            qCWarning(m_rules.category) << m_owner->metaObject()->className() << m_rules.refusal;
         return false;
     }
     if (m_rules.replaces)

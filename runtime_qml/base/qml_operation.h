@@ -14,19 +14,12 @@
 
 // What a start does while the operation is in progress, and whether QML is told of starts.
 struct OperationRules {
-    // It is refused, with this warning.
+    // It is refused, with this error of the owner.
     static OperationRules refusing(const QLoggingCategory& (*category)(), const char* text) {
         return {category, text, true};
     }
-    // The same, but a refusal is logged as critical, and so by default: it loses what was to be
-    // stored.
-    OperationRules withLoss() const {
-        OperationRules rules = *this;
-        rules.refusalLoses = true;
-        return rules;
-    }
     // The runtime drops the former for it, whose outcome never comes.
-    static OperationRules replacing() { return {nullptr, nullptr, true, false, true}; }
+    static OperationRules replacing() { return {nullptr, nullptr, true, true}; }
     // It runs beside the others; each outcome is reported as it comes.
     static OperationRules overlapping() { return {nullptr, nullptr, true}; }
     // The same, and the status stays at the last outcome meanwhile.
@@ -42,7 +35,6 @@ struct OperationRules {
     const QLoggingCategory& (*category)();
     const char* refusal;
     bool announcesStart;
-    bool refusalLoses = false;
     bool replaces = false;
     bool outlastsSignIn = false;
 };

@@ -12,6 +12,8 @@ using namespace VorlRuntimeQt;
 
 namespace {
 
+constexpr char notInitialized[] = "The feature table is not initialized";
+
 // Why it cannot be stored, or null.
 const char* troubleWith(const QVariant& value) {
     const int type = value.userType();
@@ -22,21 +24,25 @@ const char* troubleWith(const QVariant& value) {
                                                                          : nullptr;
 }
 
+QString described(const QVariant& value) {
+    if (const auto* const object = value.value<QObject*>())
+        return "a " + QmlObject::objectType(object);
+    const QString text =
+        value.canConvert<QVariantMap>() ? JsonUtility::toString(value.toMap()) : value.toString();
+    return text.isEmpty() ? QStringLiteral("nothing") : text.left(200);
+}
+
 // The reader of JSON skips what it does not understand, which an edit must not do without a word.
 Feature* featureToStore(QVariantMap json, QObject* parent) {
     const QVariant shape = json.take(QStringLiteral("geometry"));
     const bool hasShape = !shape.isNull() && shape != QVariantMap();
     const Geometry geometry = hasShape ? QmlGeometry::rtGeometry(shape) : Geometry();
-    if (hasShape && geometry.isNull()) {
-        qWarning() << "The feature's geometry cannot be read:" << shape;
-        return nullptr;
-    }
+    if (hasShape && geometry.isNull())
+        throw Exception("The feature's geometry cannot be read: " + described(shape));
     const QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
     for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
-        if (const char* const trouble = troubleWith(*entry)) {
-            qWarning() << "The attribute" << entry.key() << trouble;
-            return nullptr;
-        }
+        if (const char* const trouble = troubleWith(*entry))
+            throw Exception("The attribute " + entry.key() + ' ' + trouble);
     }
     Feature* const feature = QmlFeature::rtFeature(json, parent);
     feature->setGeometry(geometry);
@@ -49,24 +55,15 @@ Feature* featureToStore(QVariantMap json, QObject* parent) {
 }
 
 // A text that is no number reads as 0, and a GeoPackage may have a row of that id.
-bool areRowIds(const QStringList& texts) {
-    return std::ranges::all_of(texts, [](const QString& text) {
+QList<qint64> rowIds(const QStringList& texts) {
+    QList<qint64> ids;
+    for (const QString& text : texts) {
         bool isNumber = false;
-        text.toLongLong(&isNumber);
+        ids.append(text.toLongLong(&isNumber));
         if (!isNumber)
-            qWarning() << text << "is not the id of a feature.";
-        return isNumber;
-    });
-}
-
-QList<Feature*> rtFeatures(const QVariantList& values, QObject* parent) {
-    QList<Feature*> features;
-    for (const QVariant& value : values) {
-        features.append(QmlFeatureTable::rtFeature(value, parent));
-        if (!features.last())
-            qWarning() << "Neither a Feature nor its JSON:" << value;
+            throw Exception('"' + text + "\" is not the id of a feature.");
     }
-    return features;
+    return ids;
 }
 
 } // namespace
@@ -96,6 +93,8 @@ void QmlFeatureTable::connectSignals() {
         return;
     connect(m_table, &FeatureTable::initializeComplete, this,
             &QmlFeatureTable::onInitializeComplete);
+    connect(m_table, &FeatureTable::editRefused, this,
+            [this](const QString& reason) { raiseError(QmlEnums::CategoryParameter, reason); });
 
     // An error is followed by an empty completion. A handler of the first may have started the
     // next query, which the second must not end: so it is that which reports the error.
@@ -123,7 +122,7 @@ void QmlFeatureTable::connectSignals() {
     connect(
         m_table, &QObject::destroyed, this,
         [this] {
-            const ServiceError gone(-1, "The feature table is not initialized", {});
+            const ServiceError gone(-1, notInitialized, {});
             m_queryIds.fail(gone);
             m_queryFeatures.fail(gone);
         },
@@ -148,7 +147,7 @@ const FeatureTable& QmlFeatureTable::anyTable() const {
 
 FeatureTable& QmlFeatureTable::liveTable() const {
     if (!m_table)
-        throw Exception("The feature table is not initialized");
+        throw Exception(notInitialized);
     return *m_table;
 }
 
@@ -205,8 +204,21 @@ Feature* QmlFeatureTable::rtFeature(const QVariant& value, QObject* parent) {
         return wrapper->rtFeature();
     if (plain.canConvert<QVariantMap>())
         return featureToStore(plain.toMap(), parent);
-    qCWarning(QML_FEATURE) << Q_FUNC_INFO << "Unknown" << value;
-    return nullptr;
+    throw Exception("Neither a Feature nor its JSON: " + described(value));
+}
+
+FeatureTable& QmlFeatureTable::editableTable() const {
+    if (!liveTable().isInitialized())
+        throw Exception(notInitialized);
+    return *m_table;
+}
+
+// One that is refused is null, and its reason an error.
+QList<Feature*> QmlFeatureTable::rtFeatures(const QVariantList& values, QObject* parent) {
+    QList<Feature*> features;
+    for (const QVariant& value : values)
+        features.append(guarded<Feature*>(nullptr, [&] { return rtFeature(value, parent); }));
+    return features;
 }
 
 QString QmlFeatureTable::addFeature(const QVariant& feature) {
@@ -217,15 +229,14 @@ QString QmlFeatureTable::addFeature(const QVariant& feature) {
 }
 
 QStringList QmlFeatureTable::addFeatures(const QVariantList& features) {
-    if (!m_table)
-        return {};
     return guarded(QStringList(), [&] {
+        FeatureTable& table = editableTable();
         QObject madeFromJson;
         const QList<Feature*> given = rtFeatures(features, &madeFromJson);
         std::vector<QPointer<QObject>> owners;
         for (const Feature* feature : given)
             owners.emplace_back(feature ? feature->parent() : nullptr);
-        const QList<qint64> ids = m_table->addFeatures(given);
+        const QList<qint64> ids = table.addFeatures(given);
         // They are handed back, so that they last exactly as long as a script can reach them.
         for (int i = 0; i < given.size(); ++i) {
             if (QObject* const owner = owners[std::size_t(i)])
@@ -243,17 +254,20 @@ bool QmlFeatureTable::updateFeature(const QString& featureId, const QVariant& fe
 }
 
 bool QmlFeatureTable::updateFeatures(const QStringList& featureIds, const QVariantList& features) {
-    return m_table && areRowIds(featureIds) && guarded(false, [&] {
-               QObject madeFromJson;
-               const QList<Feature*> given = rtFeatures(features, &madeFromJson);
-               return !given.contains(nullptr) &&
-                      m_table->updateFeatures(Utility::fromQStringList(featureIds), given);
-           });
+    return guarded(false, [&] {
+        FeatureTable& table = editableTable();
+        const QList<qint64> ids = rowIds(featureIds);
+        if (ids.size() != features.size())
+            throw Exception(
+                QString("There are %1 features for %2 ids.").arg(features.size()).arg(ids.size()));
+        QObject madeFromJson;
+        const QList<Feature*> given = rtFeatures(features, &madeFromJson);
+        return !given.contains(nullptr) && table.updateFeatures(ids, given);
+    });
 }
 
 bool QmlFeatureTable::deleteFeatures(const QStringList& featureIds) {
-    return m_table && areRowIds(featureIds) &&
-           m_table->deleteFeatures(Utility::fromQStringList(featureIds));
+    return guarded(false, [&] { return editableTable().deleteFeatures(rowIds(featureIds)); });
 }
 
 void QmlFeatureTable::warnOfRefusal(const char* function, const QVariant& feature) const {

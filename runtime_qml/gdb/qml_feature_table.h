@@ -46,8 +46,8 @@ public:
     VorlRuntimeQt::FeatureTable* rtFeatureTable() const { return m_table; }
     QObject* rtObject() const override { return m_table; }
 
-    // That of a wrapper, or a new child of `parent` for a JSON object. Null, with a warning, for
-    // anything else.
+    // That of a wrapper, or a new child of `parent` for a JSON object. Throws for anything else,
+    // and for what cannot be stored.
     static VorlRuntimeQt::Feature* rtFeature(const QVariant& value, QObject* parent);
 
     // `Initialized` once the table can be used. If that fails it is `Errored`, and
@@ -112,9 +112,9 @@ public:
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
     // As `updateFeature`, with a feature for each id. If one is refused, none is changed.
     Q_INVOKABLE bool updateFeatures(const QStringList& featureIds, const QVariantList& features);
-    // False, with the reason in the log, if that fails.
+    // False, with an `error`, if that fails.
     Q_INVOKABLE bool deleteFeature(const QString& featureId) { return deleteFeatures({featureId}); }
-    // False, with the reason in the log, if that fails.
+    // False, with an `error`, if that fails.
     Q_INVOKABLE bool deleteFeatures(const QStringList& featureIds);
 
 signals:
@@ -130,6 +130,8 @@ protected:
 
     // The runtime table; throws if it is gone.
     VorlRuntimeQt::FeatureTable& liveTable() const;
+    // The same, and throws if it has no data.
+    VorlRuntimeQt::FeatureTable& editableTable() const;
 
     // The debug line for an operation that is started while it is in progress.
     static OperationRules blocking(const char* refusal) {
@@ -142,6 +144,7 @@ private:
     void connectSignals();
     void completeIds(const QList<qint64>& ids, KeptArray array);
     void onInitializeComplete(const QString& error);
+    QList<VorlRuntimeQt::Feature*> rtFeatures(const QVariantList& values, QObject* parent);
     void warnOfRefusal(const char* function, const QVariant& feature) const;
 
     QPointer<VorlRuntimeQt::FeatureTable> m_table;

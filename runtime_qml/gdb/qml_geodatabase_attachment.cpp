@@ -70,9 +70,12 @@ bool QmlGeodatabaseAttachment::loadFromFile(const QUrl& url, const QString& cont
     return true;
 }
 
-QString QmlGeodatabaseAttachment::saveToFile(const QUrl& url, bool overWrite) const {
-    if (url.isLocalFile())
-        return m_attachment->saveToFile(url.toLocalFile(), overWrite);
-    qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << "Not a local file";
-    return {};
+QString QmlGeodatabaseAttachment::saveToFile(const QUrl& url, bool overWrite) {
+    const bool isLocal = url.isLocalFile() || url.isRelative();
+    const QString saved =
+        isLocal ? m_attachment->saveToFile(FileUtility::resolvedPath(url), overWrite) : QString();
+    if (saved.isEmpty())
+        raiseError(QmlEnums::CategoryParameter,
+                   QString("Cannot save \"%1\" in %2").arg(name(), url.toString()));
+    return saved;
 }

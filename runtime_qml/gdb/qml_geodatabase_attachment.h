@@ -58,8 +58,8 @@ public:
     // nothing changes.
     Q_INVOKABLE bool loadFromFile(const QUrl& url, const QString& contentType);
 
-    // `url` is a folder. Returns the file's path, or an empty text.
-    Q_INVOKABLE QString saveToFile(const QUrl& url, bool overWrite) const;
+    // `url` is a folder. Returns the file's path, or an empty text and an `error`.
+    Q_INVOKABLE QString saveToFile(const QUrl& url, bool overWrite);
 
 signals:
     void nameChanged();

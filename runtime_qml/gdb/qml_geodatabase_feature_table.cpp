@@ -118,7 +118,7 @@ void LocalTable::exchange(const QString& layer, bool preferName) {
     if (bindAnew(*opened))
         setGeodatabase(opened);
     else
-        qWarning() << opened->path() << "has no table of the layer" << layer;
+        missLayer(*opened, layer);
 }
 
 // A file that another has taken the place of would still be read, but refuse every edit.
@@ -141,11 +141,15 @@ void LocalTable::bind(bool preferName) {
         table().setGeodatabaseWithLayerName(m_geodatabase->rtGeodatabase(), m_layerName);
     else
         return;
-    // The table, and a layer that shows it, go on waiting. That is mostly a slip of the pen, so it
-    // is told even where the category is off.
+    // The table, and a layer that shows it, go on waiting. That is mostly a slip of the pen.
     if (m_geodatabase && m_geodatabase->valid() && !table().isInitialized())
-        qWarning() << m_geodatabase->path() << "has no table of the layer"
-                   << (m_layerId != -1 && !preferName ? QString::number(m_layerId) : m_layerName);
+        missLayer(*m_geodatabase,
+                  m_layerId != -1 && !preferName ? QString::number(m_layerId) : m_layerName);
+}
+
+void LocalTable::missLayer(const QmlGeodatabase& geodatabase, const QString& layer) {
+    raiseError(QmlEnums::CategoryProperty,
+               geodatabase.path() + " has no table of the layer \"" + layer + '"');
 }
 
 // A runtime table binds only once, and has only one wrapper to take its results.
@@ -246,7 +250,7 @@ QStringList LocalTable::deletedFeatures() const {
 
 QmlFeature* LocalTable::createFeatureWithTemplate(QmlFeatureTemplate* featureTemplate,
                                                   const QVariant& geometry) {
-    if (!featureTemplate)
+    if (!isGiven(featureTemplate, "feature template"))
         return nullptr;
     return guarded<QmlFeature*>(nullptr, [&] {
         return wrapNewFeature(table().createFeatureWithTemplate(featureTemplate->rtValue(),
@@ -256,7 +260,7 @@ QmlFeature* LocalTable::createFeatureWithTemplate(QmlFeatureTemplate* featureTem
 
 QmlFeature* LocalTable::createFeatureWithType(QmlFeatureType* featureType,
                                               const QVariant& geometry) {
-    if (!featureType)
+    if (!isGiven(featureType, "feature type"))
         return nullptr;
     return guarded<QmlFeature*>(nullptr, [&] {
         return wrapNewFeature(table().createFeatureWithType(featureType->rtValue(),

@@ -301,13 +301,8 @@ private:
     template <class Result>
     struct AttachmentOperation : QmlOperation<Result> {
         AttachmentOperation(Self* owner, void (Self::*changed)(), const char* refusal)
-            : QmlOperation<Result>(owner, changed, rules(refusal)) {}
-
-        static OperationRules rules(const char* refusal) {
-            const auto quiet = OperationRules::refusing(QML_GEODATABASE, refusal);
-            const bool isEdit = std::is_same_v<Result, VorlRuntimeQt::AttachmentEditResult>;
-            return isEdit ? quiet.withLoss() : quiet;
-        }
+            : QmlOperation<Result>(owner, changed,
+                                   OperationRules::refusing(QML_GEODATABASE, refusal)) {}
 
         // The feature's id and the attachment's, which is -1 where there is none.
         std::pair<qint64, qint64> ids;
@@ -325,6 +320,9 @@ private:
     void exchange(const QString& layer, bool preferName);
     void bindOpened();
     bool bindAnew(const QmlGeodatabase& geodatabase);
+    void missLayer(const QmlGeodatabase& geodatabase, const QString& layer);
+    // Whether an argument was given that QML could convert. If not, raises an error.
+    bool isGiven(const QObject* argument, const char* kind);
     void connectSignals();
     void connectOperations(Table* sender);
     std::array<QmlOperationBase*, 6> operations();

@@ -20,13 +20,13 @@ void startWithIds(auto& operation, const QString& featureId, const QString& atta
     });
 }
 
-bool isGiven(const QmlGeodatabaseAttachment* attachment) {
-    if (!attachment)
-        qCDebug(QML_GEODATABASE) << "GeodatabaseAttachment is null";
-    return attachment;
-}
-
 } // namespace
+
+bool LocalTable::isGiven(const QObject* argument, const char* kind) {
+    if (!argument)
+        raiseError(QmlEnums::CategoryParameter, QString("The %1 is null, or no %1.").arg(kind));
+    return argument;
+}
 
 std::array<QmlOperationBase*, 6> LocalTable::operations() {
     return {&m_infos, &m_add, &m_update, &m_delete, &m_retrieve, &m_related};
@@ -92,7 +92,7 @@ QVariantList LocalTable::attachmentInfos() const {
 }
 
 void LocalTable::addAttachment(const QString& featureId, QmlGeodatabaseAttachment* attachment) {
-    if (isGiven(attachment))
+    if (isGiven(attachment, "attachment"))
         startWithIds(m_add, featureId, "-1", [&](qint64 feature, qint64) {
             table().addAttachment(feature, attachment->rtAttachment());
         });
@@ -100,7 +100,7 @@ void LocalTable::addAttachment(const QString& featureId, QmlGeodatabaseAttachmen
 
 void LocalTable::updateAttachment(const QString& featureId, const QString& attachmentId,
                                   QmlGeodatabaseAttachment* attachment) {
-    if (isGiven(attachment))
+    if (isGiven(attachment, "attachment"))
         startWithIds(m_update, featureId, attachmentId, [&](qint64 feature, qint64 id) {
             table().updateAttachment(feature, id, attachment->rtAttachment());
         });

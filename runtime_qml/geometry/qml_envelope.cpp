@@ -71,15 +71,17 @@ void QmlEnvelope::setRect(const QRectF& rect) {
 }
 
 bool QmlEnvelope::isIntersecting(QmlEnvelope* envelope) const {
+    noteReader();
     return envelope && m_envelope.isIntersecting(envelope->m_envelope);
 }
 
 QmlPoint* QmlEnvelope::queryCornerByVal(int index) {
-    return guarded<QmlPoint*>(
+    return told<QmlPoint*>(
         nullptr, [&] { return newScriptObject<QmlPoint>(m_envelope.queryCornerByVal(index)); });
 }
 
 QmlPolygon* QmlEnvelope::toPolygon(bool reverse) const {
+    noteReader();
     VorlRuntimeQt::Polygon polygon;
     polygon.addEnvelope(m_envelope, reverse);
     return newScriptObject<QmlPolygon>(polygon);

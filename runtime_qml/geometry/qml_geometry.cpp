@@ -4,8 +4,11 @@
 #include "runtime_qml/geometry/qml_line.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
 #include "runtime_qml/geometry/qml_multi_point.h"
+#include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "utility_qt/json_utility.h"
+
+#include <QMetaMethod>
 
 using VorlRuntimeQt::Geometry;
 using VorlRuntimeQt::GeometryEngine;
@@ -99,11 +102,33 @@ void QmlGeometry::setSpatialReference(const VorlRuntimeQt::SpatialReference& ref
         emit validChanged();
 }
 
+int QmlGeometry::anyChangeSignal() const {
+    static const int signal = QMetaMethod::fromSignal(&QmlGeometry::geometryChanged).methodIndex();
+    return signal;
+}
+
+void QmlGeometry::raiseError(QmlEnums::Category category, const QString& description) {
+    VorlRuntimeQt::Engine_frame::record(description);
+    QmlObject::raiseError(category, description);
+}
+
+double QmlGeometry::calculateArea2D() const {
+    noteReader();
+    return rtGeometry().calculateArea2D();
+}
+
+double QmlGeometry::calculateLength2D() const {
+    noteReader();
+    return rtGeometry().calculateLength2D();
+}
+
 QmlGeometry* QmlGeometry::clone() const {
+    noteReader();
     return QmlGeometryFactory::create(rtGeometry());
 }
 
 QmlEnvelope* QmlGeometry::queryEnvelope() const {
+    noteReader();
     return newScriptObject<QmlEnvelope>(rtGeometry().queryEnvelope());
 }
 

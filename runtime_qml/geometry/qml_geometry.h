@@ -68,15 +68,18 @@ public:
     void setSpatialReference(QmlSpatialReference* reference);
     void setSpatialReference(const VorlRuntimeQt::SpatialReference& reference);
 
+    // Leaves the text as the geometry engine's error, too.
+    void raiseError(QmlEnums::Category category, const QString& description) override;
+
     // A copy that changes on its own.
     Q_INVOKABLE QmlGeometry* clone() const;
     // The smallest envelope around the geometry.
     Q_INVOKABLE QmlEnvelope* queryEnvelope() const;
     // In the plane, in the square of the coordinates' unit. Clockwise rings count positive, others
     // negative.
-    Q_INVOKABLE double calculateArea2D() const { return rtGeometry().calculateArea2D(); }
+    Q_INVOKABLE double calculateArea2D() const;
     // In the plane, in the coordinates' unit; of a polygon, the length of its rings.
-    Q_INVOKABLE double calculateLength2D() const { return rtGeometry().calculateLength2D(); }
+    Q_INVOKABLE double calculateLength2D() const;
 
     // A copy with its coordinates in another spatial reference. Null, with an error, where either
     // of the two is missing.
@@ -165,13 +168,7 @@ protected:
             emit geometryChanged();
     }
 
-    // `guarded` for work of the geometry engine: a text that the engine leaves is raised as an
-    // error.
-    template <class Result, class Work>
-    Result engineResult(Result failed, Work work) {
-        const EngineErrors errors(*this);
-        return guarded(failed, work);
-    }
+    int anyChangeSignal() const override;
 
     // Whether an argument was given that QML could convert. If not, raises an error.
     bool isGiven(const QObject* argument);
@@ -181,21 +178,9 @@ protected:
     bool hasSpatialReference(const QmlGeometry& geometry, const char* operation);
 
 private:
-    // Raises what the engine has left as its error in the meantime.
-    class EngineErrors {
-    public:
-        explicit EngineErrors(QmlGeometry& geometry);
-        ~EngineErrors();
-        Q_DISABLE_COPY_MOVE(EngineErrors)
-
-    private:
-        QmlGeometry& m_geometry;
-        const QString m_former;
-    };
-
     // What `work` gives once the spatial references have been checked, else `failed`.
     template <class Result, class Work>
-    Result alone(const char* operation, Result failed, Work work);
+    Result alone(const char* operation, Result failed, Work work, const QmlUnit* unit = nullptr);
     template <class Result, class Work>
     Result with(const QmlGeometry* other, const char* operation, Result failed, Work work);
 

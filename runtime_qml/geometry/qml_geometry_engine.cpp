@@ -1,5 +1,7 @@
 #include "runtime_qml/geometry/qml_geometry_engine.h"
 
+#include "runtime_qml/geometry/engine_result.h"
+#include "runtime_qt/core/exception.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 using VorlRuntimeQt::GeometryEngine;
@@ -12,29 +14,37 @@ void QmlGeometryEngine::clearError() {
     GeometryEngine::clearError();
 }
 
-QmlPoint* QmlGeometryEngine::project(double x, double y, QmlSpatialReference* spatialReference) {
-    if (!spatialReference)
+// `make` needs the argument.
+template <class Result, class Make>
+Result* QmlGeometryEngine::made(const QmlObject* argument, Make make) {
+    if (!areComplete({argument}))
         return nullptr;
-    return guarded<QmlPoint*>(nullptr, [&] {
+    return engineResult<Result*>(*this, nullptr, [&]() -> Result* {
+        if (!argument)
+            throw VorlRuntimeQt::Exception("An argument is null, or of another type.");
+        return make();
+    });
+}
+
+QmlPoint* QmlGeometryEngine::project(double x, double y, QmlSpatialReference* spatialReference) {
+    return made<QmlPoint>(spatialReference, [&] {
         return newScriptObject<QmlPoint>(
             GeometryEngine::project(x, y, spatialReference->rtSpatialReference()));
     });
 }
 
-QmlGeometry*
-QmlGeometryEngine::createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters) const {
-    if (!parameters)
-        return nullptr;
-    return QmlGeometryFactory::create(
-        GeometryEngine::createGeodesicEllipse(parameters->rtParameters()));
+QmlGeometry* QmlGeometryEngine::createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters) {
+    return made<QmlGeometry>(parameters, [&] {
+        const auto shape = GeometryEngine::createGeodesicEllipse(parameters->rtParameters());
+        return shape.isNull() ? nullptr : QmlGeometryFactory::create(shape);
+    });
 }
 
-QmlGeometry*
-QmlGeometryEngine::createGeodesicSector(QmlGeodesicSectorParameters* parameters) const {
-    if (!parameters)
-        return nullptr;
-    return QmlGeometryFactory::create(
-        GeometryEngine::createGeodesicSector(parameters->rtParameters()));
+QmlGeometry* QmlGeometryEngine::createGeodesicSector(QmlGeodesicSectorParameters* parameters) {
+    return made<QmlGeometry>(parameters, [&] {
+        const auto shape = GeometryEngine::createGeodesicSector(parameters->rtParameters());
+        return shape.isNull() ? nullptr : QmlGeometryFactory::create(shape);
+    });
 }
 
 QmlEnums::VorlUnit QmlGeometryEngine::stringToVorlUnit(const QString& string) const {

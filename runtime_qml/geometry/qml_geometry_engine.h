@@ -31,10 +31,10 @@ public:
     Q_INVOKABLE QmlPoint* project(double x, double y, QmlSpatialReference* spatialReference);
     // In the spatial reference of the parameters' centre. Null where the parameters describe no
     // ellipse.
-    Q_INVOKABLE QmlGeometry* createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters) const;
+    Q_INVOKABLE QmlGeometry* createGeodesicEllipse(QmlGeodesicEllipseParameters* parameters);
     // In the spatial reference of the parameters' centre. Null where the parameters describe no
     // sector.
-    Q_INVOKABLE QmlGeometry* createGeodesicSector(QmlGeodesicSectorParameters* parameters) const;
+    Q_INVOKABLE QmlGeometry* createGeodesicSector(QmlGeodesicSectorParameters* parameters);
 
     // Takes the services' names, such as "vorlMeters".
     Q_INVOKABLE QmlEnums::VorlUnit stringToVorlUnit(const QString& string) const;
@@ -45,4 +45,8 @@ public:
     Q_INVOKABLE QmlEnums::MgrsConversionMode intToMgrsConversionMode(int value) const;
     // The reverse of `intToMgrsConversionMode`; -1 for what is no mode.
     Q_INVOKABLE int mgrsConversionModeToInt(QmlEnums::MgrsConversionMode mode) const;
+
+private:
+    template <class Result, class Make>
+    Result* made(const QmlObject* argument, Make make);
 };

@@ -1,8 +1,10 @@
 // The operations of QmlGeometry that the geometry engine carries out.
 
 #include "runtime_qml/base/script_references.h"
+#include "runtime_qml/geometry/engine_result.h"
 #include "runtime_qml/geometry/qml_measurement_results.h"
 #include "runtime_qml/geometry/qml_multi_path.h"
+#include "runtime_qt/core/job_run.h"
 #include "runtime_qt/geometry/engine_frame.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
@@ -12,20 +14,25 @@ namespace {
 
 constexpr QmlGeometry* noGeometry = nullptr;
 
+// Null if the engine has failed, which it tells by its error.
 QmlGeometry* wrapped(const VorlRuntimeQt::Geometry& geometry) {
-    return QmlGeometryFactory::create(geometry);
+    return geometry.isNull() ? nullptr : QmlGeometryFactory::create(geometry);
 }
 
 } // namespace
 
-QmlGeometry::EngineErrors::EngineErrors(QmlGeometry& geometry)
-    : m_geometry(geometry), m_former(GeometryEngine::error(true)) {}
+EngineErrors::EngineErrors(QmlObject& caller)
+    : m_caller(caller), m_former(GeometryEngine::error(true)) {}
 
-QmlGeometry::EngineErrors::~EngineErrors() {
+EngineErrors::~EngineErrors() {
     if (const QString error = GeometryEngine::error(); !error.isEmpty())
-        m_geometry.raiseError(QmlEnums::CategoryParameter, error);
+        m_caller.raiseError(QmlEnums::CategoryParameter, error);
     else
         VorlRuntimeQt::Engine_frame::record(m_former);
+}
+
+void EngineErrors::recordException() {
+    VorlRuntimeQt::Engine_frame::record(VorlRuntimeQt::message_of_current_exception());
 }
 
 bool QmlGeometry::isGiven(const QObject* argument) {
@@ -53,16 +60,20 @@ bool QmlGeometry::hasSpatialReference(const QmlGeometry& geometry, const char* o
 }
 
 template <class Result, class Work>
-Result QmlGeometry::alone(const char* operation, Result failed, Work work) {
-    return hasSpatialReference(*this, operation) ? engineResult(failed, work) : failed;
+Result QmlGeometry::alone(const char* operation, Result failed, Work work, const QmlUnit* unit) {
+    return areComplete({this, unit}) && hasSpatialReference(*this, operation)
+               ? engineResult(*this, failed, work)
+               : failed;
 }
 
 QmlGeometry* QmlGeometry::project(QmlSpatialReference* spatialReference) {
+    if (!areComplete({this, spatialReference}))
+        return nullptr;
     if (!spatialReference || rtSpatialReference().isEmpty()) {
         raiseError(QmlEnums::CategoryParameter, "Spatial Reference cannot be empty.");
         return nullptr;
     }
-    return engineResult(noGeometry, [&] {
+    return engineResult(*this, noGeometry, [&] {
         return wrapped(
             GeometryEngine::project(rtGeometry(), spatialReference->rtSpatialReference()));
     });
@@ -78,27 +89,33 @@ QmlGeometry* QmlGeometry::normalizeCentralMeridianOfGeometry() {
 template <class Result, class Work>
 Result QmlGeometry::with(const QmlGeometry* other, const char* operation, Result failed,
                          Work work) {
-    if (!isGiven(other) || !isCompatible(*other, operation) ||
+    if (!areComplete({this, other}) || !isGiven(other) || !isCompatible(*other, operation) ||
         !hasSpatialReference(*other, operation))
         return failed;
     VorlRuntimeQt::Geometry own = rtGeometry();
     if (own.spatialReference().isEmpty())
         own.setSpatialReference(other->rtSpatialReference());
-    return engineResult(failed, [&] { return work(own, other->rtGeometry()); });
+    return engineResult(*this, failed, [&] { return work(own, other->rtGeometry()); });
 }
 
 QmlPolygon* QmlGeometry::buffer(double distance, QmlUnit* unit) {
-    return alone<QmlPolygon*>("buffer", nullptr, [&] {
-        return newScriptObject<QmlPolygon>(
-            GeometryEngine::buffer(rtGeometry(), distance, unit ? unit->rtUnit() : nullptr));
-    });
+    return alone<QmlPolygon*>(
+        "buffer", nullptr,
+        [&] {
+            return newScriptObject<QmlPolygon>(
+                GeometryEngine::buffer(rtGeometry(), distance, unit ? unit->rtUnit() : nullptr));
+        },
+        unit);
 }
 
 QmlGeometry* QmlGeometry::offset(double distance, QmlUnit* unit) {
-    return alone("offset", noGeometry, [&] {
-        return wrapped(
-            GeometryEngine::offset(rtGeometry(), unit ? unit->rtUnit() : nullptr, distance));
-    });
+    return alone(
+        "offset", noGeometry,
+        [&] {
+            return wrapped(
+                GeometryEngine::offset(rtGeometry(), unit ? unit->rtUnit() : nullptr, distance));
+        },
+        unit);
 }
 
 QmlGeometry* QmlGeometry::simplify() {
@@ -171,7 +188,8 @@ double QmlGeometry::distance(QmlGeometry* geometry) {
 
 QmlProximity2DResult* QmlGeometry::nearestCoordinate(QmlPoint* inputPoint,
                                                      bool testPolygonInterior) {
-    if (!isGiven(inputPoint) || !isCompatible(*inputPoint, "nearestCoordinate"))
+    if (!areComplete({this, inputPoint}) || !isGiven(inputPoint) ||
+        !isCompatible(*inputPoint, "nearestCoordinate"))
         return nullptr;
     return alone<QmlProximity2DResult*>("nearestCoordinate", nullptr, [&] {
         return newScriptObject<QmlProximity2DResult>(GeometryEngine::nearestCoordinate(
@@ -180,7 +198,8 @@ QmlProximity2DResult* QmlGeometry::nearestCoordinate(QmlPoint* inputPoint,
 }
 
 QmlProximity2DResult* QmlGeometry::nearestVertex(QmlPoint* inputPoint) {
-    if (!isGiven(inputPoint) || !isCompatible(*inputPoint, "nearestVertex"))
+    if (!areComplete({this, inputPoint}) || !isGiven(inputPoint) ||
+        !isCompatible(*inputPoint, "nearestVertex"))
         return nullptr;
     return alone<QmlProximity2DResult*>("nearestVertex", nullptr, [&] {
         return newScriptObject<QmlProximity2DResult>(
@@ -190,9 +209,10 @@ QmlProximity2DResult* QmlGeometry::nearestVertex(QmlPoint* inputPoint) {
 
 QVariantList QmlGeometry::nearestVertices(QmlPoint* inputPoint, double searchRadius,
                                           int maxVertexCountToReturn) {
-    if (!isGiven(inputPoint) || !isCompatible(*inputPoint, "nearestVertices"))
+    if (!areComplete({this, inputPoint}) || !isGiven(inputPoint) ||
+        !isCompatible(*inputPoint, "nearestVertices"))
         return {};
-    return engineResult(QVariantList(), [&] {
+    return engineResult(*this, QVariantList(), [&] {
         QVariantList results;
         for (const auto& result : GeometryEngine::nearestVertices(
                  rtGeometry(), inputPoint->rtPoint(), searchRadius, maxVertexCountToReturn))
@@ -203,21 +223,31 @@ QVariantList QmlGeometry::nearestVertices(QmlPoint* inputPoint, double searchRad
 }
 
 double QmlGeometry::geodesicLength(QmlLinearUnit* linearUnit) {
-    return alone("geodesicLength", -1.0, [&] {
-        return GeometryEngine::geodesicLength(rtGeometry(),
-                                              linearUnit ? linearUnit->rtUnit() : nullptr);
-    });
+    return alone(
+        "geodesicLength", -1.0,
+        [&] {
+            return GeometryEngine::geodesicLength(rtGeometry(),
+                                                  linearUnit ? linearUnit->rtUnit() : nullptr);
+        },
+        linearUnit);
 }
 
 double QmlGeometry::geodesicArea(QmlAreaUnit* areaUnit) {
-    return alone("geodesicArea", -1.0, [&] {
-        return GeometryEngine::geodesicArea(rtGeometry(), areaUnit ? areaUnit->rtUnit() : nullptr);
-    });
+    return alone(
+        "geodesicArea", -1.0,
+        [&] {
+            return GeometryEngine::geodesicArea(rtGeometry(),
+                                                areaUnit ? areaUnit->rtUnit() : nullptr);
+        },
+        areaUnit);
 }
 
 QmlGeometry* QmlGeometry::geodesicDensify(double maxSegmentLength, QmlLinearUnit* linearUnit) {
-    return alone("geodesicDensify", noGeometry, [&] {
-        return wrapped(GeometryEngine::geodesicDensifyGeometry(
-            rtGeometry(), maxSegmentLength, linearUnit ? linearUnit->rtUnit() : nullptr));
-    });
+    return alone(
+        "geodesicDensify", noGeometry,
+        [&] {
+            return wrapped(GeometryEngine::geodesicDensifyGeometry(
+                rtGeometry(), maxSegmentLength, linearUnit ? linearUnit->rtUnit() : nullptr));
+        },
+        linearUnit);
 }

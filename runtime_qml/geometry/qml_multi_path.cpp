@@ -3,50 +3,50 @@
 #include <cmath>
 
 QmlPoint* QmlMultiPath::point(int index) {
-    return guarded<QmlPoint*>(
-        nullptr, [&] { return newScriptObject<QmlPoint>(rtMultiPath().point(index)); });
+    return told<QmlPoint*>(nullptr,
+                           [&] { return newScriptObject<QmlPoint>(rtMultiPath().point(index)); });
 }
 
 QmlPoint* QmlMultiPath::xy(int index) {
-    return guarded<QmlPoint*>(
-        nullptr, [&] { return newScriptObject<QmlPoint>(rtMultiPath().getXY(index)); });
+    return told<QmlPoint*>(nullptr,
+                           [&] { return newScriptObject<QmlPoint>(rtMultiPath().getXY(index)); });
 }
 
 QmlPoint* QmlMultiPath::xyz(int index) {
-    return guarded<QmlPoint*>(nullptr,
-                              [&] { return newScriptObject<QmlPoint>(rtMultiPath().xyz(index)); });
+    return told<QmlPoint*>(nullptr,
+                           [&] { return newScriptObject<QmlPoint>(rtMultiPath().xyz(index)); });
 }
 
 QPointF QmlMultiPath::qpoint(int index) {
-    return guarded(QPointF(), [&] { return rtMultiPath().Qpoint(index); });
+    return told(QPointF(), [&] { return rtMultiPath().Qpoint(index); });
 }
 
 QPointF QmlMultiPath::qxy(int index) {
-    return guarded(QPointF(), [&] { return rtMultiPath().qxy(index); });
+    return told(QPointF(), [&] { return rtMultiPath().qxy(index); });
 }
 
 bool QmlMultiPath::isClosedPath(int pathIndex) {
-    return guarded(false, [&] { return rtMultiPath().isClosedPath(pathIndex); });
+    return told(false, [&] { return rtMultiPath().isClosedPath(pathIndex); });
 }
 
 int QmlMultiPath::pathSegmentCount(int pathIndex) {
-    return guarded(-1, [&] { return rtMultiPath().segmentCount(pathIndex); });
+    return told(-1, [&] { return rtMultiPath().segmentCount(pathIndex); });
 }
 
 int QmlMultiPath::pathSize(int pathIndex) {
-    return guarded(-1, [&] { return rtMultiPath().pathSize(pathIndex); });
+    return told(-1, [&] { return rtMultiPath().pathSize(pathIndex); });
 }
 
 int QmlMultiPath::pathStart(int pathIndex) {
-    return guarded(-1, [&] { return rtMultiPath().pathStart(pathIndex); });
+    return told(-1, [&] { return rtMultiPath().pathStart(pathIndex); });
 }
 
 int QmlMultiPath::pathEnd(int pathIndex) {
-    return guarded(-1, [&] { return rtMultiPath().pathEnd(pathIndex); });
+    return told(-1, [&] { return rtMultiPath().pathEnd(pathIndex); });
 }
 
 int QmlMultiPath::pathIndexFromPointIndex(int pointIndex) {
-    return guarded(-1, [&] { return rtMultiPath().pathIndexFromPointIndex(pointIndex); });
+    return told(-1, [&] { return rtMultiPath().pathIndexFromPointIndex(pointIndex); });
 }
 
 void QmlMultiPath::startPath(double x, double y) {

@@ -11,9 +11,9 @@
 // nothing, and reads as null or -1.
 class QmlMultiPath : public QmlGeometry {
     Q_OBJECT
-    Q_PROPERTY(int pointCount READ pointCount)
-    Q_PROPERTY(int segmentCount READ segmentCount)
-    Q_PROPERTY(int pathCount READ pathCount)
+    Q_PROPERTY(int pointCount READ pointCount NOTIFY geometryChanged)
+    Q_PROPERTY(int segmentCount READ segmentCount NOTIFY geometryChanged)
+    Q_PROPERTY(int pathCount READ pathCount NOTIFY geometryChanged)
 
 public:
     virtual const VorlRuntimeQt::MultiPath& rtMultiPath() const = 0;

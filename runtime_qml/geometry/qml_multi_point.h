@@ -6,7 +6,7 @@
 // A geometry of several points. A bad index reads as an empty point; it or null changes nothing.
 class QmlMultiPoint : public QmlGeometry {
     Q_OBJECT
-    Q_PROPERTY(int pointCount READ pointCount)
+    Q_PROPERTY(int pointCount READ pointCount NOTIFY geometryChanged)
 
 public:
     explicit QmlMultiPoint(QObject* parent = nullptr) : QmlGeometry(parent) {}
@@ -22,6 +22,7 @@ public:
     int pointCount() const { return m_points.pointCount(); }
     // A copy of the point with this index.
     Q_INVOKABLE QmlPoint* point(int index) const {
+        noteReader();
         return newScriptObject<QmlPoint>(m_points.point(index));
     }
 

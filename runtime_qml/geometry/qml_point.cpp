@@ -1,5 +1,6 @@
 #include "runtime_qml/geometry/qml_point.h"
 
+#include "runtime_qml/geometry/engine_result.h"
 #include "runtime_qml/geometry/qml_measurement_results.h"
 #include "runtime_qt/geometry/coordinate_conversion.h"
 #include "runtime_qt/geometry/geometry_engine.h"
@@ -121,38 +122,46 @@ void QmlPoint::emitAllChanged() {
 }
 
 QmlPoint* QmlPoint::project(QmlSpatialReference* spatialReference) {
+    if (!areComplete({this, spatialReference}))
+        return nullptr;
     if (!spatialReference || rtSpatialReference().isEmpty()) {
         raiseError(QmlEnums::CategoryParameter, "Spatial reference cannot be empty");
         return nullptr;
     }
-    return engineResult<QmlPoint*>(nullptr, [&] {
+    return engineResult<QmlPoint*>(*this, nullptr, [&] {
         return newScriptObject<QmlPoint>(
             GeometryEngine::project(m_point, spatialReference->rtSpatialReference()));
     });
 }
 
 QString QmlPoint::toDecimalDegrees(int numberOfDigits) const {
+    noteReader();
     return CoordinateConversion::PointToDecimalDegrees(m_point, numberOfDigits);
 }
 
 QString QmlPoint::toDegreesDecimalMinutes(int numberOfDigits) const {
+    noteReader();
     return CoordinateConversion::PointToDegreesDecimalMinutes(m_point, numberOfDigits);
 }
 
 QString QmlPoint::toDegreesMinutesSeconds(int numberOfDigits) const {
+    noteReader();
     return CoordinateConversion::PointToDegreesMinutesSeconds(m_point, numberOfDigits);
 }
 
 QString QmlPoint::toGars() const {
+    noteReader();
     return CoordinateConversion::PointToGars(m_point);
 }
 
 QString QmlPoint::toGeoref(int numberOfDigits, bool roundToNearestWholeNumber) const {
+    noteReader();
     return CoordinateConversion::PointToGeoref(m_point, numberOfDigits, roundToNearestWholeNumber);
 }
 
 QString QmlPoint::toMgrs(QmlEnums::MgrsConversionMode conversionMode, int numberOfDigits,
                          bool roundToNearestWholeNumber, bool addSpaces) {
+    noteReader();
     if (!acceptEnum(conversionMode))
         return {};
     return CoordinateConversion::PointToMgrs(
@@ -161,11 +170,13 @@ QString QmlPoint::toMgrs(QmlEnums::MgrsConversionMode conversionMode, int number
 }
 
 QString QmlPoint::toUsng(int numberOfDigits, bool roundToNearestWholeNumber, bool addSpaces) const {
+    noteReader();
     return CoordinateConversion::PointToUsng(m_point, numberOfDigits, roundToNearestWholeNumber,
                                              addSpaces);
 }
 
 QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpaces) {
+    noteReader();
     if (!acceptEnum(conversionMode))
         return {};
     return CoordinateConversion::PointToUtm(
@@ -173,9 +184,10 @@ QString QmlPoint::toUtm(QmlEnums::UtmConversionMode conversionMode, bool addSpac
 }
 
 QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* unit) {
-    if (!isGiven(point) || !isCompatible(*point, "geodesicDistance"))
+    if (!areComplete({this, point, unit}) || !isGiven(point) ||
+        !isCompatible(*point, "geodesicDistance"))
         return nullptr;
-    return engineResult<QmlGeodesicDistanceResult*>(nullptr, [&] {
+    return engineResult<QmlGeodesicDistanceResult*>(*this, nullptr, [&] {
         using namespace VorlRuntimeQt;
         LinearUnit meters(Unit::meter);
         const SpatialReference reference = point->m_point.spatialReference();
@@ -189,7 +201,9 @@ QmlGeodesicDistanceResult* QmlPoint::geodesicDistance(QmlPoint* point, QmlUnit* 
 }
 
 QmlGeometry* QmlPoint::geodesicMove(double distance, double degrees, QmlLinearUnit* unit) {
-    return engineResult<QmlGeometry*>(nullptr, [&] {
+    if (!areComplete({this, unit}))
+        return nullptr;
+    return engineResult<QmlGeometry*>(*this, nullptr, [&] {
         const VorlRuntimeQt::SpatialReference reference = m_point.spatialReference();
         const QList<Point> moved = GeometryEngine::geodesicMovePoints(
             {m_point}, distance, degrees,

@@ -54,7 +54,7 @@ QmlEnvelope* QmlSpatialReference::pannableExtent() const {
 QString QmlSpatialReference::toMilitaryGrid(QmlEnums::MgrsConversionMode mgrsConversionMode,
                                             int numOfDigits, bool rounding, bool addSpaces,
                                             QmlPoint* point) {
-    if (!acceptEnum(mgrsConversionMode))
+    if (!areComplete({this, point}) || !acceptEnum(mgrsConversionMode))
         return {};
     if (!point)
         return {};

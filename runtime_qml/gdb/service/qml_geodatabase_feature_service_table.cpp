@@ -77,9 +77,9 @@ void OnlineTable::endUpload(QmlOperation<>& operation, const EditErrors& errors,
         operation.fail({-1, text, {}});
 }
 
-bool OnlineTable::accepts(const char* refusal) const {
+bool OnlineTable::accepts(const char* refusal) {
     if (serviceTable().isInitialized())
-        qCWarning(QML_GEODATABASE, "%s", refusal);
+        raiseError(QmlEnums::CategoryProperty, refusal);
     return !serviceTable().isInitialized();
 }
 

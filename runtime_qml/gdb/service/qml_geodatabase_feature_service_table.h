@@ -148,7 +148,7 @@ private:
     // An uninitialized one stands in for a runtime table that is gone.
     ServiceTable& serviceTable() const;
     void connectService(ServiceTable* sender);
-    bool accepts(const char* refusal) const;
+    bool accepts(const char* refusal);
     static void endUpload(QmlOperation<>& operation, const EditErrors& errors, const QString& text);
 
     mutable ServiceTable* m_serviceStandIn = nullptr;

@@ -263,6 +263,35 @@ TestCase {
         compare(third.iterator.next().attributes.Name, "tree 1")
     }
 
+    function test_aTextIsNoQuery() { // and would find everything
+        trees.queryIds("Height > 5")
+        compare(trees.queryIdsStatus, Enums.QueryIdsStatusErrored)
+        verify(/Neither a Query/.test(trees.queryIdsError), trees.queryIdsError)
+    }
+
+    function test_aRefusedCallTellsWhy_data() {
+        const tree = { attributes: { Name: "ash" }, geometry: point(393000) }
+        return [
+            { tag: "no such field", call: () => trees.addFeature({ attributes: { Nme: "ash" } }), reason: /"Nme"/ },
+            { tag: "a bad value", call: () => trees.updateFeature("1", { attributes: { Height: "tall" } }), reason: /tall/ },
+            { tag: "no feature", call: () => trees.addFeature(undefined), reason: /Neither a Feature/ },
+            { tag: "no such row", call: () => trees.updateFeature("99", tree), reason: /no feature with the id 99/ },
+            { tag: "no id", call: () => trees.deleteFeature("ash"), reason: /"ash"/ },
+            { tag: "too few ids", call: () => trees.updateFeatures(["1"], [tree, tree]), reason: /2 features for 1/ },
+            { tag: "no attachment", call: () => trees.addAttachment("1", null), reason: /attachment is null/ },
+            { tag: "no template", call: () => trees.createFeatureWithTemplate(null, tree.geometry), reason: /template is null/ }
+        ]
+    }
+
+    function test_aRefusedCallTellsWhy(row) {
+        const errors = []
+        const listen = error => errors.push(error.description)
+        trees.error.connect(listen)
+        row.call()
+        trees.error.disconnect(listen)
+        compare([errors.length, row.reason.test(errors[0])], [1, true], errors.join())
+    }
+
     function test_attachmentsOfATable() {
         trees.addAttachment("1", make(attachmentComponent))
         compare(trees.addAttachmentStatus, Enums.AttachmentEditStatusInProgress)

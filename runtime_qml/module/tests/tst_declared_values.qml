@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtTest 1.15
 import Kartix.Velmora.Runtime 1.0
+import Testing 1.0
 
 // What a declaration gives to a property is copied there, and follows its bindings all the same.
 TestCase {
@@ -56,6 +57,30 @@ TestCase {
         }
     }
 
+    Component {
+        id: calls
+        Item {
+            readonly property var before: place.project(mercator)
+            readonly property alias ring: ring.geometry
+            readonly property string written: place.toDecimalDegrees(1)
+            readonly property real away: place.geodesicDistance(home, unit).distance
+
+            Graphic { id: ring; geometry: KartixRuntime.geometryEngine.createGeodesicEllipse(circle) }
+            GeodesicEllipseParameters {
+                id: circle
+                center: Point { x: at; y: 0; spatialReference: SpatialReference { wkid: 4326 } }
+                semiAxis1Length: at * 1000
+                semiAxis2Length: 0
+            }
+            Point { id: place; x: at; y: 0; spatialReference: gps }
+            Point { id: home; x: 0; y: 0; spatialReference: gps }
+            SpatialReference { id: mercator; wkid: kind ? 3857 : 0 }
+            SpatialReference { id: gps; wkid: kind ? 4326 : 0 }
+            LinearUnit { id: unit; wkid: chosen ? 9001 : 9036 }
+        }
+    }
+    Component { id: logs; LogSpy {} }
+
     SignalSpy { id: errors; target: breaks; signalName: "error" }
     SignalSpy { id: moves; target: map; signalName: "extentChanged" }
 
@@ -103,6 +128,24 @@ TestCase {
         tint = "blue"
         verify(Qt.colorEqual(graphic.symbol.color, "blue"))
         graphic.destroy()
+    }
+
+    // QML evaluates a binding that calls a method before the value is complete.
+    function test_aCallInABindingFollowsItsValues() {
+        const log = createTemporaryObject(logs, test)
+        const called = createTemporaryObject(calls, test)
+        const degree = 111319.49 // on the equator, in metres
+        for (const next of [1, 2]) {
+            at = next
+            fuzzyCompare(called.before.x, next * degree, 1)
+            const box = called.ring.queryEnvelope()
+            fuzzyCompare((box.xMax - box.xMin) * degree, next * 2000, 1)
+            compare(called.written, `00.0N 00${next}.0E`)
+            fuzzyCompare(called.away, next * degree / 1000, 0.1)
+        }
+        chosen = true
+        fuzzyCompare(called.away, 2 * degree, 1)
+        compare(log.warnings, [])
     }
 
     function test_whatAScriptAssignsIsCopiedOnce() {

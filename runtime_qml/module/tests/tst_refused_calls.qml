@@ -10,22 +10,36 @@ TestCase {
     LinearUnit { id: metre; wkid: 9001 }
     Point { id: gps; x: 13; y: 53; spatialReference: SpatialReference { wkid: 4326 } }
     Polyline { id: line }
+    GeodesicEllipseParameters { id: circle }
+    Point { id: nowhere; x: 1; y: 1 }
+    readonly property GeometryEngine engine: KartixRuntime.geometryEngine
     Map { id: map }
     GraphicsLayer { id: layer }
     UniqueValueRenderer { id: renderer }
     SimpleMarkerSymbol { id: marker }
+    GeodatabaseFeatureTable { id: table }
 
     readonly property var calls: ({
         "a length in metres around a place in degrees": [gps, () => gps.buffer(100, metre), /unit/],
+        "a relation without a system": [gps, () => gps.contains(nowhere), /contains/],
         "a relation to nothing": [gps, () => gps.within(null), /null/],
         "a vertex that is none": [line, () => line.lineTo(null), /null/],
         "JSON of another geometry": [gps, () => gps.json = { paths: [] }, /Incompatible/],
         "JSON of another symbol": [marker, () => marker.json = { type: "vorlSLS" }, /Incompatible/],
         "a class that is none": [renderer, () => renderer.addValue(null), /null/],
         "a graphic that is none": [null, () => layer.addGraphic(5), /Graphic/],
+        "a graphic that is not there": [null, () => layer.updateGraphic("7", {}), /graphic 7/],
+        "an edit of a table without data": [table, () => table.deleteFeature("1"), /not initialized/],
+        "a circle without a centre": [null, () => engine.createGeodesicEllipse(circle), /empty/],
         "a layer that is none": [null, () => map.addLayer(null), /Null layer/],
         "a place that is none": [null, () => map.zoomTo("x"), /zoomTo/]
     })
+
+    function test_theGeometryEngineKnowsTheLastReason() {
+        engine.clearError()
+        gps.contains(nowhere)
+        verify(/contains/.test(engine.error), engine.error)
+    }
 
     function test_reason_data() { return Object.keys(calls).map(tag => ({ tag })) }
 

@@ -194,8 +194,10 @@ AttachmentEditResult add_attachment(const Data_source_ptr& source, qint64 featur
         copy_given_parts(*attachment, added);
         row.add_attachment(added);
         const std::optional<Attachment> stored = find_attachment(row, added.get_id());
-        if (!stored) // the table has no attachments
-            return unknown_error;
+        if (!stored)
+            return source->describe()->get_attachments_enabled()
+                       ? unknown_error
+                       : "The table takes no attachments.";
         edit.name(*stored);
         return nullptr;
     });

@@ -3,6 +3,8 @@
 #include "runtime_qt/gdb/tables/extent_across_edge.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
+#include <QMetaMethod>
+
 namespace VorlRuntimeQt {
 
 void FeatureTable::setDataSource(Data_source_ptr source) {
@@ -34,6 +36,13 @@ qint64 FeatureTable::numberOfFeatures() const {
     if (source_)
         logging_failure("Cannot count the features", [&] { count = source_->get_row_count(); });
     return count;
+}
+
+void FeatureTable::refuseEdit(const QString& reason) {
+    if (isSignalConnected(QMetaMethod::fromSignal(&FeatureTable::editRefused)))
+        emit editRefused(reason);
+    else
+        qWarning().noquote() << reason;
 }
 
 } // namespace VorlRuntimeQt

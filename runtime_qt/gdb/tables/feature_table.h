@@ -83,7 +83,11 @@ signals:
     void queryFeaturesError(const QString& error);
     void queryError(const QString& error);
 
+    // Why an edit of features was refused, or failed. It is logged if nobody listens.
+    void editRefused(const QString& reason);
+
 protected:
+    void refuseEdit(const QString& reason);
     void setDataSource(Data_source_ptr source);
 
 private:

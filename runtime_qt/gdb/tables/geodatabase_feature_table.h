@@ -210,6 +210,8 @@ private:
     void failQuery(const QString& error, void (GeodatabaseFeatureTable::*signal)(const QString&),
                    const std::function<void()>& complete);
 
+    // Refuses the edit, for the reason that `work` throws.
+    bool succeeds(const char* action, const std::function<void()>& work);
     void keepAdded(qint64 id, Feature* feature);
     GeodatabaseFeature* ownFeature(qint64 id, Feature* feature) const;
     void updateRow(qint64 id, Feature& feature);

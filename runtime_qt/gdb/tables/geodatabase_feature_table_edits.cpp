@@ -320,6 +320,8 @@ QList<qint64> GeodatabaseFeatureTable::addFeatures(const QList<Feature*>& featur
         return {};
     const QList<qint64> none = QVector<qint64>(features.size(), -1).toList();
     QList<qint64> ids = none;
+    const QString context = refusal_in(*this, "add a feature to");
+    QString refusal;
     const auto insert = [&] {
         const auto held = domains_of(*dataSource());
         for (int i = 0; i < features.size(); ++i) {
@@ -329,22 +331,33 @@ QList<qint64> GeodatabaseFeatureTable::addFeatures(const QList<Feature*>& featur
             if (!row.values.empty() || !row.copied.empty())
                 ids[i] = dataSource()->insert_row_(row.values, false, row.copied);
             else
-                qWarning("A feature without any values is not added.");
+                refusal = context + ": A feature without any values is not added.";
         }
     };
-    const QString refusal = refusal_in(*this, "add a feature to");
-    const bool committed = logging_failure(refusal, [&] {
+    const auto failure = failure_of(context, [&] {
         Core_cache::Transaction transaction(dataSource());
-        logging_failure(refusal, insert);
+        if (const auto stopped = failure_of(context, insert))
+            refusal = *stopped;
         transaction.commit();
     });
-    if (!committed)
-        return none;
+    if (failure) {
+        refusal = *failure;
+        ids = none;
+    }
     for (int i = 0; i < features.size(); ++i) {
         if (ids[i] != -1)
             keepAdded(ids[i], features[i]);
     }
+    if (!refusal.isEmpty())
+        refuseEdit(refusal);
     return ids;
+}
+
+bool GeodatabaseFeatureTable::succeeds(const char* action, const std::function<void()>& work) {
+    const auto failure = failure_of(refusal_in(*this, action), work);
+    if (failure)
+        refuseEdit(*failure);
+    return !failure;
 }
 
 void GeodatabaseFeatureTable::keepAdded(qint64 id, Feature* feature) {
@@ -362,7 +375,7 @@ bool GeodatabaseFeatureTable::updateFeatures(const QList<qint64>& ids,
                                              const QList<Feature*>& features) {
     if (!isInitialized() || ids.size() != features.size())
         return false;
-    return logging_failure(refusal_in(*this, "update a feature of"), [&] {
+    return succeeds("update a feature of", [&] {
         Core_cache::Transaction transaction(dataSource());
         const auto held = domains_of(*dataSource());
         for (int i = 0; i < ids.size(); ++i) {
@@ -419,7 +432,7 @@ bool GeodatabaseFeatureTable::deleteFeatures(const QList<qint64>& ids) {
     const auto remove = [&] {
         dataSource()->delete_rows_(Geodatabase_table_util::core_ids(ids), false);
     };
-    if (!isInitialized() || !logging_failure(refusal_in(*this, "delete a feature of"), remove))
+    if (!isInitialized() || !succeeds("delete a feature of", remove))
         return false;
     for (const qint64 id : ids) {
         if (Feature* const feature = addedFeatures_.take(id); feature && feature->parent() == this)
@@ -430,8 +443,7 @@ bool GeodatabaseFeatureTable::deleteFeatures(const QList<qint64>& ids) {
 
 void GeodatabaseFeatureTable::clearEdits() {
     if (isInitialized())
-        logging_failure(refusal_in(*this, "undo the edits of"),
-                        [&] { dataSource()->revert_changes({}, {}); });
+        succeeds("undo the edits of", [&] { dataSource()->revert_changes({}, {}); });
 }
 
 EditCapabilities GeodatabaseFeatureTable::editCapabilities(const Feature* feature) const {

@@ -9,6 +9,7 @@
 #include "runtime_qt/tasks/query/query.h"
 
 #include <functional>
+#include <optional>
 
 namespace VorlRuntimeQt {
 
@@ -71,8 +72,11 @@ struct Geodatabase_table_util {
     static QVariantMap describe_as_layer(const Core_cache::Data_source& source);
 };
 
-// For an operation whose result cannot say why it failed: runs `work`, and logs what that throws
-// after `context`. Returns whether it came to its end.
+// Runs `work`, and gives what it throws as a text after `context`; nothing if it came to its end.
+std::optional<QString> failure_of(const QString& context, const std::function<void()>& work);
+
+// For an operation whose result cannot say why it failed: the same, and logs that text. Returns
+// whether `work` came to its end.
 bool logging_failure(const QString& context, const std::function<void()>& work);
 
 } // namespace VorlRuntimeQt

@@ -179,17 +179,23 @@ QString Geodatabase_table_util::guid_to_text(const Core_gdb::Guid& guid) {
     return guid.is_nil() ? QString() : QString::fromStdString(guid_to_string(guid));
 }
 
-bool logging_failure(const QString& context, const std::function<void()>& work) {
+std::optional<QString> failure_of(const QString& context, const std::function<void()>& work) {
     try {
         work();
-        return true;
+        return std::nullopt;
     } catch (const std::exception&) {
         const ServiceError error = error_of_current_exception();
         const bool has_label = !error.details().isEmpty() && error.details() != error.message();
-        qWarning().noquote() << context + ':' << error.message()
-                             << (has_label ? '(' + error.details() + ')' : QString());
-        return false;
+        return context + ": " + error.message() +
+               (has_label ? " (" + error.details() + ')' : QString());
     }
+}
+
+bool logging_failure(const QString& context, const std::function<void()>& work) {
+    const std::optional<QString> failure = failure_of(context, work);
+    if (failure)
+        qWarning().noquote() << *failure;
+    return !failure;
 }
 
 } // namespace VorlRuntimeQt
