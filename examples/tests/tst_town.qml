@@ -304,6 +304,7 @@ TestCase {
         compare(texts("refusal").length, 1)
         click("discardForGood")
         compare(texts("refusal"), [])
+        compare(texts("outcome"), [])
         look("team")
         type("search", "10.5 20.5") // far from the town
         click("candidate")

@@ -109,6 +109,7 @@ Item {
         else
             table.deleteFeature(error.objectId)
         refusals = refusals.filter(other => other.error !== error)
+        outcome = ""
         countEdits()
     }
 

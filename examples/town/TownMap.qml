@@ -12,8 +12,8 @@ Map {
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
     // How much of its left side a sheet covers.
     property real coveredWidth: 0
-    // What the sheet, the search bar and the buttons leave free.
-    readonly property rect free: Qt.rect(coveredWidth + 24, 72, width - coveredWidth - 96, height - 112)
+    // What the sheet, the search bar and the buttons leave free, with room for a pin at its upper edge.
+    readonly property rect free: Qt.rect(coveredWidth + 24, 104, width - coveredWidth - 96, height - 144)
     property Point pin
     property alias isRouteShown: routeLayer.visible
     // Whether the view keeps to the route when the map's height changes.
