@@ -57,7 +57,7 @@ Sheet {
         featureTable = table
         featureId = id
         original = values
-        draftKey = "drafts/" + (id ? table.feature(id).attributeValue(table.globalIdField) : "new")
+        draftKey = "drafts/" + (!id ? "new" : table.feature(id).attributeValue(table.globalIdField) || table.tableName + id)
         fill(JSON.parse(app.settings.value(draftKey, "null")) || values)
     }
 
