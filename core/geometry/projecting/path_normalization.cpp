@@ -119,11 +119,13 @@ void join_up_vertices(Multi_vertex_geometry& geometry, double center, double wid
 void connect_paths(Polyline& lines, double tolerance) {
     for (std::int64_t path = 1; path < lines.get_path_count();) {
         const std::span<const Point_2D> points = lines.get_path_points(path);
+        const auto ends_here = [&](std::int64_t other) {
+            const std::span<const Point_2D> others = lines.get_path_points(other);
+            return other != path && !points.empty() && !others.empty() &&
+                   Point_2D::distance(others.back(), points.front()) <= tolerance;
+        };
         std::int64_t before = 0;
-        while (
-            before < lines.get_path_count() &&
-            (before == path || points.empty() ||
-             Point_2D::distance(lines.get_path_points(before).back(), points.front()) > tolerance))
+        while (before < lines.get_path_count() && !ends_here(before))
             ++before;
         if (before == lines.get_path_count()) {
             ++path;
