@@ -5,7 +5,9 @@
 #include "core/geometry/projecting/operator_project.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -30,11 +32,12 @@ std::vector<Range> ranges_of_parts(const Core_geometry::Geometry& geometry) {
     return ranges;
 }
 
-// How many edges go eastward round more than half of a world of that width, less those that go
-// westward. Those that span all of it are meant so.
+// How many edges go round more than half of a world of that width, how many more of them eastward
+// than westward, and the length of the shortest. Those that span all of it are meant so.
 struct Long_edges {
     int count = 0;
     int balance = 0;
+    double shortest = std::numeric_limits<double>::infinity();
 };
 
 Long_edges long_edges_of(std::span<const Core_geometry::Point_2D> points, bool is_ring,
@@ -44,12 +47,14 @@ Long_edges long_edges_of(std::span<const Core_geometry::Point_2D> points, bool i
         const double step = points[i].x - points[i > 0 ? i - 1 : points.size() - 1].x;
         if (std::abs(step) > width / 2 && std::abs(step) < width * (1 - 1e-9)) {
             ++edges.count;
+            edges.shortest = std::min(edges.shortest, std::abs(step));
             edges.balance += step > 0 ? 1 : -1;
         }
     }
     return edges;
 }
 
+// A polygon may be a belt round the world, so it has to come within ten degrees of closing that.
 bool goes_the_long_way(const Core_geometry::Multi_path& paths, double width) {
     const bool is_polygon = paths.get_geometry_type() == Core_geometry::Geometry::GEOMETRY_POLYGON;
     if (is_polygon && paths.get_envelope_2D().get_height() >= width / 8)
@@ -57,7 +62,8 @@ bool goes_the_long_way(const Core_geometry::Multi_path& paths, double width) {
     bool any = false;
     for (std::int64_t path = 0; path < paths.get_path_count(); ++path) {
         const Long_edges edges = long_edges_of(paths.get_path_points(path), is_polygon, width);
-        if (is_polygon && edges.balance != 0) // around a pole
+        const bool goes_round_a_pole = edges.balance != 0;
+        if (is_polygon && (goes_round_a_pole || edges.shortest < width * 35 / 36))
             return false;
         any |= edges.count > 0;
     }

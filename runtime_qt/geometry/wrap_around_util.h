@@ -18,8 +18,9 @@ public:
 
     // Takes lines and areas across the edge of the world whose coordinates go round it instead, as
     // positions on both sides of 180° do when they are joined: their x then reaches beyond the
-    // edge. Geodesic measures take that way too. Edges from one end of the world to the other stay,
-    // and so do areas as high as an eighth of its width, which are the frames of maps.
+    // edge. Geodesic measures take that way too. Edges from one end of the world to the other stay.
+    // So do areas that may be meant as the frame of a map or as a belt: those as high as an eighth
+    // of the world's width, and those that leave more than ten degrees of it open.
     static Geometry by_short_way(const Geometry& geometry);
 
     // The geometry as tables and services have it: by the short way, what lies beyond an edge of
