@@ -19,6 +19,9 @@ void require_model(const Sync_replica_definition& replica, Sync_model model) {
         throw Replica_model_error_exception("", this_library);
 }
 
+// Less than half a millisecond, so that no upload falls into it.
+constexpr double shortest_version = 4e-9;
+
 double julian_day_of(std::int64_t generation) {
     return Common::Date_time::from_unix_milliseconds(generation).to_julian_date();
 }
@@ -82,8 +85,9 @@ void rewrite_object_ids(Database& database, const Table_definition& table,
 }
 
 // Moves all that has happened to a row since the last acknowledged upload to a moment after every
-// upload so far. To the next one it is then the same kind of change as it was to this. `state` is
-// that from before the answer.
+// upload so far. To the next one it is then the same kind of change as it was to this. A deleted
+// row keeps its last version too, as only that tells what it was a part of. `state` is that from
+// before the answer.
 void requeue(Database& database, const Sync_state& state, std::int64_t generation,
              const Table_definition& table, std::int64_t id) {
     const std::string name = quote_name(table.get_name()),
@@ -101,6 +105,14 @@ void requeue(Database& database, const Sync_state& state, std::int64_t generatio
             since = last[0].real();
     }
     const double moment = julian_day_of(requeue_moment(state, generation));
+    // Without a length it would clash with the version before it.
+    sql.cached("update " + name + " set gdb_from_date = ?3, gdb_to_date = ?4" + row +
+               " and gdb_from_date > ?2 and gdb_to_date <= ?3 and gdb_to_date = (select"
+               " max(gdb_to_date) from " +
+               name + row + ") and exists (select 1 from " + name + row +
+               " and gdb_from_date <= ?2 and gdb_to_date > ?2)")
+        .bind_all(id, since, moment, moment + shortest_version)
+        .run();
     for (const std::string& change :
          {"delete from " + name + row + " and gdb_from_date > ?2 and gdb_to_date <= ?3",
           "update " + name + " set gdb_from_date = ?3" + row +

@@ -461,6 +461,37 @@ TEST_P(Refusals, keep_all_parts_of_a_feature_that_a_snapshot_lacks) {
     EXPECT_THAT(database->get_changed_tables(), IsEmpty());
 }
 
+TEST_P(Refusals, of_deletions_keep_what_was_moved_there_and_let_go_what_was_moved_away) {
+    const auto related = database->open<Table>(notes);
+    related->insert(row(8, 1), true);
+    related->insert(row(9, 3), true);
+    upload({});
+    related->update(id_of(*related, 8), {{"Depth", 3}});
+    related->update(id_of(*related, 9), {{"Depth", 2}});
+    database->create_delta_database(true, false); // and nobody knows whether it arrives
+    table->delete_rows({3});
+    EXPECT_EQ(rows_of(*database, notes), (Rows{{1, 10}, {9, 2}}));
+    const auto deleted_notes = [&] {
+        const std::set<std::int64_t> waiting =
+            Held_edits(*database).rows_to_leave_out(related->describe());
+        Rows free;
+        for (auto rows = related->get_deleted_rows(since_acknowledged); rows.next();) {
+            if (!waiting.contains(rows.get_id()))
+                free.emplace(rows["Key"].as<int>(), rows["Depth"].as<int>());
+        }
+        return free;
+    };
+    EXPECT_EQ(upload({refusal_of(3)}), (Rows{{9, 2}}));
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_THAT(deleted_notes(), IsEmpty());
+        EXPECT_THAT(upload({refusal_of(3)}), IsEmpty());
+    }
+    upload({});
+    EXPECT_EQ(deleted_notes(), (Rows{{8, 3}}));
+    upload({});
+    EXPECT_THAT(database->get_changed_tables(), IsEmpty());
+}
+
 TEST_P(Deltas, tell_the_effects_of_a_deletion_only_after_it_is_accepted) {
     for (const bool composite : {true, false}) {
         const auto replica = make_replica(composite ? "parts" : "references");
