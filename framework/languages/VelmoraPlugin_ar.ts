@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>اسم المستخدم أو كلمة المرور مفقودة</translation></message>
     <message><source>No portal address</source><translation>لا يوجد عنوان للبوابة</translation></message>
     <message><source>The portal was changed</source><translation>تم تغيير البوابة</translation></message>
     <message><source>The portal does not answer</source><translation>البوابة لا تستجيب</translation></message>

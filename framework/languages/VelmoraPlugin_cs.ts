@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Chybí uživatelské jméno nebo heslo</translation></message>
     <message><source>No portal address</source><translation>Chybí adresa portálu</translation></message>
     <message><source>The portal was changed</source><translation>Portál byl změněn</translation></message>
     <message><source>The portal does not answer</source><translation>Portál neodpovídá</translation></message>

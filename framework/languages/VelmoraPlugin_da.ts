@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Brugernavn eller adgangskode mangler</translation></message>
     <message><source>No portal address</source><translation>Ingen portaladresse</translation></message>
     <message><source>The portal was changed</source><translation>Portalen blev skiftet</translation></message>
     <message><source>The portal does not answer</source><translation>Portalen svarer ikke</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Benutzername oder Passwort fehlt</translation></message>
     <message><source>No portal address</source><translation>Keine Portaladresse</translation></message>
     <message><source>The portal was changed</source><translation>Das Portal wurde gewechselt</translation></message>
     <message><source>The portal does not answer</source><translation>Das Portal antwortet nicht</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Λείπει το όνομα χρήστη ή ο κωδικός πρόσβασης</translation></message>
     <message><source>No portal address</source><translation>Δεν υπάρχει διεύθυνση πύλης</translation></message>
     <message><source>The portal was changed</source><translation>Η πύλη άλλαξε</translation></message>
     <message><source>The portal does not answer</source><translation>Η πύλη δεν απαντά</translation></message>

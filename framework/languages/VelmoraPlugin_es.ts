@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Falta el nombre de usuario o la contraseña</translation></message>
     <message><source>No portal address</source><translation>No hay dirección de portal</translation></message>
     <message><source>The portal was changed</source><translation>Se ha cambiado el portal</translation></message>
     <message><source>The portal does not answer</source><translation>El portal no responde</translation></message>

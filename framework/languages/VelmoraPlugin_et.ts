@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Kasutajanimi või parool puudub</translation></message>
     <message><source>No portal address</source><translation>Portaali aadress puudub</translation></message>
     <message><source>The portal was changed</source><translation>Portaal vahetati</translation></message>
     <message><source>The portal does not answer</source><translation>Portaal ei vasta</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Käyttäjänimi tai salasana puuttuu</translation></message>
     <message><source>No portal address</source><translation>Portaalin osoite puuttuu</translation></message>
     <message><source>The portal was changed</source><translation>Portaali vaihdettiin</translation></message>
     <message><source>The portal does not answer</source><translation>Portaali ei vastaa</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Nom d’utilisateur ou mot de passe manquant</translation></message>
     <message><source>No portal address</source><translation>Aucune adresse de portail</translation></message>
     <message><source>The portal was changed</source><translation>Le portail a été changé</translation></message>
     <message><source>The portal does not answer</source><translation>Le portail ne répond pas</translation></message>

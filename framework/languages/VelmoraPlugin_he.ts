@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>שם המשתמש או הסיסמה חסרים</translation></message>
     <message><source>No portal address</source><translation>אין כתובת פורטל</translation></message>
     <message><source>The portal was changed</source><translation>הפורטל הוחלף</translation></message>
     <message><source>The portal does not answer</source><translation>הפורטל אינו משיב</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Nedostaje korisničko ime ili lozinka</translation></message>
     <message><source>No portal address</source><translation>Nema adrese portala</translation></message>
     <message><source>The portal was changed</source><translation>Portal je promijenjen</translation></message>
     <message><source>The portal does not answer</source><translation>Portal ne odgovara</translation></message>

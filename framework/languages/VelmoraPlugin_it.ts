@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Nome utente o password mancante</translation></message>
     <message><source>No portal address</source><translation>Nessun indirizzo del portale</translation></message>
     <message><source>The portal was changed</source><translation>Il portale è stato cambiato</translation></message>
     <message><source>The portal does not answer</source><translation>Il portale non risponde</translation></message>

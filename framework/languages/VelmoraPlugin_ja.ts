@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>ユーザー名またはパスワードがありません</translation></message>
     <message><source>No portal address</source><translation>ポータルのアドレスがありません</translation></message>
     <message><source>The portal was changed</source><translation>ポータルが変更されました</translation></message>
     <message><source>The portal does not answer</source><translation>ポータルが応答しません</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>사용자 이름 또는 비밀번호가 없습니다</translation></message>
     <message><source>No portal address</source><translation>포털 주소가 없습니다</translation></message>
     <message><source>The portal was changed</source><translation>포털이 변경되었습니다</translation></message>
     <message><source>The portal does not answer</source><translation>포털이 응답하지 않습니다</translation></message>

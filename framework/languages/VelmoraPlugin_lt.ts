@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Trūksta naudotojo vardo arba slaptažodžio</translation></message>
     <message><source>No portal address</source><translation>Nėra portalo adreso</translation></message>
     <message><source>The portal was changed</source><translation>Portalas buvo pakeistas</translation></message>
     <message><source>The portal does not answer</source><translation>Portalas neatsako</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Trūkst lietotājvārda vai paroles</translation></message>
     <message><source>No portal address</source><translation>Nav portāla adreses</translation></message>
     <message><source>The portal was changed</source><translation>Portāls tika nomainīts</translation></message>
     <message><source>The portal does not answer</source><translation>Portāls neatbild</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Brukernavn eller passord mangler</translation></message>
     <message><source>No portal address</source><translation>Ingen portaladresse</translation></message>
     <message><source>The portal was changed</source><translation>Portalen ble byttet</translation></message>
     <message><source>The portal does not answer</source><translation>Portalen svarer ikke</translation></message>

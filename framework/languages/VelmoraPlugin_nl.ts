@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Gebruikersnaam of wachtwoord ontbreekt</translation></message>
     <message><source>No portal address</source><translation>Geen portaladres</translation></message>
     <message><source>The portal was changed</source><translation>Het portaal is gewijzigd</translation></message>
     <message><source>The portal does not answer</source><translation>Het portaal antwoordt niet</translation></message>

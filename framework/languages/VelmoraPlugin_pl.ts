@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Brak nazwy użytkownika lub hasła</translation></message>
     <message><source>No portal address</source><translation>Brak adresu portalu</translation></message>
     <message><source>The portal was changed</source><translation>Portal został zmieniony</translation></message>
     <message><source>The portal does not answer</source><translation>Portal nie odpowiada</translation></message>

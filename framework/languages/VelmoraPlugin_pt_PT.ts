@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Falta o nome de utilizador ou a palavra-passe</translation></message>
     <message><source>No portal address</source><translation>Nenhum endereço de portal</translation></message>
     <message><source>The portal was changed</source><translation>O portal foi alterado</translation></message>
     <message><source>The portal does not answer</source><translation>O portal não responde</translation></message>

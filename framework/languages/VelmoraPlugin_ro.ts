@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Lipsește numele de utilizator sau parola</translation></message>
     <message><source>No portal address</source><translation>Nicio adresă de portal</translation></message>
     <message><source>The portal was changed</source><translation>Portalul a fost schimbat</translation></message>
     <message><source>The portal does not answer</source><translation>Portalul nu răspunde</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Не указано имя пользователя или пароль</translation></message>
     <message><source>No portal address</source><translation>Нет адреса портала</translation></message>
     <message><source>The portal was changed</source><translation>Портал был изменён</translation></message>
     <message><source>The portal does not answer</source><translation>Портал не отвечает</translation></message>

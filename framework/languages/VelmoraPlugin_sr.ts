@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Недостаје корисничко име или лозинка</translation></message>
     <message><source>No portal address</source><translation>Нема адресе портала</translation></message>
     <message><source>The portal was changed</source><translation>Портал је промењен</translation></message>
     <message><source>The portal does not answer</source><translation>Портал не одговара</translation></message>

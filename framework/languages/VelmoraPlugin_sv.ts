@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Användarnamn eller lösenord saknas</translation></message>
     <message><source>No portal address</source><translation>Ingen portaladress</translation></message>
     <message><source>The portal was changed</source><translation>Portalen byttes</translation></message>
     <message><source>The portal does not answer</source><translation>Portalen svarar inte</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>ไม่มีชื่อผู้ใช้หรือรหัสผ่าน</translation></message>
     <message><source>No portal address</source><translation>ไม่มีที่อยู่พอร์ทัล</translation></message>
     <message><source>The portal was changed</source><translation>มีการเปลี่ยนพอร์ทัล</translation></message>
     <message><source>The portal does not answer</source><translation>พอร์ทัลไม่ตอบสนอง</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Kullanıcı adı veya parola eksik</translation></message>
     <message><source>No portal address</source><translation>Portal adresi yok</translation></message>
     <message><source>The portal was changed</source><translation>Portal değiştirildi</translation></message>
     <message><source>The portal does not answer</source><translation>Portal yanıt vermiyor</translation></message>

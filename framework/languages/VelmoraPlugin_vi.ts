@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>Thiếu tên người dùng hoặc mật khẩu</translation></message>
     <message><source>No portal address</source><translation>Không có địa chỉ cổng thông tin</translation></message>
     <message><source>The portal was changed</source><translation>Cổng thông tin đã được thay đổi</translation></message>
     <message><source>The portal does not answer</source><translation>Cổng thông tin không phản hồi</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>缺少用户名或密码</translation></message>
     <message><source>No portal address</source><translation>没有门户地址</translation></message>
     <message><source>The portal was changed</source><translation>门户已更改</translation></message>
     <message><source>The portal does not answer</source><translation>门户没有响应</translation></message>

@@ -37,6 +37,7 @@
 </context>
 <context>
     <name>Portal</name>
+    <message><source>Username or password missing</source><translation>缺少使用者名稱或密碼</translation></message>
     <message><source>No portal address</source><translation>沒有入口網站位址</translation></message>
     <message><source>The portal was changed</source><translation>入口網站已變更</translation></message>
     <message><source>The portal does not answer</source><translation>入口網站沒有回應</translation></message>

@@ -141,6 +141,12 @@ DialogTest {
         compare(server.requestCount("/token"), 0)
     }
 
+    function test_nobodySignsInWithoutAnAccount() {
+        for (const account of [["", ""], ["ann", ""], ["", "@abc"]])
+            portal.signIn(...account)
+        compare([errors.count, server.requestCount("*")], [3, 0])
+    }
+
     function test_aSilentPortalFreesTheDialog() {
         openDialog()
         portal.portalUrl = server.url("")

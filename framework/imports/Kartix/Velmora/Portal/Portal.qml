@@ -64,7 +64,9 @@ Item {
     function signIn(user, pass) {
         internal.dropRequests()
         internal.account = { username: String(user || ""), password: String(pass || "") }
-        if (String(tokenServicesUrl))
+        if (!internal.account.username || !internal.account.password)
+            internal.fail(qsTr("Username or password missing"))
+        else if (String(tokenServicesUrl))
             internal.generateToken()
         else if (String(portalUrl))
             internal.send("infoRequest", portalUrl + "/sharing/rest/info?f=json", undefined, internal.takeInformation)
