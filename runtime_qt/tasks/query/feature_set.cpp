@@ -30,9 +30,9 @@ std::unique_ptr<Graphic> stream_graphic(JSON_parser& json) {
         else
             members.insert(name, JSON_helper::read_value(json));
     }
+    json.count_kept(graphic_bytes);
     if (members.isEmpty() && !geometry)
         return nullptr;
-    json.count_kept(graphic_bytes);
     auto graphic = std::make_unique<Graphic>();
     graphic->fromVariantMap(members);
     graphic->setGeometry(geometry.value_or(Geometry()));

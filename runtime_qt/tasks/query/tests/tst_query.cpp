@@ -149,8 +149,10 @@ private slots:
         set.fromJsonUtf8(reply(300'000, R"({"attributes": {"id": 1, "name": "Oak", "age": 70,
             "height": 12.5}, "geometry": {"x": 13.2573123, "y": 53.5514876}})"));
         QCOMPARE(set.graphics().size(), 300'001);
-        const QByteArray many = reply(2'000'000, R"({"a":0})");
-        QVERIFY_EXCEPTION_THROWN(FeatureSet().fromJsonUtf8(many), std::exception);
+        for (const char* feature : {R"({"a":0})", "{}"}) {
+            const QByteArray many = reply(2'000'000, feature);
+            QVERIFY_EXCEPTION_THROWN(FeatureSet().fromJsonUtf8(many), std::exception);
+        }
     }
 
     void aBadGeometryCostsNoOtherFeature() {
