@@ -205,7 +205,8 @@ public:
 
     // --- Features. A graphic is a Graphic or its JSON, and a query a Query or its JSON.
 
-    // Fetches the features if some are missing in the view.
+    // Fetches the features if some are missing in the view, and anew if those shown are of a user
+    // who has signed out.
     Q_INVOKABLE void refresh() { rt()->refresh(); }
     // Fetches the features anew.
     Q_INVOKABLE void requery() { rt()->requery(); }

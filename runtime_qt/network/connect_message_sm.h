@@ -115,6 +115,7 @@ private:
     void note_http_account_();
     void end_sign_in_();
     Job<> wait_for_application_(Wait& wait);
+    [[noreturn]] void fail_for_want_of_sign_in_() const;
     Job<> wait_for_sign_in_(Wait& wait);
     bool may_borrow_sign_in_() const;
 

@@ -31,7 +31,13 @@ bool carries_picture(const Http_result& result) {
 } // namespace
 
 Tile_fetcher::Tile_fetcher(Http_client& client, On_answer on_answer)
-    : client_(client), on_answer_(std::move(on_answer)) {}
+    : client_(client), on_answer_(std::move(on_answer)) {
+    QObject::connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_found,
+                     &machines_, [this] {
+                         for (auto& [url, sign_in] : sign_ins_)
+                             sign_in.pause = {};
+                     });
+}
 
 void Tile_fetcher::request(const Tile_request_message& message) {
     if (is_image_request(message)) {

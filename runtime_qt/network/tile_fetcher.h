@@ -40,7 +40,8 @@ private:
     // The signing in to one service.
     struct Sign_in {
         Connect_message_sm* machine = nullptr; // while it runs
-        // After one that did not help there is a pause, unless the credentials change.
+        // After one that did not help there is a pause, unless the credentials change or somebody
+        // else signs in.
         QDeadlineTimer pause;
         Credential_values failed_with;
     };

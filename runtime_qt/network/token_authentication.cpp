@@ -69,12 +69,6 @@ bool is_borrowed(const Credential_values& values) {
     return !values.token.isEmpty() && values.token == values.borrowed_token;
 }
 
-// Whoever gives an account acts with its rights, not with those of whoever signed in before.
-bool names_another_user(const Credential_values& own, const Credential_values& cached) {
-    return own.has_account() && !own.is_oauth() && own.username != cached.username &&
-           own.token != cached.token;
-}
-
 void take_over_sign_in(Credential_values& values, const Credential_values& cached) {
     if (!cached.referer.isEmpty()) {
         values.token = cached.token;
@@ -133,7 +127,7 @@ bool Connect_message_sm::check_for_cached_credential_() {
         identities().remove_stale_credential(resource_(), cached.token);
         return false;
     }
-    if (names_another_user(message_.credentials.values(), cached))
+    if (Identity_manager_impl::names_another_user(message_.credentials.values(), cached))
         return false;
     cached.ssl_required |= entry.secure && !is_https(message_.url);
     if (borrows) {
@@ -264,8 +258,8 @@ Identity_manager_impl::Entry Connect_message_sm::portal_credential_() const {
         return {};
     const Identity_manager_impl::Entry entry = identities().entry(owning_system_);
     const QUrl owner(entry.credentials.values().owning_system_URL);
-    const bool is_anothers =
-        names_another_user(message_.credentials.values(), entry.credentials.values());
+    const bool is_anothers = Identity_manager_impl::names_another_user(
+        message_.credentials.values(), entry.credentials.values());
     return !is_anothers && is_same_site(owner, QUrl(owning_system_))
                ? entry
                : Identity_manager_impl::Entry();
@@ -475,7 +469,7 @@ Job<> Connect_message_sm::invalid_credentials() {
     const Credential_values refused = message_.credentials.values();
     sign_in_ = {reply_bytes_, refused.username, refused.password};
     if (!message_.credentials.owner() || !IdentityManager::isUserCredentialsRequiredConnected())
-        fail_();
+        fail_for_want_of_sign_in_();
     Wait wait;
     const auto on_changed = [&] {
         const Credential_values now = message_.credentials->values();
@@ -541,7 +535,7 @@ void Connect_message_sm::learn_from_others_() {
         return; // nobody has been asked for this request yet
     if (!outcome.refusal.isEmpty() && has_account_of_(outcome)) {
         reply_bytes_ = outcome.refusal;
-        fail_();
+        fail_for_want_of_sign_in_();
     }
     const bool is_answered = outcome.refusal.isEmpty() && !outcome.username.isEmpty();
     if (is_answered && message_.credentials && !message_.credentials.values().has_account() &&
@@ -579,7 +573,7 @@ Job<> Connect_message_sm::join_question_() {
     // Whoever has come late to a question that nobody answers has a right to one of his own.
     if (others_sign_in_.is_unanswered && waited.elapsed() >= challenge_milliseconds() / 2) {
         reply_bytes_ = others_sign_in_.refusal;
-        fail_();
+        fail_for_want_of_sign_in_();
     }
     learn_from_others_();
 }
@@ -606,9 +600,15 @@ Job<> Connect_message_sm::wait_for_application_(Wait& wait) {
         co_return;
     const ServiceError error(-1, "Timeout occured",
                              "A timeout occured while waiting for user input.");
-    sign_in_.refusal = error.toJson().toUtf8();
+    reply_bytes_ = sign_in_.refusal = error.toJson().toUtf8();
     sign_in_.is_unanswered = true;
-    fail_(error);
+    fail_for_want_of_sign_in_();
+}
+
+// With what `reply_bytes_` holds. A layer begins anew once somebody has signed in.
+void Connect_message_sm::fail_for_want_of_sign_in_() const {
+    identities().note_lack(message_.credentials, resource_(), refused_tokens_);
+    fail_();
 }
 
 // Also ends when somebody signs in elsewhere, if that serves this request, and when the user
@@ -641,9 +641,10 @@ Job<> Connect_message_sm::wait_for_sign_in_(Wait& wait) {
 
 bool Connect_message_sm::may_borrow_sign_in_() const {
     const Credential_values cached = identities().entry(resource_()).credentials.values();
-    const bool is_usable = cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
-                           refused_tokens_.size() < max_refused_tokens &&
-                           !names_another_user(message_.credentials.values(), cached);
+    const bool is_usable =
+        cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
+        refused_tokens_.size() < max_refused_tokens &&
+        !Identity_manager_impl::names_another_user(message_.credentials.values(), cached);
     return is_usable || !portal_credential_().credentials.values().valid_portal_token().isEmpty();
 }
 

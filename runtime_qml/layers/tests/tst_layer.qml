@@ -166,6 +166,22 @@ MapTestCase {
         tryCompare(map, "status", Enums.MapStatusReady)
     }
 
+    function test_aDescriptionThatWouldHoldUpTheWindowIsRefused_data() {
+        const extent = { xmin: 0, ymin: 0, xmax: 9, ymax: 9, spatialReference: { wkid: 3857 } }
+        const json = count => JSON.stringify({ spatialReference: extent.spatialReference, extent, initialExtent: extent, fullExtent: extent, more: [] })
+                                  .replace("[]", `[${"0,".repeat(count)}0]`)
+        const box = '<CRS>EPSG:3857</CRS><BoundingBox CRS="EPSG:3857" minx="0" miny="0" maxx="9" maxy="9"/>'
+        return [{ tag: "KartixFeatureLayer", body: json(1e6) },
+                { tag: "KartixDynamicMapServiceLayer", body: json(2e5) },
+                { tag: "WmsDynamicMapServiceLayer", body: `<WMS_Capabilities version="1.3.0"><Capability><Layer>${box + "<Layer/>".repeat(1e5)}</Layer></Capability></WMS_Capabilities>` }]
+    }
+    function test_aDescriptionThatWouldHoldUpTheWindowIsRefused(row) {
+        server.answer("/large", { body: row.body })
+        const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; ${row.tag} { url: "${server.url("/large")}" }`, this)
+        createTemporaryObject(serviceMap, this).addLayer(layer)
+        tryCompare(layer, "error", "The layer's description is too large.")
+    }
+
     function test_scriptSuppliesTiles() {
         const map = readyMap(scriptedMap, {tile: pictureFile("red")})
         shows(map, ["#eeeeee", "#ff0000", "#eeeeee", "#eeeeee"])

@@ -133,6 +133,82 @@ TestCase {
         compare(searches[1].requestError.details, "The user has signed out meanwhile.")
     }
 
+    function test_aLayersOldFeaturesGoOnceItAsksAnew() {
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        const map = createTemporaryObject(maps, test)
+        const layer = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer {}", test)
+        layer.url = service
+        map.addLayer(layer)
+        tryVerify(() => layer.graphicIds.length === 3)
+        tryCompare(map.table, "numberOfFeatures", "3")
+        server.answer("*/query?token=bob-here", { json: { features: [{ geometry: { x: 1476000, y: 7086000 }, attributes: { OBJECTID: 7 } }] } })
+        const shown = () => layer.graphicIds.map(id => layer.graphic(id).attributes.OBJECTID)
+
+        portal.signOut()
+        compare(layer.graphicIds.length, 3)
+        layer.refresh()
+        map.table.refreshFeatures()
+        compare(map.table.numberOfFeatures, "0")
+        tryVerify(() => layer.graphicIds.length === 0)
+        signIn(portal, "bob")
+        tryVerify(() => shown()[0] === 7 && map.table.numberOfFeatures === "1") // by themselves
+
+        portal.signOut()
+        signIn(portal, "ann")
+        compare(shown(), [7])
+        layer.refresh()
+        tryVerify(() => layer.graphicIds.length === 3)
+    }
+
+    function test_aLayersOldPictureGoesOnceItAsksAnew() {
+        const box = { xmin: 0, ymin: 0, xmax: 100, ymax: 100, spatialReference: { wkid: 102100 } }
+        for (const [user, colour] of [["ann", "#ff0000"], ["bob", "#0000ff"]]) {
+            server.answer(`*/map?token=${user}-here`, { json: { spatialReference: box.spatialReference, initialExtent: box, fullExtent: box } })
+            server.answer(`*/map/export?token=${user}-here`, { body: TestTiles.png(colour) })
+        }
+        const portal = createTemporaryObject(portals, test)
+        signIn(portal, "ann")
+        const map = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; Map { width: 200; height: 200; KartixDynamicMapServiceLayer { url: "${service}/map" } }`, test)
+        const colour = () => String(grabImage(map).pixel(100, 100))
+        tryVerify(() => colour() === "#ff0000")
+
+        portal.signOut()
+        map.layers[0].refresh()
+        tryVerify(() => !["#ff0000", "#0000ff"].includes(colour()))
+        signIn(portal, "bob")
+        tryVerify(() => colour() === "#0000ff") // by itself
+    }
+
+    function test_aLayerThatWantedASignInBeginsAnewAfterOne_data() {
+        return [{ tag: "asked in vain", type: "KartixFeatureLayer", path: "", isAsked: true },
+                { tag: "unasked", type: "KartixFeatureLayer", path: "" },
+                { tag: "pictures", type: "KartixDynamicMapServiceLayer", path: "/map" }]
+    }
+    function test_aLayerThatWantedASignInBeginsAnewAfterOne(row) {
+        const identities = KartixRuntime.identityManager
+        const patience = identities.challengeTimeoutSeconds
+        const ignore = () => {}
+        if (row.isAsked) {
+            identities.challengeTimeoutSeconds = 1
+            identities.userCredentialsRequired.connect(ignore)
+        }
+        const box = { xmin: 0, ymin: 0, xmax: 9, ymax: 9, spatialReference: { wkid: 102100 } }
+        server.answer("*/map?token=bob-here", { json: { spatialReference: box.spatialReference, initialExtent: box, fullExtent: box } })
+        const map = createTemporaryObject(maps, test)
+        const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; ${row.type} { url: "${service + row.path}" }`, test)
+        map.addLayer(layer)
+        tryCompare(layer, "status", Enums.LayerStatusErrored)
+        tryCompare(map.table, "featureTableStatus", Enums.FeatureTableStatusErrored)
+        signIn(createTemporaryObject(portals, test), "bob")
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        tryCompare(map.table, "featureTableStatus", Enums.FeatureTableStatusInitialized)
+        if (row.isAsked) {
+            identities.userCredentialsRequired.disconnect(ignore)
+            identities.challengeTimeoutSeconds = patience
+        }
+    }
+
     function test_nothingGoesOutWithTheTokenOfWhoeverHasLeft_data() {
         const another = portal => createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; UserCredentials {}", portal)
         return [{ tag: "signs out", leave: portal => portal.signOut() },

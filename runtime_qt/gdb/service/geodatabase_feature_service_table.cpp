@@ -9,7 +9,7 @@
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
-#include "runtime_qt/network/credentials/user_credentials.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/services/base/service_json.h"
 
 #include <QEventLoop>
@@ -68,6 +68,15 @@ GeodatabaseFeatureServiceTable::GeodatabaseFeatureServiceTable(const QString& ur
     : GeodatabaseFeatureTable(parent), url_(url), sharedCredentials_(this->credentials()) {
     mailbox_->table_ = this;
     connect(&retry_, &NetworkRetry::due, this, &GeodatabaseFeatureServiceTable::askAgain);
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_found, this,
+            [this](const Shared_credentials& signedIn) {
+                if (signedIn == sharedCredentials_)
+                    askAgain();
+            });
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
+            [this](const Shared_credentials& signedOut) {
+                isOfFormerUser_ |= signedOut == sharedCredentials_;
+            });
     GeodatabaseFeatureServiceTable::setCredentials(credentials);
 }
 
@@ -150,12 +159,18 @@ void GeodatabaseFeatureServiceTable::startInitialization(bool isQuiet) {
             return;
         initialization_ = {};
         const bool isLost = is_lost(failure, retry_);
-        isLost ? void(retry_.miss()) : retry_.settle();
+        isLost ? void(retry_.miss()) : settleRefusal();
         if (!isLost || !isQuiet_)
             emit initializeComplete(failure.error().message());
     };
     retry_.expect();
     initialization_ = serviceJobs_.start(initialize_(), complete, fail);
+}
+
+// Only another user may do better.
+void GeodatabaseFeatureServiceTable::settleRefusal() {
+    retry_.settle();
+    Identity_manager_impl::instance_impl()->look_for_sign_in(sharedCredentials_);
 }
 
 void GeodatabaseFeatureServiceTable::askAgain() {

@@ -89,8 +89,8 @@ public:
     qint64 lookupObjectId(qint64 id) const;
 
     // Fetches `area` anew, or else the one that was asked for last. All that the cache has stays
-    // until the service has answered, and goes then. Without `preserveEdits`, the edits made until
-    // now are undone at once.
+    // until the service has answered, and goes then; what a user has seen who has signed out since
+    // goes at once. Without `preserveEdits`, so do the edits made until now.
     void refreshFeatures(bool preserveEdits, const Envelope& area = {});
 
     const std::shared_ptr<Mailbox>& mailbox() const { return mailbox_; }
@@ -141,6 +141,7 @@ private:
     bool acceptsSetting();
     void startInitialization(bool isQuiet);
     Job<> initialize_();
+    void settleRefusal();
     void askAgain();
     QString whyNotInitialize() const;
 
@@ -186,9 +187,10 @@ private:
     Job_handle fill_;
     int fillNumber_ = 0; // tells the latest from those that were cancelled
     std::optional<Data_request> pendingRequest_;
-    std::optional<Data_request> missedRequest_; // the latest, if no answer came
+    std::optional<Data_request> missedRequest_; // the latest, if it failed
     Envelope::Box lastRequestEnvelope_;
-    bool isStale_ = false; // the next answer replaces all that the cache has
+    bool isOfFormerUser_ = false; // what the cache has, until it is refreshed
+    bool isStale_ = false;        // the next answer replaces all that the cache has
 
     std::deque<Upload> uploads_; // the first is running
     bool hasAttachmentsInDoubt_ = false;

@@ -159,6 +159,8 @@ void Service_table::refreshFeatures(bool preserveEdits, const Envelope& area) {
     cancelFill();
     if (!preserveEdits)
         clearEdits();
+    if (std::exchange(isOfFormerUser_, false))
+        emptyCache(); // the service may refuse the next one
     const Envelope::Box wanted = area.isEmpty() ? lastRequestEnvelope_ : area.box();
     if (wanted.is_empty())
         return emptyCache();
@@ -207,13 +209,12 @@ void Service_table::processRequest(const Data_request& request) {
         if (number != fillNumber_)
             return;
         const bool isLost = is_lost(failure, retry_);
-        if (isLost)
-            missedRequest_ = request;
+        missedRequest_ = request;
         if (!isLost || retry_.miss())
             qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(tableName()),
                      qUtf8Printable(failure.error().message()));
         if (!isLost)
-            retry_.settle();
+            settleRefusal();
         goOn();
     };
     retry_.expect();

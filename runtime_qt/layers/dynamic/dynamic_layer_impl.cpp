@@ -6,6 +6,7 @@
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/map.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "utility_qt/secret_utility.h"
 
 #include <QtConcurrentRun>
@@ -54,6 +55,10 @@ Dynamic_layer_impl::Dynamic_layer_impl(const QString& url, UserCredentials* cred
     set_url(url);
     if (credentials)
         set_credentials(credentials);
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
+            [this](const Shared_credentials& signed_out) {
+                is_of_former_user_ |= signed_out == shared_credentials();
+            });
 }
 
 void Dynamic_layer_impl::create_native_layer() {
@@ -119,8 +124,16 @@ void Dynamic_layer_impl::initialize_core_layer(bool supports_wrap_around) {
 }
 
 void Dynamic_layer_impl::refresh() {
-    if (const auto layer = core_layer_as<Image_layer>())
-        layer->refresh();
+    const auto layer = core_layer_as<Image_layer>();
+    if (!layer)
+        return;
+    if (std::exchange(is_of_former_user_, false)) { // the service may refuse the next one
+        const std::lock_guard lock(order_->showing);
+        ++order_->newest;
+        last_requested_ = {};
+        layer->set_image(0, 0, 0, 0, nullptr, 0, 0);
+    }
+    layer->refresh();
 }
 
 void Dynamic_layer_impl::adjust(float Adjustments::*which, float value) {
@@ -172,7 +185,10 @@ void Dynamic_layer_impl::on_receive_tile_response(const Tile_request_message& me
     if (message.lost || message.status != Message_status::completed || message.data.isEmpty()) {
         layer->give_up_image();
         order_->tell_of_failure(message);
-        return message.lost ? void(retry().miss()) : retry().settle();
+        if (message.lost)
+            return void(retry().miss());
+        retry().settle();
+        return look_for_sign_in();
     }
     retry().settle();
     const unsigned number = ++order_->newest;

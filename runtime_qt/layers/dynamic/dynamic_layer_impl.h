@@ -111,6 +111,7 @@ private:
 
     Adjustments adjustments_;
     Image_extent last_requested_;
+    bool is_of_former_user_ = false; // the picture, until the next refresh
     const std::shared_ptr<Picture_order> order_ = std::make_shared<Picture_order>();
 };
 

@@ -4,6 +4,7 @@
 #include "core/map_renderer/renderers/outside_pictures.h"
 #include "runtime_qt/gdb/service/layer_requests.h"
 #include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/services/dynamic_layers/data_source.h"
 #include "runtime_qt/tasks/query/query_task.h"
@@ -19,6 +20,20 @@ bool is_shown_by_attribute(const Graphic& feature) {
     return visible.isNull() || visible.toInt() != 0;
 }
 
+QVariantMap read_description(QByteArray text) {
+    constexpr int most_values = 1'000'000; // some have the names of many codes
+    if (const QString danger = Layer_impl::danger_in(text, most_values); !danger.isEmpty())
+        throw Job_failure(danger);
+    QVariantMap description;
+    JSON_helper::load_JSON_utf8(description, text);
+    return description;
+}
+
+Job<QVariantMap> fetch_description(Service_request request) {
+    const QByteArray text = co_await request_json_text(request);
+    co_return co_await on_pool(read_description, text);
+}
+
 constexpr char unprojected_collection[] = "The Feature collection need to be projected.";
 
 } // namespace
@@ -26,6 +41,11 @@ constexpr char unprojected_collection[] = "The Feature collection need to be pro
 Kartix_feature_layer_impl::Kartix_feature_layer_impl(RenderingMode mode)
     : Graphics_layer_impl(false, mode), layer_info_(new FeatureLayerInfo(this)) {
     set_layer_type(LayerType::KartixFeatureService);
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
+            [this](const Shared_credentials& credentials) {
+                if (credentials == shared_credentials())
+                    dirty_ = has_former_users_features_ = true;
+            });
 }
 
 bool Kartix_feature_layer_impl::is_editable() const {
@@ -92,7 +112,7 @@ void Kartix_feature_layer_impl::request_layer_info_() {
     };
     stop_job_();
     retry().expect();
-    job_->start(request_json(request), read, [this](const Job_failure& failure) {
+    job_->start(fetch_description(request), read, [this](const Job_failure& failure) {
         fail_initialization(failure.error().message(), is_lost(failure, retry()));
     });
 }
@@ -280,10 +300,12 @@ void Kartix_feature_layer_impl::requery() {
     const auto fail = [this](const Job_failure& failure) {
         const ServiceError error = failure.error();
         dirty_ = true;
-        if (!is_lost(failure, retry()))
+        if (!is_lost(failure, retry())) {
             retry().settle();
-        else if (!retry().miss()) // reported already
+            look_for_sign_in();
+        } else if (!retry().miss()) { // reported already
             return emit layer_progress(100);
+        }
         qWarning("Cannot fetch the features of %s: %s", qUtf8Printable(name()),
                  qUtf8Printable(error.message()));
         const QPointer<QObject> alive(this);
@@ -292,6 +314,8 @@ void Kartix_feature_layer_impl::requery() {
             emit query_error(error);
     };
     stop_job_();
+    if (std::exchange(has_former_users_features_, false))
+        feature_graphics().reset({}); // the service may refuse the next one
     retry().expect();
     query_ = job_->start(fetch_features_(), show, fail);
 }

@@ -96,6 +96,7 @@ private:
 
     Feature_graphics::Shapes sent_shapes_;
     bool dirty_ = true;
+    bool has_former_users_features_ = false; // until they are next asked for
     Envelope last_extent_;
     std::unique_ptr<QObject> map_receiver_;
 

@@ -166,6 +166,8 @@ void Tiled_map_service_layer_impl::on_receive_tile_response(const Tile_request_m
         exchange_->miss(tile, message.url);
     else
         exchange_->deliver(tile, message.data, message.url);
+    if (message.status == Message_status::failed && !message.lost)
+        look_for_sign_in();
 }
 
 void Tiled_map_service_layer_impl::ask_again() {
@@ -173,6 +175,14 @@ void Tiled_map_service_layer_impl::ask_again() {
         exchange_->retry_missing();
     else
         Adjustable_layer_impl::ask_again();
+}
+
+// The core layer keeps no account of the tiles that were refused.
+void Tiled_map_service_layer_impl::on_sign_in_found() {
+    if (is_ready())
+        clear_tiles();
+    else
+        ask_again();
 }
 
 void Tiled_map_service_layer_impl::on_set_tile(int level, int col, int row,

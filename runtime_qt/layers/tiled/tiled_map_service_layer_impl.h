@@ -42,6 +42,7 @@ protected:
     void create_native_layer() override;
     void on_receive_tile_response(const Tile_request_message& message) override;
     void ask_again() override;
+    void on_sign_in_found() override;
 
     // The scheme that the core layer gets, and the extent that it covers.
     virtual Core_map::Tile_grid tile_grid() const;

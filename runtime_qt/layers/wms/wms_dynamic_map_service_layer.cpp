@@ -117,6 +117,9 @@ private:
         capabilities_ = {};
         if (!check_for_service_error(message.response))
             return;
+        constexpr int most_tags = 100'000; // each takes much longer to read than others
+        if (message.response.count("Layer") > most_tags)
+            return fail_initialization("The layer's description is too large.");
         capabilities_ = Wms_capabilities::parse_xml(message.response);
         if (!capabilities_.root_layer) {
             fail_initialization("Layer could not obtain service info.");

@@ -6,6 +6,7 @@
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/map/map.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "runtime_qt/network/dispatcher_thread.h"
 #include "runtime_qt/network/jobs/service_request.h"
 #include "runtime_qt/symbols/symbols/core_values.h"
@@ -25,6 +26,11 @@ Layer_impl::Layer_impl(QObject* parent)
         this, &Layer_impl::layer_progress, this, [this](int progress) { progress_ = progress; },
         Qt::DirectConnection);
     connect(&retry_, &NetworkRetry::due, this, &Layer_impl::ask_again);
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_found, this,
+            [this](const Shared_credentials& credentials) {
+                if (credentials == credentials_)
+                    on_sign_in_found();
+            });
     connect(this, &Layer_impl::signal_connect_message, &retry_, &NetworkRetry::expect);
     connect(this, &Layer_impl::signal_tile_request, &retry_, &NetworkRetry::expect);
     connect(&retry_, &NetworkRetry::waitingChanged, this, &Layer_impl::waiting_for_network_changed,
@@ -178,6 +184,7 @@ void Layer_impl::fail_initialization(const QString& error, bool lost) {
             return;
     } else {
         retry_.settle();
+        look_for_sign_in();
     }
     if (!url_.isEmpty())
         qWarning("The layer of %s cannot be shown: %s", qUtf8Printable(SecretUtility::masked(url_)),
@@ -191,6 +198,17 @@ void Layer_impl::ask_again() {
         return;
     begins_by_itself_ = true;
     initialize();
+}
+
+QString Layer_impl::danger_in(const QByteArray& description, int most_values) {
+    constexpr int most_bytes = 16 << 20;
+    const bool is_harmless =
+        description.size() <= most_bytes && std::ranges::count(description, ',') <= most_values;
+    return is_harmless ? QString() : "The layer's description is too large.";
+}
+
+void Layer_impl::look_for_sign_in() {
+    Identity_manager_impl::instance_impl()->look_for_sign_in(credentials_);
 }
 
 void Layer_impl::init_dispatcher_thread() {
@@ -212,6 +230,8 @@ void Layer_impl::init_dispatcher_thread() {
                 is_description_lost_ = message.lost;
                 if (message.certificate_refused)
                     retry_.holdBack();
+                if (const QString danger = danger_in(message.response, 200'000); !danger.isEmpty())
+                    return fail_initialization(danger);
                 on_receive_connect_response(message);
             });
     connect(dispatcher, &Dispatcher_thread::signal_tile_response, this,

@@ -83,6 +83,9 @@ public:
     virtual void retry_now() { retry_.askNow(); }
 
     virtual void initialize() { internal_init(); }
+    // Says why a service's description must not be read: its size, or that of what it describes,
+    // would hold up the window for seconds. Empty for all that services need. For any thread.
+    static QString danger_in(const QByteArray& description, int most_values);
     // Gives up the requests of an initialisation that is under way.
     void reinitialize(UserCredentials* credentials);
     // Visibility, the ids of sub-layers, name and opacity at once, for the kinds that take them so.
@@ -205,6 +208,10 @@ protected:
     NetworkRetry& retry() { return retry_; }
     // Asks anew for what is missing. The base initializes a layer that has failed.
     virtual void ask_again();
+
+    // Something has been refused. If that was for want of a sign-in, the layer asks anew after one.
+    void look_for_sign_in();
+    virtual void on_sign_in_found() { ask_again(); }
 
     // Starts the thread that serves the two request signals, unless it runs. `recycle` and
     // `reinitialize` end it.

@@ -82,6 +82,7 @@ bool Identity_manager_impl::set_credential(const Shared_credentials& credentials
     cache_[key] = {credentials, url.startsWith("https:", Qt::CaseInsensitive)};
     lock.unlock();
     emit credential_cached();
+    end_lacks_();
     return true;
 }
 
@@ -189,6 +190,8 @@ void Identity_manager_impl::note_answer(const Shared_credentials& credentials) {
 void Identity_manager_impl::end_session() {
     std::unique_lock lock(mutex_);
     const std::vector<Shared_credentials> answered = std::exchange(answered_, {});
+    for (Lack& lack : lacks_)
+        lack.known_tokens.clear();
     lock.unlock();
     const auto forget = [](Credential_values& values) {
         values.username = values.password = values.token = values.portal_token = QString();
@@ -203,6 +206,64 @@ void Identity_manager_impl::end_session() {
 
 ServiceError Identity_manager_impl::signed_out_error() {
     return {499, "Token required", "The user has signed out meanwhile."};
+}
+
+bool Identity_manager_impl::names_another_user(const Credential_values& own,
+                                               const Credential_values& cached) {
+    return own.has_account() && !own.is_oauth() && own.username != cached.username &&
+           own.token != cached.token;
+}
+
+void Identity_manager_impl::note_lack(const Shared_credentials& credentials,
+                                      const QString& resource, const QStringList& refused) {
+    const QString server = key_(resource);
+    const std::lock_guard lock(mutex_);
+    std::erase_if(lacks_, [](const Lack& lack) { return !lack.credentials.owner(); });
+    if (!credentials.owner())
+        return;
+    auto lack = std::ranges::find_if(lacks_, [&](const Lack& each) {
+        return each.credentials == credentials && each.server == server;
+    });
+    if (lack == lacks_.end())
+        lack = lacks_.insert(lack, {credentials, server, {}});
+    lack->known_tokens += refused;
+}
+
+void Identity_manager_impl::look_for_sign_in(const Shared_credentials& credentials) {
+    std::unique_lock lock(mutex_);
+    for (Lack& lack : lacks_)
+        lack.is_awaited |= lack.credentials == credentials;
+    lock.unlock();
+    end_lacks_();
+}
+
+bool Identity_manager_impl::end_lack_(Lack& lack) const {
+    const Credential_values own = lack.credentials.values();
+    for (const QString& server : {lack.server, key_(own.owning_system_URL)}) {
+        const auto found = cache_.find(server);
+        if (found == cache_.end())
+            continue;
+        const Credential_values cached = found->second.credentials.values();
+        const QString token = cached.valid_portal_token();
+        if (token.isEmpty() || lack.known_tokens.contains(token) || names_another_user(own, cached))
+            continue;
+        lack.known_tokens.append(token);
+        lack.is_awaited = false;
+        return true;
+    }
+    return false;
+}
+
+void Identity_manager_impl::end_lacks_() {
+    const std::lock_guard lock(mutex_);
+    for (Lack& lack : lacks_) {
+        if (!lack.is_awaited || !end_lack_(lack))
+            continue;
+        const auto tell = [this, credentials = lack.credentials] {
+            emit sign_in_found(credentials);
+        };
+        QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
+    }
 }
 
 bool Identity_manager_impl::begin_sign_in(const QString& server, const QObject& request) {

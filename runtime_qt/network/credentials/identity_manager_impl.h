@@ -4,6 +4,8 @@
 #include "runtime_qt/network/credentials/identity_manager.h"
 #include "runtime_qt/network/credentials/user_credentials_impl.h"
 
+#include <QStringList>
+
 #include <atomic>
 #include <map>
 #include <memory>
@@ -64,6 +66,17 @@ public:
     void end_session();
     // What fails that was under way for somebody who has left.
     static ServiceError signed_out_error();
+
+    // Whoever gives an account acts with its rights, not with those of whoever signed in before.
+    static bool names_another_user(const Credential_values& own, const Credential_values& cached);
+
+    // A request for `resource` has failed, as nobody was signed in with rights to it, or only with
+    // the `refused` tokens.
+    void note_lack(const Shared_credentials& credentials, const QString& resource,
+                   const QStringList& refused);
+    // Has `sign_in_found` emitted once there is a sign-in that these credentials lacked and may
+    // borrow. Each token counts once. Does nothing if they lacked none.
+    void look_for_sign_in(const Shared_credentials& credentials);
     // How many have ended so far. Cookies from before the last of them are another person's.
     unsigned ended_origin_count() const { return ended_origin_count_; }
 
@@ -105,6 +118,8 @@ signals:
                       const VorlRuntimeQt::Identity_manager_impl::Sign_in& outcome);
     // Whoever waits for an account may find a sign-in there.
     void credential_cached();
+    // Later, and in the public object's thread. It is time to ask again for what failed.
+    void sign_in_found(const VorlRuntimeQt::Shared_credentials& credentials);
     // The sign-in of these credentials, or the one that they have borrowed, is over. Whatever was
     // got with them is not for the next user.
     void sign_in_ended(const VorlRuntimeQt::Shared_credentials& credentials);
@@ -122,8 +137,17 @@ private:
         QString token; // that came from it
     };
 
+    struct Lack {
+        Shared_credentials credentials;
+        QString server; // a cache key
+        QStringList known_tokens;
+        bool is_awaited = false;
+    };
+
     static QString key_(const QString& url);
     Tie& tie_(const Shared_credentials& credentials);
+    bool end_lack_(Lack& lack) const;
+    void end_lacks_();
 
     IdentityManager public_;
     mutable std::mutex mutex_;
@@ -135,6 +159,7 @@ private:
     };
     std::map<QString, Requests> sign_ins_; // by server
     std::vector<Shared_credentials> answered_;
+    std::vector<Lack> lacks_;
     std::atomic<unsigned> ended_origin_count_ = 0;
     std::atomic<bool> auto_cache_ = true;
     std::atomic<int> challenge_timeout_seconds_ = 60;
