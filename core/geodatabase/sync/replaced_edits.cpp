@@ -1,8 +1,10 @@
 #include "core/geodatabase/sync/replaced_edits.h"
 
 #include "core/common/report.h"
+#include "core/geodatabase/base/text.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/held_edits.h"
 
 namespace Vorl_runtimecore::Geodatabase {
 
@@ -80,8 +82,15 @@ void Replaced_edits::report() const {
     const std::string& name = table_.describe().get_name();
     report_rows("Somebody else's values have replaced some that were entered here", name,
                 replaced_);
+    Fields_by_row to_be_sent = to_be_replaced_;
+    if (!to_be_sent.empty()) {
+        for (const Sync_error& held : Held_edits(*table_.get_database()).list()) {
+            if (same_name(held.table_name, name))
+                to_be_sent.erase(held.object_id);
+        }
+    }
     report_rows("The next upload replaces values that the service has from somebody else", name,
-                to_be_replaced_);
+                to_be_sent);
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

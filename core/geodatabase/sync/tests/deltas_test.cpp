@@ -392,7 +392,9 @@ TEST_P(Refusals, to_answer_for_an_upload_leave_disputed_rows_to_people) {
     EXPECT_THROW(database->create_delta_database(true, false),
                  Database_does_not_have_changes_exception);
     EXPECT_EQ(Held_edits(*database).list().size(), 3u);
+    testing::internal::CaptureStderr();
     apply(Delta().add(wells, updates, {row(1, 12), row(2, 23)}).add(wells, deletes, {row(3, 0)}));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), ""); // no upload replaces these
     EXPECT_EQ(rows_of(*database), (Rows{{1, 101}, {2, 102}, {3, 103}}));
 
     table->update(1, {{"Depth", 13}}); // sends it
