@@ -32,18 +32,47 @@ QString described(const QVariant& value) {
     return text.isEmpty() ? QStringLiteral("nothing") : text.left(200);
 }
 
+// Whether an empty shape is meant: services write a point without a place with null or "NaN".
+bool isMarkedAsEmpty(const QVariant& shape) {
+    const QVariant x = shape.toMap().value(QStringLiteral("x"), 0);
+    return x.isNull() || x.userType() == QMetaType::QString;
+}
+
+void checkMembers(const QVariantMap& json) {
+    static const QStringList known{"attributes", "geometry", "symbol"};
+    const QStringList members = json.keys();
+    if (!members.isEmpty() && !json.contains(known[0]) && !json.contains(known[1]))
+        throw Exception("A feature has its values in `attributes` and its place in `geometry`, not "
+                        "in " +
+                        members.join(", "));
+    for (const QString& member : members) {
+        if (!known.contains(member))
+            qWarning() << "A feature has no member" << member;
+    }
+}
+
 // The reader of JSON skips what it does not understand, which an edit must not do without a word.
 Feature* featureToStore(QVariantMap json, QObject* parent) {
+    checkMembers(json);
     const QVariant shape = json.take(QStringLiteral("geometry"));
     const bool hasShape = !shape.isNull() && shape != QVariantMap();
     const Geometry geometry = hasShape ? QmlGeometry::rtGeometry(shape) : Geometry();
     if (hasShape && geometry.isNull())
         throw Exception("The feature's geometry cannot be read: " + described(shape));
-    const QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
-    for (auto entry = attributes.begin(); entry != attributes.end(); ++entry) {
+    if (hasShape && geometry.isEmpty() && !isMarkedAsEmpty(shape))
+        throw Exception("The feature's geometry has no coordinates: " + described(shape));
+    QVariantMap attributes = json.value(QStringLiteral("attributes")).toMap();
+    for (auto entry = attributes.begin(); entry != attributes.end();) {
+        if (!entry->isValid()) { // a script's undefined
+            entry = attributes.erase(entry);
+            continue;
+        }
         if (const char* const trouble = troubleWith(*entry))
             throw Exception("The attribute " + entry.key() + ' ' + trouble);
+        ++entry;
     }
+    if (json.contains(QStringLiteral("attributes")))
+        json[QStringLiteral("attributes")] = attributes;
     Feature* const feature = QmlFeature::rtFeature(json, parent);
     feature->setGeometry(geometry);
     // JSON has no infinite numbers, but a row that another program has written may have one.

@@ -178,6 +178,7 @@ TestCase {
         verify(trees.updateFeature(id, {attributes: {Name: ""}}))
         compare(trees.feature(id).attributes.Name, "")
         verify(trees.updateFeature(id, {attributes: {Name: "there"}}))
+        verify(trees.updateFeature(id, {attributes: {Name: undefined}})) // is left out
 
         for (const odd of [{geometry: {latitude: 53, longitude: 13}}, {geometry: "here"},
                            {geometry: survey}, {attributes: {Name: ["a", "b"]}},
@@ -274,6 +275,11 @@ TestCase {
         return [
             { tag: "no such field", call: () => trees.addFeature({ attributes: { Nme: "ash" } }), reason: /"Nme"/ },
             { tag: "a bad value", call: () => trees.updateFeature("1", { attributes: { Height: "tall" } }), reason: /tall/ },
+            { tag: "bare values", call: () => trees.updateFeature("1", { Height: 9 }), reason: /in Height/ },
+            { tag: "no place yet", call: () => trees.addFeature({ geometry: { x: NaN, y: NaN } }), reason: /no coordinates/ },
+            { tag: "half a place", call: () => trees.addFeature({ geometry: { x: 1 } }), reason: /geometry/ },
+            { tag: "an empty Point", call: () => trees.addFeature({ geometry: KartixRuntime.createObject("Point") }),
+              reason: /geometry/ },
             { tag: "no feature", call: () => trees.addFeature(undefined), reason: /Neither a Feature/ },
             { tag: "no such row", call: () => trees.updateFeature("99", tree), reason: /no feature with the id 99/ },
             { tag: "no id", call: () => trees.deleteFeature("ash"), reason: /"ash"/ },
