@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import QtQuick.Window 2.15
 import QtTest 1.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Dialogs 1.0
@@ -12,6 +13,7 @@ DialogTest {
     readonly property string pictures: Velmora.standardPaths.writableLocation(StandardPaths.PicturesLocation)
 
     ImageChooserDialog { id: chooser }
+    ImageChooserDialog { id: keyChooser }
     ImageCaptureDialog { id: capture; capturePath: Velmora.userHomePath + "/new/photos" }
     ImageObject { id: picture }
     SignalSpy { id: accepted; target: dialog; signalName: "accepted" }
@@ -31,6 +33,26 @@ DialogTest {
         chooser.open()
         mouseDoubleClickSequence(waitFor("b.PNG"))
         compare([accepted.count, chooser.visible, String(chooser.imageUrl)], [2, false, "file://" + pictures + "/trip/b.PNG"])
+    }
+
+    function test_choosesByKeyboard() {
+        verify(Velmora.fileFolder(pictures + "/keys/inner").makeFolder())
+        picture.clear(8, 8)
+        for (const name of ["a.png", "b.png", "c.png"])
+            verify(picture.save(pictures + "/keys/" + name))
+        dialog = keyChooser
+        accepted.clear()
+        keyChooser.open()
+        mouseDoubleClickSequence(waitFor("keys"))
+        waitFor("c.png").Window.window.requestActivate()
+        const press = (...keys) => keys.forEach(key => keyClick(key))
+        press(Qt.Key_Right, Qt.Key_Right, Qt.Key_Right, Qt.Key_Right, Qt.Key_Return)
+        tryVerify(() => !find("c.png")) // it is in the inner folder, which has only a way out
+        compare([accepted.count, keyChooser.visible], [0, true])
+        press(Qt.Key_Return)
+        waitFor("c.png")
+        press(Qt.Key_Right, Qt.Key_Return)
+        compare([accepted.count, keyChooser.visible, keyChooser.imagePath], [1, false, pictures + "/keys/b.png"])
     }
 
     // As far as it goes without a camera.

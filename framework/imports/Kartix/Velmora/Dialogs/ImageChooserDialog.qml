@@ -42,13 +42,31 @@ Dialog {
         }
     }
 
+    function _open(index) {
+        const entry = imagesView.model[index]
+        if (entry === undefined)
+            return
+        _select(index)
+        if (entry.startsWith("~"))
+            imagesFolder.cd(entry.slice(1) || "..")
+        else
+            dialog.click(StandardButton.Ok)
+    }
+
     title: qsTr("Images")
     // A dialog is no item: this is the parent of the root item of the file that declares it.
     width: typeof parent !== "undefined" && parent ? parent.width * sizeRatio : 600
     height: typeof parent !== "undefined" && parent ? parent.height * sizeRatio : 400
     standardButtons: StandardButton.Ok | StandardButton.Cancel
 
-    onVisibleChanged: if (visible) _refresh()
+    onVisibleChanged: {
+        if (!visible)
+            return
+        _refresh()
+        imagesView.forceActiveFocus() // which the frame has taken for its own keys
+    }
+    // The frame takes the Return key for OK, also while a folder is selected.
+    onActionChosen: action.accepted = action.button !== StandardButton.Ok || (standardButtons & StandardButton.Ok) !== 0
 
     GridView {
         id: imagesView
@@ -63,6 +81,8 @@ Dialog {
         LayoutMirroring.childrenInherit: true
 
         onCurrentIndexChanged: if (currentIndex >= 0) _select(currentIndex)
+        Keys.onReturnPressed: _open(currentIndex)
+        Keys.onEnterPressed: _open(currentIndex)
 
         FileFolder {
             id: imagesFolder
@@ -78,13 +98,7 @@ Dialog {
             height: imagesView.cellHeight
 
             onClicked: _select(index)
-            onDoubleClicked: {
-                _select(index)
-                if (isSubFolder)
-                    imagesFolder.cd(name || "..")
-                else
-                    dialog.click(StandardButton.Ok)
-            }
+            onDoubleClicked: _open(index)
 
             Rectangle {
                 anchors { left: parent.left; right: parent.right; top: parent.top; margins: 5 }
