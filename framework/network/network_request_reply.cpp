@@ -8,6 +8,7 @@
 #include "utility_qt/single_send.h"
 
 #include <QAuthenticator>
+#include <QJsonDocument>
 
 namespace {
 
@@ -16,6 +17,13 @@ constexpr auto inflatesAttribute = QNetworkRequest::Attribute(QNetworkRequest::U
 
 int httpStatusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+// An answer without a length may end early, and nothing but its text tells.
+bool isBrokenJson(const QByteArray& text, const QVariant& value) {
+    const QByteArray start = text.left(1000).trimmed().left(1);
+    return (start == "{" || start == "[") && value.toMap().isEmpty() && value.toList().isEmpty() &&
+           QJsonDocument::fromJson(text).isNull();
 }
 
 } // namespace
@@ -252,6 +260,10 @@ void NetworkRequest::onFinished() {
     if (outcome.code == 0 && !m_responsePath.isEmpty() && isRedirectLeftAlone())
         outcome = {QNetworkReply::UnknownContentError,
                    "The server sent a redirect that is not followed: " + m_statusText};
+    const bool wantsJson = m_responsePath.isEmpty() && m_responseType.toLower() == "json";
+    if (outcome.code == 0 && wantsJson && !m_responseData.isEmpty() &&
+        NetworkUtility::isUnaskedWebPage(*reply, m_url, {}, m_responseData.left(1000)))
+        outcome = {QNetworkReply::UnknownContentError, NetworkUtility::webPageText};
     if (!m_transfer.failure && NetworkUtility::isOutcomeUnknown(*reply))
         outcome.text = m_transfer.file ? NetworkUtility::cutShortText // a download
                                        : NetworkUtility::outcomeUnknownText;
@@ -262,12 +274,14 @@ void NetworkRequest::onFinished() {
             outcome = {-1, "Cannot write " + file->fileName()};
     } else {
         const QString type = m_responseType.toLower();
-        if (!m_transfer.stopping && type == "json" && JsonUtility::isTooLarge(m_responseData)) {
+        if (!m_transfer.stopping && wantsJson && JsonUtility::isTooLarge(m_responseData)) {
             m_responseData.clear();
             outcome = {-1, "The response is too large"};
         }
         m_isResponseText = !m_transfer.stopping && (type.isEmpty() || type == "text");
         m_response = m_transfer.stopping ? QVariant() : decodedResponse();
+        if (outcome.code == 0 && wantsJson && isBrokenJson(m_responseData, m_response))
+            outcome = {QNetworkReply::UnknownContentError, "The reply is no valid JSON."};
         emit responseChanged();
     }
     finish(outcome.code, outcome.text);

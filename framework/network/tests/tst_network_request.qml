@@ -252,6 +252,17 @@ TestCase {
         compare(errors.count, row.content ? 0 : 1)
     }
 
+    function test_whatIsNoJsonIsAnError() {
+        request.responseType = "json"
+        const answers = [["[]", 0], ["<!DOCTYPE html><html>Welcome to our hotel</html>", 1], ['{"trees": [1, 2', 1]]
+        answers.forEach(([body, errorCount]) => {
+            errors.clear()
+            server.answer("*", { body })
+            fetch("GET", server.url("/list.json"))
+            compare([errors.count, request.errorCode !== 0], [errorCount, errorCount > 0], body)
+        })
+    }
+
     function test_aFileThatCannotBeMadeIsAnError() {
         server.answer("*", { body: "kept" })
         request.responsePath = folder + "/missing/file"
